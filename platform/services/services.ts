@@ -1,0 +1,43 @@
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import express, { type ErrorRequestHandler, type Request, Router } from 'express';
+import { Accounts } from './accounts';
+import { refuseForeigners } from './border';
+import { createEditorApi } from './editorApi';
+import { type SecurityRecord, Sessions } from './sessions';
+import { createSignIn } from './signIn';
+
+export interface ServicesOptions {
+  /** Where accounts, sessions and reports are kept. */
+  dataFolder: string;
+  port: number;
+}
+
+export interface MakersServices {
+  router: Router;
+  findSecurity(request: Request): Promise<SecurityRecord | undefined>;
+}
+
+const pages = fileURLToPath(new URL('./pages', import.meta.url));
+
+/** Broken JSON gives 400 and a large body 413, as the parser marks them; the rest is ours. */
+const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
+  if (response.headersSent) return next(error);
+  const status = error.status ?? 500;
+  if (status >= 500) console.error(`${request.method} ${request.path} failed:`, error);
+  response.status(status).json({ message: status < 500 ? error.message : 'The request failed. Please try again.' });
+};
+
+/** The maker's web services, small and real: accounts, sign-in and what the editor asks for. */
+export function createServices({ dataFolder, port }: ServicesOptions): MakersServices {
+  const accounts = new Accounts(dataFolder);
+  const signIn = createSignIn(accounts, new Sessions(dataFolder, accounts), port);
+  const router = Router();
+  router.use(refuseForeigners(port));
+  router.use('/auth', express.json(), signIn.router);
+  router.use('/api/editor', express.json({ limit: '5mb' }), createEditorApi());
+  router.use('/pages', express.static(pages, { index: false }));
+  router.get('/login', (_request, response) => response.sendFile(path.join(pages, 'login.html')));
+  router.use(answerFailure);
+  return { router, findSecurity: signIn.findSecurity };
+}

@@ -1,0 +1,1 @@
+import.meta.glob(['../ui/**/*.ts', '../pending/**/*.ts', '!../**/*.test.ts'], { eager: true });

@@ -1,0 +1,1 @@
+import.meta.glob('../../libs/*/client.ts', { eager: true });

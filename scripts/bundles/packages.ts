@@ -1,0 +1,2 @@
+import 'three';
+import 'three-mesh-bvh';

@@ -1,0 +1,3 @@
+import.meta.glob(['../*/**/*.{ts,tsx}', '!../**/*.test.ts', '!../{bundles,core,page,pending,ui,worker}/**'], {
+  eager: true,
+});

@@ -1,0 +1,16 @@
+import { Services } from '../core/services';
+
+/** The installed plugins. */
+interface PendingPluginsLoader {
+  ensureCorePluginInstalled(): Promise<void>;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    extendedPluginsLoader: PendingPluginsLoader;
+  }
+}
+
+Services.addFactory('extendedPluginsLoader', () => ({
+  ensureCorePluginInstalled: async () => {},
+}));

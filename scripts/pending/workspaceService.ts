@@ -1,0 +1,16 @@
+import { Services } from '../core/services';
+
+/** The workspace and its grid. */
+interface PendingWorkspace {
+  reloadWorkspaceSettings(): Promise<void>;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    workspaceService: PendingWorkspace;
+  }
+}
+
+Services.addFactory('workspaceService', () => ({
+  reloadWorkspaceSettings: async () => {},
+}));

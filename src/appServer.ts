@@ -1,0 +1,57 @@
+import { readdir } from 'node:fs/promises';
+import path from 'node:path';
+import express, { type Request, Router } from 'express';
+import { buildEditorPage } from './editorPage';
+
+export interface AppServerOptions {
+  dist: string;
+  websiteUrl: string;
+  apiUrl: string;
+  markers?: Record<string, string>;
+  /** What the page of this request starts with; the signed-in user is part of it. */
+  pageContext(request: Request): Promise<unknown>;
+  /** The shell's configuration, as the page may see it. */
+  desktopConfig?: unknown;
+}
+
+async function findDeploymentId(dist: string): Promise<string> {
+  const [deploymentId] = await readdir(path.join(dist, 'app/deployments'));
+  if (!deploymentId) throw new Error(`No editor is built in ${dist}. Run "npm start", which builds it.`);
+  return deploymentId;
+}
+
+/** Scripts and styles are asked for under their compressed names; the plain file answers. */
+function stripCompressedEnding(request: Request): void {
+  request.url = request.url.replace(/\.gzip(?=\?|$)/, '');
+}
+
+/** Serves the editor page and the files of its deployments. */
+export function createAppServer(options: AppServerOptions): Router {
+  const router = Router({ strict: true });
+  router.get('/app', (_request, response) => response.redirect('/app/'));
+  router.get('/app/', async (request, response) => {
+    const deploymentId = await findDeploymentId(options.dist);
+    const pageContext = await options.pageContext(request);
+    response.set('Cache-Control', 'no-store');
+    response.type('html').send(await buildEditorPage(options.dist, { ...options, deploymentId, pageContext }));
+  });
+  router.get('/main_world_pre.js', (_request, response) => {
+    const config = JSON.stringify(options.desktopConfig ?? null).replaceAll('<', '\\u003c');
+    response
+      .type('js')
+      .send(
+        options.desktopConfig
+          ? `window.desktopConfig = ${config};\nlocalStorage.removeItem('CORVANE_ACTIVE_DEPLOYMENT');\n`
+          : '',
+      );
+  });
+  router.use((request, _response, next) => {
+    stripCompressedEnding(request);
+    next();
+  });
+  const files = { immutable: true, maxAge: '1y' };
+  router.use('/app/deployments', express.static(path.join(options.dist, 'app/deployments'), files));
+  router.use('/app/deployments', express.static(path.join(options.dist, 'earlier'), files));
+  router.use(express.static(options.dist, { index: false }));
+  return router;
+}

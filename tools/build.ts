@@ -1,0 +1,73 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { BUNDLES, buildBundles, buildPageScripts } from './build/bundles';
+import {
+  findDeployment,
+  hashFolder,
+  installDeployment,
+  makeDeploymentId,
+  writeBundleManifest,
+} from './build/deployment';
+import { gatherFiles } from './build/gather';
+import { buildPageTemplate, fillBuildFacts } from './build/page';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Branch and commit; a build outside a repository says so, since an empty text would count as a local run. */
+function readGitInfo(): string {
+  try {
+    return execFileSync('git', ['describe', '--always', '--all', '--long'], { cwd: root, stdio: 'pipe' })
+      .toString()
+      .trim();
+  } catch {
+    return 'HEAD/unversioned';
+  }
+}
+
+/** The script lists that a page without a deployment id asks for. */
+async function writeLocalLists(folder: string): Promise<void> {
+  for (const list of ['libs', 'threekv', 'scripts'] as const) {
+    const content = { scripts: { 0: `~currentDeployment/${BUNDLES[list]}.js` }, message: 'messages/loadingAppScripts' };
+    await writeFile(path.join(folder, `data/${list}.json`), JSON.stringify(content));
+  }
+}
+
+/** Builds the editor into `dist`; answers the deployment's id, which stays the same when nothing changed. */
+export async function buildEditor(dist = path.join(root, 'dist')): Promise<string> {
+  const built = path.join(dist, `building-${process.pid}`);
+  await rm(built, { recursive: true, force: true });
+  await mkdir(built, { recursive: true });
+  try {
+    await gatherFiles(root, built);
+    await writeLocalLists(built);
+    const [chunks, pageScripts] = await Promise.all([buildBundles(root, built), buildPageScripts(root)]);
+    const template = await buildPageTemplate(root, pageScripts, chunks);
+    await writeFile(path.join(built, 'index.njk.html'), template);
+
+    const hash = await hashFolder(built);
+    const record = path.join(dist, 'build.json');
+    const current = await findDeployment(dist);
+    const latest = existsSync(record) ? JSON.parse(await readFile(record, 'utf8')) : {};
+    if (current && latest.hash === hash && latest.deploymentId === current) return current;
+
+    const deploymentId = makeDeploymentId();
+    const { version } = JSON.parse(await readFile(path.join(root, 'package.json'), 'utf8'));
+    const facts = { deploymentId, version: `v${version}`, gitInfo: readGitInfo(), environment: 'production' };
+    await writeFile(path.join(built, 'index.njk.html'), fillBuildFacts(template, facts));
+    await writeBundleManifest(built, deploymentId);
+    await installDeployment(dist, built, deploymentId);
+    await writeFile(record, JSON.stringify({ hash, deploymentId }));
+    return deploymentId;
+  } finally {
+    await rm(built, { recursive: true, force: true });
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const started = performance.now();
+  const deploymentId = await buildEditor();
+  console.log(`Built deployment ${deploymentId} in ${((performance.now() - started) / 1000).toFixed(1)} s`);
+}

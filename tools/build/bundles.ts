@@ -1,0 +1,92 @@
+import { readdir } from 'node:fs/promises';
+import path from 'node:path';
+import { build, type Rolldown } from 'vite';
+
+/** The bundles in the order the page loads them, each with its address in the deployment. */
+export const BUNDLES = {
+  startup: 'scripts/startup',
+  packages: 'vendor/packages',
+  components: 'scripts/components',
+  libs: 'scripts/libs',
+  threekv: 'scripts/threekv',
+  scripts: 'scripts/scripts',
+} as const;
+
+const entries = Object.entries(BUNDLES).map(([name, address]) => [address, `scripts/bundles/${name}.ts`]);
+
+/** A chunk that imports an entry would load it under a second address, with a second service registry in it. */
+function refuseImportsOfEntries(chunks: Rolldown.OutputChunk[]): void {
+  const entryFiles = new Set(chunks.filter((chunk) => chunk.isEntry).map((chunk) => chunk.fileName));
+  for (const chunk of chunks) {
+    const entry = [...chunk.imports, ...chunk.dynamicImports].find((imported) => entryFiles.has(imported));
+    if (entry) throw new Error(`${chunk.fileName} imports the bundle ${entry}: move what it needs into a module.`);
+  }
+}
+
+/** Builds the six bundles with their chunks and workers; answers the chunks to load ahead. */
+export async function buildBundles(root: string, folder: string): Promise<string[]> {
+  const result = await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    base: './',
+    publicDir: false,
+    define: { 'process.env.NODE_ENV': '"production"' },
+    worker: {
+      format: 'es',
+      rolldownOptions: {
+        output: { entryFileNames: 'workers/[name]-[hash].js', chunkFileNames: 'workers/[name]-[hash].js' },
+      },
+    },
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: 'es2022',
+      assetsInlineLimit: 0,
+      modulePreload: false,
+      chunkSizeWarningLimit: 20_000,
+      reportCompressedSize: false,
+      rolldownOptions: {
+        input: Object.fromEntries(entries),
+        preserveEntrySignatures: 'strict',
+        output: {
+          entryFileNames: '[name].js',
+          chunkFileNames: 'chunks/[name]-[hash].js',
+          assetFileNames: 'assets/[name]-[hash][extname]',
+          codeSplitting: {
+            groups: [
+              { debugName: 'editor', name: (id) => (/node_modules/.test(id) ? null : 'editor'), entriesAware: true },
+            ],
+          },
+        },
+      },
+    },
+  });
+  const { output } = result as Rolldown.RolldownOutput;
+  const chunks = output.filter((file) => file.type === 'chunk');
+  refuseImportsOfEntries(chunks);
+  return chunks.filter((chunk) => !chunk.isEntry && !chunk.isDynamicEntry).map((chunk) => chunk.fileName);
+}
+
+/** The scripts that run from the page itself, before any bundle: each as plain text for a script element. */
+export async function buildPageScripts(root: string): Promise<Map<string, string>> {
+  const folder = path.join(root, 'scripts/page');
+  const files = (await readdir(folder)).filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'));
+  const built = await Promise.all(files.map((file) => buildPageScript(path.join(folder, file))));
+  return new Map(files.map((file, index) => [file.slice(0, -3), built[index] ?? '']));
+}
+
+async function buildPageScript(file: string): Promise<string> {
+  const result = await build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: {
+      write: false,
+      target: 'es2022',
+      rolldownOptions: { input: file, output: { format: 'iife' } },
+    },
+  });
+  const { output } = result as Rolldown.RolldownOutput;
+  return output[0].code.replaceAll('</script', '<\\/script');
+}

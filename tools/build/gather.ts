@@ -1,0 +1,74 @@
+import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+
+type Tree = { [name: string]: Tree | unknown };
+
+const isTree = (value: unknown): value is Tree => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Puts one area's tree into the common one; two areas that set the same name are a mistake. */
+function mergeInto(target: Tree, source: Tree, file: string, parents = ''): void {
+  for (const [name, value] of Object.entries(source)) {
+    const existing = target[name];
+    if (existing === undefined) target[name] = value;
+    else if (isTree(existing) && isTree(value)) mergeInto(existing, value, file, `${parents}${name}/`);
+    else throw new Error(`${file} sets "${parents}${name}", which another file of its folder sets already.`);
+  }
+}
+
+async function readAreas(folder: string): Promise<Tree> {
+  const merged: Tree = {};
+  for (const file of (await readdir(folder)).filter((name) => name.endsWith('.json')).sort()) {
+    mergeInto(merged, JSON.parse(await readFile(path.join(folder, file), 'utf8')), path.join(folder, file));
+  }
+  return merged;
+}
+
+async function writeJson(file: string, content: unknown): Promise<void> {
+  await mkdir(path.dirname(file), { recursive: true });
+  await writeFile(file, JSON.stringify(content));
+}
+
+/** The texts of every area: one locale, one interface level, as the editor loads them. */
+export async function gatherDictionary(root: string): Promise<Tree> {
+  return readAreas(path.join(root, 'data/dictionaries/en-us/newbie'));
+}
+
+async function gatherStyles(root: string, folder: string): Promise<void> {
+  const modules = path.join(root, 'modules');
+  const files = (await readdir(modules, { recursive: true })).filter((file) => file.endsWith('.css')).sort();
+  const isTokens = (file: string) => path.basename(file) === 'tokens.css';
+  const ordered = [...files.filter(isTokens), ...files.filter((file) => !isTokens(file))];
+  const sheets = await Promise.all(ordered.map((file) => readFile(path.join(modules, file), 'utf8')));
+  await mkdir(path.join(folder, 'styles'), { recursive: true });
+  await writeFile(path.join(folder, 'styles/app-styles.css'), sheets.join('\n'));
+}
+
+/** Everything of a deployment that is not code: texts, settings, templates, styles and pictures. */
+export async function gatherFiles(root: string, folder: string): Promise<void> {
+  const copies = [
+    ['modules', 'modules'],
+    ['plugins', 'plugins'],
+    ['data/img', 'img'],
+    ['data/styles', 'styles'],
+    ['data/vendor', 'vendor'],
+    ['data/files', 'data'],
+  ] as const;
+  for (const [from, to] of copies) {
+    await cp(path.join(root, from), path.join(folder, to), {
+      recursive: true,
+      force: true,
+      filter: (source) => !source.endsWith('.css') || !from.startsWith('modules'),
+    }).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error;
+    });
+  }
+  await gatherStyles(root, folder);
+  const dictionary = await gatherDictionary(root);
+  await writeJson(path.join(folder, 'data/dictionaries/en-us/newbie.json'), dictionary);
+  const dictionaries = ['~currentDeployment/data/dictionaries/en-us/newbie.json'];
+  await writeJson(path.join(folder, 'data/localization.json'), {
+    locales: { 'en-us': { interfaces: { newbie: { dictionaries } } } },
+  });
+  const panelDefaults = await readAreas(path.join(root, 'data/panel-defaults'));
+  await writeJson(path.join(folder, 'data/panel-default-settings.json'), panelDefaults);
+}

@@ -1,0 +1,34 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+
+export interface BuildFacts {
+  deploymentId: string;
+  version: string;
+  gitInfo: string;
+  environment: string;
+}
+
+/** Writes the page's own scripts, the chunks to load ahead and the build's facts into the page template. */
+export async function buildPageTemplate(
+  root: string,
+  pageScripts: ReadonlyMap<string, string>,
+  chunks: readonly string[],
+): Promise<string> {
+  const template = await readFile(path.join(root, 'modules/page/index.njk.html'), 'utf8');
+  const preloads = chunks.map((chunk) => `<link rel="modulepreload" href="~deployment/${chunk}">`).join('\n    ');
+  return template
+    .replace(/<script data-page-script="(\w+)"([^>]*)><\/script>/g, (_, name: string, attributes: string) => {
+      const code = pageScripts.get(name);
+      if (code === undefined)
+        throw new Error(`The page template names the page script "${name}", which does not exist.`);
+      return `<script${attributes}>${code}</script>`;
+    })
+    .replace('<!-- chunks to load ahead -->', () => preloads);
+}
+
+export function fillBuildFacts(template: string, facts: BuildFacts): string {
+  return template.replace(/\[\[(\w+)\]\]/g, (marker, name: string) => {
+    const fact = facts[name as keyof BuildFacts];
+    return typeof fact === 'string' ? fact : marker;
+  });
+}
