@@ -79,7 +79,7 @@ interface EventOperations {
   applyEventsEmitterGene<Target extends object>(target: Target): Target & EventsEmitter;
   applicationToolsStateChanged(...args: EventMap['ApplicationTools.StateChanged']): void;
   /** While true, changes of the selection are not told: for commands that change it many times over. */
-  setNoSelectedObjectsLengthChangedEvent(heldBack: boolean): void;
+  setNoSelectedObjectsLengthChangedEvent: boolean;
   readonly Delegate: typeof Delegate;
   readonly SimpleEvent: typeof SimpleEvent;
   readonly SceneUpdateReason: typeof SceneUpdateReason;
@@ -162,6 +162,20 @@ function performanceOf({ longestDuration, latestDuration, processedEventsCount }
   return { longest: longestDuration, latest: latestDuration, eventsCount: processedEventsCount };
 }
 
+/** Callers set the flag as a plain member, so the member itself switches the signal. */
+function holdBackSelectionChanges(events: EventManagerService): void {
+  let heldBack = false;
+  Object.defineProperty(events, 'setNoSelectedObjectsLengthChangedEvent', {
+    get: () => heldBack,
+    set(value: boolean) {
+      heldBack = value;
+      const signal = events.Central.SelectedObjectsLengthChanged;
+      if (heldBack) signal.disable();
+      else signal.enable();
+    },
+  });
+}
+
 function createEvents(): EventManagerService {
   const tree: Record<string, unknown> = {};
   growTree(tree);
@@ -180,17 +194,14 @@ function createEvents(): EventManagerService {
     }),
     applyEventsEmitterGene,
     applicationToolsStateChanged: (...args) => events.ApplicationTools.StateChanged.broadcast(...args),
-    setNoSelectedObjectsLengthChangedEvent(heldBack) {
-      const signal = events.Central.SelectedObjectsLengthChanged;
-      if (heldBack) signal.disable();
-      else signal.enable();
-    },
+    setNoSelectedObjectsLengthChangedEvent: false,
     Delegate,
     SimpleEvent,
     SceneUpdateReason,
     SceneUpdateReasons,
   };
   Object.assign(tree, operations);
+  holdBackSelectionChanges(events);
   globalThis.addEventListener?.('pagehide', () => events.Central.Window.Close.notifySubscribersInstantly());
   Corvane.Events = events;
   return events;
