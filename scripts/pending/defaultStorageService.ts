@@ -1,20 +1,15 @@
 import { Services } from '../core/services';
+import type { DefaultStorageService } from '../storage/defaultStorageService';
+import { standIn } from './standIn';
 
-/** Where projects are kept. */
-interface PendingStorage {
-  checkForUnsavedTransactions(): Promise<unknown[]>;
-  clearUnsavedTransactionsBuffer(): Promise<void>;
-  rescheduleChangesSaving(): void;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    defaultStorageService: PendingStorage;
-  }
-}
-
-Services.addFactory('defaultStorageService', () => ({
-  checkForUnsavedTransactions: async () => [],
-  clearUnsavedTransactionsBuffer: async () => {},
-  rescheduleChangesSaving: () => {},
-}));
+Services.addFactory('defaultStorageService', () =>
+  standIn<DefaultStorageService>('defaultStorageService', {
+    checkForUnsavedTransactions: async () => ({
+      hasUnsavedTransactions: false,
+      unsavedTransactionsCount: 0,
+      transactions: [],
+    }),
+    clearUnsavedTransactionsBuffer: async () => {},
+    rescheduleChangesSaving: () => {},
+  }),
+);

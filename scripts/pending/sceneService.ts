@@ -1,16 +1,7 @@
 import { Services } from '../core/services';
+import type { SceneService } from '../projects/sceneService';
+import { standIn } from './standIn';
 
-/** The stored scene. */
-interface PendingScene {
-  captureInitialSceneStateOnStartup(): Promise<void>;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    sceneService: PendingScene;
-  }
-}
-
-Services.addFactory('sceneService', () => ({
-  captureInitialSceneStateOnStartup: async () => {},
-}));
+Services.addFactory('sceneService', () =>
+  standIn<SceneService>('sceneService', { captureInitialSceneStateOnStartup: async () => {} }),
+);

@@ -1,0 +1,57 @@
+import type {
+  ContentMetadata,
+  DataItemToken,
+  DataListingItemWithImage,
+  ProgressOperation,
+  StorageId,
+} from '../storage/storedContent';
+
+/** What a new project starts with; sizes are in its own units. */
+export interface NewProjectOptions {
+  name?: string;
+  gridSize?: number;
+  gridStep?: number;
+  /** "mm"; anything else means inches. */
+  units?: string;
+  orientation?: string;
+  themeMode?: 'light' | 'dark';
+  darkMode?: boolean;
+}
+
+/** Pictures of the view as PNG data URLs: 150 by 110 pixels, and as large as the canvas. */
+export interface SceneSnapshot {
+  image: string;
+  imageHQ: string;
+}
+
+/** The current project: opening, creating and storing it. */
+export interface SceneService {
+  captureInitialSceneStateOnStartup(): Promise<void>;
+  /** False when refused or when the project cannot be found; the old project then stays. */
+  loadScene(
+    token: DataItemToken,
+    name: string,
+    silent?: boolean,
+    progress?: ProgressOperation,
+  ): Promise<boolean | undefined>;
+  loadSceneFromMetadata(metadata: ContentMetadata, token: DataItemToken, progress?: ProgressOperation): Promise<void>;
+  loadSceneAlphaBrushes(): Promise<void>;
+  showNewProjectPopup(source?: string): Promise<false | null>;
+  newBlankScene(name?: string, options?: NewProjectOptions): Promise<DataListingItemWithImage | null | undefined>;
+  finalizeScene(storage?: StorageId, name?: string): Promise<DataListingItemWithImage>;
+  finalizeSceneOnCloud(): Promise<false | DataListingItemWithImage>;
+  showSaveAsProjectPopup(source?: string): Promise<false | null | DataListingItemWithImage>;
+  /** Whether the current scene is a stored project. */
+  isSceneLoaded(): boolean;
+  getCurrentSceneToken(): DataItemToken;
+  clearCurrentScene(deleteObjects?: boolean): void;
+  takeSceneSnapshot(): Promise<SceneSnapshot>;
+  /** Turns a foreign material's textures into textures of the project. */
+  handleMaterialImporting(mesh: object): Promise<void>;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    sceneService: SceneService;
+  }
+}

@@ -1,0 +1,182 @@
+/** Where content is kept. The unsaved scene's storage is hidden: no list shows it. */
+export const KnownStorageIdentifiers = {
+  Cloud: 'cloud',
+  LocalStorage: 'local',
+  UnsavedScene: 'unsavedScene',
+} as const;
+export type StorageId = (typeof KnownStorageIdentifiers)[keyof typeof KnownStorageIdentifiers];
+
+export const KnownContentTypes = {
+  Project: 'project',
+  SavedObjects: 'savedObjects',
+  Texture: 'texture',
+  Alpha: 'alpha',
+} as const;
+export type ContentType = (typeof KnownContentTypes)[keyof typeof KnownContentTypes];
+
+export const KnownSecurityScopes = { Personal: 'personal' } as const;
+export type SecurityScope = (typeof KnownSecurityScopes)[keyof typeof KnownSecurityScopes];
+
+/** What a file kept with a project or an objects package is. */
+export type RelationType =
+  'objectGeometry' | 'preview' | 'texture' | 'alphaBrush' | 'envMapImage' | 'referenceImage' | 'guide';
+
+/** A number for items of the browser database, a text for all others. */
+export type ItemId = string | number;
+/** A version of an object or of its geometry. */
+export type VersionId = number | string;
+
+/** An object's packed data; the object serializer turns it into a file and back. */
+export type PackedObject = object;
+
+/** The address of one stored item. */
+export class DataItemToken {
+  storage: StorageId;
+  securityScope: SecurityScope;
+  id: ItemId;
+
+  constructor(storage: StorageId, securityScope: SecurityScope, id: ItemId) {
+    this.storage = storage;
+    this.securityScope = securityScope;
+    this.id = id;
+  }
+
+  /** Also the key of the item in lists and caches. */
+  toString(): string {
+    return `${this.storage}::${this.id}`;
+  }
+
+  clone(): DataItemToken {
+    return new DataItemToken(this.storage, this.securityScope, this.id);
+  }
+
+  equals(other: DataItemToken | null | undefined): boolean {
+    return other?.toString() === this.toString();
+  }
+}
+
+/** One object of a stored project or package, without its geometry. */
+export interface ObjectRecord {
+  uuid: string;
+  name: string;
+  /** The 16 numbers of the world matrix. */
+  matrix: number[];
+  /** The version of the object. */
+  timestamp?: VersionId;
+  geometryTimestamp?: VersionId;
+  visible?: boolean;
+  locked?: boolean;
+  /** The newest stored geometry counts, whatever version is named. */
+  overrideGeometryVersions?: boolean;
+  persistedPreview?: boolean;
+  /** The geometry lies in a file of its own. */
+  useGeometrySnapshot?: boolean;
+  geometryStructure?: PackedObject;
+  colorsCache?: string;
+  opacity?: number;
+}
+
+export interface CustomMapRecord {
+  id: string;
+  customIndex?: number | null;
+  index?: number;
+}
+
+export interface MaterialSettings {
+  customTextures?: Record<string, CustomMapRecord>;
+  customEnvironmentMaps?: Record<string, CustomMapRecord>;
+}
+
+/** The workspace grid's settings, the reference images' placement among them. */
+export type GridSettings = Record<string, unknown> & {
+  size?: number;
+  step?: number;
+  themeMode?: string;
+  referenceImages?: Record<string, { id: string; name?: string }>;
+};
+
+/** What is stored of a project or an objects package besides its files. */
+export interface ContentMetadata {
+  id?: ItemId;
+  key?: string | number;
+  storage?: StorageId;
+  name: string;
+  imageUrl?: string | null;
+  imageUrlHQ?: string | null;
+  created?: string;
+  updated?: string;
+  folderKey?: string;
+  gridSettings?: GridSettings | null;
+  cameraSettings?: Record<string, unknown>;
+  materialSettings?: MaterialSettings;
+  alphaBrushes?: Record<string, { name: string }>;
+  objects: Record<string, ObjectRecord>;
+  [further: string]: unknown;
+}
+
+/** What storages answer about an item that they listed, renamed, moved or recycled. */
+export interface StorageResult {
+  securityScope: SecurityScope;
+  id: ItemId;
+  key?: string | number;
+  name: string;
+  imageUrl?: string | null;
+  imageUrlHQ?: string | null;
+  created?: string | Date;
+  updated?: string | Date;
+  openedCount?: number;
+  folderKey?: string;
+}
+
+/** One listed project or objects package. */
+export class DataListingItemWithImage {
+  storage: StorageId;
+  securityScope: SecurityScope;
+  id: ItemId;
+  key: string | number;
+  name: string;
+  imageUrl: string | null;
+  imageUrlHQ: string | null;
+  created: string | Date | undefined;
+  updated: string | Date | undefined;
+  openedCount: number;
+  folderKey: string | undefined;
+  token: DataItemToken;
+
+  constructor(
+    storage: StorageId,
+    securityScope: SecurityScope,
+    id: ItemId,
+    key: string | number | undefined,
+    name: string,
+    imageUrl?: string | null,
+    imageUrlHQ?: string | null,
+    created?: string | Date,
+    updated?: string | Date,
+    openedCount?: number,
+    folderKey?: string,
+  ) {
+    this.storage = storage;
+    this.securityScope = securityScope;
+    this.id = id;
+    this.key = key ?? Date.now();
+    this.name = name;
+    this.imageUrl = imageUrl ?? null;
+    this.imageUrlHQ = imageUrlHQ ?? null;
+    this.created = created;
+    this.updated = updated;
+    this.openedCount = openedCount ?? 0;
+    this.folderKey = folderKey;
+    this.token = new DataItemToken(storage, securityScope, id);
+  }
+}
+
+/** The progress of a long operation, as the blocking service shows it. */
+export interface ProgressOperation {
+  readonly aborting?: boolean;
+  updateInfiniteProgress(text: string): void;
+  startFiniteOperation(text: string, total: number, flag?: boolean): void;
+  updateFiniteProgress(done: number): void;
+  markAsCompleted(text?: string): void;
+  markAsCanceled(reason?: unknown): void;
+}
