@@ -1,12 +1,8 @@
+import type { GridXYZ3 } from '../../kernel/scene/gridXYZ3';
+import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import type { SceneUpdateReason } from './sceneUpdateReasons';
 
 export type Units = 'mm' | 'in';
-
-/** The workspace grid as it travels with signals. */
-export interface GridDimensions {
-  size: number;
-  offset: number;
-}
 
 /** Every signal with the arguments of its broadcast, in order. */
 export interface EventMap {
@@ -74,9 +70,9 @@ export interface EventMap {
   'Localization.DictionarySelected': [];
 
   'Preferences.DefaultContentStorageChanged': [storage: string];
-  'Preferences.GizmoSizeChanged': [value: number];
-  'Preferences.GridDimensionChanged': [grid: GridDimensions];
-  'Preferences.HelperSizeChanged': [value: number];
+  'Preferences.GizmoSizeChanged': [size: string];
+  'Preferences.GridDimensionChanged': [grid: GridXYZ3];
+  'Preferences.HelperSizeChanged': [size: string];
   'Preferences.InverseMouseclickBehaviorChanged': [value: boolean];
   'Preferences.PreferenceColorsChanged': [];
   'Preferences.ShowPositionSizeChanged': [value: boolean];
@@ -96,7 +92,7 @@ export interface EventMap {
 
   'Transformation.CameraModeChanged': [mode?: string];
   'Transformation.CameraTransformationActive': [active: boolean];
-  'Transformation.CameraTransformed': [nothing: undefined, camera: unknown, first?: boolean, second?: boolean];
+  'Transformation.CameraTransformed': [nothing: undefined, camera: ViewCamera, first?: boolean, second?: boolean];
   'Transformation.ObjectTransformationCompleted': [flagOrObjectId?: boolean | string];
   'Transformation.ObjectTransformationRunning': [axis: string | undefined, source: 'gizmo', kind: string];
   'Transformation.ObjectTransformedFromDetailsPanel': [];
