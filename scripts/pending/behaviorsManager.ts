@@ -1,17 +1,10 @@
 import { Services } from '../core/services';
+import type { BehaviorsManager } from '../ui/behaviorsManager';
+import { standIn } from './standIn';
 
-/** Brings the elements of the page to life. */
-interface PendingBehaviors {
-  applyBehaviorsToMarkup(root: Element): void;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    behaviorsManager: PendingBehaviors;
-  }
-}
-
-Services.addFactory('behaviorsManager', () => ({ applyBehaviorsToMarkup: () => {} }));
+Services.addFactory('behaviorsManager', () =>
+  standIn<BehaviorsManager>('behaviorsManager', { applyBehaviorsToMarkup: () => {} }),
+);
 
 async function startApplication(): Promise<void> {
   const { body } = document;

@@ -1,33 +1,25 @@
 import { Services } from '../core/services';
-
-/** The progress that the start shows. */
-interface StartupOperation {
-  operationName: string;
-  completed: boolean;
-  updateInfiniteProgress(name: string): void;
-  markAsCompleted(): void;
-}
-
-interface PendingDialogs {
-  getApplicationStartupOperation(): StartupOperation;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    dialogsHelper: PendingDialogs;
-  }
-}
+import type { DialogsHelper } from '../ui/dialogsHelper';
+import type { LongOperationState } from '../ui/longOperationState';
+import { standIn } from './standIn';
 
 Services.addFactory('dialogsHelper', () => {
-  const operation: StartupOperation = {
+  const operation: LongOperationState = standIn<LongOperationState>('startupOperation', {
     operationName: 'Please wait',
     completed: false,
+    startFiniteOperation: () => operation,
+    updateFiniteProgress: () => operation,
     updateInfiniteProgress: (name) => {
-      operation.operationName = name;
+      operation.operationName = name ?? operation.operationName;
+      return operation;
     },
+    enableSkip: () => operation,
+    disableSkip: () => operation,
     markAsCompleted: () => {
       operation.completed = true;
+      return operation;
     },
-  };
-  return { getApplicationStartupOperation: () => operation };
+    markAsCanceled: () => operation,
+  });
+  return standIn<DialogsHelper>('dialogsHelper', { getApplicationStartupOperation: () => operation });
 });

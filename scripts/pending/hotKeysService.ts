@@ -1,16 +1,7 @@
 import { Services } from '../core/services';
+import type { HotKeysService } from '../ui/hotKeysService';
+import { standIn } from './standIn';
 
-/** Which key does what. */
-interface PendingHotKeys {
-  enterModalMode(): void;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    hotKeysService: PendingHotKeys;
-  }
-}
-
-Services.addFactory('hotKeysService', () => ({
-  enterModalMode: () => {},
-}));
+Services.addFactory('hotKeysService', () =>
+  standIn<HotKeysService>('hotKeysService', { enterModalMode: () => () => {}, leaveModalMode: () => {} }),
+);
