@@ -12,19 +12,11 @@ import type {
   Mesh as ThreeMesh,
   Vector3,
 } from 'three';
+import type { CancelableProcess } from '../base/hooks';
+import type { LongOperation } from '../base/slices';
 
 /** A list of element ids: callers pass plain lists and typed arrays alike. */
 export type Ids = ArrayLike<number>;
-
-/** What a long operation is asked through: it stops at the next slice once `aborting` is true. */
-export interface CancelToken {
-  readonly aborting?: boolean;
-}
-
-/** A running cancelable process of the code service. */
-export interface RunningProcess {
-  cancel(): void;
-}
 
 export type Units = 'mm' | 'in' | 'inch';
 export type RenderingMode = 'mesh' | 'wireframe' | 'combined';
@@ -225,15 +217,15 @@ export interface Geometry extends AnyGeometry {
   updateRenderingBuffers(faceIds?: Ids | null, positionsOnly?: boolean, flatNormals?: boolean): void;
   computeVertexEdgeRings(includeInner?: boolean): void;
   convertSelectionIntoMasking(): void;
-  /** The geometry once the edge table is built, false when the token aborted it. */
-  populateEdges(token?: CancelToken | null): Promise<Geometry | false>;
+  /** The geometry once the edge table is built, false when the operation was aborted. */
+  populateEdges(operation?: LongOperation | null): Promise<Geometry | false>;
   initEdgeTypes(): void;
   getEdgeTypes(): Uint8Array;
   computeTriangleData(): void;
   computeUVs(faceIds?: Ids | null, kind?: UvKind, range?: ArrayLike<number> | null, slot?: number): void;
   populateUVsFromAttribute(): void;
   computeFaceNormals(useLibraryNormals?: boolean, materialParameters?: ArrayLike<number> | null): void;
-  computeVertexColors(onStart?: (process: RunningProcess) => void): Promise<void>;
+  computeVertexColors(onStart?: (process: CancelableProcess<void>) => void): Promise<void>;
   initColorAttribs(colors: readonly Color[]): void;
   updateVertexColors(vertexIds: Ids, color: Color): void;
 

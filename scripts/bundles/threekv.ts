@@ -1,1 +1,1 @@
-import.meta.glob(['../../kernel/**/*.ts', '!../../kernel/**/*.test.ts'], { eager: true });
+import '../../kernel/threekv';

@@ -1,0 +1,10 @@
+const powersOfTen = Array.from({ length: 16 }, (_, digits) => 10 ** digits);
+
+/**
+ * Rounds to 1 / scale, then to the given number of digits. Coordinates that agree after rounding give equal
+ * numbers, so the result serves as a key; negative zero becomes zero.
+ */
+export function roundFloat(value: number, scale: number, digits: number): number {
+  const power = powersOfTen[digits] ?? 10 ** digits;
+  return Math.round((Math.round(value * scale) / scale) * power) / power + 0;
+}
