@@ -1,19 +1,9 @@
 import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-
-type Tree = { [name: string]: Tree | unknown };
-
-const isTree = (value: unknown): value is Tree => typeof value === 'object' && value !== null && !Array.isArray(value);
-
-/** Puts one area's tree into the common one; two areas that set the same name are a mistake. */
-function mergeInto(target: Tree, source: Tree, file: string, parents = ''): void {
-  for (const [name, value] of Object.entries(source)) {
-    const existing = target[name];
-    if (existing === undefined) target[name] = value;
-    else if (isTree(existing) && isTree(value)) mergeInto(existing, value, file, `${parents}${name}/`);
-    else throw new Error(`${file} sets "${parents}${name}", which another file of its folder sets already.`);
-  }
-}
+import { readIconSet, writeIconSheets } from '../icons/iconSet';
+import { writeCorePlugin } from './corePlugin';
+import { writeTemplateBags } from './templateBags';
+import { mergeInto, type Tree } from './trees';
 
 async function readAreas(folder: string): Promise<Tree> {
   const merged: Tree = {};
@@ -41,28 +31,31 @@ async function gatherStyles(root: string, folder: string): Promise<void> {
   const sheets = await Promise.all(ordered.map((file) => readFile(path.join(modules, file), 'utf8')));
   await mkdir(path.join(folder, 'styles'), { recursive: true });
   await writeFile(path.join(folder, 'styles/app-styles.css'), sheets.join('\n'));
+  for (const [file, sheet] of Object.entries(writeIconSheets(await readIconSet(root)))) {
+    await mkdir(path.dirname(path.join(folder, 'styles/fonts', file)), { recursive: true });
+    await writeFile(path.join(folder, 'styles/fonts', file), sheet);
+  }
 }
 
 /** Everything of a deployment that is not code: texts, settings, templates, styles and pictures. */
 export async function gatherFiles(root: string, folder: string): Promise<void> {
   const copies = [
     ['modules', 'modules'],
-    ['plugins', 'plugins'],
     ['data/img', 'img'],
-    ['data/styles', 'styles'],
     ['data/vendor', 'vendor'],
     ['data/files', 'data'],
   ] as const;
+  const bags = path.join(root, 'modules/bags');
   for (const [from, to] of copies) {
     await cp(path.join(root, from), path.join(folder, to), {
       recursive: true,
       force: true,
-      filter: (source) => !source.endsWith('.css') || !from.startsWith('modules'),
+      filter: (source) => from !== 'modules' || !(source.endsWith('.css') || source === bags),
     }).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== 'ENOENT') throw error;
     });
   }
-  await gatherStyles(root, folder);
+  await Promise.all([gatherStyles(root, folder), writeTemplateBags(root, folder), writeCorePlugin(root, folder)]);
   const dictionary = await gatherDictionary(root);
   await writeJson(path.join(folder, 'data/dictionaries/en-us/newbie.json'), dictionary);
   const dictionaries = ['~currentDeployment/data/dictionaries/en-us/newbie.json'];

@@ -8,13 +8,24 @@ export interface BuildFacts {
   environment: string;
 }
 
-/** Writes the page's own scripts, the chunks to load ahead and the build's facts into the page template. */
+/** Puts each area's own file in its place, so that the areas stand complete when the page comes to life. */
+async function insertViews(root: string, template: string): Promise<string> {
+  const marker = /<!-- view ([\w-]+) -->/g;
+  const names = [...template.matchAll(marker)].flatMap((match) => match[1] ?? []);
+  const texts = await Promise.all(
+    names.map((name) => readFile(path.join(root, `modules/central/views/${name}.html`), 'utf8')),
+  );
+  const views = new Map(names.map((name, index) => [name, texts[index]?.trim() ?? '']));
+  return template.replace(marker, (_, name: string) => views.get(name) ?? '');
+}
+
+/** Writes the areas, the page's own scripts, the chunks to load ahead and the build's facts into the page template. */
 export async function buildPageTemplate(
   root: string,
   pageScripts: ReadonlyMap<string, string>,
   chunks: readonly string[],
 ): Promise<string> {
-  const template = await readFile(path.join(root, 'modules/page/index.njk.html'), 'utf8');
+  const template = await insertViews(root, await readFile(path.join(root, 'modules/page/index.njk.html'), 'utf8'));
   const preloads = chunks.map((chunk) => `<link rel="modulepreload" href="~deployment/${chunk}">`).join('\n    ');
   return template
     .replace(/<script data-page-script="(\w+)"([^>]*)><\/script>/g, (_, name: string, attributes: string) => {
