@@ -24,6 +24,15 @@ const GLOBALS = {
   WIREFRAME_COLOR: new Color(0x3790a4),
   BACK_FACE_COLOR: new Color(0xf032e6),
   VERTEX_COLOR: new Color(0x045d71),
+
+  /** Marks of what a tutorial asks the user to select, and to take out of the selection. */
+  TUTORIAL_HIGHLIGHT_COLOR_SELECT: new Color(0x2fb344),
+  TUTORIAL_HIGHLIGHT_COLOR_DESELECT: new Color(0xd63939),
+
+  DIMENSION_POINT_COLOR: '#d97706',
+  DIMENSION_LINE_COLOR: '#d97706',
+  DIMENSION_TEXT_COLOR: '#d97706',
+  DIMENSION_ARC_COLOR: '#d97706',
 };
 
 /** How the whole editor draws; the scene writes these, materials and geometries read them when they are made. */

@@ -1,5 +1,5 @@
 import { Color, ShaderMaterial } from 'three';
-import './displayState';
+import '../base/constants';
 import { MaterialUtils } from './materialUtils';
 
 declare module './materialUtils' {

@@ -1,6 +1,6 @@
 import { Color, type IUniform, ShaderLib, UniformsLib, UniformsUtils } from 'three';
 import 'three/addons/lines/LineMaterial.js';
-import './displayState';
+import '../base/constants';
 
 /** What every wide line of the program carries beside the library's own uniforms. */
 const LINE_UNIFORMS = {

@@ -1,7 +1,7 @@
 import { Color } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { KernelMaterial, Mesh, MaterialData as Slots } from '../geometry/contracts';
-import './displayState';
+import '../base/constants';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -65,9 +65,9 @@ function defaultColors(): Float32Array {
 /** The materials of one mesh as plain numbers: what is stored, edited and turned into shader materials. */
 export class MaterialData implements Slots {
   _mesh: Mesh;
-  _materialMaps = new Uint8Array(MAPS_PER_SLOT);
-  _materialColors = defaultColors();
-  _materialParameters = defaultParameters();
+  _materialMaps: Uint8Array = new Uint8Array(MAPS_PER_SLOT);
+  _materialColors: Float32Array = defaultColors();
+  _materialParameters: Float32Array = defaultParameters();
   _partRendering = false;
   _materialType = '';
   _environmentMapUsed = false;
@@ -146,8 +146,8 @@ export class MaterialData implements Slots {
     const { material, geometry } = this._mesh;
     const slots = this.getMaterialCount();
     const own = material.slice(0, slots);
-    const dimmed = own.map((one) => this.copyMaterial(one));
-    const hidden = own.map((one) => this.copyMaterial(one));
+    const dimmed = own.map((one) => one.clone());
+    const hidden = own.map((one) => one.clone());
     for (const one of dimmed) one.uniforms.lightAmount.value = THREEkv.DEFAULT_LIGHT_AMOUNT;
     for (const one of hidden) one.visible = false;
     material.splice(0, material.length, ...own, ...dimmed, ...hidden);
@@ -190,10 +190,6 @@ export class MaterialData implements Slots {
     group.materialIndex = ((group.materialIndex ?? 0) % slots) + band * slots;
   }
 
-  private copyMaterial(material: KernelMaterial): KernelMaterial {
-    return material.clone();
-  }
-
   private colorOf(slot: number, offset = 0): Color {
     return new Color().fromArray(this._materialColors, slot * COLORS_PER_SLOT + offset);
   }
@@ -223,7 +219,7 @@ export class MaterialData implements Slots {
     for (const [index, material] of this._mesh.material.entries()) {
       const slot = index % slots;
       const type = this._materialParameters[slot * PARAMETERS_PER_SLOT];
-      const setters: ColorSetters = material;
+      const setters: KernelMaterial & ColorSetters = material;
       material.setColor(diffuse(slot));
       if (hasEmissive(type)) setters.setEmissive?.(other(slot, EMISSIVE));
       if (hasSpecular(type)) setters.setSpecular?.(other(slot, SPECULAR));

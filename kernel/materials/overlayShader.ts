@@ -1,6 +1,6 @@
 import type { Color } from 'three';
 import { THREEkv } from '../base/namespace';
-import './displayState';
+import '../base/constants';
 
 const toGlsl = (color: Color) =>
   `vec3( ${color

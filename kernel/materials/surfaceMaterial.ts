@@ -17,7 +17,7 @@ import {
 } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { KernelMaterial, RenderingMode } from '../geometry/contracts';
-import './displayState';
+import '../base/constants';
 import type { MeshShader } from './shaders';
 
 export type TextureName = 'map' | 'bumpMap' | 'normalMap' | 'roughnessMap' | 'envMap' | 'matcap';
