@@ -1,0 +1,65 @@
+export type ToastKind = 'info' | 'warning' | 'error' | 'success';
+
+export interface Toast {
+  kind: ToastKind;
+  title: string;
+  /** Shown as text, never as markup. */
+  message: string;
+  /** Milliseconds until it fades out; the pointer on it holds it. */
+  timeout: number;
+}
+
+const FADE = 300;
+
+function getContainer(): HTMLElement {
+  const existing = document.getElementById('toast-container');
+  if (existing) return existing;
+  const container = document.createElement('div');
+  container.id = 'toast-container';
+  container.className = 'toast-top-center';
+  container.setAttribute('aria-live', 'polite');
+  (document.getElementById('app-ui-root') ?? document.body).append(container);
+  return container;
+}
+
+function build({ kind, title, message }: Toast): HTMLElement {
+  const element = document.createElement('div');
+  element.className = `toast toast-${kind}`;
+  element.setAttribute('role', kind === 'error' ? 'alert' : 'status');
+  const icon = document.createElement('i');
+  icon.className = `crv-icon-${kind}`;
+  const text = document.createElement('div');
+  text.className = 'toast-text';
+  for (const [name, content] of Object.entries({ 'toast-title': title, 'toast-message': message })) {
+    if (!content) continue;
+    const line = document.createElement('div');
+    line.className = name;
+    line.textContent = content;
+    text.append(line);
+  }
+  element.append(icon, text);
+  return element;
+}
+
+/** Shows a short message over the editor; a click sends it away. */
+export function showToast(toast: Toast): void {
+  const element = build(toast);
+  let timer: ReturnType<typeof setTimeout>;
+  const close = () => {
+    clearTimeout(timer);
+    element.classList.add('toast-leaving');
+    timer = setTimeout(() => element.remove(), FADE);
+  };
+  const hold = () => {
+    clearTimeout(timer);
+    element.classList.remove('toast-leaving');
+  };
+  const wait = () => {
+    timer = setTimeout(close, toast.timeout);
+  };
+  element.addEventListener('click', close);
+  element.addEventListener('pointerenter', hold);
+  element.addEventListener('pointerleave', wait);
+  getContainer().append(element);
+  wait();
+}
