@@ -26,13 +26,11 @@ export interface Binder<Value = unknown> {
   getValue?(element: HTMLElement, binding: Binding<Value>): unknown;
   /** The view leaves the element's children alone: they are the binder's. */
   block?: boolean;
-  /** The attribute's value is taken as a name, not as a path: the binder gets no value. */
-  raw?: boolean;
   /** Binders with a higher one act first; loops and conditions have theirs. */
   priority?: number;
 }
 
-export type Routine<Value = unknown> = (element: HTMLElement, value: Value, binding: Binding<Value>) => void;
+export type Routine<Value = unknown> = NonNullable<Binder<Value>['routine']>;
 
 /** Changes a value on its way to the screen: `{size | toUnits 'mm'}`. */
 export type Formatter = (value: never, ...args: never[]) => unknown;
@@ -64,7 +62,7 @@ const formatters = new Map<string, Formatter>();
 const components = new Map<string, Component>();
 
 /** A name that ends in "*" takes every attribute that begins like it. The last registration of a name counts. */
-export function registerBinder<Value = never>(name: string, definition: Binder<Value> | Routine<Value>): void {
+export function registerBinder<Value = unknown>(name: string, definition: Binder<Value> | Routine<Value>): void {
   const binder = (typeof definition === 'function' ? { routine: definition } : definition) as Binder;
   if (!name.endsWith('*')) {
     binders.set(name, binder);

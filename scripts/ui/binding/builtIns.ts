@@ -1,0 +1,130 @@
+import DOMPurify from 'dompurify';
+import { isCallable } from '../../core/namespace';
+import { type Binding, registerBinder, registerFormatter } from './registry';
+import { toText } from './view';
+
+const REFUSED_ADDRESS = /^\s*(javascript|vbscript|data:text\/html)/i;
+
+registerBinder('text', (element, value: unknown) => {
+  element.textContent = toText(value);
+});
+
+registerBinder('html', (element, value: unknown) => {
+  element.innerHTML = DOMPurify.sanitize(toText(value));
+});
+
+registerBinder('show', (element, value: unknown) => {
+  element.style.display = value ? '' : 'none';
+});
+
+registerBinder('hide', (element, value: unknown) => {
+  element.style.display = value ? 'none' : '';
+});
+
+registerBinder('enabled', (element, value: unknown) => void element.toggleAttribute('disabled', !value));
+registerBinder('disabled', (element, value: unknown) => void element.toggleAttribute('disabled', Boolean(value)));
+registerBinder('class-*', (element, value: unknown, { rest }) => void element.classList.toggle(rest, Boolean(value)));
+
+const boundClasses = new WeakMap<Element, string[]>();
+
+registerBinder('class', (element, value: unknown) => {
+  element.classList.remove(...(boundClasses.get(element) ?? []));
+  const names = toText(value).split(/\s+/).filter(Boolean);
+  element.classList.add(...names);
+  boundClasses.set(element, names);
+});
+
+/** Any other name: the attribute of that name; false, null and nothing take it away. */
+registerBinder('*', (element, value: unknown, { rest }) => {
+  const text = toText(value);
+  if (value === undefined || value === null || value === false) element.removeAttribute(rest);
+  else if (rest.startsWith('on') || REFUSED_ADDRESS.test(text)) {
+    throw new Error(`A bound value must not become code: attribute "${rest}" with "${text}".`);
+  } else element.setAttribute(rest, value === true ? '' : text);
+});
+
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+const detachers = new WeakMap<Binding, () => void>();
+
+function listen(binding: Binding, name: string, listener: (event: Event) => void): void {
+  const { element } = binding;
+  element.addEventListener(name, listener);
+  detachers.set(binding, () => element.removeEventListener(name, listener));
+}
+
+function stopListening(_: HTMLElement, binding: Binding): void {
+  detachers.get(binding)?.();
+  detachers.delete(binding);
+}
+
+/** Handlers get the event and the names in reach; one that fails is reported and stays in place. */
+registerBinder('on-*', {
+  bind(_: HTMLElement, binding: Binding) {
+    listen(binding, binding.rest, (event) => {
+      try {
+        const handler = binding.read();
+        const owner = binding.keypath.includes('.') ? ownerOfHandler(binding) : binding.model;
+        if (isCallable(handler)) Reflect.apply(handler, owner, [event, binding.scope]);
+      } catch (error) {
+        globalThis.reportAppError(error);
+      }
+    });
+  },
+  unbind: stopListening,
+});
+
+function ownerOfHandler({ model, keypath }: Binding): unknown {
+  const path = keypath.split('.').slice(0, -1);
+  return path.reduce<unknown>((owner, key) => Reflect.get(Object(owner), key), model);
+}
+
+function readControl(control: Control): unknown {
+  if (control instanceof HTMLSelectElement && control.multiple) {
+    return [...control.selectedOptions].map((option) => option.value);
+  }
+  if (control instanceof HTMLInputElement && /^(number|range)$/.test(control.type)) {
+    return control.value === '' ? '' : control.valueAsNumber;
+  }
+  return control.value;
+}
+
+registerBinder('value', {
+  bind(element: Control, binding: Binding) {
+    const name = element instanceof HTMLSelectElement ? 'change' : 'input';
+    listen(binding, name, () => binding.publish(binding.model, binding.keypath, readControl(element)));
+  },
+  unbind: stopListening,
+  routine(element: Control, value: unknown) {
+    if (element instanceof HTMLSelectElement && Array.isArray(value)) {
+      const chosen = value.map(String);
+      for (const option of element.options) option.selected = chosen.includes(option.value);
+    } else if (element.value !== toText(value)) element.value = toText(value);
+  },
+  getValue: readControl,
+});
+
+/** A radio button is checked while the model holds its value. */
+function isChecked(input: HTMLInputElement, value: unknown): boolean {
+  return input.type === 'radio' ? toText(value) === input.value : Boolean(value);
+}
+
+registerBinder('checked', {
+  bind(element: HTMLInputElement, binding: Binding) {
+    listen(binding, 'change', () => {
+      const value = element.type === 'radio' ? element.value : element.checked;
+      binding.publish(binding.model, binding.keypath, value);
+    });
+  },
+  unbind: stopListening,
+  routine(element: HTMLInputElement, value: unknown) {
+    element.checked = isChecked(element, value);
+  },
+  getValue: (element: HTMLInputElement) => element.checked,
+});
+
+registerFormatter('not', (value: unknown) => !value);
+registerFormatter('and', (value: unknown, other: unknown) => value && other);
+registerFormatter('or', (value: unknown, other: unknown) => value || other);
+registerFormatter('andnot', (value: unknown, other: unknown) => value && !other);
+registerFormatter('eq', (value: unknown, other: unknown) => value === other);
