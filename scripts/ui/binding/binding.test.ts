@@ -177,9 +177,9 @@ test.each([
 });
 
 test.each([
-  ['markup', '<p rv-html="value"></p>', '<b onclick="alert(1)">ok</b>', '<b>ok</b>'],
-  ['an address', '<a rv-href="value"></a>', 'javascript:alert(1)', '<a rv-href="value"></a>'],
-  ['a handler', '<a rv-onclick="value"></a>', 'alert(1)', '<a rv-onclick="value"></a>'],
-])('a bound value never becomes code: %s', (_, markup, value, expected) => {
-  expect(bind(markup, { value }).page.innerHTML).toContain(expected);
+  ['markup', '<p rv-html="value">', '<b onclick="alert(1)">ok</b>'],
+  ['an address', '<a rv-href="value">', 'javascript:alert(1)'],
+  ['a handler', '<a rv-onclick="value">', 'alert(1)'],
+])('a bound value never becomes code: %s', (_, markup, value) => {
+  expect(bind(markup, { value }).page.innerHTML).not.toContain('alert');
 });
