@@ -3,6 +3,8 @@ import { Services } from '../core/services';
 /** The user's preferences. */
 interface PendingPreferences {
   applicationSettingsLoaded(): Promise<void>;
+  /** How many steps can be undone. */
+  getMaxHistoryLogLimit(): number;
 }
 
 declare module '../core/services' {
@@ -13,4 +15,5 @@ declare module '../core/services' {
 
 Services.addFactory('preferencesService', () => ({
   applicationSettingsLoaded: async () => {},
+  getMaxHistoryLogLimit: () => 20,
 }));

@@ -3,5 +3,8 @@ import type { SceneService } from '../projects/sceneService';
 import { standIn } from './standIn';
 
 Services.addFactory('sceneService', () =>
-  standIn<SceneService>('sceneService', { captureInitialSceneStateOnStartup: async () => {} }),
+  standIn<SceneService>('sceneService', {
+    captureInitialSceneStateOnStartup: async () => {},
+    takeSceneSnapshot: async () => ({ image: '', imageHQ: '' }),
+  }),
 );

@@ -1,0 +1,81 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Corvane } from '../core/root';
+import { Services } from '../core/services';
+import type { Tool } from '../tools/tool';
+import type { AtomValues } from './capturedValues';
+import type { UndoRedoChangesAtom } from './undoAtom';
+import { type DragSource, UndoRedoMolecule } from './undoMolecule';
+import type { UndoRedoOperation } from './undoRedoOperation';
+
+/** The tool behind a shape dragged from the catalogue; none when the catalogue names one that is not there. */
+function toolOfDragSource({ type, toolType, uuid }: DragSource): Tool | undefined {
+  if (type !== 'primitives' || !uuid) return undefined;
+  const { Helpers, Primitives } = Corvane.toolsAPI;
+  return (toolType === 'generators' ? Helpers : Primitives).Tools[uuid];
+}
+
+function attachTutorialData(molecule: UndoRedoMolecule, tutorialData: unknown): void {
+  const recorder = Services.getService('tutorialRecordService');
+  if (!recorder.getTutorialRecordingStatus()) return;
+  molecule.addTutorialData(tutorialData ?? recorder.getUndoRedoData(true, true));
+  recorder.refreshObjectsMap();
+}
+
+/** Names whatever entered or left the selection; for a region it is the object that holds it. */
+function registerSelectionNames(molecule: UndoRedoMolecule, atom: UndoRedoChangesAtom): void {
+  const { objects = [], namesMap = {}, selectionIds } = atom.values as AtomValues;
+  if (Array.isArray(selectionIds) && selectionIds.length > 0) {
+    const [first] = objects;
+    if (first) molecule.registerAffectedObjectName(namesMap[first] ?? '');
+    return;
+  }
+  const selected: readonly Pick<SceneObject, 'uuid' | 'name'>[] =
+    Services.getService('threejsService').getSelectedObjects();
+  for (const { uuid, name } of selected) if (!objects.includes(uuid)) molecule.registerAffectedObjectName(name);
+  for (const id of objects) {
+    if (!selected.some(({ uuid }) => uuid === id)) molecule.registerAffectedObjectName(namesMap[id] ?? '');
+  }
+}
+
+function fileAtoms(molecule: UndoRedoMolecule, operation: UndoRedoOperation): void {
+  for (const atom of [...operation.addedAtoms, ...operation.removedAtoms, ...operation.updatedAtoms]) {
+    molecule.addChangesAtom(atom);
+    if (atom.changeType !== 'objectTransformed') {
+      if (atom.objectName) molecule.registerAffectedObjectName(atom.objectName);
+      continue;
+    }
+    for (const { name } of Services.getService('threejsService').getSelectedObjects()) {
+      molecule.registerAffectedObjectName(name);
+    }
+  }
+  for (const atom of operation.specialAtoms.values()) {
+    molecule.addSpecialAtom(atom);
+    if (atom.changeType === 'selectionUpdate') registerSelectionNames(molecule, atom);
+  }
+}
+
+/** Turns the recorded changes into a step of the history, and has them stored. */
+export function completeOperation(
+  operation: UndoRedoOperation,
+  notifySceneUpdates: boolean,
+  tutorialData: unknown,
+): void {
+  const molecule = new UndoRedoMolecule();
+  attachTutorialData(molecule, tutorialData);
+  if (operation.moleculePurpose === 'undo') molecule.forUndo();
+  else if (operation.moleculePurpose === 'redo') molecule.forRedo();
+  else throw new Error(`Unknown molecule purpose: ${operation.moleculePurpose}`);
+  if (operation.invertedMolecule) molecule.inversionOf(operation.invertedMolecule);
+  if (operation.tool) molecule.ofTool(operation.tool);
+  else molecule.ofAction(operation.operationName);
+  if (operation.isDNDAction()) {
+    const source = operation.getDNDSource();
+    molecule.addDNDSource(source);
+    const tool = source && toolOfDragSource(source);
+    if (tool) molecule.ofTool(tool);
+  }
+  fileAtoms(molecule, operation);
+  Services.getService('undoRedoLogService').registerUndoRedoMolecule(molecule);
+  operation.persisted = true;
+  if (notifySceneUpdates) Services.getService('sceneUpdatesQueue').detectSceneChangesByUndoOperation(operation);
+}

@@ -1,0 +1,340 @@
+import { Color } from 'three';
+import type { Dimension, PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
+import type {
+  AtomValues,
+  DimensionEntry,
+  MaterialValues,
+  ObjectState,
+  OffloadedValues,
+  RegionSelectionIds,
+  TransformationParameters,
+} from './capturedValues';
+import type { ChangeType } from './changeTypes';
+import { objectSnapshots } from './objectSnapshots';
+
+const slotColor = new Color();
+
+const TRANSFORMATION_FIELDS = [
+  'transformationType',
+  'selectionMode',
+  'delta',
+  'manualGizmo',
+  'manualDirection',
+  'size',
+  'origin',
+  'offset',
+  'pivot',
+  'direction',
+  'symmetry',
+  'proportion',
+  'localTransformation',
+  'individualTransformation',
+  'xAxis',
+  'yAxis',
+  'zAxis',
+] as const;
+
+const isPoint = (value: unknown): value is PlainPoint =>
+  typeof value === 'object' && value !== null && 'x' in value && 'y' in value && 'z' in value;
+
+/** A point as a record of its own: the tools go on writing into the one they hand over. */
+const copyPoint = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
+
+/** Where a reference image stood when its last change was completed; its live values run ahead while it is dragged. */
+interface CompletedImageValues {
+  opacity: number;
+  x: number;
+  y: number;
+  z: number;
+  scale: number;
+}
+
+export interface ReferenceImageState extends CompletedImageValues {
+  id: string;
+  isVisible: boolean;
+  isLocked: boolean;
+  plane: string;
+  rotation: number;
+}
+
+/** A reference image as the history reads it. */
+export interface RecordedReferenceImage {
+  _data: Omit<ReferenceImageState, keyof CompletedImageValues> & { undoRedoData: CompletedImageValues };
+}
+
+/** What dimension changes need to know of a dimension; undo hands over records in place of released dimensions. */
+export interface DimensionIdentity {
+  uuid: string;
+  name?: string;
+  _name?: string;
+  _relatedObjectUUID?: string;
+}
+
+/** What an atom tells about one object; undo hands over such a record for an object that is not in the scene. */
+export type ObjectIdentity = Pick<SceneObject, 'uuid' | 'name'>;
+
+function materialsOf(object: SceneObject): MaterialValues {
+  if (!('getMaterialMaps' in object)) return {};
+  return {
+    materialMaps: Uint8Array.from(object.getMaterialMaps()),
+    materialColors: Float32Array.from(object.getMaterialColors()),
+    materialParameters: Float32Array.from(object.getMaterialParameters()),
+  };
+}
+
+function colorsOf(object: SceneObject): MaterialValues {
+  const { geometry } = object;
+  return geometry.isMesh() ? materialsOf(object) : { globalColor: geometry.getColor().getHexString() };
+}
+
+/** What some kinds of changes tell beside their values. */
+class AtomDetails {
+  /** Of a transformation, as the tool that made it tells them. */
+  objectsIds?: string[];
+  objectsData?: unknown[];
+  transformationType?: string;
+  selectionMode?: string;
+  delta?: PlainPoint;
+  manualGizmo?: unknown;
+  manualDirection?: unknown;
+  size?: PlainPoint;
+  origin?: PlainPoint;
+  offset?: PlainPoint;
+  pivot?: PlainPoint;
+  direction?: unknown;
+  symmetry?: unknown;
+  proportion?: unknown;
+  localTransformation?: unknown;
+  individualTransformation?: unknown;
+  xAxis?: PlainPoint;
+  yAxis?: PlainPoint;
+  zAxis?: PlainPoint;
+  /** Of a reference image. */
+  id?: string;
+  isVisible?: boolean;
+  isLocked?: boolean;
+  plane?: string;
+  rotation?: number;
+  opacity?: number;
+  x?: number;
+  y?: number;
+  z?: number;
+  scale?: number;
+  dimensionId?: string;
+  dimensionName?: string;
+  dimensionIndex?: number;
+  name?: string;
+  toolId?: string;
+}
+
+/** One change of one object, or of something that belongs to the whole scene, as it was before. */
+export class UndoRedoChangesAtom extends AtomDetails {
+  changeType: ChangeType | '' = '';
+  objectId = '';
+  objectName = '';
+  values: AtomValues | OffloadedValues = {};
+  timestamp = Date.now();
+  context: { workspaceScoped?: boolean } = {};
+  /** Kept beside the values, which may leave the memory. */
+  #versions: Pick<AtomValues, 'objectVersionId' | 'geometryVersionId'> = {};
+
+  initialized = (): boolean => this.changeType !== '';
+  hasObjectVersion = (): boolean => !!this.getObjectVersion();
+  hasGeometryVersion = (): boolean => !!this.getGeometryVersion();
+  getObjectVersion = (): number | undefined => this.#versions.objectVersionId;
+  getGeometryVersion = (): number | undefined => this.#versions.geometryVersionId;
+
+  /** Gives the atom a new version, or the version that its object has now. */
+  ensureForVersions(newVersion: boolean, geometryToo: boolean): void {
+    const attributes = Services.getService('objectAttributesService');
+    const current = (name: string) => (attributes.getAttribute(this.objectId, name) ?? undefined) as number | undefined;
+    if (newVersion) {
+      const objectVersionId = attributes.getNewVersionId();
+      const geometryVersionId = geometryToo ? objectVersionId : current('geometryVersionId');
+      this.#versions = { objectVersionId, geometryVersionId };
+    } else {
+      const objectVersionId = current('objectVersionId') ?? attributes.getNewVersionId();
+      const geometryVersionId = current('geometryVersionId') ?? attributes.getNewVersionId();
+      this.#versions = { objectVersionId, geometryVersionId };
+    }
+    Object.assign(this.values, this.#versions);
+  }
+
+  rememberTransformation(object: SceneObject): this {
+    object.updateMatrix();
+    return this.#about('transformationChange', object, { matrix: object.matrix.toArray() });
+  }
+
+  rememberObjectVertexBuffers(object: SceneObject): void {
+    const { geometry } = object;
+    if (geometry.isMesh()) this.#held().vBuffer = geometry.backupVertexBuffer();
+  }
+
+  rememberPolygonsPositions(object: SceneObject, selectionIds: RegionSelectionIds): void {
+    const { geometry } = object;
+    if (!geometry.isMesh()) return;
+    this.#held().transformedPolygons = geometry.backupPolygonsPositions(selectionIds.polygons ?? []);
+  }
+
+  rememberVisibility(object: SceneObject): void {
+    this.#about('visibilityChange', object, { visible: object.visible });
+  }
+
+  rememberObjectLock(object: SceneObject, lock: boolean): void {
+    this.#about('objectLockChange', object, { lock });
+  }
+
+  rememberObjectAdding(object: ObjectIdentity, skipSnap: boolean | string = false): void {
+    this.#about('addObject', object, { skipSnap });
+  }
+
+  rememberObjectRemoving(object: SceneObject): void {
+    this.#about('removeObject', object, this.rememberObjectState(object));
+  }
+
+  rememberObjectReplacement(object: SceneObject): void {
+    this.#about('replaceObject', object, this.rememberObjectState(object));
+  }
+
+  rememberObjectState(object: SceneObject): ObjectState {
+    return {
+      name: object.name || '',
+      matrix: { matrix: object.matrix.toArray() },
+      visible: object.visible,
+      geometry: objectSnapshots.packGeometry(object),
+      groupMode: object.geometry._groupObject._children.length > 0,
+      dimensionsData: objectSnapshots.packDimensions(object),
+      ...colorsOf(object),
+    };
+  }
+
+  captureSelectionState(
+    objects?: SceneObject | readonly SceneObject[] | null,
+    selectionIds?: RegionSelectionIds | readonly never[] | null,
+  ): void {
+    const list = objects ? [objects].flat() : [];
+    this.changeType = 'selectionUpdate';
+    const isEmptyList = Array.isArray(selectionIds) && selectionIds.length === 0;
+    this.values = {
+      objects: list.map(({ uuid }) => uuid),
+      namesMap: Object.fromEntries(list.map(({ uuid, name }) => [uuid, name])),
+      selectionIds: selectionIds && !isEmptyList ? (selectionIds as RegionSelectionIds) : null,
+    };
+  }
+
+  rememberObjectMaterial(object: SceneObject): void {
+    this.changeType = 'objectMaterialChange';
+    this.objectId = object.uuid;
+    const groupMode = object.geometry._groupObject._children.length > 0;
+    this.values = { groupMode, ...colorsOf(object) };
+  }
+
+  rememberObjectTransformation(
+    objects: readonly (SceneObject | string)[],
+    objectsData: readonly unknown[],
+    parameters: TransformationParameters,
+  ): this {
+    this.changeType = 'objectTransformed';
+    this.objectsIds = objects.map((object) => (typeof object === 'string' ? object : object.uuid));
+    this.objectsData = [...objectsData];
+    for (const [index, name] of TRANSFORMATION_FIELDS.entries()) {
+      const value = parameters[index];
+      Object.assign(this, { [name]: isPoint(value) ? copyPoint(value) : value });
+    }
+    return this;
+  }
+
+  rememberWorkspaceSize(workspaceSize: number): void {
+    this.changeType = 'workspaceResize';
+    this.context.workspaceScoped = true;
+    this.values = { workspaceSize };
+  }
+
+  captureReferenceImageData({ _data: image }: RecordedReferenceImage): void {
+    this.changeType = 'referenceImageUpdate';
+    const { id, isVisible, isLocked, plane, rotation } = image;
+    const { opacity, x, y, z, scale } = image.undoRedoData;
+    Object.assign(this, { id, isVisible, isLocked, plane, rotation, opacity, x, y, z, scale });
+  }
+
+  rememberObjectName(object: SceneObject): this {
+    return this.#about('changeObjectName', object, { name: object.name });
+  }
+
+  rememberObjectOpacity(object: SceneObject): void {
+    this.#about('changeObjectOpacity', object, { opacity: object.getOpacity() });
+  }
+
+  /** One colour per material slot. */
+  rememberFaceColors(object: SceneObject): void {
+    const colors = materialsOf(object).materialColors ?? new Float32Array();
+    const textureColors = [];
+    for (let slot = 0; slot < colors.length; slot += 9) {
+      textureColors.push(slotColor.fromArray(colors, slot).getHex());
+    }
+    this.#about('objectFaceColorChange', object, { textureColors });
+  }
+
+  rememberDimensionAdding(dimension: DimensionIdentity): void {
+    this.changeType = 'dimensionAdded';
+    this.objectId = ownerOf(dimension);
+    this.dimensionId = dimension.uuid;
+    this.dimensionName = dimension.name;
+  }
+
+  rememberDimensionsAdding(dimensions: readonly DimensionIdentity[]): void {
+    this.changeType = 'dimensionsAdded';
+    this.values = { dimensionPackages: entriesByPosition(dimensions, entryOf) };
+  }
+
+  rememberDimensionRemoving(dimension: Dimension, index: number): void {
+    this.changeType = 'dimensionRemoved';
+    this.dimensionIndex = index;
+    this.dimensionName = dimension._name;
+    this.rememberDimensionState(dimension);
+  }
+
+  rememberAllDimensionsRemoving(dimensions: readonly Dimension[]): void {
+    this.changeType = 'dimensionsRemoved';
+    const withPackage = (dimension: Dimension) => ({
+      ...entryOf(dimension),
+      package: objectSnapshots.packDimension(dimension),
+    });
+    this.values = { dimensionPackages: entriesByPosition(dimensions, withPackage) };
+  }
+
+  rememberDimensionState(dimension: Dimension): void {
+    this.objectId = ownerOf(dimension);
+    this.dimensionId = dimension.uuid;
+    this.values = { name: dimension._name || '', dimensionPackage: objectSnapshots.packDimension(dimension) };
+  }
+
+  rememberToolSettings(settings: unknown): void {
+    this.values = { toolSettings: structuredClone(settings) };
+  }
+
+  #about(changeType: ChangeType, object: ObjectIdentity, values: AtomValues): this {
+    this.changeType = changeType;
+    this.objectId = object.uuid;
+    this.objectName = object.name;
+    this.values = values;
+    return this;
+  }
+
+  /** The values while they are in memory, which they are until the atom has been completed. */
+  #held(): AtomValues {
+    return this.values as AtomValues;
+  }
+}
+
+const ownerOf = (dimension: DimensionIdentity): string => dimension._relatedObjectUUID ?? '';
+
+const entryOf = ({ uuid, _name = '' }: DimensionIdentity): DimensionEntry => ({
+  dimensionId: uuid,
+  dimensionName: _name,
+});
+
+function entriesByPosition<Item>(items: readonly Item[], toEntry: (item: Item) => DimensionEntry) {
+  return Object.fromEntries(items.map((item, index) => [String(index), toEntry(item)]));
+}

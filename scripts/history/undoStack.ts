@@ -1,0 +1,76 @@
+import { Services } from '../core/services';
+
+/** A picture that stays out of the script heap; its address works until it is released. */
+interface Snapshots {
+  small: string | undefined;
+  large: string | undefined;
+}
+
+/** Steps in the order they were made, each with the pictures of the scene that are taken after it. */
+export class UndoRedoStack<Item extends { discarded: boolean }> {
+  #items: Item[] = [];
+  #snapshots = new Map<Item, Snapshots>();
+
+  get count(): number {
+    return this.#items.length;
+  }
+
+  isEmpty = (): boolean => this.#items.length === 0;
+  peek = (): Item | undefined => this.#items.at(-1);
+
+  push(item: Item): void {
+    this.#items.push(item);
+    this.#snapshots.set(item, { small: undefined, large: undefined });
+    this.#takeSnapshot(item).catch((error) => globalThis.reportAppWarning('No picture of a history step', error));
+  }
+
+  pop(): Item | undefined {
+    const item = this.#items.pop();
+    if (item) this.#release(item);
+    return item;
+  }
+
+  clear(): void {
+    for (const item of this.#items.splice(0)) this.#discard(item);
+  }
+
+  dropOldest(): void {
+    const item = this.#items.shift();
+    if (item) this.#discard(item);
+  }
+
+  cropToNewLimit(limit: number): void {
+    while (this.count > limit) this.dropOldest();
+  }
+
+  getMoleculesList = (): Item[] => [...this.#items];
+  getSnapshotList = (): (string | undefined)[] => this.#items.map((item) => this.#snapshots.get(item)?.small);
+  getSnapshotListHQ = (): (string | undefined)[] => this.#items.map((item) => this.#snapshots.get(item)?.large);
+
+  #discard(item: Item): void {
+    item.discarded = true;
+    this.#release(item);
+  }
+
+  #release(item: Item): void {
+    const large = this.#snapshots.get(item)?.large;
+    this.#snapshots.delete(item);
+    if (large?.startsWith('blob:')) URL.revokeObjectURL(large);
+  }
+
+  async #takeSnapshot(item: Item): Promise<void> {
+    const snapshot = await Services.getService('sceneService').takeSceneSnapshot();
+    const kept = this.#snapshots.get(item);
+    if (!kept || !snapshot) return;
+    kept.small = snapshot.image;
+    const large = snapshot.imageHQ && (await addressOf(snapshot.imageHQ));
+    if (this.#snapshots.get(item) === kept) kept.large = large;
+    else if (large) URL.revokeObjectURL(large);
+  }
+}
+
+/** Moves a picture of megabytes from a text into a blob of the browser. */
+async function addressOf(dataUrl: string): Promise<string> {
+  const answer = await fetch(dataUrl);
+  return URL.createObjectURL(await answer.blob());
+}

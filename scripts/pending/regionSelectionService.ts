@@ -1,0 +1,29 @@
+import { Services } from '../core/services';
+import type { RegionSelectionService } from '../selection/regionSelectionService';
+import { standIn } from './standIn';
+
+const nothing = () => ({ vertices: [], edges: [], arcs: [], splines: [], polygons: [], faces: [], materials: [] });
+
+Services.addFactory('regionSelectionService', () =>
+  standIn<RegionSelectionService>('regionSelectionService', {
+    populatePickingModes: () => {},
+    setPickingMode: () => {},
+    getActivePickingMode: () => undefined,
+    getActivePickingModeName: () => 'findObject',
+    isPickingModePaused: () => false,
+    pickingModePauseState: (paused) => paused,
+    toggleVertexVisibility: () => {},
+    hasSelection: () => false,
+    getSelectionContainer: () => undefined,
+    getAllSelectionIds: nothing,
+    getSelectionIds: () => [],
+    getSelectionSize: () => 0,
+    areAllElementsSelected: () => false,
+    clearHighlight: () => {},
+    clearLoopSelection: () => {},
+    deselectRegions: () => {},
+    clearSelection: () => {},
+    updateSelection: () => {},
+    updateSelectionStates: () => {},
+  }),
+);
