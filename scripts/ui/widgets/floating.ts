@@ -1,0 +1,83 @@
+import { autoUpdate, computePosition, flip, offset, type Placement, shift, size } from '@floating-ui/dom';
+
+export interface FloatingOptions {
+  placement?: Placement;
+  /** Pixels between anchor and element; the design's small gap when absent. */
+  distance?: number;
+  /** At least as wide as the anchor. */
+  matchWidth?: boolean;
+}
+
+/** A distance of the design in pixels. */
+export function readDistance(token: `--${string}`): number {
+  return Number.parseFloat(getComputedStyle(document.body).getPropertyValue(token)) || 0;
+}
+
+/** Keeps an element beside its anchor and inside the window until the answered function is called. */
+export function keepBeside(anchor: Element, floating: HTMLElement, options: FloatingOptions = {}): () => void {
+  const { placement = 'bottom-start', distance = readDistance('--gap-small'), matchWidth = false } = options;
+  const margin = readDistance('--gap-small');
+  const place = async () => {
+    const { x, y } = await computePosition(anchor, floating, {
+      strategy: 'fixed',
+      placement,
+      middleware: [
+        offset(distance),
+        flip({ padding: margin }),
+        shift({ padding: margin }),
+        size({
+          padding: margin,
+          apply({ rects, availableHeight, elements }) {
+            elements.floating.style.setProperty('--available-height', `${Math.floor(availableHeight)}px`);
+            if (matchWidth) elements.floating.style.minWidth = `${rects.reference.width}px`;
+          },
+        }),
+      ],
+    });
+    Object.assign(floating.style, { left: `${Math.round(x)}px`, top: `${Math.round(y)}px` });
+  };
+  floating.classList.add('floating');
+  return autoUpdate(anchor, floating, place);
+}
+
+/**
+ * Calls `close` when the user turns away from the elements: a press or the focus elsewhere, Esc, or another window.
+ * Answers the function that stops watching.
+ */
+export function closeWhenLeft(elements: readonly Element[], close: (byKey: boolean) => void): () => void {
+  const isInside = (target: EventTarget | null) =>
+    target instanceof Node && elements.some((element) => element.contains(target));
+  const leave = (event: Event) => {
+    if (!isInside(event.target)) close(false);
+  };
+  const leaveWindow = (event: Event) => {
+    if (event.target === window) close(false);
+  };
+  const closeByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    swallowKeyUp(event.key);
+    close(true);
+  };
+  document.addEventListener('pointerdown', leave, true);
+  document.addEventListener('focusin', leave, true);
+  window.addEventListener('blur', leaveWindow);
+  window.addEventListener('keydown', closeByKey, true);
+  return () => {
+    document.removeEventListener('pointerdown', leave, true);
+    document.removeEventListener('focusin', leave, true);
+    window.removeEventListener('blur', leaveWindow);
+    window.removeEventListener('keydown', closeByKey, true);
+  };
+}
+
+/** The release of a key that a widget has used must not act as a hot key. */
+export function swallowKeyUp(key: string): void {
+  const swallow = (event: KeyboardEvent) => {
+    if (event.key !== key) return;
+    event.stopImmediatePropagation();
+    window.removeEventListener('keyup', swallow, true);
+  };
+  window.addEventListener('keyup', swallow, true);
+}

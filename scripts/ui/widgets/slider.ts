@@ -1,0 +1,169 @@
+import { MathUtils } from 'three';
+
+const { clamp } = MathUtils;
+
+/** One value, or the low and the high end of a range. */
+export type SliderValues = readonly [number] | readonly [low: number, high: number];
+
+export interface SliderOptions {
+  id?: string | undefined;
+  min: number;
+  max: number;
+  /** Absent or 0: any value. */
+  step?: number | undefined;
+  values: SliderValues;
+  started?(values: SliderValues): void;
+  /** While a handle is dragged. */
+  slid?(values: SliderValues): void;
+  /** By a key. */
+  changed?(values: SliderValues): void;
+  stopped?(values: SliderValues): void;
+}
+
+const STEPS_OF_KEYS: Record<string, number> = {
+  ArrowRight: 1,
+  ArrowUp: 1,
+  ArrowLeft: -1,
+  ArrowDown: -1,
+  PageUp: 10,
+  PageDown: -10,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
+};
+
+/** A track with a handle, or two for a range, in place of the field that stands before it. */
+export class Slider {
+  readonly element = document.createElement('div');
+  readonly #field: HTMLElement;
+  readonly #options: SliderOptions;
+  readonly #handles: HTMLElement[];
+  #min: number;
+  #max: number;
+  #values: SliderValues;
+
+  constructor(field: HTMLElement, options: SliderOptions) {
+    this.#field = field;
+    this.#options = options;
+    this.#min = options.min;
+    this.#max = options.max;
+    this.#values = options.values;
+    this.#handles = options.values.map(makeHandle);
+    this.element.className = options.values.length === 2 ? 'slider slider-range' : 'slider';
+    if (options.id) this.element.id = options.id;
+    const selection = document.createElement('div');
+    selection.className = 'slider-selection';
+    this.element.append(selection, ...this.#handles);
+    this.element.addEventListener('pointerdown', (event) => this.#press(event));
+    this.element.addEventListener('keydown', (event) => this.#useKey(event));
+    field.classList.add('slider-field');
+    field.after(this.element);
+    this.#draw();
+  }
+
+  getValues(): SliderValues {
+    return this.#values;
+  }
+
+  setValues(values: SliderValues): void {
+    this.#values = values;
+    this.#draw();
+  }
+
+  setLimits(min: number, max: number): void {
+    this.#min = min;
+    this.#max = max;
+    this.#draw();
+  }
+
+  destroy(): void {
+    this.#field.classList.remove('slider-field');
+    this.element.remove();
+  }
+
+  #press(event: PointerEvent): void {
+    if (event.button !== 0 || this.element.classList.contains('disabled')) return;
+    event.preventDefault();
+    const pressed = this.#valueAt(event.clientX);
+    const index = this.#nearestEnd(pressed);
+    // Moving the focus here commits a number that is being typed elsewhere.
+    this.#handles[index]?.focus({ preventScroll: true });
+    this.element.setPointerCapture(event.pointerId);
+    this.#options.started?.(this.#values);
+    if (event.target !== this.#handles[index]) this.#slide(index, pressed);
+    const move = ({ clientX }: PointerEvent) => this.#slide(index, this.#valueAt(clientX));
+    this.element.addEventListener('pointermove', move);
+    this.element.addEventListener(
+      'lostpointercapture',
+      () => {
+        this.element.removeEventListener('pointermove', move);
+        this.#options.stopped?.(this.#values);
+      },
+      { once: true },
+    );
+  }
+
+  #useKey(event: KeyboardEvent): void {
+    const steps = STEPS_OF_KEYS[event.key];
+    const index = this.#handles.findIndex((handle) => handle === event.target);
+    const value = this.#values[index];
+    if (steps === undefined || value === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.#move(index, value + steps * (this.#options.step || (this.#max - this.#min) / 100));
+    this.#options.changed?.(this.#values);
+  }
+
+  #valueAt(x: number): number {
+    const { left, width } = this.element.getBoundingClientRect();
+    return this.#min + clamp((x - left) / (width || 1), 0, 1) * (this.#max - this.#min);
+  }
+
+  #nearestEnd(value: number): number {
+    const [low, high = low] = this.#values;
+    if (this.#values.length === 1) return 0;
+    return low === high ? Number(value > low) : Number(Math.abs(value - high) < Math.abs(value - low));
+  }
+
+  #slide(index: number, value: number): void {
+    const before = this.#values[index];
+    this.#move(index, value);
+    if (this.#values[index] !== before) this.#options.slid?.(this.#values);
+  }
+
+  /** The ends of a range never pass each other. */
+  #move(index: number, value: number): void {
+    const next = this.#snap(value);
+    const [low, high] = this.#values;
+    if (high === undefined) this.#values = [next];
+    else this.#values = index === 0 ? [Math.min(next, high), high] : [low, Math.max(next, low)];
+    this.#draw();
+  }
+
+  #snap(value: number): number {
+    const { step } = this.#options;
+    const snapped = step ? Number((this.#min + Math.round((value - this.#min) / step) * step).toFixed(9)) : value;
+    return clamp(snapped, this.#min, this.#max);
+  }
+
+  #draw(): void {
+    const length = this.#max - this.#min;
+    const share = (value: number) => (length > 0 ? clamp((value - this.#min) / length, 0, 1) : 0);
+    const [low, high] = this.#values;
+    this.element.style.setProperty('--low', String(high === undefined ? 0 : share(low)));
+    this.element.style.setProperty('--high', String(share(high ?? low)));
+    for (const [index, handle] of this.#handles.entries()) {
+      handle.setAttribute('aria-valuemin', String(this.#min));
+      handle.setAttribute('aria-valuemax', String(this.#max));
+      handle.setAttribute('aria-valuenow', String(this.#values[index]));
+    }
+  }
+}
+
+function makeHandle(): HTMLElement {
+  const handle = document.createElement('div');
+  handle.className = 'slider-handle';
+  // The number beside the slider is the keyboard's way to the value.
+  handle.tabIndex = -1;
+  handle.setAttribute('role', 'slider');
+  return handle;
+}
