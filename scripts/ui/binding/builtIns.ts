@@ -1,6 +1,6 @@
 import DOMPurify from 'dompurify';
 import { isCallable } from '../../core/namespace';
-import { type Binding, registerBinder, registerFormatter } from './registry';
+import { type Binder, type Binding, registerBinder, registerFormatter } from './registry';
 import { toText } from './view';
 
 const REFUSED_ADDRESS = /^\s*(javascript|vbscript|data:text\/html)/i;
@@ -59,20 +59,33 @@ function stopListening(_: HTMLElement, binding: Binding): void {
 }
 
 /** Handlers get the event and the names in reach; one that fails is reported and stays in place. */
-registerBinder('on-*', {
-  bind(_: HTMLElement, binding: Binding) {
-    listen(binding, binding.rest, (event) => {
-      try {
-        const handler = binding.read();
-        const owner = binding.keypath.includes('.') ? ownerOfHandler(binding) : binding.model;
-        if (isCallable(handler)) Reflect.apply(handler, owner, [event, binding.scope]);
-      } catch (error) {
-        globalThis.reportAppError(error);
-      }
-    });
-  },
-  unbind: stopListening,
-});
+function callHandlerOn(toEventName: (rest: string) => string): Binder {
+  return {
+    bind(_: HTMLElement, binding: Binding) {
+      listen(binding, toEventName(binding.rest), (event) => {
+        try {
+          const handler = binding.read();
+          const owner = binding.keypath.includes('.') ? ownerOfHandler(binding) : binding.model;
+          if (isCallable(handler)) Reflect.apply(handler, owner, [event, binding.scope]);
+        } catch (error) {
+          globalThis.reportAppError(error);
+        }
+      });
+    },
+    unbind: stopListening,
+  };
+}
+
+registerBinder(
+  'on-*',
+  callHandlerOn((name) => name),
+);
+
+/** Controls name their events with a colon, which no attribute can hold: `rv-when-slider-stop` hears "slider:stop". */
+registerBinder(
+  'when-*',
+  callHandlerOn((name) => name.replaceAll('-', ':')),
+);
 
 function ownerOfHandler({ model, keypath }: Binding): unknown {
   const path = keypath.split('.').slice(0, -1);
