@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import express, { type ErrorRequestHandler, type Request, Router } from 'express';
 import { Accounts } from './accounts';
 import { refuseForeigners } from './border';
+import { createContentService } from './content/contentApi';
 import { createEditorApi } from './editorApi';
 import { type SecurityRecord, Sessions } from './sessions';
 import { createSignIn } from './signIn';
@@ -31,11 +32,16 @@ const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
 /** The maker's web services, small and real: accounts, sign-in and what the editor asks for. */
 export function createServices({ dataFolder, port }: ServicesOptions): MakersServices {
   const accounts = new Accounts(dataFolder);
-  const signIn = createSignIn(accounts, new Sessions(dataFolder, accounts), port);
+  const sessions = new Sessions(dataFolder, accounts);
+  const signIn = createSignIn(accounts, sessions, port);
+  const content = createContentService({
+    findFolder: (accountId) => path.join(dataFolder, 'content', accountId),
+    findAccount: async (token) => (await sessions.find(token))?.user,
+  });
   const router = Router();
   router.use(refuseForeigners(port));
   router.use('/auth', express.json(), signIn.router);
-  router.use('/api/editor', express.json({ limit: '5mb' }), createEditorApi());
+  router.use('/api/editor', content, express.json({ limit: '5mb' }), createEditorApi());
   router.use('/pages', express.static(pages, { index: false }));
   router.get('/login', (_request, response) => response.sendFile(path.join(pages, 'login.html')));
   router.use(answerFailure);

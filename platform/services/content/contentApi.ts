@@ -1,0 +1,191 @@
+import express, { type ErrorRequestHandler, type Request, type Response, Router } from 'express';
+import { ContentError } from './contentError';
+import { ContentStore, type ListEntry } from './contentStore';
+import { type Disk, nodeDisk } from './disk';
+import { type StoreLog, storeKey } from './fileStore';
+import { type ItemType, readMetadata, type StoredItem, writeMetadata } from './metadata';
+import { createPersonalRoutes } from './personalRoutes';
+import { nextUpdate, Transactions } from './transactions';
+
+export interface ContentServiceOptions {
+  /** The folder that holds an account's content. */
+  findFolder(accountId: string): string;
+  /** Who is behind a bearer token. */
+  findAccount(token: string): Promise<{ id: string } | undefined>;
+  disk?: Disk;
+  log?: StoreLog;
+}
+
+interface AccountContent {
+  store: ContentStore;
+  transactions: Transactions;
+}
+
+const UPLOADED_RELATIONS = [
+  'objectGeometry',
+  'texture',
+  'referenceImage',
+  'alphaBrush',
+  'envMapImage',
+  'preview',
+  'guide',
+];
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '');
+
+function readType(value: unknown): ItemType {
+  if (value === 'project' || value === 'savedObjects') return value;
+  throw new ContentError(404, 'There is no content of this type.');
+}
+
+const describe = ({ id, key, name, created, updated }: StoredItem) => ({ id, key, name, created, updated });
+
+const describeEntry = ({ recycled, ...entry }: ListEntry) => entry;
+
+const isDiskFull = (error: NodeJS.ErrnoException) => ['ENOSPC', 'EDQUOT'].includes(error.code ?? '');
+
+const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
+  const hasLeft = request.destroyed && !request.complete;
+  if (hasLeft) return;
+  if (response.headersSent) return next(error);
+  if (error instanceof ContentError) return void response.status(error.status).json({ message: error.message });
+  if (isDiskFull(error)) return void response.status(507).json({ message: 'The disk is full. Nothing was changed.' });
+  next(error);
+};
+
+/** A picture in a page cannot send a header, so previews also take the token from the address. */
+function readToken(request: Request): string | undefined {
+  const bearer = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
+  const isPreview = request.method === 'GET' && /\/related-file\/[^/]+\/preview\/[^/]+$/.test(request.path);
+  return bearer ?? (isPreview ? text(request.query['access_token']) : undefined);
+}
+
+function sendFile(store: ContentStore, key: string, response: Response): void {
+  if (!store.files.has(key)) throw new ContentError(404, 'This file does not exist.');
+  const { pathname, type } = store.files.getImage(key);
+  response.set({
+    'Content-Type': type,
+    'Cache-Control': 'private, no-cache',
+    // What somebody uploaded never runs as a page of this address.
+    'Content-Security-Policy': "default-src 'none'; sandbox",
+    'X-Content-Type-Options': 'nosniff',
+  });
+  response.sendFile(pathname, { dotfiles: 'allow', cacheControl: false });
+}
+
+/** Projects, saved objects, presets and folders, for the accounts that the bearer tokens name. */
+export function createContentService(options: ContentServiceOptions): Router {
+  const contents = new Map<string, AccountContent>();
+  const open = (folder: string): AccountContent => {
+    const store = new ContentStore(folder, options.disk ?? nodeDisk, options.log);
+    return { store, transactions: new Transactions(store) };
+  };
+  const contentOf = (response: Response): AccountContent => response.locals['content'];
+
+  const router = Router();
+  router.use(['/content', '/my', '/related-files', '/sys/explore-by-token'], async (request, response, next) => {
+    const token = readToken(request);
+    const account = token && (await options.findAccount(token));
+    if (!account) throw new ContentError(401, 'Sign in first.');
+    const folder = options.findFolder(account.id);
+    const content = contents.get(folder) ?? open(folder);
+    contents.set(folder, content);
+    content.transactions.settle();
+    response.locals['content'] = content;
+    next();
+  });
+
+  // Files go to the disk as they arrive: these routes stand before the reader of JSON bodies.
+  router.post('/content/transactions/:id/upload/:relation/:tag', async (request, response) => {
+    const { id, relation, tag } = request.params;
+    if (!UPLOADED_RELATIONS.includes(relation)) throw new ContentError(400, `Unsupported relation type ${relation}`);
+    const contentType = request.headers['content-type'] ?? 'application/octet-stream';
+    const contentSize = await contentOf(response).transactions.upload(id, relation, tag, contentType, request);
+    const separator = relation === 'objectGeometry' ? tag.lastIndexOf('_') : -1;
+    response.json({
+      transactionId: id,
+      relationType: relation,
+      objectId: separator > 0 ? tag.slice(0, separator) : tag,
+      versionId: separator > 0 ? tag.slice(separator + 1) : null,
+      contentType,
+      contentSize,
+    });
+  });
+  router.post('/related-files/:id/:relation/:tag', async (request, response) => {
+    const { id, relation, tag } = request.params;
+    const { store } = contentOf(response);
+    if (!store.findItem('project', id)) store.getItem('savedObjects', id);
+    const contentType = request.headers['content-type'] ?? 'application/octet-stream';
+    const contentSize = await store.files.receiveImage(storeKey('related', id, relation, tag), contentType, request);
+    response.json({ contentType, contentSize });
+  });
+
+  router.use(express.json({ limit: '256mb' }));
+
+  router.post('/content/transactions/:id/update-metadata', ({ params, body }, response) => {
+    response.json(contentOf(response).transactions.updateMetadata(params.id, readMetadata(body)));
+  });
+  router.post('/content/transactions/:id/commit', ({ params }, response) => {
+    response.json(contentOf(response).transactions.commit(params.id));
+  });
+
+  router.get('/content/personal/:type/count', ({ params }, response) => {
+    response.json({ count: contentOf(response).store.listItems(readType(params.type)).length });
+  });
+  router.get('/content/personal/:type/find', ({ params }, response) => {
+    response.json({ items: contentOf(response).store.listItems(readType(params.type)).map(describeEntry) });
+  });
+  router.get('/content/personal/:type/get/:id', ({ params, query }, response) => {
+    const { store, transactions } = contentOf(response);
+    const type = readType(params.type);
+    const stored = store.findItem(type, params.id);
+    const item = stored ?? transactions.findUncommitted(type, params.id) ?? store.getItem(type, params.id);
+    if (stored && query['forEditing'] === 'true') store.countOpening(type, stored);
+    response.json(writeMetadata(item));
+  });
+  router.get('/content/personal/:type/related-file/:id/:relation/:tag', ({ params }, response) => {
+    const { store } = contentOf(response);
+    const type = readType(params.type);
+    const item = store.getItem(type, params.id);
+    const isGeometry = params.relation === 'objectGeometry';
+    const related = storeKey('related', item.id, params.relation, params.tag);
+    sendFile(store, isGeometry ? store.findGeometry(type, item, params.tag) : related, response);
+  });
+  router.post('/content/personal/:type/rename/:id', ({ params, body }, response) => {
+    const { store } = contentOf(response);
+    const type = readType(params.type);
+    const item = store.getItem(type, params.id);
+    const renamed = { ...item, name: text(body?.newName) || item.name, updated: nextUpdate(item.updated) };
+    store.replaceItem(type, renamed);
+    response.json(describe(renamed));
+  });
+  router.post('/content/personal/:type/change-folder/:id', ({ params, body }, response) => {
+    const { store } = contentOf(response);
+    const type = readType(params.type);
+    const item = { ...store.getItem(type, params.id), folderKey: text(body?.folderKey) || undefined };
+    store.replaceItem(type, item);
+    response.json(describe(item));
+  });
+  router.delete('/content/personal/:type/recycle/:id', ({ params }, response) => {
+    const { store } = contentOf(response);
+    const type = readType(params.type);
+    const item = store.getItem(type, params.id);
+    store.replaceItem(type, { ...item, recycled: true });
+    response.json(describe(item));
+  });
+  router.post('/content/personal/:verb/:type/:id', ({ params, body }, response) => {
+    const { verb, id } = params;
+    if (verb !== 'create' && verb !== 'update') throw new ContentError(404, 'Items are created or updated.');
+    response.json(contentOf(response).transactions.start(verb, readType(params.type), id, readMetadata(body)));
+  });
+
+  router.use(
+    '/my',
+    createPersonalRoutes((response) => contentOf(response).store),
+  );
+  router.get('/sys/explore-by-token', () => {
+    throw new ContentError(404, 'This shared project does not exist.');
+  });
+  router.use(answerFailure);
+  return router;
+}

@@ -1,0 +1,143 @@
+import path from 'node:path';
+import type { Readable } from 'node:stream';
+import { type Disk, nodeDisk, temporaryName, UNFINISHED } from './disk';
+import { recoverProject } from './recoveredProject';
+
+export interface StoreLog {
+  info(message: string): void;
+  error(message: string, error: unknown): void;
+}
+
+const errorsOnly: StoreLog = { info: () => {}, error: (message, error) => console.error(message, error) };
+
+const BACKUP = '.backup';
+const TYPE = '.type';
+
+const encodeCharacter = (character: string) =>
+  [...Buffer.from(character)].map((byte) => `%${byte.toString(16).padStart(2, '0')}`).join('');
+
+/** Makes a key of parts that may come from outside: no part reaches another folder or another letter case's file. */
+export function storeKey(kind: string, ...parts: readonly string[]): string {
+  return [kind, ...parts.map((part) => part.replace(/[^a-z0-9_-]/gu, encodeCharacter))].join('.');
+}
+
+export const decodeKeyPart = (part: string) => decodeURIComponent(part);
+
+/** Documents and images as files named by their keys; every document has a backup twin, every image a type twin. */
+export class FileStore {
+  readonly folder: string;
+  readonly disk: Disk;
+  readonly #log: StoreLog;
+
+  constructor(folder: string, disk: Disk = nodeDisk, log: StoreLog = errorsOnly) {
+    this.folder = folder;
+    this.disk = disk;
+    this.#log = log;
+    disk.makeFolder(folder);
+  }
+
+  filePath(key?: string): string {
+    return key === undefined ? this.folder : path.join(this.folder, key);
+  }
+
+  listFinished(): string[] {
+    return this.disk.list(this.folder).filter((name) => !name.endsWith(UNFINISHED));
+  }
+
+  /** Clears away what a kill in the middle of a write left behind. */
+  removeUnfinished(): void {
+    for (const name of this.disk.list(this.folder)) {
+      if (name.endsWith(UNFINISHED)) this.disk.remove(this.filePath(name));
+    }
+  }
+
+  has(key: string): boolean {
+    return this.disk.exists(this.filePath(key));
+  }
+
+  hasJSON(key: string): boolean {
+    return this.has(key) || this.has(key + BACKUP);
+  }
+
+  /** Reads the document, else its backup; of a project that lost both, what its geometry files still tell. */
+  readJSON(key: string): unknown {
+    let failure: unknown;
+    for (const twin of [key, key + BACKUP]) {
+      if (twin !== key && !this.has(twin)) continue;
+      try {
+        this.#log.info(`Reading json file ${this.filePath(twin)}`);
+        return JSON.parse(this.disk.read(this.filePath(twin)).toString('utf8'));
+      } catch (error) {
+        this.#log.error(`${twin} cannot be read.`, error);
+        failure = error;
+      }
+    }
+    const projectId = /^project\.(.+)$/.exec(key)?.[1];
+    const objects = projectId === undefined ? [] : this.findObjectsOf(projectId);
+    if (projectId === undefined || objects.length === 0) throw failure;
+    return recoverProject(decodeKeyPart(projectId), objects);
+  }
+
+  /** The objects of which the project, named as in its key, still has geometry. */
+  findObjectsOf(projectId: string): string[] {
+    const prefix = `geometry.${projectId}.`;
+    const files = this.listFinished().filter((name) => name.startsWith(prefix));
+    return [...new Set(files.map((name) => decodeKeyPart(name.split('.')[2] ?? '')))];
+  }
+
+  /** Whoever reads meanwhile, or after a power cut, finds the old or the new document. */
+  writeJSON(key: string, value: unknown): void {
+    const text = JSON.stringify(value);
+    this.writeFlushed(key, text);
+    this.writeFlushed(key + BACKUP, text);
+  }
+
+  deleteJSON(key: string): void {
+    this.disk.remove(this.filePath(key));
+    this.disk.remove(this.filePath(key + BACKUP));
+  }
+
+  getImage(key: string): { pathname: string; type: string } {
+    const type = this.has(key + TYPE) ? this.disk.read(this.filePath(key + TYPE)).toString('utf8') : 'image/png';
+    return { pathname: this.filePath(key), type };
+  }
+
+  writeImage(key: string, bytes: Uint8Array, type: string): void {
+    this.writeFlushed(key + TYPE, type);
+    this.writeFlushed(key, bytes);
+  }
+
+  /** Takes a body as it arrives; a body that breaks off leaves the image as it was. */
+  async receiveImage(key: string, type: string, body: Readable): Promise<number> {
+    const temporary = temporaryName(this.filePath(key));
+    try {
+      const size = await this.disk.receive(temporary, body);
+      this.writeFlushed(key + TYPE, type);
+      this.disk.rename(temporary, this.filePath(key));
+      this.disk.flush(this.folder);
+      return size;
+    } catch (error) {
+      this.disk.remove(temporary);
+      throw error;
+    }
+  }
+
+  deleteImage(key: string): void {
+    this.disk.remove(this.filePath(key));
+    this.disk.remove(this.filePath(key + TYPE));
+  }
+
+  writeFlushed(name: string, content: string | Uint8Array): void {
+    const file = this.filePath(name);
+    const temporary = temporaryName(file);
+    try {
+      this.disk.write(temporary, content);
+      this.disk.flush(temporary);
+      this.disk.rename(temporary, file);
+    } catch (error) {
+      this.disk.remove(temporary);
+      throw error;
+    }
+    this.disk.flush(this.folder);
+  }
+}
