@@ -1,0 +1,120 @@
+import { type Binding, registerBinder } from '../binding/registry';
+import { fireControlEvent } from '../widgets/controlEvent';
+import { swallowKeyUp } from '../widgets/floating';
+import { dropState, findState, keepState, registerWithTemplate } from './controlTemplate';
+
+const STATE = 'editableText';
+
+/** A text that a click makes editable; other code finds it as the element's "editableText". */
+class EditableText {
+  readonly linkElement: HTMLElement;
+  readonly inputUI: HTMLFormElement;
+  readonly inputBox: HTMLInputElement;
+  value = '';
+  inputVisible = false;
+  /** The next click does not open the input: whoever set this has refused it. */
+  blockNextActivation = false;
+  readonly #binding: Binding<string>;
+  readonly #listeners = new AbortController();
+
+  constructor(element: HTMLElement, markup: string, binding: Binding<string>) {
+    this.linkElement = element;
+    this.#binding = binding;
+    element.insertAdjacentHTML('afterend', markup);
+    const form = element.nextElementSibling;
+    const box = form?.querySelector('input');
+    if (!(form instanceof HTMLFormElement) || !box) throw new Error('The template of the editable text has no form.');
+    this.inputUI = form;
+    this.inputBox = box;
+    box.maxLength = Number(element.dataset['maxlength'] ?? -1);
+    this.#listen();
+  }
+
+  show(text: string): void {
+    this.value = text;
+    this.linkElement.textContent = text;
+    this.inputBox.value = text;
+  }
+
+  destroy(): void {
+    this.#listeners.abort();
+    this.inputUI.remove();
+  }
+
+  #listen(): void {
+    const { signal } = this.#listeners;
+    this.linkElement.addEventListener('click', (event) => this.#open(event), { signal });
+    this.linkElement.addEventListener('blockNextActivation', () => this.#refuse(), { signal });
+    this.inputUI.addEventListener('submit', (event) => {
+      event.preventDefault();
+      this.#commit();
+    });
+    this.inputBox.addEventListener('blur', () => this.#commit());
+    for (const name of ['keydown', 'keyup', 'keypress'] as const) {
+      this.inputBox.addEventListener(name, (event) => event.stopPropagation());
+    }
+    this.inputBox.addEventListener('keydown', (event) => this.#useKey(event));
+    const leave = (event: Event) => {
+      if (event.target !== this.inputBox) this.#commit();
+    };
+    document.addEventListener('pointerdown', leave, { capture: true, signal });
+  }
+
+  #open(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.blockNextActivation) {
+      this.blockNextActivation = false;
+      return;
+    }
+    this.#setOpen(true);
+    this.inputBox.focus();
+    this.inputBox.select();
+  }
+
+  #refuse(): void {
+    this.blockNextActivation = true;
+    this.#commit();
+  }
+
+  #useKey(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' && event.key !== 'Enter') return;
+    event.preventDefault();
+    swallowKeyUp(event.key);
+    if (event.key === 'Escape') {
+      this.inputBox.value = this.value;
+      this.#setOpen(false);
+    } else this.#commit();
+  }
+
+  #commit(): void {
+    if (!this.inputVisible) return;
+    this.#setOpen(false);
+    this.show(this.inputBox.value);
+    this.#binding.publish(this.#binding.model, this.#binding.keypath, this.value);
+    fireControlEvent(this.linkElement, 'change', { value: this.value });
+  }
+
+  #setOpen(open: boolean): void {
+    this.inputVisible = open;
+    this.linkElement.classList.toggle('hidden', open);
+    this.inputUI.classList.toggle('hidden', !open);
+  }
+}
+
+registerWithTemplate('ui-controls/editable-text/input-template.html', (markup) => {
+  registerBinder<string>('editable-text', {
+    block: true,
+    bind(element: HTMLElement, binding: Binding<string>) {
+      element.classList.add('editable-text-display');
+      keepState(element, STATE, new EditableText(element, markup, binding));
+    },
+    unbind(element) {
+      findState<EditableText>(element, STATE)?.destroy();
+      element.classList.remove('editable-text-display');
+      dropState(element, STATE);
+    },
+    routine: (element, value) => findState<EditableText>(element, STATE)?.show(String(value ?? '')),
+    getValue: (element) => findState<EditableText>(element, STATE)?.value,
+  });
+});

@@ -1,0 +1,204 @@
+import { Services } from '../../core/services';
+import { type Binding, registerBinder } from '../binding/registry';
+import { fireControlEvent, readTold } from '../widgets/controlEvent';
+import { swallowKeyUp } from '../widgets/floating';
+import { AFTER_ATTRIBUTES, dropState, findState, keepState, registerWithTemplate } from './controlTemplate';
+
+const STATE = 'numericBoxAPI';
+const LIMIT_EVENTS = ['limits-changed', 'leftbox:limits-changed', 'rightbox:limits-changed'] as const;
+
+interface NewLimits {
+  min?: number;
+  max?: number;
+  value?: number;
+}
+
+/** A number field that keeps its value inside its limits; panels reach it as the element's "numericBoxAPI". */
+export class NumericBox {
+  readonly element: HTMLElement;
+  readonly input: HTMLInputElement;
+  readonly binding: Binding<number>;
+  value = 0;
+  min = 0;
+  max = 0;
+  maxDecimals = 0;
+  spinStep = 1;
+  spinnerMode = false;
+
+  constructor(element: HTMLElement, markup: string, binding: Binding<number>) {
+    this.element = element;
+    this.binding = binding;
+    element.innerHTML = markup;
+    const input = element.querySelector('input');
+    if (!input) throw new Error('The template of the numeric box holds no input.');
+    this.input = input;
+    input.disabled = this.#readSetting('disabled') !== undefined;
+    this.readLimits();
+    this.#listen();
+  }
+
+  /** Takes limits, step and decimals from the element's attributes. */
+  readLimits(): void {
+    const step = this.#readSetting('step');
+    const decimals = this.element.dataset['decimals'];
+    this.spinStep = Number(step) || 1;
+    this.maxDecimals = decimals === 'true' ? 2 : Number(decimals) || 0;
+    this.input.step = step === undefined ? 'any' : String(this.spinStep);
+    this.#setLimits(Number(this.#readSetting('min') ?? 0), Number(this.#readSetting('max') ?? 9999));
+  }
+
+  readValue(): number {
+    return this.input.valueAsNumber || 0;
+  }
+
+  cropValue(value: number, withoutDecimals = false): number {
+    const decimals = withoutDecimals ? 0 : this.maxDecimals;
+    return Services.codeService.cropValueToBounds(value, this.min, this.max, decimals);
+  }
+
+  writeValue(value: number): void {
+    if (value !== this.value) this.value = this.cropValue(value);
+    this.revertValue();
+  }
+
+  /** The input shows the stored value again. */
+  revertValue(): void {
+    this.input.value = String(this.value);
+  }
+
+  getValue(): number {
+    return this.cropValue(this.value);
+  }
+
+  setValue(value: number, publish = false): void {
+    this.writeValue(value);
+    if (publish) this.publishNewValue();
+  }
+
+  publishNewValue(): void {
+    const value = this.getValue();
+    this.binding.publish(this.binding.model, this.binding.keypath, value);
+    fireControlEvent(this.element, 'change', { value });
+  }
+
+  #readSetting(name: string): string | undefined {
+    return this.element.getAttribute(name) ?? this.element.dataset[name];
+  }
+
+  #setLimits(min: number, max: number): void {
+    this.min = min;
+    this.max = max;
+    // Equal limits mean that there are none.
+    for (const [name, limit] of Object.entries({ min, max })) {
+      if (min === max) this.input.removeAttribute(name);
+      else this.input.setAttribute(name, String(limit));
+    }
+  }
+
+  #listen(): void {
+    const { input } = this;
+    for (const name of LIMIT_EVENTS) this.element.addEventListener(name, (event) => this.#changeLimits(event));
+    input.addEventListener('mousedown', () => {
+      this.spinnerMode = true;
+    });
+    const endSpinning = () =>
+      setTimeout(() => {
+        this.spinnerMode = false;
+      }, 10);
+    input.addEventListener('mouseup', endSpinning);
+    input.addEventListener('mouseleave', endSpinning);
+    input.addEventListener('change', (event) => this.#takeInput(event));
+    input.addEventListener('focus', () => input.select());
+    input.addEventListener('blur', () => this.#leave());
+    input.addEventListener('keydown', (event) => this.#useKey(event));
+    input.addEventListener('wheel', (event) => this.#turnWheel(event), { passive: false });
+  }
+
+  #changeLimits(event: Event): void {
+    const limits = readTold(event, 'newLimits') as NewLimits | undefined;
+    if (!limits) {
+      this.readLimits();
+      return;
+    }
+    this.#setLimits(limits.min ?? this.min, limits.max ?? this.max);
+    if (readTold(event, 'skipValueUpdate') !== true) this.setValue(limits.value ?? this.value, true);
+  }
+
+  #takeInput(event: Event): void {
+    event.stopPropagation();
+    const typed = this.readValue();
+    const value = this.spinnerMode ? Math.round(typed / this.spinStep) * this.spinStep : typed;
+    if (value === this.value) this.revertValue();
+    else this.setValue(value, true);
+  }
+
+  #leave(): void {
+    const value = this.input.checkValidity() ? this.cropValue(this.readValue()) : this.value;
+    if (value !== this.value) this.setValue(value, true);
+    else this.revertValue();
+  }
+
+  #useKey(event: KeyboardEvent): void {
+    if (event.key === 'Enter') this.#confirm(event);
+    else if (event.key === 'Escape') this.#restore(event);
+    else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      event.preventDefault();
+      this.#count(event.key === 'ArrowUp' ? 1 : -1);
+    }
+  }
+
+  #confirm(event: KeyboardEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!this.input.checkValidity()) return;
+    this.value = this.cropValue(this.readValue());
+    this.revertValue();
+    this.publishNewValue();
+    Services.hotKeysService.activateViewportScope();
+  }
+
+  #restore(event: KeyboardEvent): void {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    swallowKeyUp(event.key);
+    this.revertValue();
+    this.publishNewValue();
+    setTimeout(() => Services.hotKeysService.activateViewportScope(), 10);
+  }
+
+  #turnWheel(event: WheelEvent): void {
+    if (document.activeElement !== this.input) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const turn = Math.round(Services.browserDetector.computeMouseWheelPercentage(event));
+    if (turn !== 0) this.#count(Math.sign(turn));
+  }
+
+  /** Shows the next whole number; it counts once the input is left or Enter is pressed. */
+  #count(steps: number): void {
+    this.input.value = String(this.cropValue(Math.floor(this.readValue()) + steps, true));
+  }
+}
+
+function getBox(element: HTMLElement): NumericBox {
+  const box = findState<NumericBox>(element, STATE);
+  if (!box) throw new Error(`numeric box api is not ready for element ${element.outerHTML}`);
+  return box;
+}
+
+registerWithTemplate('ui/controls/numeric-box.html', (markup) => {
+  registerBinder<number>('numeric-box', {
+    priority: AFTER_ATTRIBUTES,
+    block: true,
+    bind(element: HTMLElement, binding: Binding<number>) {
+      element.classList.add('numeric-box');
+      keepState(element, STATE, new NumericBox(element, markup, binding));
+    },
+    unbind(element) {
+      element.classList.remove('numeric-box');
+      dropState(element, STATE);
+    },
+    routine: (element, value) => getBox(element).setValue(Number(value) || 0),
+    getValue: (element) => getBox(element).getValue(),
+  });
+});
