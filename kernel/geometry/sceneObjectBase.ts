@@ -1,9 +1,7 @@
-import { Box3, type BufferGeometry, type Color, type Material, type Object3D, Mesh as ThreeMesh } from 'three';
+import { Box3, type BufferGeometry, type Material, type Object3D, Mesh as ThreeMesh } from 'three';
 import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
 import type { Dimension, DimensionType, Group, Ids, SceneObject, Units } from './contracts';
-
-const sixDigits = (color: Color) => color.getHexString();
 
 interface KernelGeometry extends BufferGeometry {
   _groupObject: Group;
@@ -11,10 +9,10 @@ interface KernelGeometry extends BufferGeometry {
 }
 
 /** What a mesh and a sketch have in common: the editor's flags, the part tree and the attached dimensions. */
-export abstract class SceneObjectBase<
-  G extends KernelGeometry,
-  M extends Material | Material[],
-> extends ThreeMesh<G, M> {
+export abstract class SceneObjectBase<G extends KernelGeometry, M extends Material | Material[]> extends ThreeMesh<
+  G,
+  M
+> {
   selected = false;
   locked = false;
   open = false;
@@ -92,10 +90,6 @@ export abstract class SceneObjectBase<
   protected roundPosition(scale: number, digits: number): void {
     const { x, y, z } = this.position;
     this.position.set(roundFloat(x, scale, digits), roundFloat(y, scale, digits), roundFloat(z, scale, digits));
-  }
-
-  protected hitColor(color: Color): string {
-    return sixDigits(color);
   }
 
   protected abstract asSceneObject(): SceneObject;

@@ -1,0 +1,38 @@
+import { CanvasTexture, Sprite, SpriteMaterial } from 'three';
+import { hooks } from '../base/hooks';
+
+const WIDTH = 512;
+const HEIGHT = 256;
+const BASELINE = 128;
+const FONT = '75px Bookman';
+
+/** A picture of one line of text. */
+export class TextTexture extends CanvasTexture {
+  readonly #context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D | null;
+
+  constructor() {
+    const canvas = hooks.makeCanvas(WIDTH, HEIGHT);
+    super((canvas ?? undefined) as HTMLCanvasElement | undefined);
+    this.anisotropy = 0;
+    this.#context = canvas?.getContext('2d') as CanvasRenderingContext2D | null;
+  }
+
+  draw(text: string, color: string): void {
+    const context = this.#context;
+    if (!context) return;
+    context.clearRect(0, 0, WIDTH, HEIGHT);
+    context.font = FONT;
+    context.textAlign = 'center';
+    context.fillStyle = color;
+    context.fillText(text, WIDTH / 2, BASELINE, WIDTH);
+    this.needsUpdate = true;
+  }
+}
+
+export function makeLabel(texture: TextTexture): Sprite {
+  const material = new SpriteMaterial({ map: texture, color: 0xffffff, transparent: true, depthTest: false });
+  const sprite = new Sprite(material);
+  sprite.renderOrder = 1;
+  sprite.scale.set(45, 25, 1);
+  return Object.assign(sprite, { type: 'Dimension', isCube: false, isSprite: true });
+}
