@@ -1,0 +1,207 @@
+import { BoxGeometry, type BufferGeometry, Color, Matrix4, Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import { connectKernel } from '../base/hooks';
+import { checkSolid } from '../base/solidCheck';
+import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
+import { Geometry } from './geometry';
+
+/** Corners of a box by their bits: 1 is x, 2 is y, 4 is z. */
+const BOX_QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];
+
+function makeGeometry(vertices: number[], faces: number[], polygonsAndGroups?: number[]): Geometry {
+  const geometry = new Geometry();
+  geometry.setVertices(Float64Array.from(vertices));
+  geometry.setFaces(Int32Array.from(faces));
+  if (polygonsAndGroups) geometry.setFacePolygonsAndGroups(Uint32Array.from(polygonsAndGroups));
+  return geometry;
+}
+
+async function prepare(geometry: Geometry): Promise<Geometry> {
+  await extractFromVerticesAndFaces(geometry);
+  geometry.allocateArrays();
+  geometry.initFaceRings();
+  geometry.computeFaceNormals();
+  await geometry.populateEdges();
+  return geometry;
+}
+
+function makeQuadCube(size = 10): Promise<Geometry> {
+  const vertices = Array.from({ length: 8 }, (_, corner) => [corner & 1, (corner >> 1) & 1, corner >> 2]);
+  return prepare(
+    makeGeometry(
+      vertices.flat().map((at) => at * size),
+      BOX_QUADS,
+    ),
+  );
+}
+
+async function convert(source: BufferGeometry): Promise<Geometry> {
+  const geometry = new Geometry();
+  geometry.convertFromBufferGeometry(source);
+  await geometry.mergeVerticesAndPopulateFaces();
+  return prepare(geometry);
+}
+
+test('twelve loose triangles become an editable cube, shared corners or not', async () => {
+  for (const source of [new BoxGeometry(10, 10, 10), new BoxGeometry(10, 10, 10).toNonIndexed()]) {
+    const cube = await convert(source);
+    expect(cube.getPolygonAmount()).toBe(12);
+    expect(cube.groups).toMatchObject([{ start: 0, count: 36, materialIndex: 0 }]);
+    expect([cube.getEdgeAmount(), cube.isManifold(), cube.hasCorrectEdgeStructure()]).toEqual([18, true, true]);
+    expect(checkSolid(cube.getVertices(), cube.getFaces())).toMatchObject({ vertices: 8, faces: 12, volume: 1000 });
+    expect(cube.areFaceUVsUsed()).toBe(true);
+  }
+});
+
+test('broken triangles are left out of a merge, with one warning', async () => {
+  const source = new BoxGeometry(10, 10, 10).toNonIndexed();
+  const positions = source.getAttribute('position');
+  positions.setX(4, Number.NaN);
+  positions.setXYZ(7, positions.getX(6), positions.getY(6) + 1e-8, positions.getZ(6));
+  source.deleteAttribute('uv');
+  const reportWarning = vi.fn();
+  connectKernel({ reportWarning });
+  const open = await convert(source);
+  connectKernel({ reportWarning: () => {} });
+  expect(reportWarning).toHaveBeenCalledOnce();
+  expect([open.getFaceAmount(), open.isManifold(), open.areFaceUVsUsed()]).toEqual([10, false, false]);
+  expect(Array.from(open.getPositions().slice(9, 12))).toEqual(Array.from(positions.array.slice(27, 30)));
+});
+
+test('a cube of quads: its edges, what is drawn of them, and its rings', async () => {
+  const cube = await makeQuadCube();
+  expect(checkSolid(cube.getVertices(), cube.getFaces())).toMatchObject({ closed: true, volume: 1000 });
+  expect([cube.getEdgeAmount(), cube.getPolygonAmount(), cube.isManifold()]).toEqual([12, 6, true]);
+  const states = cube.getEdgeStates();
+  for (let face = 0; face < 6; face++) {
+    const [first, second] = cube.getFaceTriangles().subarray(face * 2);
+    expect(Array.from(states.slice(first * 9, first * 9 + 3))).toEqual([1, 0, 1]);
+    expect(Array.from(states.slice(second * 9, second * 9 + 3))).toEqual([1, 1, 0]);
+    const [start, count] = cube.getFaceEdgeStartCount().subarray(face * 2);
+    const edges = Array.from(cube.getFaceEdgeIds().subarray(start, start + count));
+    expect(edges).toEqual([...edges].sort((one, other) => other - one));
+  }
+  cube.computeVertexEdgeRings();
+  expect(Array.from(cube.getVertexEdgeStartCount() ?? [])).toEqual([
+    0, 3, 3, 3, 6, 3, 9, 3, 12, 3, 15, 3, 18, 3, 21, 3,
+  ]);
+  expect(new Set(cube.getVertexEdgeIds()).size).toBe(12);
+});
+
+test('edges inside a polygon, on a border, and with three faces', async () => {
+  const vertices = [0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 0, 0, 1];
+  const flat = await prepare(makeGeometry(vertices, [0, 1, 2, -1, 0, 2, 3, -1], [0, 0, 0, 0]));
+  const diagonal = Array.from(flat.getEdgeInnerFlags()).indexOf(1);
+  expect(Array.from(flat.getEdges().slice(diagonal * 6, diagonal * 6 + 6))).toEqual([0, 2, 1, 11, 0, 1]);
+  expect([1, 4, 7, 11, 14, 17].map((at) => flat.getEdgeStates()[at])).toEqual([2, 2, 2, 2, 2, 2]);
+  expect([flat.isManifold(), flat.hasCorrectEdgeStructure()]).toEqual([false, true]);
+  expect(flat.edgesFromPolygons([0])).toHaveLength(4);
+  expect(flat.edgesFromParts([0])).toHaveLength(5);
+
+  const fan = await prepare(makeGeometry(vertices, [0, 1, 2, -1, 0, 2, 3, -1, 0, 2, 4, -1]));
+  expect([fan.isManifold(), fan.hasCorrectEdgeStructure()]).toEqual([false, false]);
+  const shared = Array.from({ length: 3 }, (_, face) => fan.edgesFromFaces([face]));
+  expect(shared.reduce((left, right) => left.filter((edge) => right.includes(edge)))).toHaveLength(1);
+  expect(fan.looseEdgesFromPolygons([0, 1])).toHaveLength(4);
+});
+
+test('a quad over two triangles keeps their common edge, whichever comes first', async () => {
+  const vertices = [0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0];
+  const [quad, triangles] = [
+    [0, 1, 2, 3],
+    [0, 2, 1, -1, 0, 3, 2, -1],
+  ];
+  for (const faces of [
+    [...quad, ...triangles],
+    [...triangles, ...quad],
+  ]) {
+    const pillow = await prepare(makeGeometry(vertices, faces));
+    expect([pillow.getEdgeAmount(), pillow.isManifold()]).toEqual([5, true]);
+  }
+});
+
+test('an aborted edge build leaves the old table in use', async () => {
+  const cube = await makeQuadCube();
+  const { edges, states } = { edges: cube.getEdges(), states: cube.getEdgeStates().slice() };
+  expect(await cube.populateEdges({ aborting: true })).toBe(false);
+  expect(cube.getEdges()).toBe(edges);
+  expect(cube.getEdgeStates()).toEqual(states);
+  expect([cube.isManifold(), cube.__topologyComplete]).toEqual([true, false]);
+});
+
+test('parts and materials decide what is drawn first', async () => {
+  const vertices = [0, 0, 0, 1, 0, 0, 0, 1, 0];
+  const faces = [0, 1, 2, -1, 1, 2, 0, -1, 2, 0, 1, -1];
+  const parts = await prepare(makeGeometry(vertices, faces, [0, 1, 1, 0, 2, 1]));
+  expect(Array.from(parts.getFaceTriangles())).toEqual([1, -1, 0, -1, 2, -1]);
+  expect(parts.groups).toEqual([
+    { start: 0, count: 3, materialIndex: 0, partId: 0 },
+    { start: 3, count: 6, materialIndex: 0, partId: 1 },
+  ]);
+
+  const painted = makeGeometry(vertices, faces.slice(0, 8));
+  painted.setFaceTexturesUsed(true);
+  painted.setFaceTextures(Uint8Array.of(2, 0));
+  await prepare(painted);
+  expect(Array.from(painted.getFaceTriangles())).toEqual([1, -1, 0, -1]);
+  expect(painted.groups.map((group) => group.materialIndex)).toEqual([0, 2]);
+});
+
+test('polygon ids with gaps are closed up, even the largest ones', async () => {
+  const vertices = [0, 0, 0, 1, 0, 0, 0, 1, 0];
+  for (const far of [9, 4_000_000_000]) {
+    const geometry = await prepare(
+      makeGeometry(vertices, [0, 1, 2, -1, 1, 2, 0, -1, 2, 0, 1, -1], [far, 0, 3, 0, far, 0]),
+    );
+    expect(Array.from(geometry.getFacePolygonsAndGroups())).toEqual([1, 0, 0, 0, 1, 0]);
+    expect(Array.from(geometry.getPolygonFaceIds())).toEqual([1, 0, 2]);
+  }
+});
+
+test('flat faces show their own normal, smooth ones those of their vertices', async () => {
+  const cube = await makeQuadCube();
+  const normalAt = (corner: number) => Array.from(cube.getNormals().slice(corner * 3, corner * 3 + 3));
+  expect(normalAt(0)).toEqual([-1, 0, 0]);
+  const parameters = new Float32Array(20);
+  parameters[16] = 1;
+  cube.computeFaceNormals(false, parameters);
+  const third = -Math.fround(1 / Math.sqrt(3));
+  expect(normalAt(0)).toEqual([third, third, third]);
+  expect(cube.getAverageVertexNormal().length()).toBe(0);
+});
+
+test('a copy is independent and shows no selection; a matrix moves what is drawn', async () => {
+  const cube = await makeQuadCube();
+  cube.getSelectionStates().fill(1);
+  const copy = cube.topologyClone();
+  copy.applyMatrixTopology(new Matrix4().makeTranslation(0.12345678, 0, 0));
+  expect(copy.getVertices()[0]).toBe(0.123457);
+  expect(copy.getPositions()[0]).toBe(Math.fround(0.123457));
+  expect([cube.getVertices()[0], cube.getPositions()[0]]).toEqual([0, 0]);
+  expect(copy.getSelectionStates().some((state) => state !== 0)).toBe(false);
+  expect([copy.getEdgeAmount(), copy.groups.length, copy.boundingBox?.min.x]).toEqual([12, 1, 0]);
+});
+
+test('colours of vertices are drawn in steps', async () => {
+  const cube = await makeQuadCube();
+  await cube.computeVertexColors();
+  cube.setVertexColorsUsed(true);
+  cube.setVertexColors(new Float32Array(24).fill(0.5));
+  await Promise.all([cube.computeVertexColors(), cube.computeVertexColors()]);
+  expect(new Set(cube.getColors())).toEqual(new Set([0.5]));
+  cube.updateVertexColors([0], new Color(1, 0, 0));
+  expect(Array.from(cube.getColors()).filter((value) => value === 1)).toHaveLength(6);
+});
+
+test('outlines come out as paths that run clockwise in the plane', async () => {
+  const cube = await makeQuadCube();
+  const top = cube.edgesFromFaces([5]).sort();
+  const closed: boolean[] = [];
+  const up = new Vector3(0, 0, 1);
+  const path = Array.from(cube._edgeData.sortEdgesIntoPaths(top, up, closed));
+  expect([path[0], closed]).toEqual([4, [true]]);
+  const around = [4, 5, 7, 6];
+  expect(path.slice(1).map((id) => around[(around.indexOf(id) + 1) % 4])).toEqual([...path.slice(2), path[1]]);
+  const open = Array.from(cube._edgeData.sortEdgesIntoPaths([top[2], top[0], top[1]], up, closed));
+  expect([open.length, new Set(open.slice(1)).size, closed[1]]).toEqual([5, 4, false]);
+});

@@ -1,0 +1,371 @@
+import { Box3, type BufferGeometry, type Color, type Matrix4, Vector3 } from 'three';
+import { type CancelableProcess, hooks } from '../base/hooks';
+import { THREEkv } from '../base/namespace';
+import { roundFloat } from '../base/numbers';
+import type { LongOperation } from '../base/slices';
+import type {
+  AnimationData,
+  AnimationRecord,
+  DrawingMode,
+  Geometry as GeometryContract,
+  Ids,
+  PolygonPositions,
+  UvKind,
+} from './contracts';
+import { DynamicData } from './dynamicData';
+import { EdgeData } from './edgeData';
+import { FaceData } from './faceData';
+import { Group } from './group';
+import { computeFaceNormals, computeVertexColors, initColorAttribs, updateVertexColors } from './meshShading';
+import { Octree } from './octree';
+import { PolygonData } from './polygonData';
+import * as regions from './regions';
+import { RenderAttribute } from './renderAttribute';
+import { SculptingExtension } from './sculptingExtension';
+import { TopologyGeometry } from './topologyGeometry';
+import { TransformData } from './transformData';
+import { TriangleData } from './triangleData';
+import { convertFromBufferGeometry, mergeVerticesAndPopulateFaces } from './triangleSoup';
+import { UvData } from './uvData';
+import { VertexData } from './vertexData';
+
+const point = new Vector3();
+
+/** The editable mesh of a solid: its topology, and the triangles that are drawn of it. */
+export class Geometry extends TopologyGeometry implements GeometryContract {
+  _groupIndex = 0;
+  _groupObject = new Group();
+  _density = 0;
+  _alpha = -1;
+  _hasOnlyTriangles = true;
+  _requiresUpdate = false;
+  _isManifold = true;
+  _hasCorrectEdgeStructure = true;
+  _sculptActive = false;
+  _worldBoundingBox = new Box3();
+  __topologyComplete = false;
+  __colorsComputed = true;
+  __processingDepth = 0;
+  _smoothRendering = false;
+  _isMesh = true;
+  upscale = 1e6;
+  upscaleValue = 6;
+  _prevPoint: Vector3 | null = null;
+  _lastPoint: Vector3 | null = null;
+  _lastSymmetricalPoint: Vector3 | null = null;
+  _lastMode: DrawingMode | null = null;
+  _temporaryPolygonCount?: number;
+
+  _vertexData = new VertexData(this);
+  _faceData = new FaceData(this);
+  _polygonData = new PolygonData(this);
+  _edgeData = new EdgeData(this);
+  _uvData = new UvData(this);
+  _triangleData = new TriangleData(this);
+  _transformData = new TransformData(this);
+  _dynamicData = new DynamicData(this);
+  _octree = new Octree(this);
+  _sculptingExtension = new SculptingExtension(this);
+  _animationData: AnimationData | null = null;
+
+  isMesh(): this is Geometry {
+    return true;
+  }
+
+  isManifold(): boolean {
+    return this._isManifold;
+  }
+
+  hasCorrectEdgeStructure(): boolean {
+    return this._hasCorrectEdgeStructure;
+  }
+
+  /** An independent copy that shows no selection. */
+  topologyClone(): Geometry {
+    const copy = new Geometry();
+    const { _groupIndex, _density, _hasOnlyTriangles, _smoothRendering, _isMesh, _isManifold } = this;
+    const { _hasCorrectEdgeStructure, _vertexColorsUsed, _faceTexturesUsed, _faceUVsUsed, __topologyComplete } = this;
+    Object.assign(copy, { _groupIndex, _density, _hasOnlyTriangles, _smoothRendering, _isMesh, _isManifold });
+    Object.assign(copy, { _hasCorrectEdgeStructure, _vertexColorsUsed, _faceTexturesUsed, _faceUVsUsed });
+    copy.__topologyComplete = __topologyComplete;
+    copy._groupObject = this._groupObject.clone();
+    for (const [name, attribute] of Object.entries(this.attributes)) {
+      const array = attribute.array.slice();
+      if (name === 'selection') array.fill(0);
+      copy.setAttribute(name, new RenderAttribute(array, attribute.itemSize));
+    }
+    copy._vertexData = this._vertexData.clone(copy);
+    copy._faceData = this._faceData.clone(copy);
+    copy._polygonData = this._polygonData.clone(copy);
+    copy._edgeData = this._edgeData.clone(copy);
+    copy._uvData = this._uvData.clone(copy);
+    copy._triangleData = this._triangleData.clone(copy);
+    copy.groups = this.groups.map((group) => ({ ...group }));
+    copy.computeBoundingBox();
+    copy.computeBoundingSphere();
+    return copy;
+  }
+
+  /** Bakes a matrix into the vertices; normals and bounds are the caller's to renew. */
+  applyMatrixTopology(matrix: Matrix4): void {
+    const vertices = this.getVertices();
+    const scale = this.upscale * 100;
+    for (let at = 0; at < this.getVertexAmount() * 3; at += 3) {
+      point.fromArray(vertices, at).applyMatrix4(matrix);
+      vertices[at] = roundFloat(point.x, scale, this.upscaleValue);
+      vertices[at + 1] = roundFloat(point.y, scale, this.upscaleValue);
+      vertices[at + 2] = roundFloat(point.z, scale, this.upscaleValue);
+    }
+    this.updateRenderingBuffers(null, true);
+  }
+
+  /** The box of the vertices; of what is drawn when there are none, or on demand. */
+  override computeBoundingBox(useRenderBuffer = false): void {
+    const length = this.getVertexAmount() * 3;
+    if (length === 0 || useRenderBuffer) {
+      super.computeBoundingBox();
+      return;
+    }
+    this.boundingBox ??= new Box3();
+    const { min, max } = this.boundingBox.makeEmpty();
+    const vertices = this.getVertices();
+    for (let at = 0; at < length; at += 3) {
+      min.set(Math.min(min.x, vertices[at]), Math.min(min.y, vertices[at + 1]), Math.min(min.z, vertices[at + 2]));
+      max.set(Math.max(max.x, vertices[at]), Math.max(max.y, vertices[at + 1]), Math.max(max.z, vertices[at + 2]));
+    }
+    if (Number.isNaN(min.x + min.y + min.z)) {
+      hooks.reportError(
+        'BufferGeometry.computeBoundingBox(): Computed min/max have NaN values. The "position" attribute is likely to have NaN values.',
+        this,
+      );
+    }
+  }
+
+  computeWorldBoundingBox(matrix: Matrix4): void {
+    const vertices = this.getVertices();
+    this._worldBoundingBox.makeEmpty();
+    for (let at = 0; at < this.getVertexAmount() * 3; at += 3) {
+      this._worldBoundingBox.expandByPoint(point.fromArray(vertices, at).applyMatrix4(matrix));
+    }
+  }
+
+  // Import
+
+  convertFromBufferGeometry(source: BufferGeometry): void {
+    convertFromBufferGeometry(this, source);
+  }
+
+  async mergeVerticesAndPopulateFaces(): Promise<Geometry> {
+    mergeVerticesAndPopulateFaces(this);
+    return this;
+  }
+
+  // Upkeep of what follows from the topology
+
+  allocateArrays(): void {
+    this._vertexData.allocateArrays();
+    this._faceData.allocateArrays();
+  }
+
+  initFaceRings(): void {
+    this._vertexData.initFaceRings();
+  }
+
+  updateFacesAabbAndNormal(faceIds?: Ids | null): void {
+    this._faceData.updateFacesAabbAndNormal(faceIds);
+  }
+
+  updateRenderingBuffers(faceIds?: Ids | null, positionsOnly?: boolean, flatNormals?: boolean): void {
+    this._faceData.updateRenderingBuffers(faceIds, positionsOnly, flatNormals);
+  }
+
+  computeVertexEdgeRings(includeInner?: boolean): void {
+    this._vertexData.computeVertexEdgeRings(includeInner);
+  }
+
+  populateEdges(operation?: LongOperation | null): Promise<Geometry | false> {
+    return this._edgeData.populateEdges(operation);
+  }
+
+  initEdgeTypes(): void {
+    this._edgeData.initEdgeTypes();
+  }
+
+  getEdgeTypes(): Uint8Array {
+    return this._edgeData.getEdgeTypes();
+  }
+
+  computeTriangleData(): void {
+    this._triangleData.computeTriangleData();
+  }
+
+  computeUVs(faceIds?: Ids | null, kind?: UvKind, range?: ArrayLike<number> | null, slot?: number): void {
+    this._uvData.computeUVs(faceIds, kind, range, slot);
+  }
+
+  populateUVsFromAttribute(): void {
+    this._uvData.populateUVsFromAttribute();
+  }
+
+  // Shading
+
+  computeFaceNormals(useLibraryNormals = false, materialParameters?: ArrayLike<number> | null): void {
+    if (useLibraryNormals || this.getPolygonAmount() === 0) this.computeVertexNormals();
+    else computeFaceNormals(this, materialParameters);
+  }
+
+  computeVertexColors(onStart?: (process: CancelableProcess<void>) => void): Promise<void> {
+    return computeVertexColors(this, onStart);
+  }
+
+  initColorAttribs(colors: readonly Color[]): void {
+    initColorAttribs(this, colors);
+  }
+
+  updateVertexColors(vertexIds: Ids, color: Color): void {
+    updateVertexColors(this, vertexIds, color);
+  }
+
+  // Regions
+
+  polygonsFromParts(partIds: Ids, out?: number[]): number[] {
+    return regions.polygonsFromParts(this, partIds, out);
+  }
+
+  polygonsFromFaces(faceIds: Ids, out?: number[]): number[] {
+    return regions.polygonsFromFaces(this, faceIds, out);
+  }
+
+  edgesFromPolygons(polygonIds: Ids, out?: number[]): number[] {
+    return regions.edgesFromPolygons(this, polygonIds, out);
+  }
+
+  looseEdgesFromPolygons(polygonIds: Ids, out?: number[]): number[] {
+    return regions.looseEdgesFromPolygons(this, polygonIds, out);
+  }
+
+  edgesFromParts(partIds: Ids, out?: number[]): number[] {
+    return regions.edgesFromParts(this, partIds, out);
+  }
+
+  edgesFromFaces(faceIds: Ids, out?: number[]): number[] {
+    return regions.edgesFromFaces(this, faceIds, out);
+  }
+
+  facesFromPolygons(polygonIds: Ids, out?: number[]): number[] {
+    return regions.facesFromPolygons(this, polygonIds, out);
+  }
+
+  facesFromParts(partIds: Ids, out?: number[]): number[] {
+    return regions.facesFromParts(this, partIds, out);
+  }
+
+  facesFromVertices(vertexIds: Ids, out?: number[]): number[] {
+    return regions.facesFromVertices(this, vertexIds, out);
+  }
+
+  facesFromEdges(edgeIds: Ids, out?: number[]): number[] {
+    return regions.facesFromEdges(this, edgeIds, out);
+  }
+
+  // Positions kept to put them back
+
+  backupVertexBuffer(): Float64Array {
+    return this.getVertices().slice(0, this.getVertexAmount() * 3);
+  }
+
+  restoreVertexBuffer(backup: ArrayLike<number>): void {
+    this.getVertices().set(backup);
+    this.#renewAfterMove();
+  }
+
+  backupPolygonsPositions(polygonIds: Ids): PolygonPositions {
+    return regions.copyPolygonPositions(this, polygonIds);
+  }
+
+  restorePolygonsPositions({ vertexIds, vertexPositions }: PolygonPositions): void {
+    const vertices = this.getVertices();
+    for (let index = 0; index < vertexIds.length; index++) {
+      for (let axis = 0; axis < 3; axis++) vertices[vertexIds[index] * 3 + axis] = vertexPositions[index * 3 + axis];
+    }
+    this.#renewAfterMove();
+  }
+
+  // Sculpting
+
+  isDynamic(): boolean {
+    return this._dynamicData._dynamic;
+  }
+
+  getSubdivisionFactor(): number {
+    return this._dynamicData._subdivisionFactor;
+  }
+
+  getDecimationFactor(): number {
+    return this._dynamicData._decimationFactor;
+  }
+
+  convertToDynamic(): void {
+    this._dynamicData.convertToDynamic();
+  }
+
+  convertToStatic(): void {
+    this._dynamicData.convertToStatic();
+  }
+
+  initSculptingData(skipBufferUpdate?: boolean): void {
+    this._sculptingExtension.init(skipBufferUpdate);
+  }
+
+  activateSculptState(): void {
+    this._sculptingExtension.activateSculptState();
+  }
+
+  deactivateSculptState(): void {
+    this._sculptingExtension.deactivateSculptState();
+  }
+
+  convertSelectionIntoMasking(): void {
+    this._vertexData.convertSelectionIntoMasking();
+  }
+
+  convertMaskingIntoSelection(): number[] {
+    return regions.facesLeftFree(this);
+  }
+
+  // Animation
+
+  getAnimationData(): AnimationData {
+    return this._animationData as AnimationData;
+  }
+
+  getRegisteredAnimations(): AnimationRecord[] {
+    return this._animationData?._animationsData ?? [];
+  }
+
+  hasAnimationsRecorded(): boolean {
+    return this.getRegisteredAnimations().length > 0;
+  }
+
+  removeAnimations(): void {}
+  storeGeometryDataForAnimation(): void {}
+  registerTransformationDataForAnimation(): void {}
+  registerChangeColorDataForAnimation(): void {}
+  registerMorphTargetDataForAnimation(): void {}
+  setStoredGeometryDataForAnimations(): void {}
+
+  #renewAfterMove(): void {
+    this.updateRenderingBuffers(null, true);
+    this.computeFaceNormals();
+    this.computeBoundingBox();
+    this.computeBoundingSphere();
+  }
+}
+
+declare module '../base/namespace' {
+  interface KernelMembers {
+    Geometry: typeof Geometry;
+  }
+}
+
+THREEkv.Geometry = Geometry;

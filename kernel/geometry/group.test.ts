@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { Group } from './group';
+
+const EXAMPLE = '0,-1,-1,^utf8&79&98&106&101&99&116+1,0,0,^utf8&97+2,0,1,^utf8&98+';
+
+function tree(name: string, groupId: number, children: Group[] = []): Group {
+  const node = new Group();
+  node._name = name;
+  node._groupId = groupId;
+  node._children = children;
+  for (const child of children) child._parent = node;
+  return node;
+}
+
+const shape = (node: Group): unknown => [node._name, node._groupId, ...node._children.map(shape)];
+
+test('a tree packs into its text and back', () => {
+  expect(tree('Object', -1, [tree('a', 0), tree('b', 1)]).pack()).toBe(EXAMPLE);
+  const read = new Group();
+  read.unpack(EXAMPLE);
+  expect(shape(read)).toEqual(['', -1, ['a', 0], ['b', 1]]);
+
+  const deep = () => tree('Körper', -1, [tree('a,b+c', -1, [tree('', 2), tree('日本', 0)]), tree('last', 1)]);
+  read.unpack(deep().pack());
+  expect([shape(read)]).toEqual([['', ...(shape(deep()) as unknown[]).slice(1)]]);
+});
+
+test('older texts carry plain names or none, and wrong parents end at the root', () => {
+  const read = new Group();
+  read.unpack('0,-1,-1+1,0,7+2,99,3,lid+');
+  expect(shape(read)).toEqual(['', -1, ['part7', 7], ['lid', 3]]);
+});
+
+test.each([
+  [
+    'an inner node that is alone',
+    tree('x', -1, [tree('y', -1, [tree('a', 0), tree('b', 1)])]),
+    ['y', -1, ['a', 0], ['b', 1]],
+  ],
+  ['a chain down to a leaf', tree('x', -1, [tree('y', -1, [tree('a', 4)])]), ['a', 4]],
+  ['a leaf without a group', tree('x', -1, [tree('a', -1), tree('b', 1), tree('c', 2)]), ['x', -1, ['b', 1], ['c', 2]]],
+])('cleaning folds %s', (_, node, expected) => {
+  node.cleanUpTree();
+  expect(shape(node)).toEqual(expected);
+});
+
+test('groups are renumbered by a map, raised, and found', () => {
+  const node = tree('x', -1, [tree('a', 0), tree('y', -1, [tree('b', 1), tree('c', 2)])]);
+  node.reindexFromMap(
+    new Map([
+      [0, 1],
+      [2, 0],
+    ]),
+  );
+  expect(node.getAllLeaves().map((leaf) => leaf._groupId)).toEqual([1, -1, 0]);
+  node.addIncrement(5);
+  expect([...node.getAllGroupIds()]).toEqual([6, 5]);
+  expect([node.searchForGroupId(5), node.searchForGroupId(9)]).toEqual([1, -1]);
+});

@@ -1,0 +1,210 @@
+import { type Color, Vector3 } from 'three';
+import { DEFAULT_COLOR } from '../base/constants';
+import { type CancelableProcess, hooks } from '../base/hooks';
+import type { Ids } from './contracts';
+import type { Geometry } from './geometry';
+
+const FACES_PER_STEP = 7500;
+const PARAMETERS_PER_SLOT = 20;
+const SMOOTH_SHADING = 16;
+
+/** The corners of a face at the six places where a face of two render triangles is drawn. */
+const DRAWN_CORNERS = [0, 1, 2, 0, 2, 3];
+
+const sum = new Vector3();
+
+/** Copies three numbers per corner of a face to where the face is drawn. */
+function drawFace(geometry: Geometry, face: number, source: ArrayLike<number>, target: Float32Array): void {
+  const faces = geometry.getFaces();
+  const triangles = geometry.getFaceTriangles();
+  for (let place = 0; place < 6; place++) {
+    const triangle = triangles[face * 2 + (place < 3 ? 0 : 1)];
+    if (triangle < 0) return;
+    const from = faces[face * 4 + DRAWN_CORNERS[place]] * 3;
+    const to = triangle * 9 + (place % 3) * 3;
+    target[to] = source[from];
+    target[to + 1] = source[from + 1];
+    target[to + 2] = source[from + 2];
+  }
+}
+
+/** Writes the unit normal of corners a, b and c; false when they lie on one line. */
+function writeNormal(vertices: Float64Array, a: number, b: number, c: number, out: Float64Array, at: number): boolean {
+  const ux = vertices[b] - vertices[a];
+  const uy = vertices[b + 1] - vertices[a + 1];
+  const uz = vertices[b + 2] - vertices[a + 2];
+  const vx = vertices[c] - vertices[a];
+  const vy = vertices[c + 1] - vertices[a + 1];
+  const vz = vertices[c + 2] - vertices[a + 2];
+  const x = uy * vz - uz * vy;
+  const y = uz * vx - ux * vz;
+  const z = ux * vy - uy * vx;
+  const length = Math.sqrt(x * x + y * y + z * z);
+  if (!(length > 0)) return false;
+  out[at] = x / length;
+  out[at + 1] = y / length;
+  out[at + 2] = z / length;
+  return true;
+}
+
+/** The normals of the faces; one without area looks up. */
+function writeFaceNormals(geometry: Geometry, normals: Float64Array): void {
+  const vertices = geometry.getVertices();
+  const faces = geometry.getFaces();
+  for (let face = 0; face * 3 < normals.length; face++) {
+    const a = faces[face * 4] * 3;
+    const c = faces[face * 4 + 2] * 3;
+    const d = faces[face * 4 + 3] * 3;
+    if (writeNormal(vertices, a, faces[face * 4 + 1] * 3, c, normals, face * 3)) continue;
+    if (d >= 0 && writeNormal(vertices, a, c, d, normals, face * 3)) continue;
+    normals[face * 3] = 0;
+    normals[face * 3 + 1] = 1;
+    normals[face * 3 + 2] = 0;
+  }
+}
+
+/** The normals of the vertices, each the direction of the sum over the faces around it. */
+function writeVertexNormals(geometry: Geometry, faceNormals: Float64Array, normals: Float64Array): void {
+  const faces = geometry.getFaces();
+  normals.fill(0);
+  for (let at = 0; at < geometry.getFaceAmount() * 4; at++) {
+    if (faces[at] < 0) continue;
+    const vertex = faces[at] * 3;
+    const face = (at >> 2) * 3;
+    normals[vertex] += faceNormals[face];
+    normals[vertex + 1] += faceNormals[face + 1];
+    normals[vertex + 2] += faceNormals[face + 2];
+  }
+  for (let at = 0; at < normals.length; at += 3) {
+    const x = normals[at];
+    const y = normals[at + 1];
+    const z = normals[at + 2];
+    const length = Math.sqrt(x * x + y * y + z * z) || 1;
+    normals[at] = x / length;
+    normals[at + 1] = y / length;
+    normals[at + 2] = z / length;
+  }
+}
+
+/** A polygon takes the normal of the last face in its list. */
+function writePolygonNormals(geometry: Geometry, faceNormals: Float64Array, normals: Float32Array): void {
+  const startCount = geometry.getPolygonFaceStartCount();
+  const faceIds = geometry.getPolygonFaceIds();
+  for (let polygon = 0; polygon * 3 < normals.length; polygon++) {
+    const last = startCount[polygon * 2] + startCount[polygon * 2 + 1] - 1;
+    for (let axis = 0; axis < 3; axis++) normals[polygon * 3 + axis] = faceNormals[faceIds[last] * 3 + axis];
+  }
+}
+
+function averageOf(normals: ArrayLike<number>, upscale: number): Vector3 {
+  sum.set(0, 0, 0);
+  for (let at = 0; at < normals.length; at += 3) {
+    sum.x += normals[at];
+    sum.y += normals[at + 1];
+    sum.z += normals[at + 2];
+  }
+  return sum.clone().multiplyScalar(upscale).round().divideScalar(upscale).normalize();
+}
+
+/** Says of each slot whether its faces are drawn with the normals of their vertices. */
+function readSmoothSlots(geometry: Geometry, parameters?: ArrayLike<number> | null): Uint8Array {
+  const smooth = new Uint8Array(256).fill(geometry._smoothRendering ? 1 : 0);
+  const slots = (parameters?.length ?? 0) / PARAMETERS_PER_SLOT;
+  for (let slot = 0; slot < slots; slot++) {
+    if (parameters?.[slot * PARAMETERS_PER_SLOT + SMOOTH_SHADING] === 1) smooth[slot] = 1;
+  }
+  return smooth;
+}
+
+/** Renews all normals of the topology, and draws each face flat or smooth as its material asks. */
+export function computeFaceNormals(geometry: Geometry, materialParameters?: ArrayLike<number> | null): void {
+  const faceNormals = new Float64Array(geometry.getFaceAmount() * 3);
+  const vertexNormals = new Float64Array(geometry.getVertexAmount() * 3);
+  const polygonNormals = new Float32Array(geometry.getPolygonAmount() * 3);
+  writeFaceNormals(geometry, faceNormals);
+  writeVertexNormals(geometry, faceNormals, vertexNormals);
+  writePolygonNormals(geometry, faceNormals, polygonNormals);
+
+  const drawn = geometry.getNormals();
+  const triangles = geometry.getFaceTriangles();
+  const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
+  const smooth = readSmoothSlots(geometry, materialParameters);
+  for (let face = 0; face < geometry.getFaceAmount(); face++) {
+    if (smooth[slots ? slots[face] : 0] === 1) {
+      drawFace(geometry, face, vertexNormals, drawn);
+      continue;
+    }
+    for (let half = face * 2; half < face * 2 + 2; half++) {
+      if (triangles[half] < 0) continue;
+      for (let at = triangles[half] * 9; at < triangles[half] * 9 + 9; at += 3) {
+        drawn[at] = faceNormals[face * 3];
+        drawn[at + 1] = faceNormals[face * 3 + 1];
+        drawn[at + 2] = faceNormals[face * 3 + 2];
+      }
+    }
+  }
+
+  geometry.setAveragePolygonNormal(averageOf(polygonNormals, geometry.upscale));
+  geometry.setAverageFaceNormal(averageOf(faceNormals, geometry.upscale));
+  geometry.setAverageVertexNormal(averageOf(vertexNormals, geometry.upscale));
+  geometry.setFaceNormals(faceNormals);
+  geometry.setVertexNormals(vertexNormals);
+  geometry.setPolygonNormals(polygonNormals);
+  geometry.attributes.normal.needsUpdate = true;
+}
+
+/** Gives every render group one colour; the default where the list has none. */
+export function initColorAttribs(geometry: Geometry, colors: readonly Color[]): void {
+  const drawn = geometry.getColors();
+  const whole = { start: 0, count: drawn.length / 3 };
+  const groups = geometry.groups.length > 0 ? geometry.groups : [whole];
+  for (const [index, { start, count }] of groups.entries()) {
+    const { r, g, b } = colors[index] ?? DEFAULT_COLOR;
+    for (let at = start * 3; at < Math.min((start + count) * 3, drawn.length); at += 3) {
+      drawn[at] = r;
+      drawn[at + 1] = g;
+      drawn[at + 2] = b;
+    }
+  }
+  geometry.attributes.color.needsUpdate = true;
+}
+
+/** Draws the colours of the vertices, some thousand faces at a time. */
+export async function computeVertexColors(
+  geometry: Geometry,
+  onStart?: (process: CancelableProcess<void>) => void,
+): Promise<void> {
+  if (!geometry.__colorsComputed) return;
+  const colors = geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null;
+  if (!colors) {
+    hooks.trace('Wrong implementation used somehow');
+    return;
+  }
+  geometry.__colorsComputed = false;
+  let face = 0;
+  const process = hooks.beginCancelableProcess<void>((next, complete) => {
+    const end = Math.min(face + FACES_PER_STEP, geometry.getFaceAmount());
+    for (; face < end; face++) drawFace(geometry, face, colors, geometry.getColors());
+    if (face < geometry.getFaceAmount()) {
+      next();
+      return;
+    }
+    geometry.attributes.color.needsUpdate = true;
+    complete();
+  });
+  onStart?.(process);
+  try {
+    await process.getResultPromise();
+  } finally {
+    geometry.__colorsComputed = true;
+  }
+}
+
+/** Gives some vertices one colour and draws it on the faces around them. */
+export function updateVertexColors(geometry: Geometry, vertexIds: Ids, color: Color): void {
+  const colors = geometry.getVertexColors();
+  if (!colors) return;
+  for (let index = 0; index < vertexIds.length; index++) color.toArray(colors, vertexIds[index] * 3);
+  for (const face of geometry.facesFromVertices(vertexIds)) drawFace(geometry, face, colors, geometry.getColors());
+  geometry.attributes.color.needsUpdate = true;
+}
