@@ -20,6 +20,8 @@ export interface KernelHooks {
   /** Starts a diagnostic timer; `done` stops it. */
   startAction(name: string): { done(): void };
   beginCancelableProcess<Result>(step: ProcessStep<Result>): CancelableProcess<Result>;
+  /** The full address of a file of the program, such as "~currentDeployment/img/a.png". */
+  resolveAddress(address: string): string;
   /** A canvas to draw labels and pictures on; null where there is none. */
   makeCanvas(width: number, height: number): HTMLCanvasElement | OffscreenCanvas | null;
 }
@@ -57,6 +59,7 @@ export const hooks: KernelHooks = {
   trace: () => {},
   startAction: () => ({ done: () => {} }),
   beginCancelableProcess: runProcess,
+  resolveAddress: (address) => address,
   makeCanvas: (width, height) => (typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(width, height)),
 };
 

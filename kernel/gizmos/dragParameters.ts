@@ -1,5 +1,5 @@
 import { type Matrix4, Vector3 } from 'three';
-import type { SceneObject } from '../scene/sceneObject';
+import type { SceneObject } from '../geometry/contracts';
 
 /** What is being transformed and how it stood when the drag began: one record for the whole page. */
 export interface DragParameters {

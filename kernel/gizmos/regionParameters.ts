@@ -1,5 +1,5 @@
 import { type Color, Vector3 } from 'three';
-import type { SceneObject } from '../scene/sceneObject';
+import type { SceneObject } from '../geometry/contracts';
 
 /**
  * The parts, faces, edges or vertices picked on one object: the one such record of the page.

@@ -1,4 +1,21 @@
-import type { EventDispatcher, Object3D, Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
+import { THREEkv } from '../base/namespace';
+import { HiddenObject3D } from '../geometry/hiddenObject3D';
+import type { Transformations } from './transformations';
+
+declare module '../base/namespace' {
+  interface KernelMembers {
+    TransformationGizmos: typeof TransformationGizmos;
+  }
+}
+
+declare module 'three/src/core/Object3D.js' {
+  interface Object3DEventMap {
+    objectTransformationRunning: { changedAxis?: string };
+    cubeSelectionUpdated: object;
+    extrusionUpdated: object;
+  }
+}
 
 export type TransformationMode =
   | 'move'
@@ -13,26 +30,37 @@ export type TransformationMode =
   | 'extrusion'
   | 'cubeSelection';
 
-export interface GizmoEvents {
-  objectTransformationRunning: { changedAxis?: string };
-  cubeSelectionUpdated: object;
-  extrusionUpdated: object;
+export type BendingPlane = 'xz' | 'xy' | 'yz';
+
+/** The handles of one transformation mode. They are its children, in the order of their table. */
+export class TransformationGizmos extends HiddenObject3D {
+  readonly _name: TransformationMode;
+  readonly _transformations: Transformations;
+  _n = 0;
+  /** The values shown for the selection. */
+  _dimensions = new Vector3();
+  /** Normal of the plane that the next drag runs on. */
+  readonly _planeRotation: Vector3;
+  /** Work in the frame of the picked region. */
+  _localTransformation = false;
+  /** The axes come from a direction that the user drew. */
+  _manualTransformationDirection = false;
+  _individualTransformation = false;
+  _symmetry = false;
+  _dynamicOrigin = false;
+  _proportion = false;
+  _stepSize = 1;
+  _bendingPlane: BendingPlane | undefined;
+
+  constructor(transformations: Transformations, name: TransformationMode, bendingPlane?: BendingPlane) {
+    super();
+    this._transformations = transformations;
+    this._name = name;
+    this._planeRotation = new Vector3(0, ['extrusion', 'rotate', 'twist'].includes(name) ? 0 : 1, 0);
+    this._bendingPlane = bendingPlane;
+  }
+
+  updateDimensions(_objects?: readonly Object3D[]): void {}
 }
 
-/** The handles of one transformation mode. */
-export interface TransformationGizmos extends Object3D {
-  readonly _name: TransformationMode;
-  _n: number;
-  readonly _dimensions: Vector3;
-  readonly _planeRotation: Vector3;
-  _localTransformation: boolean;
-  _manualTransformationDirection: boolean;
-  _individualTransformation: boolean;
-  _symmetry: boolean;
-  _dynamicOrigin: boolean;
-  _proportion: boolean;
-  _stepSize: number;
-  _bendingPlane: 'xz' | 'xy' | 'yz' | undefined;
-  updateDimensions(objects?: readonly Object3D[]): void;
-  addEventListener: EventDispatcher<GizmoEvents>['addEventListener'];
-}
+THREEkv.TransformationGizmos = TransformationGizmos;

@@ -1,44 +1,383 @@
-import type { Object3D, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  type Color,
+  DoubleSide,
+  LineBasicMaterial,
+  LineSegments,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  PlaneGeometry,
+  Vector3,
+} from 'three';
+import { THREEkv } from '../base/namespace';
+import type { SceneObject } from '../geometry/contracts';
+import { HiddenObject3D } from '../geometry/hiddenObject3D';
+import { MaterialUtils } from '../materials/materialUtils';
+import '../scene/sceneMaterials';
+import type { SelectedObject } from '../scene/selectedObject';
+import type { SurroundingBox } from '../scene/surroundingBox';
 import type { ViewCamera } from '../scene/viewCamera';
-import type { DragParameters } from './dragParameters';
-import type { RegionParameters } from './regionParameters';
-import type { TransformationGizmos } from './transformationGizmos';
+import type { Viewport } from '../scene/viewport';
+import { type DragParameters, dragParameters } from './dragParameters';
+import type { InteractionParameters } from './interactionParameters';
+import { createRegionParameters, type RegionParameters } from './regionParameters';
+import { TransformationGizmos, type TransformationMode } from './transformationGizmos';
+import { TransformationRulers } from './transformationRulers';
+
+declare module '../base/namespace' {
+  interface KernelMembers {
+    Transformations: typeof Transformations;
+  }
+}
 
 export type SelectionMode = 'object' | 'region';
 /** "small", "medium"; any other text is large. */
 export type HelperSize = string;
 
-/** The one controller that says what is being transformed, how, and where its handles stand. */
-export interface Transformations extends Object3D {
-  /** One of the gizmo sets' names, "none", or a text of the align tool. */
-  _mode: string;
-  _selectionMode: SelectionMode;
-  /** True while a handle is dragged. */
-  _transforming: boolean;
-  _activeTransformation: TransformationGizmos | undefined;
-  readonly _origin: Vector3;
-  readonly _offset: Vector3;
-  _camera: ViewCamera | undefined;
-  readonly _parameters: DragParameters;
-  readonly _regionParameters: RegionParameters;
-  readonly _moveTransformation: TransformationGizmos;
-  readonly _scaleTransformation: TransformationGizmos;
-  readonly _rotationTransformation: TransformationGizmos;
-  readonly _skewTransformation: TransformationGizmos;
-  readonly _taperTransformation: TransformationGizmos;
-  readonly _twistTransformation: TransformationGizmos;
-  readonly _bendTransformation: TransformationGizmos;
-  readonly _inflateTransformation: TransformationGizmos;
-  readonly _flattenTransformation: TransformationGizmos;
-  readonly _extrusionTransformation: TransformationGizmos;
-  readonly _cubeSelection: TransformationGizmos;
-  setMode(mode: string | undefined, objects?: readonly Object3D[]): void;
-  clear(keepSnapState?: boolean): this;
-  setSelectionMode(mode: SelectionMode): void;
-  getSelectionMode(): SelectionMode;
-  updateDimensions(): void;
-  updatePivotPosition(): void;
-  updateCamera(): void;
-  setGizmoSize(size: HelperSize): void;
-  setHelperSize(size: HelperSize): void;
+/** The gizmo's frame in world space. */
+export interface GizmoAxes {
+  readonly _xAxis: Vector3;
+  readonly _yAxis: Vector3;
+  readonly _zAxis: Vector3;
+  /** Between +X and +Z, and between +X and -Z. */
+  readonly _xpzpAxis: Vector3;
+  readonly _xpzmAxis: Vector3;
 }
+
+/** Handles that hide together when the camera looks along their axis. */
+const DIRECTIONS = {
+  X: ['X', 'X+', 'X-', 'X+Z+', 'X+Z-', 'XZfree', 'X-Z+', 'X-Z-'],
+  Y: ['Y', 'Y+', 'Y-'],
+  Z: ['Z', 'Z+', 'Z-', 'X+Z+', 'X+Z-', 'XZfree', 'X-Z+', 'X-Z-'],
+  'X+Z+ X+Z-': ['X+Z+', 'X+Z-', 'XZfree', 'X-Z+', 'X-Z-'],
+} as const satisfies Record<string, readonly string[]>;
+
+/** For an offset component: take the manually placed origin's coordinate. */
+const MANUAL = -2;
+/** These are handled whatever the camera looks at. */
+const ALWAYS_VISIBLE: readonly TransformationMode[] = ['rotate', 'twist', 'extrusion'];
+
+const view = new Vector3();
+
+function makeHoverLine(): LineSegments<BufferGeometry, LineBasicMaterial> {
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(6), 3));
+  return new LineSegments(geometry, new LineBasicMaterial({ color: 0, transparent: true, depthTest: false }));
+}
+
+function makeAuxiliaryPlane(): Mesh<PlaneGeometry, MeshBasicMaterial> {
+  const plane = new Mesh(new PlaneGeometry(3e4, 3e4), new MeshBasicMaterial({ side: DoubleSide }));
+  plane.visible = false;
+  return plane;
+}
+
+/** The one controller that says what is being transformed, how, and where its handles stand. */
+export class Transformations extends HiddenObject3D {
+  /** Faces the camera while a handle is dragged. */
+  static readonly intersectionAuxPlane = makeAuxiliaryPlane();
+  static readonly parameters = dragParameters;
+
+  /** One of the gizmo sets' names, "none", or a text of the align tool. */
+  _mode = 'none';
+  _selectionMode: SelectionMode = 'object';
+  /** True while a handle is dragged. */
+  _transforming = false;
+  /** The visible handles of the active set. */
+  readonly _intersectables: Object3D[] = [];
+  _activeTransformation: TransformationGizmos | undefined;
+  /** Per axis: 1 the selection's top, 0 its centre, -1 its bottom, -2 the manually placed origin. */
+  readonly _offset = new Vector3(0, -1, 0);
+  readonly _origin = new Vector3();
+  readonly _manualOrgin = new Vector3();
+  readonly _manualTransformationFirstPoint = new Vector3();
+  readonly _manualTransformationSecondPoint = new Vector3();
+  readonly _intersectionPlane = Transformations.intersectionAuxPlane;
+  readonly _intersectionAuxPlane = Transformations.intersectionAuxPlane;
+  readonly _projectedPoint = new Vector3();
+  _interactionParameters: InteractionParameters = {};
+  readonly _gizmoAxisDirections: GizmoAxes = {
+    _xAxis: new Vector3(1, 0, 0),
+    _yAxis: new Vector3(0, 1, 0),
+    _zAxis: new Vector3(0, 0, 1),
+    _xpzpAxis: new Vector3(),
+    _xpzmAxis: new Vector3(),
+  };
+  readonly _directionsMap = DIRECTIONS;
+  /** Places of the handles hidden because the camera looks along their axis. */
+  _temporarilyHidenGizmos: number[] = [];
+  _manualPositionEnabled = false;
+  _cameraScale = 1;
+  _controlPointsScale = 1;
+  readonly _ruler = new TransformationRulers();
+  readonly _gizmoHolder = new HiddenObject3D();
+  readonly _hoverCube = new Mesh(
+    new BoxGeometry(1.6, 1.6, 1.6),
+    new MeshBasicMaterial({ color: 0x0000ff, transparent: true, depthTest: false }),
+  );
+  readonly _hoverLine = makeHoverLine();
+  readonly _localAxes = new HiddenObject3D();
+  readonly _parameters: DragParameters = dragParameters;
+  readonly _regionParameters: RegionParameters = createRegionParameters();
+  _selectedGizmo: Object3D | undefined;
+  _highlightedGizmoUUID: string | undefined;
+  readonly _moveTransformation = new TransformationGizmos(this, 'move');
+  readonly _scaleTransformation = new TransformationGizmos(this, 'scale');
+  readonly _rotationTransformation = new TransformationGizmos(this, 'rotate');
+  readonly _skewTransformation = new TransformationGizmos(this, 'skew', 'xz');
+  readonly _taperTransformation = new TransformationGizmos(this, 'taper', 'xz');
+  readonly _twistTransformation = new TransformationGizmos(this, 'twist');
+  readonly _bendTransformation = new TransformationGizmos(this, 'bend', 'xz');
+  readonly _inflateTransformation = new TransformationGizmos(this, 'inflate');
+  readonly _flattenTransformation = new TransformationGizmos(this, 'flatten');
+  readonly _extrusionTransformation = new TransformationGizmos(this, 'extrusion');
+  readonly _cubeSelection = new TransformationGizmos(this, 'cubeSelection');
+  readonly _modeMap: ReadonlyMap<string, TransformationGizmos> = new Map(
+    [
+      this._moveTransformation,
+      this._scaleTransformation,
+      this._rotationTransformation,
+      this._skewTransformation,
+      this._taperTransformation,
+      this._twistTransformation,
+      this._bendTransformation,
+      this._inflateTransformation,
+      this._flattenTransformation,
+      this._extrusionTransformation,
+      this._cubeSelection,
+    ].map((set) => [set._name, set]),
+  );
+  _wasSnapped = false;
+  _gizmoSize: HelperSize = 'medium';
+  _helperSize: HelperSize = 'medium';
+  _isTutorialMode = false;
+  readonly _tutorialDimensions = new Vector3();
+  _camera: ViewCamera | undefined;
+  readonly _selectedObject: SelectedObject;
+  readonly _surroundingBox: SurroundingBox;
+  readonly _viewport: Viewport;
+
+  constructor(selectedObject: SelectedObject, surroundingBox: SurroundingBox, viewport: Viewport) {
+    super();
+    this._selectedObject = selectedObject;
+    this._surroundingBox = surroundingBox;
+    this._viewport = viewport;
+    for (const helper of [this._hoverCube, this._hoverLine]) {
+      helper.renderOrder = 1;
+      helper.visible = false;
+    }
+    this._localAxes.visible = false;
+    this.add(
+      this._ruler,
+      this._gizmoHolder,
+      this._intersectionAuxPlane,
+      this._hoverCube,
+      this._hoverLine,
+      this._localAxes,
+    );
+  }
+
+  setMode(mode = 'none', objects?: readonly Object3D[]): void {
+    const hadSet = this._activeTransformation !== undefined;
+    this._mode = mode;
+    this._intersectables.length = 0;
+    this._gizmoHolder.clear();
+    if (hadSet) this.restoreTemporarilyHidenGizmoVisibility();
+    const set = this._modeMap.get(mode);
+    this._activeTransformation = set;
+    if (mode === 'rotate') set?.updateDimensions(objects);
+    this._surroundingBox.innerBox.visible = mode === 'cubeSelection';
+    this.clear();
+    if (set) this._manualPositionEnabled = false;
+    this.updatePivotPosition();
+    this.updateDimensions();
+    if (set) this._gizmoHolder.add(set);
+  }
+
+  /** Ends picking by hand and forgets what was hovered; `keepSnapState` leaves the choices of snapping. */
+  override clear(keepSnapState?: boolean): this {
+    this._hoverCube.visible = false;
+    this._hoverLine.visible = false;
+    this._parameters._objects.length = 0;
+    this._interactionParameters._meshes = undefined;
+    this._interactionParameters._removeFilters?.();
+    this._interactionParameters._removeFilters = undefined;
+    if (!keepSnapState) this._wasSnapped = false;
+    return this;
+  }
+
+  setSelectionMode(mode: SelectionMode): void {
+    this._selectionMode = mode;
+  }
+
+  getSelectionMode(): SelectionMode {
+    return this._selectionMode;
+  }
+
+  /** Call it when the selection box has changed. */
+  updateDimensions(): void {
+    this._activeTransformation?.updateDimensions(this._selectedObject.objects);
+  }
+
+  updateIntersectablesArray(): void {
+    if (!this._activeTransformation) return;
+    this._intersectables.length = 0;
+    for (const handle of this._activeTransformation.children) if (handle.visible) this._intersectables.push(handle);
+  }
+
+  /** Puts the gizmo where the selection is; an origin placed by hand stays. */
+  updatePivotPosition(): void {
+    const axes = this._gizmoAxisDirections;
+    if (!this._manualPositionEnabled) this.#offsetPointOf(this._surroundingBox, this._origin);
+    this._gizmoHolder.position.copy(this._origin);
+    this._gizmoHolder.updateMatrixWorld();
+    this._regionParameters._localCenter.copy(this._origin);
+    axes._xpzpAxis.addVectors(axes._xAxis, axes._zAxis).normalize();
+    axes._xpzmAxis.subVectors(axes._xAxis, axes._zAxis).normalize();
+    const { _mesh, _min, _max, _normal, _selectionColor } = this._regionParameters;
+    if (this._selectionMode === 'region') this.updateRegionSelection(_mesh, _min, _max, _normal, _selectionColor);
+    if (this._activeTransformation) this.updateGizmosVisibility();
+  }
+
+  offsetPivotPosition(offset: Vector3): void {
+    this._offset.copy(offset);
+    this.updatePivotPosition();
+  }
+
+  /** Adapts every handle and helper to the active camera. */
+  updateCamera(): void {
+    const camera = this._viewport.getActiveCamera();
+    this.scaleGizmo(camera);
+    this.scaleLocalAxes(camera);
+    this.updateGizmosVisibility();
+  }
+
+  scaleGizmo(camera = this._viewport.getActiveCamera()): void {
+    this.#scaleToCamera(this._gizmoHolder, camera);
+  }
+
+  scaleLocalAxes(camera = this._viewport.getActiveCamera()): void {
+    this.#scaleToCamera(this._localAxes, camera);
+  }
+
+  /** Hides the handles whose axis the camera looks along: they could only be dragged wildly. */
+  updateGizmosVisibility(): void {
+    const set = this._activeTransformation;
+    if (set && !ALWAYS_VISIBLE.includes(set._name)) {
+      const { _xAxis, _yAxis, _zAxis, _xpzpAxis, _xpzmAxis } = this._gizmoAxisDirections;
+      view.subVectors(this._viewport.getActiveCamera().position, this._origin);
+      const threshold = Math.max(1, Math.min(250, view.length() / 10));
+      const isAcross = (axis: Vector3) => Math.abs(view.dot(axis)) < threshold;
+      this.restoreTemporarilyHidenGizmoVisibility();
+      if (isAcross(_yAxis) && isAcross(_zAxis)) this.temporarilyHideGizmoByAxis('X');
+      else if (isAcross(_xAxis) && isAcross(_zAxis)) this.temporarilyHideGizmoByAxis('Y');
+      else if (isAcross(_xAxis) && isAcross(_yAxis)) this.temporarilyHideGizmoByAxis('Z');
+      else if (isAcross(_yAxis) && (isAcross(_xpzpAxis) || isAcross(_xpzmAxis))) {
+        this.temporarilyHideGizmoByAxis('X+Z+ X+Z-');
+      }
+    }
+    this.updateIntersectablesArray();
+  }
+
+  temporarilyHideGizmoByAxis(key: keyof typeof DIRECTIONS): void {
+    const codes: readonly string[] = DIRECTIONS[key];
+    this._temporarilyHidenGizmos.length = 0;
+    for (const [index, handle] of (this._activeTransformation?.children ?? []).entries()) {
+      if (!handle.visible || !codes.includes(handle.userData.direction)) continue;
+      handle.visible = false;
+      this._temporarilyHidenGizmos.push(index);
+    }
+  }
+
+  restoreTemporarilyHidenGizmoVisibility(): void {
+    const handles = this._activeTransformation?.children ?? [];
+    for (const index of this._temporarilyHidenGizmos) if (handles[index]) handles[index].visible = true;
+    this._temporarilyHidenGizmos.length = 0;
+  }
+
+  setGizmoSize(size: HelperSize): void {
+    this._gizmoSize = size;
+  }
+
+  setHelperSize(size: HelperSize): void {
+    this._helperSize = size;
+  }
+
+  setTutorialMode(on: boolean): void {
+    this._isTutorialMode = on;
+  }
+
+  setTutorialDimensions(values: Vector3): void {
+    this._tutorialDimensions.copy(values);
+  }
+
+  disableManualGizmoPosition(): void {
+    this._manualPositionEnabled = false;
+  }
+
+  /** Publishes what is picked on an object; its id lists are filled before, the selection mode is set after. */
+  updateRegionSelection(
+    mesh: SceneObject | undefined,
+    min: Vector3,
+    max: Vector3,
+    normal: Vector3,
+    color?: Color,
+  ): void {
+    const region = this._regionParameters;
+    region._mesh = mesh;
+    region._min.copy(min);
+    region._max.copy(max);
+    region._normal.copy(normal);
+    region._center.addVectors(region._min, region._max).multiplyScalar(0.5);
+    region._size.subVectors(region._max, region._min);
+    region._selectionColor = color;
+    if (this._manualPositionEnabled) this._parameters._pivot.copy(this._origin);
+    else this.#offsetPointOf({ min: region._min, center: region._center, max: region._max }, this._parameters._pivot);
+  }
+
+  clearRegionSelection(): void {
+    const region = this._regionParameters;
+    if (region._mesh) {
+      region._mesh.geometry.dispose();
+      MaterialUtils.disposeMaterial(region._mesh.material);
+      region._mesh = undefined;
+    }
+    for (const vector of [region._min, region._max, region._center, region._normal, region._size]) {
+      vector.set(0, 0, 0);
+    }
+    const lists = [
+      region._selectedPartIds,
+      region._selectedPolygonIds,
+      region._selectedFaceIds,
+      region._selectedEdgeIds,
+      region._selectedSplineIds,
+      region._selectedArcIds,
+      region._selectedVertexIds,
+      region._selectedMaterialIds,
+      region._verticesToTransform,
+    ];
+    for (const list of lists) list.length = 0;
+  }
+
+  #offsetPointOf(box: { min: Vector3; center: Vector3; max: Vector3 }, point: Vector3): void {
+    for (const axis of ['x', 'y', 'z'] as const) {
+      const side = this._offset[axis];
+      const corner = side === 1 ? box.max : side === 0 ? box.center : side === MANUAL ? this._manualOrgin : box.min;
+      point[axis] = corner[axis];
+    }
+  }
+
+  #scaleToCamera(node: Object3D, camera: ViewCamera): void {
+    const workspace = camera._workspaceSize;
+    const cap = workspace / 80 + 3;
+    const scale = camera.inPerspectiveMode
+      ? Math.min(camera.position.distanceTo(this._origin) / 220, cap)
+      : Math.min(((workspace / 700) * 400) / (camera.zoom ** 2 * 80), 4 * cap);
+    node.scale.setScalar(scale * ({ small: 0.5, medium: 1 }[this._gizmoSize] ?? 1.5));
+    node.updateMatrixWorld();
+  }
+}
+
+THREEkv.Transformations = Transformations;

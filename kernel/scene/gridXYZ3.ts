@@ -1,33 +1,553 @@
-import type { Box3, Mesh, Object3D, Vector3 } from 'three';
-import type { PlaneName } from './planes';
+import {
+  Box3,
+  type Color,
+  type ColorRepresentation,
+  DoubleSide,
+  MathUtils,
+  Mesh,
+  MeshBasicMaterial,
+  Object3D,
+  PlaneGeometry,
+  RepeatWrapping,
+  type Texture,
+  Vector3,
+} from 'three';
+import { THREEkv } from '../base/namespace';
+import { CartesianPlanes, PLANE_ROTATIONS } from './cartesianPlanes';
+import { DirectionLabels, loadRulerPicture } from './directionLabels';
+import { GridCenterLines1, GridHelper1, limitGrid } from './gridLines';
+import { PLANE_NAMES, type PlaneName } from './planes';
 import type { ViewCamera } from './viewCamera';
 
-export type CartesianPlanes = Object3D & Record<PlaneName, Mesh & { planeName: PlaneName }>;
+declare module '../base/namespace' {
+  interface KernelMembers {
+    GridXYZ3: typeof GridXYZ3;
+  }
+}
 
-/** The workspace: a cube standing on the floor, shown by its floor and two walls. */
-export interface GridXYZ3 extends Object3D {
+type PerPlane<Value> = Record<PlaneName, Value>;
+type GridColor = string | Color;
+
+const { PI } = Math;
+/** Edge of the shared planes and strips before they are scaled. */
+const PLANE_EDGE = 200;
+
+const LIGHT = {
+  planes: { XY: '#bdbdbd', YZ: '#e0e0e0', XZ: '#ffffff' },
+  lines: { XY: '#444444', YZ: '#888888', XZ: '#666666' },
+};
+const DARK = {
+  planes: { XY: '#2d2d2d', YZ: '#3b3b3b', XZ: '#4e4e4e' },
+  lines: { XY: '#bdbdbd', YZ: '#e0e0e0', XZ: '#ffffff' },
+};
+
+/** Ruler strips by place: four per plane, where the second of each wall stays free. */
+const RULERS: readonly (readonly [key: string, rotation: readonly [number, number, number]] | undefined)[] = [
+  ['XY0', [0, 0, 0]],
+  undefined,
+  ['XY2', [PI, 0, -PI / 2]],
+  ['XY3', [PI, PI, -PI / 2]],
+  ['YZ0', [0, PI / 2, 0]],
+  undefined,
+  ['YZ2', [-PI / 2, -PI / 2, 0]],
+  ['YZ3', [PI / 2, PI / 2, 0]],
+  ['XZ0', [-PI / 2, 0, 0]],
+  ['XZ1', [-PI / 2, 0, PI]],
+  ['XZ2', [-PI / 2, 0, PI / 2]],
+  ['XZ3', [-PI / 2, 0, (3 * PI) / 2]],
+];
+
+const viewDirection = new Vector3();
+const planeNormal = new Vector3();
+const planePosition = new Vector3();
+const elementBox = new Box3();
+
+const perPlane = <Value>(make: (plane: PlaneName) => Value): PerPlane<Value> => ({
+  XY: make('XY'),
+  YZ: make('YZ'),
+  XZ: make('XZ'),
+});
+
+function asText(color: GridColor): string {
+  return typeof color === 'string' ? color : `#${color.getHexString()}`;
+}
+
+/** The workspace: a cube that stands on the floor, shown by its floor and the two walls behind it. */
+export class GridXYZ3 extends Object3D {
   size: number;
   step: number;
   /** Half the size. */
-  offset: number;
-  viewports: number;
-  readonly gridNames: readonly PlaneName[];
-  readonly gridOffsets: Record<PlaneName, Vector3>;
+  offset = 0;
+  viewports = 1;
+  /** Drawing size, which the centre lines need for their width. */
+  width = 800;
+  height = 600;
+  opacity = 0.6;
+  opacityFromCameraDistance = 1;
+  centerLineOpacityFactor = 0.6;
+  readonly gridNames: readonly PlaneName[] = PLANE_NAMES;
+  readonly gridRotations = PLANE_ROTATIONS;
+  readonly gridOffsets = perPlane(() => new Vector3());
+  readonly rulerRotations = RULERS.map((ruler) => ruler?.[1]);
+  readonly rulerOffsets = RULERS.map(() => new Vector3());
+  readonly grids: PerPlane<GridHelper1>;
+  readonly centerLines: PerPlane<GridCenterLines1>;
+  readonly colors: PerPlane<string> = { XY: '#FF0000', YZ: '#0000FF', XZ: '#00FF00' };
+  /** The colours last set, as they were given. */
+  readonly planeColors: Partial<PerPlane<GridColor>> = {};
+  readonly gridColors: Partial<PerPlane<GridColor>> = {};
+  readonly planeVisibility: PerPlane<boolean> = { XY: true, YZ: true, XZ: true };
+  readonly colorPlanes: CartesianPlanes;
   /** Invisible surfaces of the workspace's size. */
   readonly intersectionPlanes: CartesianPlanes;
   /** The same surfaces grown to cover the whole view. */
   readonly auxIntersectionPlanes: CartesianPlanes;
-  readonly worldBoundingBox: Box3;
+  /** How the walls stand now; never drawn. */
+  readonly directionPlanes: CartesianPlanes;
+  readonly rulerPlanes: Record<string, Mesh<PlaneGeometry, MeshBasicMaterial>> = {};
+  readonly lightRulerTexture: Texture;
+  readonly darkRulerTexture: Texture;
+  readonly rulerPlaneMat: MeshBasicMaterial;
+  readonly labels: DirectionLabels;
+  readonly worldBoundingBox = new Box3();
+  linesVisibility = true;
+  colorPlanesVisibility = true;
+  rulerPlanesVisibility = false;
+  labelsVisibility = true;
+  themeMode = 'light';
+  applyDarkThemeToGrid = false;
+  applyDarkThemeToBackground = false;
+  orientationMode: 'XZY' | 'XYZ' = 'XZY';
+  positionCubeMode = 'left';
+  envColor: ColorRepresentation = '#ffffff';
   /** True would mean a workspace that begins at the origin instead of standing around it. */
   setFromOrigin?: boolean;
-  setGrid(size: number, step: number): void;
-  updateToCamera(camera: ViewCamera, resize?: boolean): void;
-  updateWorldBoundingBox(): void;
-  getSize(): number;
-  getStep(): number;
-  getThemeMode(): string;
-  getPlaneVisibility(plane: PlaneName): boolean;
-  setPlaneVisibility(visible: boolean, plane: PlaneName): void;
-  setGridVisibility(visible: boolean): void;
-  isIntersectionPlane(object: Object3D): boolean;
+  readonly #planeColorTexts: string[] = [];
+  readonly #colorMaterials: PerPlane<MeshBasicMaterial>;
+  #pictureLoaded = false;
+
+  constructor(size = 100, step = 10) {
+    super();
+    const limited = limitGrid(size, step);
+    this.size = limited.size;
+    this.step = limited.step;
+    this.visible = false;
+    this.grids = perPlane(() => new GridHelper1(this.size, this.step));
+    this.centerLines = perPlane(() => new GridCenterLines1(this.size));
+
+    this.#colorMaterials = perPlane((plane) => this.#makeColorMaterial(plane));
+    const { XY, YZ, XZ } = this.#colorMaterials;
+    this.colorPlanes = new CartesianPlanes(PLANE_EDGE, [XY, YZ, XZ]);
+    const surface = new MeshBasicMaterial({ color: 0x123123, side: DoubleSide, transparent: true, opacity: 1 });
+    this.intersectionPlanes = new CartesianPlanes(PLANE_EDGE, surface);
+    this.auxIntersectionPlanes = new CartesianPlanes(PLANE_EDGE, surface);
+    this.directionPlanes = new CartesianPlanes(PLANE_EDGE, surface);
+    this.intersectionPlanes.visible = false;
+    this.auxIntersectionPlanes.visible = false;
+
+    const onPicture = () => {
+      this.#pictureLoaded = true;
+      this.visible = true;
+    };
+    this.lightRulerTexture = loadRulerPicture('ruler', onPicture);
+    this.darkRulerTexture = loadRulerPicture('dark-ruler', onPicture);
+    this.rulerPlaneMat = new MeshBasicMaterial({
+      map: this.lightRulerTexture,
+      side: DoubleSide,
+      depthWrite: false,
+      transparent: true,
+      opacity: 0.6,
+    });
+    const strip = new PlaneGeometry(PLANE_EDGE, 4);
+    for (const ruler of RULERS) {
+      if (ruler) this.rulerPlanes[ruler[0]] = new Mesh(strip, this.rulerPlaneMat);
+    }
+    this.labels = new DirectionLabels(this.size);
+    this.add(this.colorPlanes, this.intersectionPlanes, this.auxIntersectionPlanes, this.labels);
+    this.add(...Object.values(this.rulerPlanes));
+    this.setGrid(size, step);
+  }
+
+  /** Rebuilds the grid; both walls return to their first sides until the next `updateToCamera`. */
+  setGrid(size: number, step: number): void {
+    const limited = limitGrid(size, step);
+    const auxiliaryScale = (this.auxIntersectionPlanes.XY.scale.x * limited.size) / this.size;
+    this.size = limited.size;
+    this.step = limited.step;
+    this.offset = this.size / 2;
+    this.#placePlanes(auxiliaryScale);
+    this.#placeRulers();
+    this.labels.update(this.size);
+    this.#refreshVisibility();
+    this.setOpacity(this.opacity);
+    this.updateCenterLinesMaterialResolutions(this.width, this.height);
+    this.updateGridDarkMode();
+    this.updateBackgroundDarkMode();
+    this.updateWorldBoundingBox();
+  }
+
+  /** Keeps the walls behind the workspace as the camera sees it, and fades the lines from afar. */
+  updateToCamera(camera: ViewCamera, resize?: boolean): void {
+    viewDirection.set(0, 0, -1).applyQuaternion(camera.quaternion);
+    if (this.#facesAway('XY')) this.#flipWall('XY', 'z');
+    if (this.#facesAway('YZ')) this.#flipWall('YZ', 'x');
+    const distance = camera.inPerspectiveMode ? camera.position.length() : this.size / camera.zoom;
+    this.opacityFromCameraDistance = Math.min(1, this.size / (0.7 * distance));
+    this.#refreshLineOpacity();
+    if (resize) this.#growAuxiliaryPlanes(camera);
+  }
+
+  setOpacity(opacity: number): void {
+    this.opacity = opacity;
+    for (const plane of PLANE_NAMES) this.#colorMaterials[plane].opacity = opacity;
+    this.#refreshLineOpacity();
+  }
+
+  getOpacity(): number {
+    return this.opacity;
+  }
+
+  /** Six hexadecimal digits; of all planes, always in the same list. */
+  getColorPlane(): string[];
+  getColorPlane(plane: PlaneName): string;
+  getColorPlane(plane?: PlaneName): string | string[] {
+    if (plane !== undefined) {
+      const material = this.#colorMaterials[plane];
+      if (!material) throw new Error(`Unknown grid id:${plane}`);
+      return material.color.getHexString();
+    }
+    for (const [index, name] of PLANE_NAMES.entries()) this.#planeColorTexts[index] = this.getColorPlane(name);
+    return this.#planeColorTexts;
+  }
+
+  setColorPlane(color: GridColor, plane: PlaneName): void {
+    this.planeColors[plane] = color;
+    this.#colorMaterials[plane].color.set(color);
+  }
+
+  getColorGrid(plane: PlaneName): string {
+    return this.grids[plane].color1.getHexString();
+  }
+
+  setColorGrid(color: GridColor, plane: PlaneName): void {
+    this.gridColors[plane] = color;
+    this.#paintLines(plane, color);
+  }
+
+  /** Gives every plane the colours of the theme, except plane colours that the user chose. */
+  updateGridDarkMode(forceLight?: boolean, reset?: boolean): void {
+    const dark = this.#isGridDark(forceLight);
+    const [palette, other] = dark ? [DARK, LIGHT] : [LIGHT, DARK];
+    for (const plane of PLANE_NAMES) {
+      const chosen = this.planeColors[plane];
+      if (reset || chosen === undefined || asText(chosen) === other.planes[plane]) {
+        this.setColorPlane(palette.planes[plane], plane);
+      }
+      this.setColorGrid(palette.lines[plane], plane);
+    }
+    this.rulerPlaneMat.map = dark ? this.darkRulerTexture : this.lightRulerTexture;
+  }
+
+  /** The colour itself, or the theme's own where a record holds the plain colour of the other theme. */
+  matchTheme(color: GridColor, plane: PlaneName, part: 'planes' | 'lines'): GridColor {
+    const [palette, other] = this.#isGridDark() ? [DARK, LIGHT] : [LIGHT, DARK];
+    return asText(color).toLowerCase() === other[part][plane] ? palette[part][plane] : color;
+  }
+
+  updateBackgroundDarkMode(): void {
+    this.labels.showTheme(this.themeMode === 'dark' && this.applyDarkThemeToBackground);
+  }
+
+  updateWorldBoundingBox(): void {
+    this.worldBoundingBox.makeEmpty();
+    for (const plane of PLANE_NAMES) {
+      const grid = this.grids[plane];
+      grid.matrixAutoUpdate = true;
+      grid.updateWorldMatrix(true, false);
+      if (!grid.geometry.boundingBox) grid.geometry.computeBoundingBox();
+      if (!grid.geometry.boundingBox) continue;
+      this.worldBoundingBox.union(elementBox.copy(grid.geometry.boundingBox).applyMatrix4(grid.matrixWorld));
+    }
+  }
+
+  updateCenterLinesMaterialResolutions(width: number, height: number): void {
+    this.width = width;
+    this.height = height;
+    for (const plane of PLANE_NAMES) this.centerLines[plane].material.resolution.set(width, height);
+  }
+
+  isIntersectionPlane(object: Object3D): boolean {
+    return PLANE_NAMES.some((plane) => this.intersectionPlanes[plane] === object);
+  }
+
+  getSize(): number {
+    return this.size;
+  }
+
+  getStep(): number {
+    return this.step;
+  }
+
+  setLinesVisibility(visible: boolean): void {
+    this.linesVisibility = visible;
+    this.#refreshVisibility();
+  }
+
+  getLinesVisibility(): boolean {
+    return this.linesVisibility;
+  }
+
+  setColorPlanesVisibility(visible: boolean): void {
+    this.colorPlanesVisibility = visible;
+    this.#refreshVisibility();
+  }
+
+  getColorPlanesVisibility(): boolean {
+    return this.colorPlanesVisibility;
+  }
+
+  setRulerPlanesVisibility(visible: boolean): void {
+    this.rulerPlanesVisibility = visible;
+    this.#refreshVisibility();
+  }
+
+  getRulerPlanesVisibility(): boolean {
+    return this.rulerPlanesVisibility;
+  }
+
+  setLabelsVisibility(visible: boolean): void {
+    this.labelsVisibility = visible;
+    this.#refreshVisibility();
+  }
+
+  getLabelsVisibility(): boolean {
+    return this.labelsVisibility;
+  }
+
+  setPlaneVisibility(visible: boolean, plane: PlaneName): void {
+    this.planeVisibility[plane] = visible;
+    this.#refreshVisibility();
+  }
+
+  getPlaneVisibility(plane: PlaneName): boolean {
+    return this.planeVisibility[plane];
+  }
+
+  /** Hides the whole grid while a picture is taken. */
+  setGridVisibility(visible: boolean): void {
+    this.visible = visible && this.#pictureLoaded;
+  }
+
+  setThemeMode(mode: string): void {
+    this.themeMode = mode;
+  }
+
+  getThemeMode(): string {
+    return this.themeMode;
+  }
+
+  setIsDarkThemeToGrid(applies: boolean): void {
+    this.applyDarkThemeToGrid = applies;
+  }
+
+  getIsDarkThemeToGrid(): boolean {
+    return this.applyDarkThemeToGrid;
+  }
+
+  setIsDarkThemeToBackground(applies: boolean): void {
+    this.applyDarkThemeToBackground = applies;
+  }
+
+  getIsDarkThemeToBackground(): boolean {
+    return this.applyDarkThemeToBackground;
+  }
+
+  setViewports(amount: number): void {
+    this.viewports = amount;
+  }
+
+  getViewports(): number {
+    return this.viewports;
+  }
+
+  setOrientationMode(mode: 'XZY' | 'XYZ'): void {
+    this.orientationMode = mode;
+  }
+
+  getOrientationMode(): 'XZY' | 'XYZ' {
+    return this.orientationMode;
+  }
+
+  setPositionCubeMode(mode: string): void {
+    this.positionCubeMode = mode;
+  }
+
+  getPositionCubeMode(): string {
+    return this.positionCubeMode;
+  }
+
+  setEnvColor(color: ColorRepresentation): void {
+    this.envColor = color;
+  }
+
+  getEnvColor(): ColorRepresentation {
+    return this.envColor;
+  }
+
+  #makeColorMaterial(plane: PlaneName): MeshBasicMaterial {
+    return new MeshBasicMaterial({
+      color: this.colors[plane],
+      side: DoubleSide,
+      depthWrite: false,
+      transparent: true,
+      opacity: 0.6,
+      polygonOffset: true,
+      polygonOffsetFactor: 1,
+      polygonOffsetUnits: 2,
+    });
+  }
+
+  #isGridDark(forceLight?: boolean): boolean {
+    return this.applyDarkThemeToGrid && this.themeMode === 'dark' && forceLight !== true;
+  }
+
+  #placePlanes(auxiliaryScale: number): void {
+    const half = this.offset;
+    this.gridOffsets.XY.set(0, half, -half);
+    this.gridOffsets.YZ.set(-half, half, 0);
+    this.gridOffsets.XZ.set(0, 0, 0);
+    const scale = this.size / PLANE_EDGE;
+    for (const plane of PLANE_NAMES) {
+      this.#replaceLines(plane);
+      this.directionPlanes[plane].rotation.set(...PLANE_ROTATIONS[plane]);
+      this.directionPlanes[plane].position.copy(this.gridOffsets[plane]);
+      this.#followDirectionPlane(plane);
+      this.colorPlanes[plane].scale.setScalar(scale);
+      this.intersectionPlanes[plane].scale.setScalar(scale);
+      this.auxIntersectionPlanes[plane].scale.setScalar(auxiliaryScale);
+    }
+  }
+
+  #replaceLines(plane: PlaneName): void {
+    this.remove(this.grids[plane], this.centerLines[plane]);
+    this.grids[plane].dispose();
+    this.centerLines[plane].dispose();
+    this.grids[plane] = new GridHelper1(this.size, this.step);
+    this.centerLines[plane] = new GridCenterLines1(this.size);
+    const color = this.gridColors[plane];
+    if (color !== undefined) this.#paintLines(plane, color);
+    this.add(this.grids[plane], this.centerLines[plane]);
+  }
+
+  #paintLines(plane: PlaneName, color: GridColor): void {
+    this.grids[plane].setColors(color, color);
+    this.centerLines[plane].material.color.set(color);
+  }
+
+  #placeRulers(): void {
+    const half = this.offset;
+    const outside = 1.02 * half + 10;
+    const below = -(0.02 * half + 10);
+    const places: readonly (readonly [number, number, number])[] = [
+      [0, below, -half],
+      [0, 0, 0],
+      [-outside, half, -half],
+      [outside, half, -half],
+      [-half, below, 0],
+      [0, 0, 0],
+      [-half, half, outside],
+      [-half, half, -outside],
+      [0, 0, outside],
+      [0, 0, -outside],
+      [outside, 0, 0],
+      [-outside, 0, 0],
+    ];
+    const scale = this.size / PLANE_EDGE;
+    for (const [slot, ruler] of RULERS.entries()) {
+      this.rulerOffsets[slot].set(...places[slot]);
+      if (!ruler) continue;
+      const strip = this.rulerPlanes[ruler[0]];
+      strip.rotation.set(...ruler[1]);
+      strip.position.copy(this.rulerOffsets[slot]);
+      strip.scale.set(scale, 5 + scale, scale);
+    }
+    for (const texture of [this.lightRulerTexture, this.darkRulerTexture]) {
+      texture.wrapS = RepeatWrapping;
+      texture.wrapT = RepeatWrapping;
+      texture.repeat.set(this.size / 100, 1);
+    }
+  }
+
+  #facesAway(plane: 'XY' | 'YZ'): boolean {
+    planeNormal.set(0, 0, 1).applyQuaternion(this.directionPlanes[plane].quaternion);
+    return viewDirection.dot(planeNormal) >= 0;
+  }
+
+  #flipWall(plane: 'XY' | 'YZ', axis: 'x' | 'z'): void {
+    const half = this.offset;
+    const otherSide = (value: number) => (value === half ? -half : half);
+    const direction = this.directionPlanes[plane];
+    direction.rotation.y += PI;
+    direction.position[axis] = otherSide(direction.position[axis]);
+    this.#followDirectionPlane(plane);
+    const firstSlot = plane === 'XY' ? 0 : 4;
+    for (const slot of [firstSlot, firstSlot + 2, firstSlot + 3]) {
+      const offset = this.rulerOffsets[slot];
+      offset[axis] = otherSide(offset[axis]);
+      const ruler = RULERS[slot];
+      if (ruler) this.rulerPlanes[ruler[0]].position.copy(offset);
+    }
+  }
+
+  #followDirectionPlane(plane: PlaneName): void {
+    const direction = this.directionPlanes[plane];
+    const followers = [
+      this.grids[plane],
+      this.centerLines[plane],
+      this.colorPlanes[plane],
+      this.intersectionPlanes[plane],
+      this.auxIntersectionPlanes[plane],
+    ];
+    for (const follower of followers) {
+      follower.quaternion.copy(direction.quaternion);
+      follower.position.copy(direction.position);
+    }
+  }
+
+  #refreshLineOpacity(): void {
+    const opacity = this.opacityFromCameraDistance * this.opacity;
+    for (const plane of PLANE_NAMES) {
+      this.grids[plane].material.opacity = opacity;
+      this.centerLines[plane].material.opacity = opacity * this.centerLineOpacityFactor;
+    }
+  }
+
+  #growAuxiliaryPlanes(camera: ViewCamera): void {
+    const widthPerDistance = 2 * Math.tan(MathUtils.degToRad(camera.fov) / 2) * camera.cameraP.aspect;
+    for (const plane of PLANE_NAMES) {
+      const auxiliary = this.auxIntersectionPlanes[plane];
+      const own = this.intersectionPlanes[plane].scale;
+      const seen = widthPerDistance * camera.position.distanceTo(planePosition.copy(auxiliary.position));
+      if (seen < PLANE_EDGE * own.x) auxiliary.scale.copy(own);
+      else auxiliary.scale.set(seen / PLANE_EDGE, seen / PLANE_EDGE, 1);
+    }
+  }
+
+  /** An element shows when its plane's switch and its own are both on. */
+  #refreshVisibility(): void {
+    for (const plane of PLANE_NAMES) {
+      const shown = this.planeVisibility[plane];
+      this.grids[plane].visible = shown && this.linesVisibility;
+      this.centerLines[plane].visible = shown && this.linesVisibility;
+      this.colorPlanes[plane].visible = shown && this.colorPlanesVisibility;
+    }
+    for (const ruler of RULERS) {
+      if (!ruler) continue;
+      const plane = ruler[0].slice(0, 2) as PlaneName;
+      this.rulerPlanes[ruler[0]].visible = this.planeVisibility[plane] && this.rulerPlanesVisibility;
+    }
+    this.labels.visible = this.planeVisibility.XZ && this.labelsVisibility;
+  }
 }
+
+THREEkv.GridXYZ3 = GridXYZ3;

@@ -1,3 +1,7 @@
+import { Services } from '../core/services';
+import { attachToolFilters, Handler, PointerDispatcher } from './pointerDispatcher';
+import { offsetOf } from './pointerOffset';
+
 /** A pointer event of the canvas; touches of one finger arrive in the same form. */
 export interface PointerLike {
   readonly type: string;
@@ -214,3 +218,46 @@ declare module '../core/services' {
     interactionService: InteractionService;
   }
 }
+
+const LAYER_IDENTIFIERS = {
+  Ruler: 'RULER',
+  Gizmo: 'GIZMO',
+  Picking: 'OBJECTS PICKING',
+  ToolHelper: 'TOOL HELPER',
+  Scene: 'SCENE',
+  RectangleSelection: 'RECTANGLE SELECTION',
+  LassoSelection: 'LASSO SELECTION',
+  Camera: 'CAMERA',
+  ReferenceImage: 'REFERENCE IMAGE',
+} as const;
+
+Services.addFactory('interactionService', [
+  'uiHelper',
+  (uiHelper): InteractionService => {
+    const dispatcher = new PointerDispatcher((event) => offsetOf(uiHelper, event));
+    const { layers } = dispatcher;
+    const call =
+      <Name extends InteractionEventName>(name: Name) =>
+      (event: InteractionEvents[Name]) =>
+        dispatcher.dispatch(name, event);
+    return {
+      KnownLayerIdentifiers: LAYER_IDENTIFIERS,
+      layers,
+      Interaction: dispatcher.Interaction,
+      InteractionHandler: Handler,
+      isInteractionInProgress: () => dispatcher.interaction !== undefined,
+      callMouseDownFunctions: call('mousedown'),
+      callMouseEnterFunctions: call('mouseenter'),
+      callMouseMoveFunctions: call('mousemove'),
+      callMouseUpFunctions: call('mouseup'),
+      callMouseOutFunctions: call('mouseout'),
+      callDblClickFunctions: call('dblclick'),
+      callMouseWheelFunctions: call('mousewheel'),
+      callDOMMouseScrollFunctions: call('DOMMouseScroll'),
+      callTouchStartFunctions: call('touchstart'),
+      callTouchMoveFunctions: call('touchmove'),
+      callTouchEndFunctions: call('touchend'),
+      attachToolFilters: (filters) => attachToolFilters(layers.tool, filters),
+    };
+  },
+]);

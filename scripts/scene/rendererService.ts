@@ -1,6 +1,11 @@
-import type { Vector3, WebGLRenderer } from 'three';
+import { Color, LinearSRGBColorSpace, Vector3, WebGLRenderer } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
+import '../../kernel/base/constants';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
+import { Services } from '../core/services';
+import { listenToCanvas } from './canvasEvents';
 import type { PointerLike } from './interactionService';
+import { offsetOf } from './pointerOffset';
 
 export const CANVAS_ID = 'corvane-canvas';
 
@@ -26,3 +31,71 @@ declare module '../core/services' {
     rendererService: RendererService;
   }
 }
+
+declare module '../../kernel/base/namespace' {
+  interface KernelMembers {
+    MAX_TEXTURE_COUNT: number;
+  }
+}
+
+function createRenderer(canvas: HTMLCanvasElement): WebGLRenderer {
+  const renderer = new WebGLRenderer({
+    canvas,
+    alpha: true,
+    // Ids of objects are read from its pixels: none may be a mixture of two.
+    antialias: false,
+    logarithmicDepthBuffer: true,
+    preserveDrawingBuffer: false,
+  });
+  renderer.setPixelRatio(1);
+  renderer.autoClear = false;
+  renderer.outputColorSpace = LinearSRGBColorSpace;
+  THREEkv.MAX_TEXTURE_COUNT = renderer.capabilities.maxTextures;
+  THREEkv.IS_WEBGL_2 = renderer.getContext() instanceof WebGL2RenderingContext;
+  return renderer;
+}
+
+/** A context that comes back finds the canvas laid out anew. */
+function layOutAfterContextLoss(canvas: HTMLCanvasElement): void {
+  canvas.addEventListener('webglcontextrestored', () => {
+    const { display } = canvas.style;
+    canvas.style.display = 'none';
+    setTimeout(() => {
+      canvas.style.display = display;
+    });
+  });
+}
+
+Services.addFactory('rendererService', [
+  'uiHelper',
+  'interactionService',
+  'browserDetector',
+  'mainService',
+  (uiHelper, interactions, detector, mainService): RendererService => {
+    const canvas = document.createElement('canvas');
+    canvas.id = CANVAS_ID;
+    canvas.tabIndex = -1;
+    const renderer = createRenderer(canvas);
+    const { background } = mainService.getMainScene();
+    renderer.setClearColor(background instanceof Color ? background : 0xffffff, 1);
+    listenToCanvas(canvas, interactions, detector, uiHelper);
+    layOutAfterContextLoss(canvas);
+    return {
+      canvas,
+      renderer,
+      rendererContainer: canvas,
+      detector: true,
+      snap: { selected: 1, list: ['off', 100, 50, 20, 10, 5, 1] },
+      scaleMousePosition3D(event, camera, container = canvas, inViewport = false) {
+        const pointer = offsetOf(uiHelper, event);
+        const { x, y } = inViewport ? mainService.getViewport().calculateOffset(pointer.x, pointer.y) : pointer;
+        const depth = (camera.near + camera.far) / (camera.near - camera.far);
+        return new Vector3(
+          (x / container.offsetWidth) * 2 - 1,
+          -(y / container.offsetHeight) * 2 + 1,
+          camera.inPerspectiveMode ? 0.5 : depth,
+        );
+      },
+    };
+  },
+]);

@@ -1,5 +1,5 @@
 import type { Box3, Intersection, Matrix4, Object3D } from 'three';
-import type { Coordinates, SceneObject } from '../../kernel/scene/sceneObject';
+import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { Units } from '../core/events';
 import type { PointerLike } from './interactionService';
 
@@ -61,7 +61,7 @@ export interface SceneObjectMetadata {
 export type CopyOperation = 'move' | 'scale' | 'rotate' | 'skew' | 'taper' | 'bend' | 'twist' | 'mirror' | 'pivot';
 
 /** Millimetres for "move" and "scale", degrees for "rotate" and "twist", percent for "skew" and "taper"; 1 mirrors. */
-export interface CopyOffsetStep extends Coordinates {
+export interface CopyOffsetStep extends PlainPoint {
   operation: CopyOperation;
 }
 
@@ -144,7 +144,7 @@ export interface ThreejsService {
     transformsOff?: boolean,
   ): Promise<CopyRecord[]>;
   /** True when the step would give the object a negative size. */
-  transformModeWise(object: SceneObject, step: Coordinates, operation: CopyOperation, multiplier?: number): boolean;
+  transformModeWise(object: SceneObject, step: PlainPoint, operation: CopyOperation, multiplier?: number): boolean;
   getCopyOffsetSettings(): CopyOffsetSettings;
   setCopyOffsetSettings(settings: CopyOffsetSettings): void;
   getObjectsContainerBox(objects: SceneObject | readonly SceneObject[]): Box3;
@@ -153,7 +153,7 @@ export interface ThreejsService {
     undoAction?: SceneUndoAction,
     objects?: readonly (ObjectReference | { uuid: string })[],
   ): boolean;
-  scaleWorkspaceUsingBBMax(size: Coordinates): boolean;
+  scaleWorkspaceUsingBBMax(size: PlainPoint): boolean;
   scaleWorkspaceAfterCopyOffset(
     copies: readonly (ObjectReference | { uuid: string })[],
     undoAction?: SceneUndoAction,

@@ -1,3 +1,15 @@
+import { PCFShadowMap } from 'three';
+import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js';
+import { RenderPass } from 'three/addons/postprocessing/RenderPass.js';
+import { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
+import { SMAAPass } from 'three/addons/postprocessing/SMAAPass.js';
+import { FXAAShader } from 'three/addons/shaders/FXAAShader.js';
+import type { ViewCamera } from '../../kernel/scene/viewCamera';
+import type { View } from '../../kernel/scene/viewport';
+import { Services } from '../core/services';
+import type { MainService } from './mainService';
+import type { RendererService } from './rendererService';
+
 /** Draws the scene, once per view and at most 60 times a second. */
 export interface ViewportService {
   /** Puts the passes together anew; starts the loop unless told not to. */
@@ -18,3 +30,184 @@ declare module '../core/services' {
     viewportService: ViewportService;
   }
 }
+
+const FRAME_INTERVAL = 1000 / 60;
+
+/** What draws one view: only as large as its rectangle, and resized only with it. */
+interface ViewComposer {
+  composer: EffectComposer;
+  renderPass: RenderPass;
+  /** Missing while the other kind of smoothing is used. */
+  fxaa: ShaderPass | undefined;
+  width: number;
+  height: number;
+}
+
+interface PixelRectangle {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+class RenderLoop implements ViewportService {
+  readonly #main: MainService;
+  readonly #renderer: RendererService;
+  #composers: ViewComposer[] = [];
+  #lastTick = performance.now();
+  #paused = false;
+  #unwrapping = false;
+  #frameRequest: number | undefined;
+  readonly #rectangle: PixelRectangle = { x: 0, y: 0, width: 0, height: 0 };
+
+  constructor(main: MainService, renderer: RendererService) {
+    this.#main = main;
+    this.#renderer = renderer;
+    renderer.renderer.shadowMap.enabled = true;
+    renderer.renderer.shadowMap.type = PCFShadowMap;
+    this.init();
+  }
+
+  init(noStart?: boolean): void {
+    for (const { composer } of this.#composers) composer.dispose();
+    this.#composers = [];
+    const { width, height } = this.#renderer.canvas;
+    this.#main.updateProfileMaterialResolutions(width, height);
+    this.#main.updateGridCenterLinesMaterialResolutions(width, height);
+    if (!noStart) this.#tick(false);
+  }
+
+  renderSingleScreen(before?: () => void, after?: () => void): void {
+    before?.();
+    this.#tick(true);
+    after?.();
+  }
+
+  renderSingleScreenWithoutPasses(): void {
+    const { renderer } = this.#renderer;
+    this.#clear();
+    for (const view of this.#main.getViewport().views) {
+      this.#turnLights(view.camera);
+      const { x, y, width, height } = this.#place(view);
+      renderer.setViewport(x, y, width + 0.1, height + 0.1);
+      renderer.setScissor(x, y, width + 0.1, height + 0.1);
+      renderer.render(this.#main.getMainScene(), view.camera);
+    }
+  }
+
+  renderSingleScreenResize(): void {
+    const { canvas, renderer, detector } = this.#renderer;
+    this.#main.setViewportSize(canvas.width, canvas.height);
+    this.init(true);
+    this.#drawFrame();
+    if (detector) renderer.setViewport(0, 0, canvas.width, canvas.height);
+  }
+
+  setPauseAnimationFrame(paused: boolean): void {
+    this.#paused = paused;
+    if (paused === false) this.#tick(false);
+  }
+
+  stopAnimation(): void {
+    this.setPauseAnimationFrame(true);
+  }
+
+  restartAnimation(): void {
+    this.setPauseAnimationFrame(false);
+  }
+
+  setUVUnwrappingMode(on: boolean): void {
+    this.#unwrapping = on;
+  }
+
+  readonly #onAnimationFrame = (): void => {
+    this.#frameRequest = undefined;
+    this.#tick(false);
+  };
+
+  #tick(forced: boolean): void {
+    if (this.#paused && !forced) return;
+    const now = performance.now();
+    const elapsed = now - this.#lastTick;
+    // Forced ticks would each start a loop of their own without this.
+    this.#frameRequest ??= requestAnimationFrame(this.#onAnimationFrame);
+    if (!forced && elapsed <= FRAME_INTERVAL) return;
+    this.#lastTick = now - (elapsed % FRAME_INTERVAL);
+    this.#drawFrame();
+  }
+
+  #drawFrame(): void {
+    const { renderer } = this.#renderer;
+    const scene = this.#main.getScene();
+    const previews = this.#main.getUnwrappingPreviewHelpers();
+    this.#clear();
+    for (const [index, view] of this.#main.getViewport().views.entries()) {
+      this.#turnLights(view.camera);
+      if (this.#unwrapping) {
+        scene.visible = index === 1;
+        previews.visible = index === 0;
+      }
+      const { x, y, width, height } = this.#place(view);
+      if (width < 1 || height < 1) continue;
+      renderer.setViewport(x, y, width, height);
+      renderer.setScissor(x, y, width, height);
+      const { composer, renderPass } = this.#composerFor(index, width, height);
+      renderPass.camera = view.camera;
+      composer.render();
+    }
+  }
+
+  #clear(): void {
+    const { renderer } = this.#renderer;
+    const { width, height } = this.#main.getViewport();
+    renderer.setViewport(0, 0, width, height);
+    renderer.setScissor(0, 0, width, height);
+    renderer.setScissorTest(true);
+    renderer.clear();
+  }
+
+  #turnLights(camera: ViewCamera): void {
+    if (!this.#main.getSceneHelpers().sceneLightsDocked) this.#main.getSceneDefaultLights().lookAt(camera.position);
+  }
+
+  /** The view's pixels, counted from the bottom left corner. */
+  #place(view: View): PixelRectangle {
+    const area = this.#main.getViewport();
+    const rectangle = this.#rectangle;
+    rectangle.x = area.width * view.left;
+    rectangle.y = area.height - area.height * view.top - area.height * view.height;
+    rectangle.width = area.width * view.width;
+    rectangle.height = area.height * view.height;
+    return rectangle;
+  }
+
+  #composerFor(index: number, width: number, height: number): ViewComposer {
+    this.#composers[index] ??= this.#makeComposer(index);
+    const kept = this.#composers[index];
+    if (kept.width === width && kept.height === height) return kept;
+    kept.width = width;
+    kept.height = height;
+    kept.composer.setSize(width, height);
+    kept.fxaa?.uniforms.resolution.value.set(1 / width, 1 / height);
+    return kept;
+  }
+
+  /** The first view takes the scene's own smoothing pass; the others, of other sizes, have theirs. */
+  #makeComposer(index: number): ViewComposer {
+    const { vignettePassUsed, smaaPassUsed } = this.#main.getSceneHelpers();
+    const composer = new EffectComposer(this.#renderer.renderer);
+    const renderPass = new RenderPass(this.#main.getMainScene(), this.#main.getViewport().getActiveCamera());
+    composer.addPass(renderPass);
+    if (vignettePassUsed) composer.addPass(this.#main.getVignettePass());
+    let fxaa: ShaderPass | undefined;
+    if (smaaPassUsed) {
+      composer.addPass(index === 0 ? this.#main.getEffectSMAA() : new SMAAPass());
+    } else {
+      fxaa = index === 0 ? this.#main.getEffectFXAA() : new ShaderPass(FXAAShader);
+      composer.addPass(fxaa);
+    }
+    return { composer, renderPass, fxaa, width: 0, height: 0 };
+  }
+}
+
+Services.addService('viewportService', ['mainService', 'rendererService', RenderLoop]);

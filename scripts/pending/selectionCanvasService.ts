@@ -1,0 +1,21 @@
+import { Services } from '../core/services';
+import { standIn } from './standIn';
+
+/** The rectangle with which objects are selected. */
+interface PendingSelectionCanvasService {
+  setUpcanvas(): void;
+  updateDimensions(width: number, height: number): void;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    selectionCanvasService: PendingSelectionCanvasService;
+  }
+}
+
+Services.addFactory('selectionCanvasService', () =>
+  standIn<PendingSelectionCanvasService>('selectionCanvasService', {
+    setUpcanvas: () => {},
+    updateDimensions: () => {},
+  }),
+);

@@ -1,0 +1,15 @@
+import type { Units } from '../core/events';
+import type { GridSettings, OrientationMode } from './gridSettings';
+
+/** What the service knows beside the scene itself. */
+export interface SceneState {
+  units: Units;
+  stepValue: number;
+  linePrecision: number;
+  isRecordingAnimation: boolean;
+  /** What the grid showed before a sketch hid it. */
+  beforeDrawing: GridSettings['show'] | undefined;
+  beforeTutorial: { units: Units; orientation: OrientationMode } | undefined;
+  /** False while the scene is being made: renderer and cameras, which need it, take over its state when they are. */
+  complete: boolean;
+}

@@ -1,0 +1,62 @@
+/** A picture drawn as SVG, and the file it becomes. */
+export interface Picture {
+  file: string;
+  width: number;
+  height: number;
+  svg: string;
+}
+
+const FONT = 'font-family="Inter, Segoe UI, Roboto, Noto Sans, DejaVu Sans, sans-serif" font-weight="600"';
+const DARK_INK = '#2c3238';
+const LIGHT_INK = '#dfe4e8';
+
+function wrap(width: number, height: number, content: string): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`;
+}
+
+/** Marks for 100 mm: it is repeated along the edges of the workspace. */
+function ruler(file: string, ink: string): Picture {
+  const [width, height] = [500, 100];
+  const marks = Array.from({ length: 10 }, (_, tenth) => {
+    const length = tenth === 0 ? 78 : tenth === 5 ? 52 : 30;
+    const thickness = tenth === 0 ? 7 : 4;
+    return `<rect x="${tenth * 50}" y="0" width="${thickness}" height="${length}" fill="${ink}"/>`;
+  });
+  return {
+    file,
+    width,
+    height,
+    svg: wrap(width, height, `<rect width="${width}" height="5" fill="${ink}"/>${marks.join('')}`),
+  };
+}
+
+function label(file: string, text: string, ink: string): Picture {
+  const [width, height] = [256, 128];
+  const content = `<text x="128" y="82" text-anchor="middle" font-size="50" letter-spacing="5" ${FONT} fill="${ink}">${text}</text>`;
+  return { file, width, height, svg: wrap(width, height, content) };
+}
+
+const SIDES = ['Front', 'Back', 'Left', 'Right'];
+
+/** A grey ball in soft light from above, from which gizmos and previews take their shading. */
+const ball: Picture = {
+  file: 'matcap/matcap001.jpg',
+  width: 256,
+  height: 256,
+  svg: wrap(
+    256,
+    256,
+    `<defs><radialGradient id="light" cx="0.42" cy="0.32" r="0.72">
+      <stop offset="0" stop-color="#f4f5f6"/><stop offset="0.35" stop-color="#c6cacd"/>
+      <stop offset="0.75" stop-color="#7f858a"/><stop offset="1" stop-color="#4a4f54"/>
+    </radialGradient></defs><rect width="256" height="256" fill="#4a4f54"/><circle cx="128" cy="128" r="127" fill="url(#light)"/>`,
+  ),
+};
+
+export const PICTURES: readonly Picture[] = [
+  ruler('rulers/ruler.png', DARK_INK),
+  ruler('rulers/dark-ruler.png', LIGHT_INK),
+  ...SIDES.map((side) => label(`rulers/${side.toLowerCase()}Label.png`, side.toUpperCase(), DARK_INK)),
+  ...SIDES.map((side) => label(`rulers/dark${side}Label.png`, side.toUpperCase(), LIGHT_INK)),
+  ball,
+];
