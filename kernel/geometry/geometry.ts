@@ -1,10 +1,10 @@
 import { Box3, type BufferGeometry, type Color, type Matrix4, Vector3 } from 'three';
+import { AnimationData } from '../animation/animationData';
 import { type CancelableProcess, hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
 import type { LongOperation } from '../base/slices';
 import type {
-  AnimationData,
   AnimationRecord,
   DrawingMode,
   Geometry as GeometryContract,
@@ -66,7 +66,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
   _dynamicData = new DynamicData(this);
   _octree = new Octree(this);
   _sculptingExtension = new SculptingExtension(this);
-  _animationData: AnimationData | null = null;
+  _animationData = new AnimationData(this);
 
   isMesh(): this is Geometry {
     return true;
@@ -100,6 +100,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     copy._edgeData = this._edgeData.clone(copy);
     copy._uvData = this._uvData.clone(copy);
     copy._triangleData = this._triangleData.clone(copy);
+    copy._animationData = this._animationData.clone(copy);
     copy.groups = this.groups.map((group) => ({ ...group }));
     copy.computeBoundingBox();
     copy.computeBoundingSphere();
@@ -336,23 +337,40 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
   // Animation
 
   getAnimationData(): AnimationData {
-    return this._animationData as AnimationData;
+    return this._animationData;
   }
 
   getRegisteredAnimations(): AnimationRecord[] {
-    return this._animationData?._animationsData ?? [];
+    return this._animationData._animationsData;
   }
 
   hasAnimationsRecorded(): boolean {
     return this.getRegisteredAnimations().length > 0;
   }
 
-  removeAnimations(): void {}
-  storeGeometryDataForAnimation(): void {}
-  registerTransformationDataForAnimation(): void {}
-  registerChangeColorDataForAnimation(): void {}
-  registerMorphTargetDataForAnimation(): void {}
-  setStoredGeometryDataForAnimations(): void {}
+  removeAnimations(): void {
+    this._animationData.removeAnimations();
+  }
+
+  storeGeometryDataForAnimation(matrix: Matrix4, material?: unknown): void {
+    this._animationData.storeBeforeGeometryData(matrix, material);
+  }
+
+  setStoredGeometryDataForAnimations(...values: Parameters<AnimationData['setStoredGeometryData']>): void {
+    this._animationData.setStoredGeometryData(...values);
+  }
+
+  registerTransformationDataForAnimation(...values: Parameters<AnimationData['registerTransformationData']>): void {
+    this._animationData.registerTransformationData(...values);
+  }
+
+  registerChangeColorDataForAnimation(...values: Parameters<AnimationData['registerChangeColorData']>): void {
+    this._animationData.registerChangeColorData(...values);
+  }
+
+  registerMorphTargetDataForAnimation(...values: Parameters<AnimationData['registerMorphTarget']>): void {
+    this._animationData.registerMorphTarget(...values);
+  }
 
   #renewAfterMove(): void {
     this.updateRenderingBuffers(null, true);
