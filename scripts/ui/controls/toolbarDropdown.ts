@@ -1,0 +1,58 @@
+import { registerBinder } from '../binding/registry';
+import { keepBeside } from '../widgets/floating';
+import { dropState, findState, keepState } from './controlTemplate';
+
+const STATE = 'toolbarDropdown';
+/** The list overlaps its button a little, so that the pointer never leaves both. */
+const OVERLAP = -1;
+
+/** A list that opens below its button while the pointer is on either, or the keyboard in it. */
+class ToolbarDropdown {
+  readonly #owner: HTMLElement;
+  readonly #listeners = new AbortController();
+  #stopPlacing: (() => void) | undefined;
+
+  constructor(owner: HTMLElement) {
+    this.#owner = owner;
+    const { signal } = this.#listeners;
+    const { customClass } = owner.dataset;
+    if (customClass) owner.classList.add(customClass);
+    owner.addEventListener('pointerenter', () => this.#open(), { signal });
+    owner.addEventListener('pointerleave', () => this.#close(), { signal });
+    owner.addEventListener('focusin', () => owner.matches(':has(:focus-visible)') && this.#open(), { signal });
+    owner.addEventListener('focusout', ({ relatedTarget }) => this.#leave(relatedTarget), { signal });
+  }
+
+  destroy(): void {
+    this.#close();
+    this.#listeners.abort();
+  }
+
+  #open(): void {
+    const list = this.#owner.querySelector<HTMLElement>(':scope > .dropdown-menu');
+    const button = this.#owner.querySelector('.dropdown-toggle');
+    if (this.#stopPlacing || !list || !button) return;
+    this.#owner.classList.add('open-submenu');
+    this.#stopPlacing = keepBeside(button, list, { distance: OVERLAP, matchWidth: true });
+  }
+
+  #leave(next: EventTarget | null): void {
+    if (!(next instanceof Node && this.#owner.contains(next))) this.#close();
+  }
+
+  #close(): void {
+    this.#stopPlacing?.();
+    this.#stopPlacing = undefined;
+    this.#owner.classList.remove('open-submenu');
+  }
+}
+
+registerBinder<unknown>('toolbar-dropdown', {
+  bind(owner: HTMLElement) {
+    keepState(owner, STATE, new ToolbarDropdown(owner));
+  },
+  unbind(owner) {
+    findState<ToolbarDropdown>(owner, STATE)?.destroy();
+    dropState(owner, STATE);
+  },
+});

@@ -1,0 +1,71 @@
+import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../codeService';
+import type { HoverTextReference } from '../hintsManager';
+
+export type ToolbarItemType = 'button' | 'dropdown' | 'custom' | 'divider' | 'emptyDivider' | 'descriptionDivider';
+
+/** What the drag source of a button puts into the scene. */
+export interface DragDescription {
+  type: string;
+  uuid?: string;
+  toolType?: string;
+  [value: string]: unknown;
+}
+
+/** One item of a toolbar as data. */
+export interface ToolbarItemDefinition {
+  id?: string;
+  type?: ToolbarItemType;
+  text?: TextDefinition;
+  /** Reasons shown when the item is disabled. */
+  tooltips?: TooltipCollection;
+  iconClass?: string;
+  iconUrl?: string;
+  /** The command that the item mirrors; true stands for the item's id. */
+  command?: true | string;
+  /** The command gets this definition as its parameters. */
+  withParameters?: boolean;
+  hotKey?: string;
+  otherKeys?: readonly string[];
+  hotKeyId?: true | string;
+  isEnabled?: Condition;
+  isTutorialHighlight?: Condition;
+  isActive?: Condition;
+  clickHandler?: CodeReference | null;
+  handler?: CodeReference;
+  doubleClickHandler?: CodeReference;
+  /** Present, whatever its value: a second click within a second counts. */
+  hasDoubleClick?: unknown;
+  toolbarHovering?: HoverTextReference;
+  dragAndDrop?: DragDescription;
+  dragAndDropToken?: string;
+  dragAndDropToolType?: string;
+  templateId?: string;
+  dataModel?: CodeReference;
+  dropdownClass?: string;
+  isDropdown?: boolean;
+  children?: readonly ToolbarItemDefinition[];
+}
+
+/** One group: a button or a label, with the list that opens below it. */
+export interface ToolbarGroupDefinition extends ToolbarItemDefinition {
+  id: string;
+  description?: TextDefinition;
+  cssClass?: string;
+}
+
+export type ToolbarDefinition =
+  | readonly ToolbarGroupDefinition[]
+  | {
+      id?: string;
+      groups?: readonly ToolbarGroupDefinition[];
+      sections?: readonly ToolbarGroupDefinition[];
+      tools?: readonly ToolbarGroupDefinition[];
+    };
+
+/** Writes what has changed: bound views hear of every write. */
+export function writeChanged<Target extends object>(target: Target, values: Partial<Target>): void {
+  for (const name of Object.keys(values) as (keyof Target)[]) {
+    const value = values[name] as Target[typeof name];
+    if (!Object.is(target[name], value)) target[name] = value;
+  }
+}

@@ -1,0 +1,133 @@
+import { Services } from '../../core/services';
+import type { TextDefinition } from '../codeService';
+import type { HintInfo } from '../hintsManager';
+import { type ToolbarGroupDefinition, type ToolbarItemDefinition, writeChanged } from './definitions';
+import { ToolbarButton } from './toolbarButton';
+
+function makeText(definition: TextDefinition | undefined): () => string {
+  if (definition === undefined) return () => '';
+  const factory = Services.localizationService.createTextFactory(definition as string);
+  return () => factory(Services.uiContext);
+}
+
+/** An entry without id is known by what it is and behind which item it stands. */
+function identify(item: ToolbarItemDefinition, previous: ToolbarItemDefinition | undefined): string {
+  return item.id ?? `${item.type} behind ${previous?.id ?? 'nothing'}`;
+}
+
+/** One group of a toolbar: a button or a label with the list that opens below it. */
+export class ToolbarButtonGroup {
+  readonly id: string;
+  readonly toolbarId: string;
+  readonly fullId: string;
+  readonly cssClass: string;
+  readonly iconClass: string;
+  readonly dropdownClass: string;
+  readonly buttons: ToolbarButton[] = [];
+  readonly buttonsMap = new Map<string, ToolbarButton>();
+  readonly groupButton: ToolbarButton | undefined;
+  readonly hasCommand: boolean;
+  hasChildren = false;
+  hasButtons = false;
+  isEmpty = true;
+  text = '';
+  description = '';
+  isEnabled = true;
+  isTutorialHighlight = false;
+  isActive = false;
+  tooltipText: string | HintInfo = '';
+  hotKeyName = '';
+  readonly #getText: () => string;
+  readonly #getDescription: () => string;
+  readonly #getHover: () => string | HintInfo;
+
+  constructor(definition: ToolbarGroupDefinition, toolbarId: string) {
+    this.id = definition.id;
+    this.toolbarId = toolbarId;
+    this.fullId = `${toolbarId}/${definition.id}`;
+    this.cssClass = definition.cssClass ?? '';
+    this.iconClass = definition.iconClass ?? '';
+    this.dropdownClass = definition.dropdownClass ?? '';
+    this.hasCommand = Boolean(definition.command);
+    this.groupButton = this.hasCommand ? new ToolbarButton(definition, this.fullId) : undefined;
+    this.#getDescription = makeText(definition.description);
+    const { groupButton } = this;
+    this.#getText =
+      definition.text === undefined && groupButton ? () => groupButton.labelText : makeText(definition.text);
+    const { hintsManager } = Services;
+    if (groupButton) this.#getHover = () => groupButton.tooltipText;
+    else if (definition.toolbarHovering) {
+      this.#getHover = hintsManager.compileHoverTextFactory(definition.toolbarHovering, 'toolbarHover');
+    } else this.#getHover = this.#getText;
+    if (definition.children) this.addButtonsOrDropdownsFromRawData(definition.children);
+    this.updateComputedProperties();
+  }
+
+  /** Adds items; one whose id is known takes over what its new definition says. */
+  addButtonsOrDropdownsFromRawData(definitions: readonly ToolbarItemDefinition[]): void {
+    this.hasChildren = true;
+    for (const [index, definition] of definitions.entries()) {
+      const key = identify(definition, definitions[index - 1]);
+      const known = this.buttonsMap.get(key);
+      const button = known ?? new ToolbarButton(definition, this.fullId);
+      if (known) known.applyDefinition(definition);
+      else {
+        this.buttonsMap.set(key, button);
+        this.buttons.push(button);
+      }
+      if (definition.isDropdown && definition.children) this.#addChildren(button, definition.children);
+    }
+  }
+
+  updateComputedProperties(): void {
+    const { groupButton, buttons } = this;
+    const isUsable = groupButton ? groupButton.isEnabled : buttons.length === 0 || buttons.some((one) => one.isEnabled);
+    const text = this.#getText();
+    writeChanged<ToolbarButtonGroup>(this, {
+      hasButtons: buttons.length > 0,
+      isEmpty: buttons.length === 0,
+      text,
+      description: this.#getDescription(),
+      isEnabled: isUsable,
+      isTutorialHighlight: Boolean(groupButton?.isTutorialHighlight) || buttons.some((one) => one.isTutorialHighlight),
+      isActive: (isUsable && Boolean(groupButton?.isActive)) || buttons.some((one) => one.isActive),
+      tooltipText: this.#getHover() || text,
+      hotKeyName: groupButton?.hotKeyName ?? '',
+    });
+  }
+
+  updateButtonsMarkup(): void {
+    for (const button of this.buttons) button.updateComputedProperties();
+    this.groupButton?.updateComputedProperties();
+    this.updateComputedProperties();
+  }
+
+  /** Bound to the element's click: without a command the group only ends a drag of the strip. */
+  readonly click = (event: Event): false => {
+    if (this.groupButton) return this.groupButton.click(event);
+    event.preventDefault();
+    event.stopPropagation();
+    const { flagsManager, browserDetector } = Services;
+    if (flagsManager.isFlagOn('toolbarDragInProgress')) flagsManager.setFlagOff('toolbarDragInProgress');
+    if (browserDetector.isMobile && event.currentTarget instanceof Element) {
+      event.currentTarget.classList.toggle('active');
+      for (const list of document.querySelectorAll('.dropdown-content')) list.classList.toggle('force-close');
+    }
+    return false;
+  };
+
+  #addChildren(parent: ToolbarButton, definitions: readonly ToolbarItemDefinition[]): void {
+    parent.children ??= [];
+    parent.childrenMap ??= new Map();
+    for (const [index, definition] of definitions.entries()) {
+      const key = identify(definition, definitions[index - 1]);
+      const known = parent.childrenMap.get(key);
+      if (known) known.applyDefinition(definition);
+      else {
+        const child = new ToolbarButton(definition, this.fullId);
+        parent.childrenMap.set(key, child);
+        parent.children.push(child);
+      }
+    }
+  }
+}

@@ -1,0 +1,104 @@
+import { MathUtils } from 'three';
+import { Services } from '../../core/services';
+import { registerBinder } from '../binding/registry';
+import { dropState, findState, keepState } from '../controls/controlTemplate';
+
+const CALCULATION_DELAY = 100;
+const DRAG_TOLERANCE = 20;
+const FLAG_REST = 200;
+
+/** A strip of tools that can be wider than its place: it is dragged sideways, or moved to its ends by two buttons. */
+export class ToolbarSliderView {
+  readonly #strip: HTMLElement;
+  readonly #listeners = new AbortController();
+  readonly #resized = new ResizeObserver(() => this.#calculateLater());
+  #offset = 0;
+  #pending: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(strip: HTMLElement) {
+    this.#strip = strip;
+  }
+
+  initialize(): void {
+    const { signal } = this.#listeners;
+    this.#pending = setTimeout(() => this.#calculate(), CALCULATION_DELAY);
+    this.#resized.observe(this.#strip);
+    this.#resized.observe(this.#parent);
+    window.addEventListener('resize', () => this.#calculateLater(), { signal });
+    this.#findButton('left')?.addEventListener('click', () => this.#moveTo(0), { signal });
+    this.#findButton('right')?.addEventListener('click', () => this.#moveTo(this.#smallestOffset), { signal });
+    this.#strip.addEventListener('pointerdown', (event) => this.#drag(event), { signal });
+  }
+
+  destroy(): void {
+    clearTimeout(this.#pending);
+    this.#resized.disconnect();
+    this.#listeners.abort();
+  }
+
+  get #parent(): HTMLElement {
+    return this.#strip.parentElement ?? document.body;
+  }
+
+  get #smallestOffset(): number {
+    return Math.min(0, this.#parent.clientWidth - this.#strip.offsetWidth);
+  }
+
+  #findButton(side: 'left' | 'right'): HTMLElement | null {
+    return this.#parent.querySelector<HTMLElement>(`:scope > .top-toolbar-${side}-btn`);
+  }
+
+  #calculateLater(): void {
+    clearTimeout(this.#pending);
+    this.#pending = setTimeout(() => this.#calculate());
+  }
+
+  #calculate(): void {
+    this.#moveTo(this.#offset);
+  }
+
+  /** Keeps the strip in its place and shows the buttons behind which there is more. */
+  #moveTo(offset: number): void {
+    const smallest = this.#smallestOffset;
+    this.#offset = MathUtils.clamp(offset, smallest, 0);
+    this.#strip.style.left = `${this.#offset}px`;
+    this.#findButton('left')?.toggleAttribute('hidden', this.#offset >= 0);
+    this.#findButton('right')?.toggleAttribute('hidden', this.#offset <= smallest);
+  }
+
+  #drag(start: PointerEvent): void {
+    const { flagsManager } = Services;
+    if (start.button !== 0 || this.#smallestOffset === 0) return;
+    const from = this.#offset;
+    let way = 0;
+    const move = (event: PointerEvent) => {
+      if (flagsManager.isFlagOn('dndInProgress', true)) return;
+      way = event.clientX - start.clientX;
+      this.#moveTo(from + way);
+    };
+    const release = () => {
+      document.removeEventListener('pointermove', move);
+      document.removeEventListener('pointerup', release);
+      document.removeEventListener('pointercancel', release);
+      if (Math.abs(way) <= DRAG_TOLERANCE) return;
+      // The click that follows the release belongs to the drag.
+      flagsManager.setFlagOn('toolbarDragInProgress');
+      setTimeout(() => flagsManager.setFlagOff('toolbarDragInProgress'), FLAG_REST);
+    };
+    document.addEventListener('pointermove', move);
+    document.addEventListener('pointerup', release);
+    document.addEventListener('pointercancel', release);
+  }
+}
+
+const STATE = 'toolbarSlider';
+
+registerBinder<unknown>('top-panel-slider', {
+  bind(strip: HTMLElement) {
+    keepState(strip, STATE, new ToolbarSliderView(strip)).initialize();
+  },
+  unbind(strip) {
+    findState<ToolbarSliderView>(strip, STATE)?.destroy();
+    dropState(strip, STATE);
+  },
+});
