@@ -57,7 +57,9 @@ test.each<[RecordLayout, 'text' | 'values']>([
 });
 
 test('records follow each other for two seconds each and are named after object and change', () => {
-  const spans = record('Cube').getRegisteredAnimations().map((one) => [one._name, one._startTime, one._endTime]);
+  const spans = record('Cube')
+    .getRegisteredAnimations()
+    .map((one) => [one._name, one._startTime, one._endTime]);
   expect(spans).toEqual([
     ['Cube_move', 0, 2],
     ['Cube_color', 2, 4],
