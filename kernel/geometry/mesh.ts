@@ -15,6 +15,7 @@ import {
   PARAMETER,
   PARAMETERS_PER_SLOT,
 } from '../materials/materialData';
+import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
 import type {
   Geometry,
   Ids,
@@ -34,13 +35,6 @@ import { SlotCollector } from './slotTables';
 declare module '../base/namespace' {
   interface KernelMembers {
     Mesh: typeof Mesh;
-  }
-}
-
-declare module '../base/utilities' {
-  interface GeometryUtilsMembers {
-    /** Builds what is drawn from the topology. */
-    extractFromVerticesAndFaces(geometry: Geometry): Promise<boolean>;
   }
 }
 
@@ -372,7 +366,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
 
   async #rebuildFromTopology(): Promise<void> {
     const { geometry } = this;
-    await THREEkv.GeometryUtils.extractFromVerticesAndFaces(geometry);
+    await extractFromVerticesAndFaces(geometry);
     geometry.allocateArrays();
     geometry.initFaceRings();
     geometry.updateFacesAabbAndNormal();

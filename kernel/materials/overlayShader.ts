@@ -67,8 +67,11 @@ float edgeCoverage( const in float height, const in float slope, const in float 
 	if ( ! marked && wireframe == 0 ) return 0.0;
 	float strength = 1.0;
 	if ( ! marked && state > 1.5 ) strength = renderTriangles == 1 ? 0.0 : 0.3;
+	// Where triangles are only a few pixels high their lines would cover the surface.
+	float room = 1.0 / max( slope, 1e-9 );
+	if ( ! marked ) strength *= clamp( ( room - 2.0 ) / 6.0, renderTriangles == 1 ? 0.1 : 0.4, 1.0 );
 	float halfWidth = 0.5 * wireframeThickness + ( marked ? 1.5 : 0.5 );
-	return strength * clamp( halfWidth + 0.5 - height / max( slope, 1e-9 ), 0.0, 1.0 );
+	return strength * clamp( halfWidth + 0.5 - height * room, 0.0, 1.0 );
 }
 
 vec4 drawOverlay( vec3 shaded, const in vec3 base, const in float alpha, const in vec3 surfaceNormal, const in vec3 eye ) {

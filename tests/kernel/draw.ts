@@ -1,8 +1,7 @@
 import * as three from 'three';
-
-import.meta.glob(['../../kernel/**/*.ts', '!../../kernel/**/*.test.ts'], { eager: true });
-
+import '../../kernel/threekv';
 import { THREEkv } from '../../kernel/base/namespace';
+import { makeBallObject, makeCubeObject, populateMaterials } from './quadCube';
 
 /** A lit scene on the page's canvas, for looking at what the kernel makes. */
 const canvas = document.querySelector('canvas') as HTMLCanvasElement;
@@ -40,8 +39,10 @@ function draw(object: three.Object3D, eye: [number, number, number] = [14, 12, 2
   return pixels;
 }
 
+const drawing = { three, THREEkv, draw, makeBallObject, makeCubeObject, populateMaterials };
+
 declare global {
-  var kernelDrawing: { three: typeof three; THREEkv: typeof THREEkv; draw: typeof draw };
+  var kernelDrawing: typeof drawing;
 }
 
-globalThis.kernelDrawing = { three, THREEkv, draw };
+globalThis.kernelDrawing = drawing;
