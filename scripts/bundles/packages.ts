@@ -1,3 +1,2 @@
-// One name of each is enough: what the other bundles use of a package lies in the same chunk.
-export { Object3D } from 'three';
-export { MeshBVH } from 'three-mesh-bvh';
+import 'three';
+import 'three-mesh-bvh';

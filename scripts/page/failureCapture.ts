@@ -1,25 +1,13 @@
-import { installEarlyNotices } from '../core/earlyNotices';
-import { parseStartupFailure } from './failure/parseFailure';
-
-globalThis.__startupFailures = [];
+/** Keeps what fails before anything else can report it. */
 globalThis.__startupInProgress = true;
-globalThis.__parseStartupFailure = parseStartupFailure;
+globalThis.__startupFailures = [];
 globalThis.startupFailed = (_source, failure) => {
-  globalThis.__startupFailures.push(parseStartupFailure(failure));
+  globalThis.__startupFailures.push(failure);
+  document.getElementById('startup-failure-message')?.removeAttribute('hidden');
 };
 
 for (const type of ['error', 'unhandledrejection'] as const) {
   addEventListener(type, (event) => {
-    if (globalThis.__startupInProgress) {
-      globalThis.startupFailed(event.target, event);
-      return;
-    }
-    try {
-      globalThis.Corvane.Log.error(parseStartupFailure(event));
-    } catch {
-      // The log is only a help here; the failure itself goes to the reporters.
-    }
+    if (globalThis.__startupInProgress) globalThis.startupFailed(event.target, event);
   });
 }
-
-installEarlyNotices();

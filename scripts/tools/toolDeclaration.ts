@@ -428,7 +428,7 @@ export class ToolDeclaration {
   }
 
   get #factory() {
-    return this.framework.surroundings.parametersFactory;
+    return this.framework.parametersFactory;
   }
 
   #declare(name: string, create: () => Parameter): this {
