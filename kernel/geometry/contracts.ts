@@ -671,7 +671,7 @@ export interface UndoRedoGeometryPackage {
   splineGroups?: Uint32Array;
   arcs?: Float32Array;
   arcGroups?: Uint32Array;
-  storedGeometryDataForAnimations?: unknown[];
-  animations?: unknown[];
+  storedGeometryDataForAnimations?: ArrayLike<number>;
+  animations?: (string | number | boolean)[];
   immutable: boolean;
 }

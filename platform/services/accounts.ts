@@ -13,6 +13,7 @@ export interface User {
   lastName: string;
   role: string;
   avatarFileId?: string;
+  welcomeMessageSeen?: true;
 }
 
 interface Account {
@@ -69,6 +70,13 @@ export class Accounts {
 
   async find(id: string): Promise<User | undefined> {
     return (await this.#accounts.read(id))?.user;
+  }
+
+  async markWelcomeSeen(id: string): Promise<void> {
+    const account = await this.#accounts.read(id);
+    if (!account) return;
+    account.user.welcomeMessageSeen = true;
+    await this.#accounts.write(id, account);
   }
 
   async ensureLocal(): Promise<User> {

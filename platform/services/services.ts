@@ -1,12 +1,14 @@
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
 import express, { type ErrorRequestHandler, type Request, Router } from 'express';
 import { Accounts } from './accounts';
 import { refuseForeigners } from './border';
 import { createContentService } from './content/contentApi';
-import { createEditorApi } from './editorApi';
+import { createHelp } from './help';
+import { createReports } from './reports';
 import { type SecurityRecord, Sessions } from './sessions';
 import { createSignIn } from './signIn';
+import { createUsage } from './usage';
+import { createWebsite } from './website';
 
 export interface ServicesOptions {
   /** Where accounts, sessions and reports are kept. */
@@ -18,8 +20,6 @@ export interface MakersServices {
   router: Router;
   findSecurity(request: Request): Promise<SecurityRecord | undefined>;
 }
-
-const pages = fileURLToPath(new URL('./pages', import.meta.url));
 
 /** Broken JSON gives 400 and a large body 413, as the parser marks them; the rest is ours. */
 const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
@@ -41,9 +41,11 @@ export function createServices({ dataFolder, port }: ServicesOptions): MakersSer
   const router = Router();
   router.use(refuseForeigners(port));
   router.use('/auth', express.json(), signIn.router);
-  router.use('/api/editor', content, express.json({ limit: '5mb' }), createEditorApi());
-  router.use('/pages', express.static(pages, { index: false }));
-  router.get('/login', (_request, response) => response.sendFile(path.join(pages, 'login.html')));
+  router.use('/api/editor/usage', createUsage(dataFolder));
+  router.use('/api/editor', createReports(dataFolder), createHelp());
+  router.post('/api/editor/logout', signIn.endSession);
+  router.use(createWebsite(dataFolder, accounts, sessions));
+  router.use('/api/editor', content);
   router.use(answerFailure);
   return { router, findSecurity: signIn.findSecurity };
 }

@@ -45,6 +45,14 @@ export class Sessions {
     return user && this.#describe(token, session, user);
   }
 
+  /** As `find`, and the session lasts its full time again. */
+  async renew(token: string): Promise<SecurityRecord | undefined> {
+    const session = token && (await this.#sessions.read(hash(token)));
+    if (!session || !(await this.find(token))) return undefined;
+    await this.#sessions.write(hash(token), { ...session, expires: Date.now() + LIFETIME });
+    return this.find(token);
+  }
+
   async end(token: string): Promise<void> {
     await this.#sessions.delete(hash(token));
   }

@@ -1,6 +1,7 @@
 import type { Request, Response } from 'express';
 import { Router } from 'express';
 import { AccountError, type Accounts, type User } from './accounts';
+import { createDesktopSignIn } from './desktopSignIn';
 import type { SecurityRecord, Sessions } from './sessions';
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '');
@@ -29,7 +30,14 @@ export function createSignIn(accounts: Accounts, sessions: Sessions, port: numbe
 
   const findSecurity = (request: Request) => sessions.find(readToken(request, cookieName));
 
+  async function endSession(request: Request, response: Response): Promise<void> {
+    const token = readToken(request, cookieName);
+    if (token) await sessions.end(token);
+    response.clearCookie(cookieName).json({});
+  }
+
   const router = Router();
+  router.use('/desktop', createDesktopSignIn(sessions, findSecurity));
   router.post('/register', async ({ body }, response) => {
     try {
       const user = await accounts.register(text(body?.username), text(body?.email), text(body?.password));
@@ -47,16 +55,12 @@ export function createSignIn(accounts: Accounts, sessions: Sessions, port: numbe
   router.post('/local-login', async (_request, response) => {
     response.json(await begin(await accounts.ensureLocal(), response));
   });
-  router.post('/logout', async (request, response) => {
-    const token = readToken(request, cookieName);
-    if (token) await sessions.end(token);
-    response.clearCookie(cookieName).json({});
-  });
+  router.post('/logout', endSession);
   // A 401 would be retried for seconds before the sign-in form shows.
   router.get('/me', async (request, response) => {
     const security = await findSecurity(request);
     if (security) response.json(security);
     else response.status(403).json({ message: 'Nobody is signed in.' });
   });
-  return { router, findSecurity };
+  return { router, findSecurity, endSession };
 }

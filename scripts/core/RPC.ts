@@ -23,3 +23,101 @@ export interface MessageEndpoint {
   onmessage: ((event: MessageEvent) => unknown) | null;
   onerror: unknown;
 }
+
+declare global {
+  var RPC: typeof equipWithRpc;
+}
+
+interface RpcMessage {
+  method?: string;
+  data?: unknown;
+  _token?: string;
+  _hasCallback?: boolean;
+  _persistent?: boolean;
+  /** An answer to a call of this end. */
+  callback_req?: true;
+  /** The other end takes no more answers. */
+  callback_res?: true;
+}
+
+/**
+ * Lets the two ends of a channel call each other's functions by name. The page applies it to the worker, the worker to
+ * its own global scope; it takes over the end's message and error handlers.
+ */
+export function equipWithRpc<End extends MessageEndpoint>(end: End): End & RpcEnd {
+  const handlerObjects: (Readonly<Record<string, RpcHandler>> | undefined)[] = [];
+  const pending = new Map<string, { callback: RpcCallback; persistent: boolean }>();
+  const releases = new Map<string, () => void>();
+  const post = (message: RpcMessage, transfer: Transferable[] = []) => end.postMessage(message, transfer);
+
+  function call(
+    method: string,
+    data?: unknown,
+    transfer?: Transferable[],
+    callback?: RpcCallback,
+    persistent = false,
+  ): (() => void) | undefined {
+    const token = crypto.randomUUID();
+    if (callback) pending.set(token, { callback, persistent });
+    post({ method, data, _token: token, _hasCallback: Boolean(callback), _persistent: persistent }, transfer);
+    if (!persistent) return undefined;
+    return () => {
+      pending.delete(token);
+      post({ callback_res: true, _token: token });
+    };
+  }
+
+  function takeAnswer(token: string, data: unknown): void {
+    const waiting = pending.get(token);
+    if (waiting && !waiting.persistent) pending.delete(token);
+    waiting?.callback(null, data);
+  }
+
+  function release(token: string): void {
+    releases.get(token)?.();
+    releases.delete(token);
+  }
+
+  function serve(method: string, { data, _token: token = '', _hasCallback, _persistent }: RpcMessage): void {
+    const reply: Reply | undefined = _hasCallback
+      ? (answer, transfer) => post({ callback_req: true, _token: token, data: answer }, transfer)
+      : undefined;
+    for (let index = handlerObjects.length - 1; index >= 0; index--) {
+      const handlers = handlerObjects[index];
+      if (!handlers) {
+        handlerObjects.splice(index, 1);
+        continue;
+      }
+      const handler = handlers[method];
+      if (typeof handler !== 'function') continue;
+      const answer = handler.call(handlers, data, reply);
+      if (_persistent && typeof answer === 'function') releases.set(token, answer as () => void);
+    }
+  }
+
+  end.onmessage = ({ data: message }: MessageEvent<RpcMessage | null>) => {
+    if (typeof message !== 'object' || message === null) return;
+    if (message.callback_req) takeAnswer(message._token ?? '', message.data);
+    if (message.callback_res) release(message._token ?? '');
+    if (message.method) serve(message.method, message);
+  };
+  end.onerror = ({ message, filename, lineno }: ErrorEvent) => {
+    const callers = [...pending.values()];
+    pending.clear();
+    for (const { callback } of callers) callback(`${message} (${filename}:${lineno})`);
+  };
+
+  return Object.assign(end, {
+    call: call as RpcEnd['call'],
+    api(handlers: Readonly<Record<string, RpcHandler>>) {
+      handlerObjects.push(handlers);
+      return () => {
+        for (const [index, registered] of handlerObjects.entries()) {
+          if (registered === handlers) handlerObjects[index] = undefined;
+        }
+      };
+    },
+  });
+}
+
+globalThis.RPC = equipWithRpc;

@@ -1,3 +1,11 @@
+import type { EventManagerService } from './eventManagerService';
+import { createFullScreen } from './fullScreen';
+import { Corvane } from './root';
+import { Services } from './services';
+import type { SiteLoader } from './siteLoader';
+import type { BrowserVersion, OSVersion } from './userAgentScan';
+import { createWebGLRecord, createWebGLSupport } from './webGLSupport';
+
 export interface WebGLSupportLevel {
   none: boolean;
   experimental: boolean;
@@ -22,7 +30,7 @@ export interface WebGLRecord {
 
 /** What the editor knows about the browser and computer it runs on. */
 export interface BrowserDetector {
-  version: { engine: string; version: string };
+  version: BrowserVersion;
   isVersionUnknown: boolean;
   isFirefox: boolean;
   isChrome: boolean;
@@ -36,7 +44,7 @@ export interface BrowserDetector {
   isTouchDevice: boolean;
   platformToken: string;
   platformModifierKey: 'command' | 'ctrl';
-  osVersion: { productId: string; version: string };
+  osVersion: OSVersion;
   isOSUnknown: boolean;
   isOSWindows: boolean;
   isOSMacOSX: boolean;
@@ -91,3 +99,160 @@ declare module './root' {
     BrowserDetector: BrowserDetector;
   }
 }
+
+declare global {
+  /** Below this width a touch screen counts as a touch device. */
+  var mobileWidth: number;
+}
+
+interface BrowserProfile {
+  name: string;
+  computeWheelPercentage(event: Event): number;
+  useReversedMouseScroll?: true;
+}
+
+const readWheelDelta = (event: Event) => (5 * Number(Reflect.get(event, 'wheelDelta') ?? 0)) / 120;
+
+const PROFILES: Record<string, BrowserProfile> = {
+  chrome: { name: 'Chrome', computeWheelPercentage: readWheelDelta },
+  crios: { name: 'Chrome', computeWheelPercentage: readWheelDelta },
+  firefox: {
+    name: 'Firefox',
+    computeWheelPercentage: (event) => (-10 * (event as UIEvent).detail) / 3,
+    useReversedMouseScroll: true,
+  },
+  safari: { name: 'Safari', computeWheelPercentage: readWheelDelta },
+  ie: { name: 'Internet Explorer', computeWheelPercentage: readWheelDelta },
+  edge: { name: 'Edge', computeWheelPercentage: readWheelDelta },
+};
+const UNKNOWN_PROFILE: BrowserProfile = { name: 'Unknown', computeWheelPercentage: readWheelDelta };
+const MOBILE_WIDTH = 1285;
+
+/** Some callers hand over a library's event with the browser's own inside. */
+const unwrapEvent = (event: Event & { originalEvent?: Event }) => event.originalEvent ?? event;
+
+function addAntiCacheTagToUrl(url: string): string {
+  const { deploymentDate = '', deploymentVersion = '', environment } = document.body.dataset;
+  const tag = [
+    `deployment_date=${encodeURIComponent(deploymentDate)}`,
+    `deployment_version=${encodeURIComponent(deploymentVersion)}`,
+    ...(environment === 'local' ? [`anti_cache=${Date.now().toString(36)}`] : []),
+  ].join('&');
+  return `${url}${url.includes('?') ? '&' : '?'}${tag}`;
+}
+
+function createUnloadGuard(): Pick<
+  BrowserDetector,
+  'blockPageUnloading' | 'unblockPageUnloading' | 'isPageUnloadingBlocked'
+> {
+  let blocker: (() => string) | undefined;
+  globalThis.addEventListener('beforeunload', (event) => {
+    const text = blocker?.();
+    if (!text) return;
+    event.preventDefault();
+    event.returnValue = text;
+  });
+  const askByDefault = () => Services.localizationService.tryResolveString('messages/pleaseConfirmAppClosing');
+  return {
+    blockPageUnloading(text) {
+      const mine = text === undefined ? askByDefault : typeof text === 'function' ? text : () => text;
+      blocker = mine;
+      return () => {
+        if (blocker === mine) blocker = undefined;
+      };
+    },
+    unblockPageUnloading() {
+      blocker = undefined;
+    },
+    isPageUnloadingBlocked: () => blocker !== undefined,
+  };
+}
+
+/** Callbacks run one after another; a failure skips those behind it up to the next that can take it. */
+function createLoadingQueue(siteLoader: Pick<SiteLoader, 'whenSiteLoaded'>, detector: () => BrowserDetector) {
+  let queue = new Promise<void>((resolve) => siteLoader.whenSiteLoaded(resolve));
+  return (callback: (detector: BrowserDetector) => void, onError?: (error: unknown) => void) => {
+    queue = queue.then(() => callback(detector()));
+    if (onError) queue = queue.catch(onError);
+  };
+}
+
+function alertWhenAsked({ browserEngine, osVersion, isOSUnknown, userAgent, isMobile }: BrowserDetector): void {
+  if (location.href.includes('alert-os-and-browser=true')) {
+    const system = isOSUnknown ? ' unknown os ' : `${osVersion.productId} ${osVersion.productVersion}`;
+    alert(`Running app in ${browserEngine.name} ${browserEngine.version} under ${system}\r\nUser agent ${userAgent}`);
+  }
+  if (location.href.includes('check-mobile=true')) {
+    alert(`Running app in ${isMobile ? 'mobile' : 'desktop'} environment`);
+  }
+}
+
+export function createBrowserDetector(siteLoader: SiteLoader, _events: EventManagerService): BrowserDetector {
+  const version = siteLoader.getBrowserVersion();
+  const osVersion = siteLoader.getOSVersion();
+  const profile = PROFILES[version.engine] ?? UNKNOWN_PROFILE;
+  const { userAgent, platform, maxTouchPoints } = navigator;
+  const agent = userAgent.toLowerCase();
+  const isAndroid = agent.includes('android');
+  const isiOS = agent.includes('ios');
+  const { environment, isCodeScrambled, deploymentVersion, deploymentDate } = document.body.dataset;
+  const support = createWebGLSupport();
+  const { webGL1, webGL2, highPrecisionShaders } = support.level;
+  const isOpenGLAvailable = (webGL1 || webGL2) && highPrecisionShaders;
+  const engines = siteLoader.BrowserVersions;
+  globalThis.mobileWidth = MOBILE_WIDTH;
+
+  const detector: BrowserDetector = {
+    version,
+    isVersionUnknown: version === siteLoader.UnknownBrowserVersion,
+    isFirefox: version.engine === engines.Firefox,
+    isChrome: version.engine === engines.Chrome,
+    isEdge: version.engine === engines.Edge,
+    isInternetExplorer: version.engine === engines.InternetExplorer,
+    isSafari: version.engine === engines.Safari,
+    isOpera: version.engine === engines.Opera,
+    isOpenGLAvailable,
+    webGL: createWebGLRecord(support, isOpenGLAvailable),
+    getWebGLContextForCanvas: support.createContext,
+    isTouchDevice: ('ontouchstart' in globalThis || maxTouchPoints > 0) && innerWidth < MOBILE_WIDTH,
+    platformToken: platform.toLowerCase(),
+    platformModifierKey: platform.includes('Mac') ? 'command' : 'ctrl',
+    osVersion,
+    isOSUnknown: osVersion === siteLoader.UnknownOSVersion,
+    isOSWindows: osVersion.productId === 'Windows',
+    isOSMacOSX: osVersion.productId === 'Mac OS X',
+    isOsAndroid: osVersion.productId === 'Android',
+    isOSiOS: osVersion.productId === 'iOS',
+    userAgent,
+    isWindows: agent.includes('win'),
+    isAndroid,
+    isiOS,
+    isMobile: isAndroid || isiOS || agent.includes('mobile'),
+    environment,
+    isCodeScrambled,
+    isLocal: environment === 'local',
+    isDeployment: environment !== 'local',
+    deploymentInformation: { deploymentVersion, deploymentDate },
+    browserEngine: { productName: profile.name, name: version.engine, version: version.version },
+    forceAdvancedLogging: location.hash.includes('logging-on'),
+    ignoreCachingIssues: location.href.indexOf('ignoreCachingIssues=true') > 0,
+    typedArraysEnabled: true,
+    emulatedFromFunction: false,
+    emulatedOfFunction: false,
+    emulatedPerformance: false,
+    computeMouseWheelPercentage: (event) => profile.computeWheelPercentage(unwrapEvent(event)),
+    useReversedMouseScroll: profile.useReversedMouseScroll ?? false,
+    hasTimeoutsLimit: false,
+    maxTimeouts: 0,
+    getTimestampFromDate: (date = new Date()) => date.getTime(),
+    addAntiCacheTagToUrl,
+    whenPageLoaded: createLoadingQueue(siteLoader, () => detector),
+    ...createFullScreen(),
+    ...createUnloadGuard(),
+  };
+  alertWhenAsked(detector);
+  Corvane.BrowserDetector = detector;
+  return detector;
+}
+
+Services.addFactory('browserDetector', ['siteLoader', 'eventManagerService', createBrowserDetector]);

@@ -19,8 +19,20 @@ export interface SiteLoaderScenario {
   scripts: string[];
 }
 
+export interface PageUser {
+  id: string;
+  username?: string;
+  name?: string;
+  firstName?: string;
+  lastName?: string;
+  role?: string;
+  _email?: string;
+  avatarFileId?: string;
+  imageUrl?: string;
+}
+
 export interface SecurityRecord {
-  user?: { id: string; name?: string; firstName?: string; lastName?: string; role?: string; _email?: string };
+  user?: PageUser;
   apiToken?: { access_token: string; exp: number };
   isActive?: boolean;
   sessionID?: string;
@@ -33,12 +45,14 @@ export interface PageContext {
   environment?: string;
   isLocalRun?: boolean;
   security: SecurityRecord | null;
+  desktopContext?: { localDev?: boolean };
 }
 
 declare global {
   /** True until the application has loaded: failures show the failure screen meanwhile. */
   var __startupInProgress: boolean;
   var __startupFailures: unknown[];
+  var __parseStartupFailure: (failure: unknown) => object;
   var startupFailed: (source: unknown, failure: unknown) => void;
   var pageContext: PageContext | null;
   var siteLoaderScenario: SiteLoaderScenario;

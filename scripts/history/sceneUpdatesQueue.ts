@@ -1,5 +1,8 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
 import type { SceneTarget } from '../projects/sceneTarget';
+import type { ChangeType } from './changeTypes';
+import type { UndoRedoChangesAtom } from './undoAtom';
 import type { UndoRedoOperation } from './undoRedoOperation';
 
 /** Tells the stored project about every change of the scene. */
@@ -22,3 +25,95 @@ declare module '../core/services' {
     sceneUpdatesQueue: SceneUpdatesQueue;
   }
 }
+
+/** How a change reaches the stored project. */
+interface Reporting {
+  /** Whether the project's picture has changed with it. */
+  thumbnail: boolean;
+  /** Whether fresh changes give the object a new version, and whether of its geometry too. */
+  newVersion?: (atom: UndoRedoChangesAtom) => boolean;
+  report(atom: UndoRedoChangesAtom, queue: SceneUpdatesQueue, withGeometry: boolean): void;
+}
+
+const hasMovedVertices = ({ values }: UndoRedoChangesAtom): boolean =>
+  'vBuffer' in values || 'transformedPolygons' in values;
+const always = () => true;
+const never = () => false;
+const ignored: Reporting = { thumbnail: false, report: () => {} };
+const reportObject: Reporting['report'] = ({ objectId }, queue, withGeometry) =>
+  queue.objectUpdated(objectId, withGeometry);
+const withoutGeometry: Reporting = { thumbnail: true, newVersion: never, report: reportObject };
+const withGeometry: Reporting = { thumbnail: true, newVersion: always, report: reportObject };
+const workspaceChange: Reporting = { thumbnail: true, report: (_atom, queue) => queue.gridSettingsUpdated() };
+
+const REPORTING: Readonly<Record<ChangeType, Reporting>> = {
+  transformationChange: { thumbnail: true, newVersion: hasMovedVertices, report: reportObject },
+  selectionUpdate: ignored,
+  toolSettingsChanged: ignored,
+  visibilityChange: withoutGeometry,
+  objectLockChange: withoutGeometry,
+  changeObjectOpacity: withoutGeometry,
+  changeObjectName: { ...withoutGeometry, thumbnail: false },
+  objectColorChange: withGeometry,
+  objectFaceColorChange: withGeometry,
+  replaceObject: withGeometry,
+  objectMaterialChange: withGeometry,
+  dimensionsAdded: withGeometry,
+  dimensionAdded: withGeometry,
+  dimensionsRemoved: withGeometry,
+  dimensionRemoved: withGeometry,
+  dimensionUpdated: withGeometry,
+  objectTransformed: {
+    thumbnail: true,
+    newVersion: always,
+    report: ({ objectsIds = [] }, queue) => queue.objectsUpdated(objectsIds, true),
+  },
+  addObject: { thumbnail: true, newVersion: always, report: ({ objectId }, queue) => queue.objectAdded(objectId) },
+  removeObject: { thumbnail: true, report: ({ objectId }, queue) => queue.objectRemoved(objectId) },
+  workspaceResize: workspaceChange,
+  referenceImageUpdate: workspaceChange,
+};
+
+/** The objects carry the versions that are stored with them; what undo gives back stays in the atom. */
+function giveNewVersions(atom: UndoRedoChangesAtom, geometryToo: boolean): void {
+  const attributes = Services.getService('objectAttributesService');
+  const version = attributes.getNewVersionId();
+  for (const id of atom.objectsIds ?? [atom.objectId]) {
+    attributes.setAttribute(id, 'objectVersionId', version);
+    if (geometryToo) attributes.setAttribute(id, 'geometryVersionId', version);
+  }
+}
+
+const idOf = (object: SceneObject | string): string => (typeof object === 'string' ? object : object.uuid);
+
+Services.addFactory('sceneUpdatesQueue', () => {
+  let target: SceneTarget | undefined;
+  const queue: SceneUpdatesQueue = {
+    targetSceneChanged(newTarget) {
+      target = newTarget;
+    },
+    sceneTokenChanged: () => {},
+    cameraSettingsUpdated: () => target?.refreshCameraSettings(),
+    gridSettingsUpdated: () => target?.refreshGridSettings(false, Services.getService('mainService').getGridSettings()),
+    objectAdded: (id) => target?.objectAdded(id),
+    objectsAdded: (ids) => target?.objectsAdded(ids),
+    objectUpdated: (object, geometryToo) => target?.objectUpdated(idOf(object), geometryToo),
+    objectsUpdated: (ids, geometryToo) => target?.objectsUpdated(ids, geometryToo),
+    objectRemoved: (object) => target?.objectRemoved(idOf(object)),
+    objectsRemoved: (ids) => target?.objectsRemoved(ids),
+    detectSceneChangesByUndoOperation(operation) {
+      let refreshesThumbnail = false;
+      for (const atom of operation.getAllChangesList()) {
+        const reporting = atom.changeType && REPORTING[atom.changeType];
+        if (!reporting) throw new Error(`Scene update persistence not implemented: ${atom.changeType}`);
+        const geometryToo = reporting.newVersion?.(atom) ?? false;
+        const isFreshChange = operation.moleculePurpose === 'undo' && !operation.invertedMolecule;
+        if (isFreshChange && reporting.newVersion) giveNewVersions(atom, geometryToo);
+        reporting.report(atom, queue, geometryToo);
+        refreshesThumbnail ||= reporting.thumbnail;
+      }
+      if (refreshesThumbnail) target?.refreshImage(false);
+    },
+  };
+  return queue;
+});

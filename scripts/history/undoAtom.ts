@@ -1,5 +1,6 @@
 import { Color } from 'three';
 import type { Dimension, PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import type { ReferenceImage } from '../../kernel/scene/referenceImages';
 import { Services } from '../core/services';
 import type {
   AtomValues,
@@ -41,27 +42,8 @@ const isPoint = (value: unknown): value is PlainPoint =>
 /** A point as a record of its own: the tools go on writing into the one they hand over. */
 const copyPoint = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
 
-/** Where a reference image stood when its last change was completed; its live values run ahead while it is dragged. */
-interface CompletedImageValues {
-  opacity: number;
-  x: number;
-  y: number;
-  z: number;
-  scale: number;
-}
-
-export interface ReferenceImageState extends CompletedImageValues {
-  id: string;
-  isVisible: boolean;
-  isLocked: boolean;
-  plane: string;
-  rotation: number;
-}
-
 /** A reference image as the history reads it. */
-export interface RecordedReferenceImage {
-  _data: Omit<ReferenceImageState, keyof CompletedImageValues> & { undoRedoData: CompletedImageValues };
-}
+export type RecordedReferenceImage = Pick<ReferenceImage, '_data'>;
 
 /** What dimension changes need to know of a dimension; undo hands over records in place of released dimensions. */
 export interface DimensionIdentity {
@@ -251,10 +233,12 @@ export class UndoRedoChangesAtom extends AtomDetails {
     this.values = { workspaceSize };
   }
 
+  /** Takes the values of the last completed change: the live ones run ahead while the image is dragged. */
   captureReferenceImageData({ _data: image }: RecordedReferenceImage): void {
+    if (!image) throw new Error('The reference image has no record yet');
     this.changeType = 'referenceImageUpdate';
     const { id, isVisible, isLocked, plane, rotation } = image;
-    const { opacity, x, y, z, scale } = image.undoRedoData;
+    const { opacity, x, y, z, scale } = image.undoRedoData ?? { ...image, opacity: image.opacity.value };
     Object.assign(this, { id, isVisible, isLocked, plane, rotation, opacity, x, y, z, scale });
   }
 

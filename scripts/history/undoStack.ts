@@ -8,8 +8,13 @@ interface Snapshots {
 
 /** Steps in the order they were made, each with the pictures of the scene that are taken after it. */
 export class UndoRedoStack<Item extends { discarded: boolean }> {
-  #items: Item[] = [];
-  #snapshots = new Map<Item, Snapshots>();
+  readonly #items: Item[] = [];
+  readonly #snapshots = new Map<Item, Snapshots>();
+  readonly #onDiscard: (item: Item) => void;
+
+  constructor(onDiscard: (item: Item) => void = () => {}) {
+    this.#onDiscard = onDiscard;
+  }
 
   get count(): number {
     return this.#items.length;
@@ -34,6 +39,11 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
     for (const item of this.#items.splice(0)) this.#discard(item);
   }
 
+  /** Lets go of the pictures; the items are no longer this stack's. */
+  releaseAll(): void {
+    for (const item of this.#items.splice(0)) this.#release(item);
+  }
+
   dropOldest(): void {
     const item = this.#items.shift();
     if (item) this.#discard(item);
@@ -50,6 +60,7 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   #discard(item: Item): void {
     item.discarded = true;
     this.#release(item);
+    this.#onDiscard(item);
   }
 
   #release(item: Item): void {

@@ -1,2 +1,6 @@
-document.body.classList.remove('no-js');
-document.body.classList.add('js-enabled', 'app-core-loading');
+try {
+  document.body.classList.remove('no-js');
+  document.body.classList.add('js-enabled', 'app-core-loading');
+} catch (error) {
+  setTimeout(() => globalThis.startupFailed(undefined, error), 10);
+}

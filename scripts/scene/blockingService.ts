@@ -1,6 +1,7 @@
 /** The blocking service needs of a long operation only what ends it; callers drive the rest. */
 export interface BlockingOperation {
   aborting: boolean;
+  requestForOperationAbort(): void;
   markAsCompleted(): void;
   markAsCanceled(reason?: unknown): void;
 }

@@ -428,7 +428,7 @@ export class ToolDeclaration {
   }
 
   get #factory() {
-    return this.framework.parametersFactory;
+    return this.framework.surroundings.parametersFactory;
   }
 
   #declare(name: string, create: () => Parameter): this {

@@ -1,10 +1,12 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import type { RegionParameters } from '../../kernel/gizmos/regionParameters';
 import type { EventManagerService } from '../core/eventManagerService';
 import type { ParametersFactory } from './parametersFactory';
-import type { SelectionStatistics } from './selectionStatistics';
+import { emptyStatistics, readSelection, type SelectionStatistics } from './selectionStatistics';
 import type { Tool } from './tool';
-import type { TransformationsBlockMode } from './toolEnumerations';
+import { type TransformationsBlockMode, TransformationsBlockModes } from './toolEnumerations';
 import type { ToolImplementation } from './toolImplementation';
+import { createTutorialFlags } from './tutorialSwitches';
 
 /** What a playing or recorded tutorial allows of the tools. */
 export interface TutorialFlags {
@@ -24,8 +26,12 @@ export interface ToolSurroundings {
   text(key: string): string;
   findImplementation(serviceOrName: object | string): ToolImplementation;
   hotKeyName(hotKeyId: string): string;
+  readonly parametersFactory: ParametersFactory;
   selectedObjects(): readonly SceneObject[];
   sceneObjects(): readonly SceneObject[];
+  regionParameters(): RegionParameters;
+  isInRegionMode(): boolean;
+  isAnimationRecorded(): boolean;
   objectSelectionTool(): Tool | undefined;
   renderingMode(): string;
   hideSidebarTab(): void;
@@ -44,10 +50,41 @@ export interface ToolFramework {
   dynamicTool: Tool | undefined;
   lastUsedTool: Tool | undefined;
   transformationsBlockMode: TransformationsBlockMode;
-  isAnimationRecordingInProgress: boolean;
+  readonly isAnimationRecordingInProgress: boolean;
   readonly tutorial: TutorialFlags;
   readonly statistics: SelectionStatistics;
   refreshSelectionStatistics(): void;
-  readonly parametersFactory: ParametersFactory;
   readonly surroundings: ToolSurroundings;
+}
+
+/** The framework at the start of the page; its statistics follow whatever changes the selection. */
+export function createToolFramework(surroundings: ToolSurroundings): ToolFramework {
+  const framework: ToolFramework = {
+    activeTool: undefined,
+    explicitSaveTool: undefined,
+    dynamicTool: undefined,
+    lastUsedTool: undefined,
+    transformationsBlockMode: TransformationsBlockModes.None,
+    tutorial: createTutorialFlags(),
+    statistics: emptyStatistics(),
+    surroundings,
+    get isAnimationRecordingInProgress() {
+      return surroundings.isAnimationRecorded();
+    },
+    refreshSelectionStatistics() {
+      const region = surroundings.regionParameters();
+      const fresh = readSelection(surroundings.selectedObjects(), region, surroundings.isInRegionMode());
+      Object.assign(framework.statistics, fresh);
+    },
+  };
+  const { Central, Edit } = surroundings.events;
+  const subscriber = surroundings.events.getSubscriber('services/toolsAPI').useInstantPipeline();
+  const refresh = () => framework.refreshSelectionStatistics();
+  Central.SelectedObjectsLengthChanged.subscribe(subscriber, refresh);
+  Central.RegionSelectionChanged.subscribe(subscriber, refresh);
+  Central.EnableSelectionMode.subscribe(subscriber, refresh);
+  Central.SceneUpdated.subscribe(subscriber, refresh);
+  Central.UndoRedoUsed.subscribe(subscriber, refresh);
+  Edit.SelectedObjectsDeleted.subscribe(subscriber, refresh);
+  return framework;
 }

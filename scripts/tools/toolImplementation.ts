@@ -33,6 +33,8 @@ export interface ToolImplementation {
   makeRedoForStroke?(tool: Tool, stroke: unknown, data: unknown): unknown;
   performIncreaseOrDecreaseCommand?(tool: Tool, step: number): unknown;
   openRelatedToolbar?(tool: Tool, argument: unknown): unknown;
+  /** Objects were picked with the right button while the tool is active. */
+  selectedByRightClick?(tool: Tool): void;
   /** Takes over the delete command while the tool is active; true when it was handled. */
   handleDeleteCommand?(tool: Tool, argument: unknown): boolean;
   handleDeleteAllCommand?(tool: Tool, argument: unknown): boolean;

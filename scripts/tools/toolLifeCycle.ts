@@ -8,14 +8,22 @@ import {
 import type { ToolFramework } from './toolFramework';
 import { isUsableNow } from './toolUsability';
 
+let hooksBeingCalled = 0;
+
+/** What a hook starts belongs to the operation that called it. */
+export const isInsideHook = (): boolean => hooksBeingCalled > 0;
+
 /** Calls a hook and waits for it; an error that it throws, rejects with or returns becomes the rejection. */
 async function runHook(hook: () => unknown): Promise<unknown> {
   let started: unknown;
+  hooksBeingCalled++;
   try {
     started = hook();
   } catch (error) {
     globalThis.reportAppError(error);
     throw error;
+  } finally {
+    hooksBeingCalled--;
   }
   const result = await started;
   if (result instanceof Error) throw result;
@@ -76,6 +84,7 @@ export async function deactivate(tool: Tool, framework: ToolFramework, easy: boo
   leave(tool, framework);
   framework.activeTool = undefined;
   if (framework.explicitSaveTool === tool) framework.explicitSaveTool = undefined;
+  showDimensionsAgain(tool, framework.surroundings.sceneObjects());
   return tool;
 }
 

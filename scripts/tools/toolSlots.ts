@@ -42,3 +42,8 @@ export interface DynamicTransform extends ToolSlot {
   tryResumeIfPaused(openToolbar?: boolean): DynamicTransform;
   cancelIfChosen(source?: string): Promise<unknown> | undefined;
 }
+
+export interface ToolSlots {
+  readonly complexTransform: ComplexTransform;
+  readonly dynamicTransform: DynamicTransform;
+}

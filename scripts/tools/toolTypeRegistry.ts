@@ -45,6 +45,8 @@ export interface RegistryLinks {
 }
 
 export interface SwitchRequest {
+  /** The user asked: such a switch waits for the one that is running. */
+  byUser?: boolean;
   parameters?: Readonly<Record<string, unknown>>;
   /** The switch is an undo or redo of an earlier one. */
   strokeReplay?: boolean;
@@ -71,7 +73,6 @@ export class ToolTypeRegistry {
     framework: ToolFramework,
     links: RegistryLinks,
     id: ToolTypeId,
-    condition: object,
     cancelNamePolicy: NamePolicy = NamePolicies.Tool,
   ) {
     this.#framework = framework;
@@ -79,11 +80,18 @@ export class ToolTypeRegistry {
     this._id = id;
     this._cancelToolNamePolicy = cancelNamePolicy;
     this._historyToolNamePolicy = cancelNamePolicy === NamePolicies.Tool ? NamePolicies.Tool : NamePolicies.ToolType;
-    this._data = Object.defineProperties(condition, {
-      active: { enumerable: true, get: () => this.isActive() },
-      paused: { enumerable: true, get: () => this.isPaused() },
-      inactive: { enumerable: true, get: () => this.isInactive() },
-    }) as ToolTypeCondition;
+    const isOneOfType = (state: Tool['state']) => this.#some(state);
+    this._data = {
+      get active() {
+        return isOneOfType(ToolStates.Active);
+      },
+      get paused() {
+        return isOneOfType(ToolStates.Paused);
+      },
+      get inactive() {
+        return !isOneOfType(ToolStates.Active) && !isOneOfType(ToolStates.Paused);
+      },
+    };
   }
 
   addTool(toolId: string): Tool {
@@ -95,21 +103,29 @@ export class ToolTypeRegistry {
     return tool;
   }
 
-  /** Starts a tool; `userAction` is true from buttons. */
+  /**
+   * Starts a tool. Buttons, menus, hot keys and commands pass true, which makes the switch wait for a running one; hooks
+   * leave it out, or they would wait for themselves.
+   */
   activate = (
     toolOrId: Tool | string,
-    _userAction?: boolean,
+    byUser?: boolean,
     parameters?: Readonly<Record<string, unknown>> | null,
     strokeReplay = false,
     source?: string,
   ): Promise<unknown> =>
-    this.#links.switchTo(this.resolveTool(toolOrId), { parameters: parameters ?? undefined, strokeReplay, source });
+    this.#links.switchTo(this.resolveTool(toolOrId), {
+      byUser,
+      parameters: parameters ?? undefined,
+      strokeReplay,
+      source,
+    });
 
-  /** Starts a tool, pauses or resumes a pausable one, and leaves any other that is active. */
+  /** The user's way in: starts a tool, pauses or resumes a pausable one, and leaves any other that is active. */
   toggle = (toolOrId: Tool | string, source?: string): Promise<unknown> => {
     const tool = this.resolveTool(toolOrId);
     if (tool.isActive() && !tool.canPause()) return this.#links.returnToObjectSelection();
-    return this.#links.switchTo(tool, { source });
+    return this.#links.switchTo(tool, { byUser: true, source });
   };
 
   isKnownToolId = (toolId: string): boolean => this.#tools.has(toolId);

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
-import { build, type Rolldown } from 'vite';
+import { build, type Plugin, type Rolldown } from 'vite';
 
 /** The bundles in the order the page loads them, each with its address in the deployment. */
 export const BUNDLES = {
@@ -12,7 +12,26 @@ export const BUNDLES = {
   scripts: 'scripts/scripts',
 } as const;
 
+const CORE = 'core';
+/** The chunk with the service registry: one for the page, whatever build its bundles come from. */
+export const CORE_FILE = `chunks/${CORE}.js`;
+
 const entries = Object.entries(BUNDLES).map(([name, address]) => [address, `scripts/bundles/${name}.ts`]);
+const ALL_OF_CORE = 'corvane:core';
+
+/** Gives the core chunk every name its modules export: bundles of an earlier build may use others than today's. */
+function exportAllOfCore(root: string): Plugin {
+  return {
+    name: 'corvane-core',
+    resolveId: (id) => (id === ALL_OF_CORE ? `\0${ALL_OF_CORE}` : undefined),
+    async load(id) {
+      if (id !== `\0${ALL_OF_CORE}`) return undefined;
+      const folder = path.join(root, 'scripts/core');
+      const files = (await readdir(folder)).filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'));
+      return files.map((file) => `export * from ${JSON.stringify(path.join(folder, file))};`).join('\n');
+    },
+  };
+}
 
 /** A chunk that imports an entry would load it under a second address, with a second service registry in it. */
 function refuseImportsOfEntries(chunks: Rolldown.OutputChunk[]): void {
@@ -31,6 +50,7 @@ export async function buildBundles(root: string, folder: string): Promise<string
     logLevel: 'warn',
     base: './',
     publicDir: false,
+    plugins: [exportAllOfCore(root)],
     define: { 'process.env.NODE_ENV': '"production"' },
     worker: {
       format: 'es',
@@ -47,15 +67,19 @@ export async function buildBundles(root: string, folder: string): Promise<string
       chunkSizeWarningLimit: 20_000,
       reportCompressedSize: false,
       rolldownOptions: {
-        input: Object.fromEntries(entries),
+        input: { ...Object.fromEntries(entries), 'chunks/coreNames': ALL_OF_CORE },
         preserveEntrySignatures: 'strict',
         output: {
           entryFileNames: '[name].js',
-          chunkFileNames: 'chunks/[name]-[hash].js',
+          chunkFileNames: ({ name }) => (name === CORE ? CORE_FILE : 'chunks/[name]-[hash].js'),
+          // A build that stands in for the core of an earlier one must know its names.
+          minifyInternalExports: false,
           assetFileNames: 'assets/[name]-[hash][extname]',
           codeSplitting: {
             groups: [
-              { debugName: 'editor', name: (id) => (/node_modules/.test(id) ? null : 'editor'), entriesAware: true },
+              { name: CORE, test: /scripts[\\/]core[\\/]/ },
+              { name: 'packages', test: /node_modules/, entriesAware: true },
+              { name: 'editor', entriesAware: true },
             ],
           },
         },

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { CORE_FILE } from './bundles';
 
 const WEEK = 7 * 24 * 3600 * 1000;
 
@@ -59,6 +60,17 @@ export async function findDeployment(dist: string): Promise<string | undefined> 
   return existsSync(folder) ? (await readdir(folder)).find((name) => /^\d{17}$/.test(name)) : undefined;
 }
 
+/**
+ * An earlier build's bundles run in the present page, which has its own service registry: they take the core from
+ * there instead of bringing a second one.
+ */
+async function shareCore(earlier: string, deploymentId: string): Promise<void> {
+  for (const name of await readdir(earlier)) {
+    const core = path.join(earlier, name, CORE_FILE);
+    if (existsSync(core)) await writeFile(core, `export * from '/app/deployments/${deploymentId}/${CORE_FILE}';\n`);
+  }
+}
+
 /** Puts a finished build in place; who postponed the update finds the one before for a week. */
 export async function installDeployment(dist: string, built: string, deploymentId: string): Promise<void> {
   const deployments = path.join(dist, 'app/deployments');
@@ -71,6 +83,7 @@ export async function installDeployment(dist: string, built: string, deploymentI
     await utimes(path.join(earlier, replaced), new Date(), new Date());
   }
   await rename(built, path.join(deployments, deploymentId));
+  await shareCore(earlier, deploymentId);
   for (const name of await readdir(earlier)) {
     const folder = path.join(earlier, name);
     if (Date.now() - (await stat(folder)).mtimeMs > WEEK) await rm(folder, { recursive: true });

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 
@@ -8,13 +9,25 @@ export interface BuildFacts {
   environment: string;
 }
 
+/** The screens around the editor lie beside the page, the editor's areas with the central module. */
+async function readView(root: string, name: string): Promise<string> {
+  const besideThePage = path.join(root, `modules/page/${name}.html`);
+  const file = existsSync(besideThePage) ? besideThePage : path.join(root, `modules/central/views/${name}.html`);
+  return readFile(file, 'utf8');
+}
+
+/** The page's own screens show before any style sheet has arrived. */
+async function readFirstStyles(root: string): Promise<string> {
+  const files = ['modules/central/tokens.css', 'modules/page/screens.css'];
+  const sheets = await Promise.all(files.map((file) => readFile(path.join(root, file), 'utf8')));
+  return `<style>\n${sheets.join('\n')}</style>`;
+}
+
 /** Puts each area's own file in its place, so that the areas stand complete when the page comes to life. */
 async function insertViews(root: string, template: string): Promise<string> {
   const marker = /<!-- view ([\w-]+) -->/g;
   const names = [...template.matchAll(marker)].flatMap((match) => match[1] ?? []);
-  const texts = await Promise.all(
-    names.map((name) => readFile(path.join(root, `modules/central/views/${name}.html`), 'utf8')),
-  );
+  const texts = await Promise.all(names.map((name) => readView(root, name)));
   const views = new Map(names.map((name, index) => [name, texts[index]?.trim() ?? '']));
   return template.replace(marker, (_, name: string) => views.get(name) ?? '');
 }
@@ -26,6 +39,7 @@ export async function buildPageTemplate(
   chunks: readonly string[],
 ): Promise<string> {
   const template = await insertViews(root, await readFile(path.join(root, 'modules/page/index.njk.html'), 'utf8'));
+  const firstStyles = await readFirstStyles(root);
   const preloads = chunks.map((chunk) => `<link rel="modulepreload" href="~deployment/${chunk}">`).join('\n    ');
   return template
     .replace(/<script data-page-script="(\w+)"([^>]*)><\/script>/g, (_, name: string, attributes: string) => {
@@ -34,6 +48,7 @@ export async function buildPageTemplate(
         throw new Error(`The page template names the page script "${name}", which does not exist.`);
       return `<script${attributes}>${code}</script>`;
     })
+    .replace('<!-- first styles -->', () => firstStyles)
     .replace('<!-- chunks to load ahead -->', () => preloads);
 }
 

@@ -1,0 +1,49 @@
+import { THREEkv } from '../../base/namespace';
+import type { ObjectPackage, SceneObject } from '../contracts';
+import { GeometryPackerBase, PROPERTIES_ENTRY } from './geometryPackerBase';
+import { type AnyGeometry, GeometryPackerV5 } from './geometryPackerV5';
+import { GeometryPackerV6 } from './geometryPackerV6';
+import { type LoadedObjectPackage, readNumber } from './objectPackage';
+import {
+  GeometryPackerOldProfiles,
+  GeometryPackerOldVersion,
+  GeometryPackerV3,
+  GeometryPackerV4,
+} from './oldGeometryPackers';
+
+/** The readers by the version of the package. */
+const READERS = [
+  GeometryPackerOldVersion,
+  GeometryPackerOldProfiles,
+  GeometryPackerOldProfiles,
+  GeometryPackerV3,
+  GeometryPackerV4,
+  GeometryPackerV5,
+  GeometryPackerV6,
+];
+
+/** Writes the geometry of an object into a package, and reads packages of every version. */
+export class GeometryPacker extends GeometryPackerBase {
+  currentPacker: GeometryPackerV5 | null = null;
+
+  pack(object: SceneObject): ObjectPackage {
+    return new GeometryPackerV6().pack(object);
+  }
+
+  unpack(source: LoadedObjectPackage): AnyGeometry {
+    const { CURRENT_GEOMETRY_PACKER_VERSION: stored } = this.readProperties(source, PROPERTIES_ENTRY);
+    const version = Math.max(0, stored || (readNumber(source, 'packageStructureVersion') ?? 0));
+    const Reader = READERS[version];
+    if (!Reader) throw new Error('Unknown package structure version');
+    this.currentPacker = new Reader();
+    return this.currentPacker.unpack(source);
+  }
+}
+
+declare module '../../base/namespace' {
+  interface KernelMembers {
+    GeometryPacker: typeof GeometryPacker;
+  }
+}
+
+THREEkv.GeometryPacker = GeometryPacker;

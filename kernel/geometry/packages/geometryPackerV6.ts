@@ -1,0 +1,106 @@
+import { packAnimationData, packAnimationGeometryData, type RecordLayout } from '../../animation/animationPacking';
+import type { Geometry, ObjectPackage, ProfileGeometry, SceneObject } from '../contracts';
+import { PROPERTIES_ENTRY } from './geometryPackerBase';
+import { GeometryPackerV5 } from './geometryPackerV5';
+import { GEOMETRY_TYPES } from './oldPackages';
+
+/** The group index is stored as a signed byte; readers go by the groups in use. */
+const HIGHEST_STORED_GROUP = 127;
+
+/** Every face as a polygon of its own in the first part: what a mesh without polygons stands for. */
+function makePolygonPerFace(count: number): Uint32Array {
+  const polygonsAndGroups = new Uint32Array(count * 2);
+  for (let face = 0; face < count; face++) polygonsAndGroups[face * 2] = face;
+  return polygonsAndGroups;
+}
+
+/** The polygon and part of each face, also while a sculpted mesh has none. */
+export function polygonsAndGroupsOf(geometry: Geometry): Uint32Array {
+  const stored = geometry.getFacePolygonsAndGroups();
+  const count = geometry.getFaceAmount();
+  return stored.length === count * 2 ? stored : makePolygonPerFace(count);
+}
+
+/** The flat lists in which the lines of a sketch are kept, in files and in the undo log. */
+export function packProfileElements(geometry: ProfileGeometry) {
+  const [edges, splines, arcs] = [geometry.getEdges(), geometry.getSplines(), geometry.getArcs()];
+  const ranges = new Uint32Array(splines.length * 2);
+  let start = 0;
+  for (const [index, { vertexIds }] of splines.entries()) {
+    ranges.set([start, vertexIds.length], index * 2);
+    start += vertexIds.length;
+  }
+  return {
+    vertices: Float32Array.from(geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z])),
+    edges: Uint32Array.from(edges.flatMap(({ a, b }) => [a, b])),
+    edgeGroups: Uint32Array.from(edges, ({ _groupID }) => _groupID),
+    splines: Float32Array.from(splines, ({ smoothness }) => smoothness),
+    splineVertexStartCount: ranges,
+    splineVertexIds: Uint32Array.from(splines.flatMap(({ vertexIds }) => vertexIds)),
+    splineGroups: Uint32Array.from(splines, ({ _groupID }) => _groupID),
+    arcs: Float32Array.from(arcs.flatMap(({ smoothness, vertexIds }) => [smoothness, ...vertexIds.slice(0, 3)])),
+    arcGroups: Uint32Array.from(arcs, ({ _groupID }) => _groupID),
+  };
+}
+
+/** Writes and reads geometries as they are stored today. */
+export class GeometryPackerV6 extends GeometryPackerV5 {
+  override currentPackerName = 'GeometryPackerV6';
+  protected override readonly recordLayout: RecordLayout = 'current';
+
+  pack({ geometry }: SceneObject): ObjectPackage {
+    this.writeHeader().writeProperties(geometry);
+    if (geometry.isMesh()) this.writeVertices(geometry).writeFaceData(geometry).writeUvs(geometry);
+    else this.writeElements(geometry);
+    return this.writeAnimations(geometry).finish().resultRoot;
+  }
+
+  writeProperties(geometry: Geometry | ProfileGeometry): this {
+    const block = new DataView(new ArrayBuffer(this.getPropertyArrayLength()));
+    block.setUint8(0, this.CURRENT_GEOMETRY_PACKER_VERSION);
+    block.setUint8(1, geometry.isMesh() ? GEOMETRY_TYPES.mesh : GEOMETRY_TYPES.profile);
+    block.setInt8(2, Math.min(geometry._groupIndex, HIGHEST_STORED_GROUP));
+    this.resultRoot.createEntry(PROPERTIES_ENTRY, block.buffer);
+    this.resultRoot.createEntry('groupObject', geometry._groupObject.pack());
+    return this;
+  }
+
+  writeVertices(geometry: Geometry): this {
+    const length = geometry.getVertexAmount() * 3;
+    this.resultRoot.createEntry('vertices', geometry.getVertices().subarray(0, length));
+    const colors = geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null;
+    if (colors) this.resultRoot.createEntry('vertexColors', colors.subarray(0, length));
+    return this;
+  }
+
+  writeFaceData(geometry: Geometry): this {
+    this.checkNotFinished();
+    const count = geometry.getFaceAmount();
+    this.resultRoot.createEntry('faces', geometry.getFaces().subarray(0, count * 4));
+    this.resultRoot.createEntry('facePolygonsAndGroups', polygonsAndGroupsOf(geometry));
+    const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
+    if (slots) this.resultRoot.createEntry('faceTextures', slots.subarray(0, count));
+    return this;
+  }
+
+  writeUvs(geometry: Geometry): this {
+    const uvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
+    if (uvs) this.resultRoot.createEntry('faceUVs', uvs.subarray(0, geometry.getFaceAmount() * 8));
+    return this;
+  }
+
+  writeElements(geometry: ProfileGeometry): this {
+    this.checkNotFinished();
+    for (const [name, values] of Object.entries(packProfileElements(geometry))) {
+      this.resultRoot.createEntry(name, values);
+    }
+    return this;
+  }
+
+  writeAnimations(geometry: Geometry | ProfileGeometry): this {
+    const state = Float32Array.from(packAnimationGeometryData(geometry));
+    this.resultRoot.createEntry('storedGeometryDataForAnimations', state);
+    this.resultRoot.createEntry('animations', packAnimationData(geometry).join(','));
+    return this;
+  }
+}

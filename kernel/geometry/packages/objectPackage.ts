@@ -1,0 +1,108 @@
+import { THREEkv } from '../../base/namespace';
+import type {
+  ArrayTypeName,
+  EntryDescriptor,
+  ObjectPackage as ObjectPackageContract,
+  ObjectPackageEntries,
+  PackageArray,
+  PackageValue,
+} from '../contracts';
+
+const NUMBER_ARRAYS = {
+  Int8Array,
+  Uint8Array,
+  Int16Array,
+  Uint16Array,
+  Int32Array,
+  Uint32Array,
+  Float32Array,
+  Float64Array,
+};
+
+/** A record whose names come from a file: one without a prototype cannot be tricked. */
+export const makeRecord = <Value>(): Record<string, Value> => Object.create(null);
+
+/** Makes an array of the type that a package names, over bytes that nobody else holds. */
+export function readTypedBytes(type: string, bytes: ArrayBuffer): PackageValue {
+  if (type === 'ArrayBuffer') return bytes;
+  if (!Object.hasOwn(NUMBER_ARRAYS, type)) throw new Error(`Unknown array type in an object package: ${type}`);
+  const Numbers = NUMBER_ARRAYS[type as keyof typeof NUMBER_ARRAYS];
+  if (bytes.byteLength % Numbers.BYTES_PER_ELEMENT !== 0) {
+    throw new Error(`An entry of type ${type} in an object package has ${bytes.byteLength} bytes.`);
+  }
+  return new Numbers(bytes);
+}
+
+/** One package of named arrays and texts, while it is written. Block 0 is kept for its size. */
+export class ObjectPackage implements ObjectPackageContract {
+  json = makeRecord<EntryDescriptor>();
+  buffers: ArrayBuffer[] = [];
+  buffersCount = 0;
+  buffersByteOffset = 0;
+  currentPackerName = '';
+
+  createEntry(name: string, data: PackageValue | string): void {
+    const array = typeof data === 'string' ? new TextEncoder().encode(data) : data;
+    const isNumbers = typeof data !== 'string' && ArrayBuffer.isView(data);
+    const type: ArrayTypeName = isNumbers ? (data[Symbol.toStringTag] as ArrayTypeName) : 'ArrayBuffer';
+    const bytes = ArrayBuffer.isView(array) ? copyBytes(array) : array.slice(0);
+    this.json[name] = { 0: type, 1: bytes.byteLength, 2: this.buffersByteOffset };
+    this.buffers.push(bytes);
+    this.buffersCount = this.buffers.length;
+    this.buffersByteOffset += bytes.byteLength;
+  }
+}
+
+function copyBytes(array: PackageArray): ArrayBuffer {
+  const copy = new Uint8Array(array.byteLength);
+  copy.set(new Uint8Array(array.buffer, array.byteOffset, array.byteLength));
+  return copy.buffer;
+}
+
+/** What older programs stored: the same names, their values as lists or texts. */
+export interface OldObjectPackage extends ObjectPackage {
+  packageStructureVersion: number;
+  packerName?: string;
+  geometryType: number;
+  [name: string]: unknown;
+}
+
+export type LoadedObjectPackage = ObjectPackageEntries | ObjectPackageContract;
+
+const memberOf = (source: LoadedObjectPackage, name: string): unknown => (source as Record<string, unknown>)[name];
+
+/** A list of numbers, in whatever form the package holds it. */
+export function readNumbers(source: LoadedObjectPackage, name: string): ArrayLike<number> | undefined {
+  const value = memberOf(source, name);
+  if (Array.isArray(value)) return value.map(Number);
+  if (value instanceof ArrayBuffer || typeof value !== 'object' || value === null) return undefined;
+  if (ArrayBuffer.isView(value)) return value as PackageArray;
+  // Typed arrays that went through JSON are records of numbered members.
+  return Object.values(value).map(Number);
+}
+
+export function readNumber(source: LoadedObjectPackage, name: string): number | undefined {
+  const value = memberOf(source, name);
+  const number = typeof value === 'string' && value !== '' ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+export function readText(source: LoadedObjectPackage, name: string): string | undefined {
+  const value = memberOf(source, name);
+  if (typeof value === 'string') return value;
+  if (Array.isArray(value)) return value.join(',');
+  return value instanceof ArrayBuffer ? new TextDecoder().decode(value) : undefined;
+}
+
+export function readBytes(source: LoadedObjectPackage, name: string): Uint8Array | undefined {
+  const value = memberOf(source, name);
+  return value instanceof ArrayBuffer ? new Uint8Array(value) : undefined;
+}
+
+declare module '../../base/namespace' {
+  interface KernelMembers {
+    ObjectPackage: typeof ObjectPackage;
+  }
+}
+
+THREEkv.ObjectPackage = ObjectPackage;

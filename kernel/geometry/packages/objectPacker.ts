@@ -1,0 +1,50 @@
+import { THREEkv } from '../../base/namespace';
+import { publish } from '../../base/utilities';
+import type { ObjectPackages, SceneObject } from '../contracts';
+import { Mesh } from '../mesh';
+import { DimensionPacker } from './dimensionPacker';
+import { GeometryPacker } from './geometryPacker';
+import { MaterialPacker } from './materialPacker';
+import type { LoadedObjectPackage } from './objectPackage';
+
+/** Packs whole objects of the scene, and makes objects of what was stored. */
+export class ObjectPacker {
+  async pack(object: SceneObject): Promise<ObjectPackages> {
+    return {
+      geometryPackage: new GeometryPacker().pack(object),
+      materialPackage: new MaterialPacker().pack(object),
+      dimensioPackage: new DimensionPacker().pack(object),
+    };
+  }
+
+  /**
+   * A mesh object, also around the geometry of a sketch, which then carries its colour. What is drawn of it is the
+   * caller's to build.
+   */
+  unpack(source: LoadedObjectPackage): SceneObject {
+    const object: SceneObject = new Mesh(new GeometryPacker().unpack(source));
+    new MaterialPacker().unpack(source, object);
+    new DimensionPacker().unpack(source, object);
+    return object;
+  }
+}
+
+const extract = (object: SceneObject): Promise<ObjectPackages> => new ObjectPacker().pack(object);
+
+const geometryFunctions = { extractGeometryData: extract };
+const objectFunctions = { extractObjectData: extract };
+
+declare module '../../base/utilities' {
+  interface GeometryUtilsMembers extends Readonly<typeof geometryFunctions> {}
+  interface ObjectUtilsMembers extends Readonly<typeof objectFunctions> {}
+}
+
+declare module '../../base/namespace' {
+  interface KernelMembers {
+    ObjectPacker: typeof ObjectPacker;
+  }
+}
+
+THREEkv.ObjectPacker = ObjectPacker;
+publish(THREEkv.GeometryUtils, geometryFunctions);
+publish(THREEkv.ObjectUtils, objectFunctions);

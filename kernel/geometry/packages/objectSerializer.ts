@@ -1,0 +1,40 @@
+import type { ObjectPackageEntries, ObjectPackages } from '../contracts';
+import { CONTAINER_TYPE, deserializeObjectFromBinary, serializeObjectPackage } from './container';
+import type { LoadedObjectPackage, OldObjectPackage } from './objectPackage';
+import { parseOldPackage, rebuildObjectPackage } from './oldPackages';
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+/** Objects as files, and back. */
+export const objectSerializer = {
+  serializeObjectPackage(packages: ObjectPackages): Promise<Blob> {
+    return serializeObjectPackage(packages);
+  },
+
+  /** Reads a stored object in any of its forms: a file, a text, or the plain record of an older program. */
+  async deserializeObjectPackage(source: Blob | object | null): Promise<LoadedObjectPackage | null> {
+    if (!source) return null;
+    if (source instanceof Blob) {
+      // A type may carry its character set.
+      const [type] = source.type.split(';');
+      if (type === 'text/plain') return parseOldPackage(await source.text());
+      if (type === CONTAINER_TYPE) return deserializeObjectFromBinary(await source.arrayBuffer());
+      throw new Error(`Unknown geometry blob mime type: ${source.type}`);
+    }
+    const record = source as Record<string, unknown>;
+    if (isFilledText(record.geometryFileContent)) return parseOldPackage(record.geometryFileContent);
+    return rebuildObjectPackage(record);
+  },
+
+  async deserializeObjectPackageFromLegacyLiteral(text: string): Promise<OldObjectPackage> {
+    return parseOldPackage(text);
+  },
+
+  async deserializeObjectFromBinary(file: ArrayBuffer): Promise<ObjectPackageEntries> {
+    return deserializeObjectFromBinary(file);
+  },
+
+  deserializeLegacyObjectPackageFromLocalObject(record: Readonly<Record<string, unknown>>): OldObjectPackage {
+    return rebuildObjectPackage(record);
+  },
+};

@@ -1,0 +1,60 @@
+import { readdir, readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Request, Router } from 'express';
+
+const texts = fileURLToPath(new URL('./texts', import.meta.url));
+
+interface Question {
+  title: string;
+  description: string;
+}
+
+interface Category {
+  id: string;
+  urlName: string;
+  title: string;
+  questions: Question[];
+}
+
+async function readTexts<Content>(folder: string): Promise<Content[]> {
+  const files = (await readdir(path.join(texts, folder))).filter((file) => file.endsWith('.json')).sort();
+  return Promise.all(files.map(async (file) => JSON.parse(await readFile(path.join(texts, folder, file), 'utf8'))));
+}
+
+const readQuery = (request: Request, name: string) => String(request.query[name] ?? '');
+
+function takePage<Item>(request: Request, items: Item[]): Item[] {
+  const size = Number(request.query['pageSize']);
+  return size > 0 ? items.slice(0, size) : items;
+}
+
+/** What the editor shows its users to read: texts, features and answers to common questions. */
+export function createHelp(): Router {
+  const router = Router();
+  router.get('/dictionaries/en-us/newbie/load', async (_request, response) => {
+    response.json(JSON.parse(await readFile(path.join(texts, 'dictionary.json'), 'utf8')));
+  });
+  router.get('/features', async (_request, response) => {
+    response.json((await readTexts<unknown[]>('features')).flat());
+  });
+  router.get('/get-faq-categories', async (_request, response) => {
+    const categories = await readTexts<Category>('faq');
+    response.json(categories.map(({ questions: _, ...category }) => category));
+  });
+  router.get('/get-faq-question-by-category-id', async (request, response) => {
+    const category = (await readTexts<Category>('faq')).find(({ id }) => id === readQuery(request, 'categoryId'));
+    if (category) response.json({ ...category, questions: takePage(request, category.questions) });
+    else response.status(404).json({ message: 'There is no such category of questions.' });
+  });
+  router.get('/faq-search', async (request, response) => {
+    const words = readQuery(request, 'keywords').toLowerCase().split(/\s+/).filter(Boolean);
+    const questions = (await readTexts<Category>('faq')).flatMap((category) => category.questions);
+    const results = questions.filter(({ title, description }) => {
+      const text = `${title} ${description}`.toLowerCase();
+      return words.every((word) => text.includes(word));
+    });
+    response.json({ results: takePage(request, results) });
+  });
+  return router;
+}

@@ -1,0 +1,54 @@
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import express, { Router } from 'express';
+import type { Accounts } from './accounts';
+import type { Sessions } from './sessions';
+
+const pages = fileURLToPath(new URL('./pages', import.meta.url));
+
+const PAGES: Record<string, string> = {
+  '/': 'home',
+  '/login': 'login',
+  '/login/desktop': 'login-desktop',
+  '/register': 'register',
+  '/myprofile': 'profile',
+  '/resources': 'resources',
+  '/tutorials': 'tutorials',
+  '/iframe': 'frame',
+};
+
+/** The closing editor sends plain text: one line that names the format, then JSON with the token in it. */
+function readBeacon(body: unknown): { token: string } {
+  const text = typeof body === 'string' ? body : '';
+  try {
+    const envelope: unknown = JSON.parse(text.slice(text.indexOf('\r\n') + 2));
+    const { authorization } = envelope as { authorization?: unknown };
+    return { token: /^Bearer (\w+)$/.exec(String(authorization))?.[1] ?? '' };
+  } catch {
+    throw Object.assign(new Error('This message could not be read.'), { status: 400 });
+  }
+}
+
+/** The pages around the editor: signing in, the account, and where to learn more. */
+export function createWebsite(dataFolder: string, accounts: Accounts, sessions: Sessions): Router {
+  const pictures = path.join(dataFolder, 'userpics');
+  const router = Router({ strict: true });
+  for (const [address, page] of Object.entries(PAGES)) {
+    router.get(address, (_request, response) => response.sendFile(path.join(pages, `${page}.html`)));
+  }
+  router.use('/pages', express.static(pages, { index: false }));
+  router.use('/userpics', express.static(pictures, { index: false }));
+
+  router.get('/api/editor/user/:id/avatar-of', ({ params }, response) => {
+    const own = /^[\w-]+$/.test(params.id) ? path.join(pictures, `${params.id}.png`) : '';
+    response.sendFile(existsSync(own) ? own : path.join(pages, 'default-profile-picture.png'));
+  });
+
+  router.post('/welcome-message-seen', express.text({ limit: '10kb' }), async (request, response) => {
+    const security = await sessions.find(readBeacon(request.body).token);
+    if (security) await accounts.markWelcomeSeen(security.user.id);
+    response.sendStatus(security ? 204 : 403);
+  });
+  return router;
+}

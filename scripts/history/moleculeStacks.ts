@@ -1,0 +1,143 @@
+import { Delegate } from '../core/delegate';
+import { Services } from '../core/services';
+import type { OffloadedValues } from './capturedValues';
+import type { UndoRedoChangesAtom } from './undoAtom';
+import type { UndoDataCache } from './undoDataCache';
+import type { Purpose, UndoRedoMolecule } from './undoMolecule';
+import type { AtomResolver, MoleculeHandler } from './undoRedoLogService';
+import { UndoRedoStack } from './undoStack';
+
+const RETRY = 30;
+const WRONG_MOMENT =
+  'broke undo-redo logic for registration of undo-redo molecules! No approach for registration of %s molecule during %s operation.';
+
+const isOffloaded = (values: UndoRedoChangesAtom['values']): values is OffloadedValues =>
+  'offloaded' in values && values.offloaded === true;
+
+/** The steps that can be undone and redone, and the one run at a time that moves them between the stacks. */
+export class MoleculeStacks {
+  readonly added = new Delegate<[molecule: UndoRedoMolecule], void>();
+  readonly reverted = new Delegate<[molecule: UndoRedoMolecule], void>();
+  readonly unreverted = new Delegate<[molecule: UndoRedoMolecule], void>();
+  maxDepth: number;
+  readonly #cache: UndoDataCache;
+  #undo: UndoRedoStack<UndoRedoMolecule>;
+  #redo: UndoRedoStack<UndoRedoMolecule>;
+  #runsInProgress = 0;
+  #running: Purpose | '' = '';
+
+  constructor(cache: UndoDataCache, maxDepth: number) {
+    this.#cache = cache;
+    this.maxDepth = maxDepth;
+    this.#undo = this.#createStack();
+    this.#redo = this.#createStack();
+  }
+
+  get undo(): UndoRedoStack<UndoRedoMolecule> {
+    return this.#undo;
+  }
+
+  get redo(): UndoRedoStack<UndoRedoMolecule> {
+    return this.#redo;
+  }
+
+  isRunning = (): boolean => this.#runsInProgress > 0;
+
+  register(molecule: UndoRedoMolecule): void {
+    molecule.ensureForTimestamp();
+    const { purpose } = molecule;
+    if (this.#running === 'undo' && purpose === 'redo') {
+      this.#redo.push(molecule);
+      this.#finishProcessed(this.#undo.pop());
+      this.reverted.call(undefined, molecule);
+    } else if (this.#running === 'redo' && purpose === 'undo') {
+      this.#undo.push(molecule);
+      this.#finishProcessed(this.#redo.pop());
+      this.unreverted.call(undefined, molecule);
+    } else if (this.#running === '' && purpose === 'undo') {
+      this.#undo.push(molecule);
+      this.#undo.cropToNewLimit(this.maxDepth);
+      this.#redo.clear();
+      this.added.call(undefined, molecule);
+    } else {
+      throw new Error(WRONG_MOMENT.replace('%s', String(purpose)).replace('%s', this.#running));
+    }
+    this.#offloadLargeValues(molecule);
+  }
+
+  /** One step at a time; the molecule leaves its stack when the handler completes the opposite operation. */
+  async run(kind: Purpose, handler: MoleculeHandler): Promise<UndoRedoMolecule> {
+    while (this.#running) await new Promise((resolve) => setTimeout(resolve, RETRY));
+    const molecule = (kind === 'undo' ? this.#undo : this.#redo).peek();
+    if (!molecule) throw null;
+    this.#runsInProgress++;
+    this.#running = kind;
+    try {
+      await handler(molecule, this.resolveValues);
+      return molecule;
+    } catch (error) {
+      globalThis.reportAppError(error);
+      throw error;
+    } finally {
+      this.#runsInProgress--;
+      this.#running = '';
+    }
+  }
+
+  resolveValues: AtomResolver = async ({ values }) =>
+    isOffloaded(values) ? this.#cache.loadUndoRedoValues(values.dataReference) : values;
+
+  /** Answers whether steps were dropped. */
+  changeDepth(maxDepth: number): boolean {
+    this.maxDepth = maxDepth;
+    if (this.#undo.count <= maxDepth) return false;
+    this.#undo.cropToNewLimit(maxDepth);
+    this.#redo.cropToNewLimit(maxDepth);
+    return true;
+  }
+
+  replace(): void {
+    this.#undo.releaseAll();
+    this.#redo.releaseAll();
+    this.#undo = this.#createStack();
+    this.#redo = this.#createStack();
+  }
+
+  #createStack = (): UndoRedoStack<UndoRedoMolecule> => new UndoRedoStack((molecule) => this.#dropValues(molecule));
+
+  /** Gives the objects back the versions that they had before the change, and lets go of what the step held. */
+  #finishProcessed(molecule: UndoRedoMolecule | undefined): void {
+    if (!molecule) return;
+    const attributes = Services.getService('objectAttributesService');
+    for (const atom of molecule.getAtomsAboutObjects()) {
+      const objectVersion = atom.getObjectVersion();
+      const geometryVersion = atom.getGeometryVersion();
+      if (objectVersion) attributes.setAttribute(atom.objectId, 'objectVersionId', objectVersion);
+      if (geometryVersion) attributes.setAttribute(atom.objectId, 'geometryVersionId', geometryVersion);
+    }
+    molecule.inversionMolecule = null;
+    this.#dropValues(molecule);
+  }
+
+  #dropValues(molecule: UndoRedoMolecule): void {
+    for (const { values } of molecule.getAtomsAboutObjects()) {
+      if (isOffloaded(values)) this.#cache.discardUndoRedoValues(values.dataReference);
+    }
+  }
+
+  /** Whole geometries leave the memory once the browser's database holds them. */
+  #offloadLargeValues(molecule: UndoRedoMolecule): void {
+    const changeTypes = Services.getService('undoRedoService');
+    for (const atom of molecule.getAtomsAboutObjects()) {
+      const { values } = atom;
+      if (isOffloaded(values) || !changeTypes.resolveUndoRedoChangesType(atom.changeType).needsOffload(atom)) continue;
+      this.#cache.saveUndoRedoValues(values).then(
+        (dataReference) => {
+          atom.values = { offloaded: true, dataReference };
+          if (molecule.discarded) this.#cache.discardUndoRedoValues(dataReference);
+        },
+        () => {},
+      );
+    }
+  }
+}

@@ -1,0 +1,138 @@
+import { Color, Matrix4 } from 'three';
+import type { Geometry, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import { Mesh } from '../../kernel/geometry/mesh';
+import { Profile } from '../../kernel/geometry/profile';
+import { Services } from '../core/services';
+import type { AtomValues, MatrixContainer } from './capturedValues';
+import { objectSnapshots } from './objectSnapshots';
+
+const storedMatrix = new Matrix4();
+const profileColor = new Color();
+
+export const scene = () => Services.getService('threejsService');
+export const units = () => Services.getService('mainService').getUnits();
+
+export function findObject(id: string): SceneObject {
+  const object = scene().getObjectByUUID(id);
+  if (!object) throw new Error(`The scene has no object ${id} whose change could be undone`);
+  return object;
+}
+
+const numbersOf = (matrix: number[] | MatrixContainer): number[] => (Array.isArray(matrix) ? matrix : matrix.matrix);
+
+export function applyMatrix(object: SceneObject, matrix: AtomValues['matrix']): void {
+  if (!matrix) return;
+  storedMatrix.fromArray(numbersOf(matrix)).decompose(object.position, object.quaternion, object.scale);
+  object.updateMatrix();
+  object.updateMatrixWorld(true);
+}
+
+export function restoreMaterials(object: SceneObject, values: AtomValues): void {
+  const { geometry } = object;
+  if (!geometry.isMesh()) {
+    if (values.globalColor) colorProfile(geometry, values.globalColor);
+    return;
+  }
+  const mesh = object as Mesh;
+  const { materialMaps, materialColors, materialParameters } = values;
+  if (!materialMaps || !materialColors || !materialParameters) return;
+  mesh.setMaterialMaps(Uint8Array.from(materialMaps));
+  mesh.setMaterialColors(Float32Array.from(materialColors));
+  mesh.setMaterialParameters(Float32Array.from(materialParameters));
+  Services.getService('materialService').populateMaterialsFromMaterialData(mesh);
+}
+
+function colorProfile(geometry: ProfileGeometry, hex: string): void {
+  profileColor.set(`#${hex}`);
+  geometry.setColor(profileColor);
+  geometry.computeVertexColors(profileColor);
+}
+
+function prepareProfile(profile: Profile): void {
+  profile.geometry.drawGeometry();
+  profile.geometry.computeVertexRings();
+}
+
+const rebuildGeometry = async (values: AtomValues): Promise<Geometry | ProfileGeometry> => {
+  if (!values.geometry) throw new Error('The recorded change holds no geometry');
+  return objectSnapshots.rebuildGeometry(values.geometry);
+};
+
+/**
+ * New objects are centred on their origin when they enter the scene. A restored one has to keep its coordinates: earlier
+ * steps of the history put back matrices that belong to them.
+ */
+function rememberPlace(object: SceneObject): () => void {
+  const { geometry } = object;
+  const matrix = object.matrix.toArray();
+  const vertices = geometry.isMesh() ? geometry.backupVertexBuffer() : undefined;
+  const firstVertex = geometry.isMesh() ? undefined : geometry.getVertices()[0]?.clone();
+  return () => {
+    if (matrix.every((value, index) => value === object.matrix.elements[index])) return;
+    if (geometry.isMesh() && vertices) geometry.restoreVertexBuffer(vertices);
+    else if (!geometry.isMesh() && firstVertex) {
+      const moved = firstVertex.sub(geometry.getVertices()[0] ?? firstVertex);
+      geometry.applyMatrixTopology(storedMatrix.makeTranslation(moved));
+    }
+    applyMatrix(object, matrix);
+  };
+}
+
+/** Brings a removed object back under its old id and versions. */
+export async function restoreObject(id: string, values: AtomValues): Promise<void> {
+  if (scene().getObjectByUUID(id)) return;
+  const geometry = await rebuildGeometry(values);
+  const materials = Services.getService('materialService');
+  const object: SceneObject = geometry.isMesh()
+    ? new Mesh(geometry, [])
+    : new Profile(geometry, materials.prepareShaderMaterialForProfile());
+  if (!geometry.isMesh()) prepareProfile(object as Profile);
+  restoreMaterials(object, values);
+  Object.assign(object, { uuid: id });
+  object.name = values.name ?? '';
+  applyMatrix(object, values.matrix);
+  objectSnapshots.rebuildDimensions(object, units(), values.dimensionsData ?? []);
+  const { objectVersionId, geometryVersionId } = values;
+  const putBack = rememberPlace(object);
+  const options = {
+    skipUndo: true,
+    forceSceneUpdateNotification: true,
+    // It returns to where it was, even outside the workspace.
+    skipSnap: true,
+    ...(objectVersionId && geometryVersionId ? { forcedVersions: { objectVersionId, geometryVersionId } } : {}),
+  };
+  const added = await (geometry.isMesh()
+    ? scene().addToScene(object, options)
+    : scene().addProfileToScene(object, options));
+  if (!added) throw new Error(`The object ${values.name} could not be put back into the scene`);
+  putBack();
+  scene().setVisibility(added, values.visible ?? true);
+  Services.getService('eventManagerService').dimensionsAmountChanged();
+}
+
+/** Gives an object back what it was, in place. */
+export async function replaceContent(object: SceneObject, values: AtomValues): Promise<SceneObject> {
+  object.name = values.name ?? '';
+  const regions = Services.getService('regionSelectionService');
+  if (regions.hasSelection()) regions.deselectRegions();
+  const geometry = await rebuildGeometry(values);
+  object.geometry.dispose();
+  object.geometry = geometry;
+  applyMatrix(object, values.matrix);
+  object.visible = values.visible ?? true;
+  objectSnapshots.rebuildDimensions(object, units(), values.dimensionsData ?? []);
+  if (geometry.isMesh()) {
+    const mesh = object as Mesh;
+    geometry._smoothRendering = globalThis.THREEkv.SMOOTH_RENDERING;
+    geometry.allocateArrays();
+    geometry.initFaceRings();
+    mesh.computeFaceNormals();
+    restoreMaterials(object, values);
+  } else {
+    geometry.dispose();
+    object.geometry = geometry.quickClone();
+    prepareProfile(object as Profile);
+    restoreMaterials(object, values);
+  }
+  return object;
+}

@@ -1,0 +1,11 @@
+import { Services } from '../core/services';
+import type { ThreejsService } from '../scene/threejsService';
+import { standIn } from './standIn';
+
+Services.addFactory('threejsService', () =>
+  standIn<ThreejsService>('threejsService', {
+    getAllRealObjects: () => [],
+    getSelectedObjects: () => [],
+    getObjectByUUID: () => undefined,
+  }),
+);

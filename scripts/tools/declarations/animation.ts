@@ -1,0 +1,28 @@
+import type { ToolsAPI } from '../toolsAPI';
+
+/** Tools that play and record animations. */
+export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
+  Toolkit.addTool('playAnimation')
+    .forSelection(SelectionFilters.any)
+    .blockGPUSelection()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockVisibilityModeChanges()
+    .allowAnimationRecording()
+    .blockWhenTutorialRecording()
+    .setCameraFullSupportMode(true)
+    .implementWith('animationToolService')
+    .assignContext('toolkit-complex')
+    .assignToolbarName('Animation')
+    .setUITemplate('~currentDeployment/modules/animation/templates/animation.html', false)
+    .declareAliases('animate', 'movie');
+
+  const declareRecorder = (id: string, service: string) =>
+    Toolkit.addTool(id)
+      .allowAnimationRecording()
+      .blockWhenTutorialRecording()
+      .implementWith(service)
+      .assignToolbarName('Animation');
+  declareRecorder('recordAnimation', 'recordAnimationToolService').declareAliases('record');
+  declareRecorder('stopRecordingAnimation', 'stopRecordingAnimationToolService').declareAliases('stop');
+}

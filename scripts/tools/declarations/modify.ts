@@ -1,0 +1,118 @@
+import type { Tool } from '../tool';
+import type { ToolsAPI } from '../toolsAPI';
+
+const MODULES = '~currentDeployment/modules/modify';
+
+/** What all tools have in common that change the shape of the selected objects. */
+const changesShape = (tool: Tool): Tool =>
+  tool
+    .confirmAnimationReseting()
+    .confirmDrawingResetting()
+    .removeDimensionAtToolFinalization()
+    .hideSelectedObjectsDimensions()
+    .assignContext('toolkit-complex')
+    .assignToolbarName('Modify');
+
+/** Tools that change faces, edges and corners of one object. */
+export function declareTools(toolsAPI: ToolsAPI): void {
+  const { Toolkit, SelectionFilters, SelectionRestrictions, DeletionModes, ApplyBasedToolsRelations } = toolsAPI;
+
+  const declareExtrusion = (id: string, restriction: 'withoutVerticesSelection' | 'withoutProfileVerticesSelection') =>
+    changesShape(Toolkit.addTool(id))
+      .forSelection(SelectionFilters.oneObject, SelectionRestrictions[restriction])
+      .setComplexityLimit(150_000)
+      .setProfileComplexityLimit(5000)
+      .bindTransformationId('extrusion', true, true)
+      .ignoreSelectionClearing()
+      .blockVisibilityModeChanges()
+      .blockGPUSelection()
+      .blockSelectionChanges()
+      .blockRegionSelectionChanges()
+      .implementWith('extrusionToolService')
+      .assignHotkey(id)
+      .setUITemplate(`${MODULES}/extrusion/templates/extrusion.html`, true);
+  declareExtrusion('extrusion', 'withoutVerticesSelection').declareAliases('extrude', 'push', 'pull');
+  declareExtrusion('inset', 'withoutProfileVerticesSelection').declareAliases('offset face', 'border');
+
+  const declareBevel = (id: string) =>
+    changesShape(Toolkit.addTool(id))
+      .forSelection(SelectionFilters.oneObject)
+      .setComplexityLimit(15_000)
+      .withDeletionFlowMode(DeletionModes.CancelTransform)
+      .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
+      .ignoreSelectionClearing()
+      .blockSelectionChanges()
+      .blockRegionSelectionChanges()
+      .blockGPUSelection()
+      .blockRenderingModeChanges()
+      .implementWith('bevelToolService')
+      .assignHotkey(id)
+      .setUITemplate(`${MODULES}/bevel/templates/${id}.html`, true);
+  declareBevel('chamfer').declareAliases('bevel', 'cut corners');
+  declareBevel('fillet');
+
+  changesShape(Toolkit.addTool('manifold'))
+    .forSelection(SelectionFilters.oneObject, SelectionRestrictions.allowRegions)
+    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
+    .blockVisibilityModeChanges()
+    .blockSelectionChanges()
+    .blockGPUSelection()
+    .implementWith('manifoldService')
+    .assignHotkey('addVolume')
+    .setUITemplate(`${MODULES}/addThickness/templates/addThickness.html`, true)
+    .declareAliases('thicken', 'shell', 'add volume');
+
+  changesShape(Toolkit.addTool('roundCorners'))
+    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)
+    .setComplexityLimit(81_250)
+    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
+    .blockVisibilityModeChanges()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockGPUSelection()
+    .implementWith('subdivisionService')
+    .assignHotkey('roundCorners')
+    .setUITemplate(`${MODULES}/roundObject/templates/roundObject.html`, true)
+    .declareAliases('subdivide', 'smooth');
+
+  changesShape(Toolkit.addTool('simplifyShape'))
+    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)
+    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
+    .confirmSelectionClearing()
+    .blockVisibilityModeChanges()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockGPUSelection()
+    .blockRenderingModeChanges()
+    .implementWith('simplifyService')
+    .assignHotkey('simplifyShape')
+    .setUITemplate(`${MODULES}/simplify/templates/simplify.html`, true)
+    .declareAliases('decimate', 'reduce');
+
+  changesShape(Toolkit.addTool('resolution'))
+    .forSelection(SelectionFilters.oneObject, SelectionRestrictions.withoutVerticesSelection)
+    .enableRegionNonManifoldWarningOnActivation()
+    .blockGPUSelection()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockVisibilityModeChanges()
+    .blockRenderingModeChanges()
+    .setCameraFullSupportMode(true)
+    .implementWith('tessellationService')
+    .assignHotkey('resolution')
+    .setUITemplate(`${MODULES}/resolution/templates/resolution.html`, true)
+    .declareAliases('tessellate', 'density');
+
+  changesShape(Toolkit.addTool('addDetails'))
+    .forSelection(SelectionFilters.oneObject)
+    .ignoreSelectionClearing()
+    .blockGPUSelection()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockVisibilityModeChanges()
+    .skipRegionVisualizationUpdate()
+    .implementWith('addDetailsToolService')
+    .assignHotkey('addDetails')
+    .setUITemplate(`${MODULES}/addDetails/templates/addDetails.html`, true)
+    .declareAliases('edge', 'vertex', 'loop cut');
+}

@@ -1,0 +1,33 @@
+import type { DeclarationSources, PrimitiveSetting } from '../predefinedToolsProvider';
+import type { Tool } from '../tool';
+import type { ToolsAPI } from '../toolsAPI';
+
+function declareSetting(tool: Tool, setting: PrimitiveSetting): void {
+  const { name, defaultValue, min, max, isUnit, gridSizeFactor, gridSizeMinFactor, keepDefaultValue } = setting;
+  if (setting.type === 'number') {
+    tool.declareNumberParameter(name, Number(defaultValue), min, max, isUnit, gridSizeFactor, gridSizeMinFactor);
+  } else if (setting.type === 'boolean') {
+    tool.declareBooleanParameter(name, defaultValue, keepDefaultValue);
+  }
+}
+
+/** A tool for each shape of the catalogue. */
+export function declareTools({ Primitives, SelectionFilters }: ToolsAPI, { primitives }: DeclarationSources): void {
+  for (const [id, shape] of Object.entries(primitives())) {
+    if (shape.ifCreateTool === false || shape.ifCreateTool === 0) continue;
+    const tool = Primitives.addTool(id)
+      .forSelection(SelectionFilters.any)
+      .blockGPUSelection()
+      .blockSelectionChanges()
+      .enableRegionSelectionClearingOnActivation(true)
+      .blockDND()
+      .ignoreSelectionClearing()
+      .implementWith('primitivesCreationToolService')
+      .setNameFactoryByStringId(`primitives/${id}/name`)
+      .setIconClassFactoryByStringId(`primitives/${id}/iconClass`)
+      .setUITemplate(shape.uiTemplate ?? `templates/tools/${id}-primitives-insertion.html`, true)
+      .assignToolbarName('3D Shapes')
+      .assignHotkey(`primitives/${id}`);
+    for (const setting of Object.values(shape.settings ?? {})) declareSetting(tool, setting);
+  }
+}
