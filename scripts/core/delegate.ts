@@ -1,6 +1,15 @@
+/** Joins the answers so far with the next callback's. */
+export type JoinAnswers<Result> = (answer: Result | undefined, next: Result | undefined) => Result | undefined;
+
 /** An ordered list of callbacks that is called like one. */
 export class Delegate<Args extends unknown[] = unknown[], Result = unknown> {
   readonly #callbacks: ((...args: Args) => Result)[] = [];
+  readonly #join: JoinAnswers<Result>;
+
+  /** Unless told otherwise, the last callback with an answer has the say. */
+  constructor(join: JoinAnswers<Result> = (answer, next) => next ?? answer) {
+    this.#join = join;
+  }
 
   add(callback: (...args: Args) => Result): void {
     this.#callbacks.push(callback);
@@ -15,14 +24,13 @@ export class Delegate<Args extends unknown[] = unknown[], Result = unknown> {
     return this.#callbacks.includes(callback);
   }
 
-  /** Answers what the last callback with an answer gave. */
   call(receiver: unknown, ...args: Args): Result | undefined {
     return this.apply(receiver, args);
   }
 
   apply(receiver: unknown, args: Args): Result | undefined {
     let answer: Result | undefined;
-    for (const callback of [...this.#callbacks]) answer = callback.apply(receiver, args) ?? answer;
+    for (const callback of [...this.#callbacks]) answer = this.#join(answer, callback.apply(receiver, args));
     return answer;
   }
 
