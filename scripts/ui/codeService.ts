@@ -1,6 +1,45 @@
-import type { ServiceMap, ServiceName } from '../core/services';
+import { Corvane } from '../core/root';
+import { type ServiceMap, type ServiceName, Services } from '../core/services';
+import { startAction } from './actionTimers';
+import {
+  beginCancelableProcess,
+  CancelableProcessCancelTokenFactory,
+  ensureNoActiveProcessOnObject,
+  objectProcessingStarted,
+  SteppedProcess,
+} from './cancelableProcess';
+import { resolveFunction } from './codeReferences';
 import type { HintInfo, HintSeverity } from './hintsManager';
+import {
+  cloneDataInChunks,
+  copyDataInChunks,
+  performLoopInChunks,
+  processListInChunks,
+  processListInThreads,
+  processObjectsAsync,
+} from './listProcessing';
 import type { ProcessOperations } from './processes';
+import {
+  cancel,
+  delay,
+  makeThrottledFunction,
+  promisifyApply,
+  promisifyCall,
+  promisifyError,
+  promisifyResult,
+  runLater,
+  throttleFunction,
+} from './promises';
+import { createRandomOperationId, runWithRetry } from './retries';
+import { callSafeScript } from './safeScripts';
+import {
+  ConditionalTooltip,
+  compileCondition,
+  compileTooltip,
+  compileTooltipsCollection,
+  compileTooltipsCollectionToFactory,
+} from './tooltips';
+import { cropDecimals, cropValueToBounds, differenceOfLists, fastBindToInstance, filterInRange } from './values';
 
 export interface CodeReferenceRecord {
   service?: string;
@@ -93,3 +132,65 @@ declare module '../core/services' {
     codeService: CodeService;
   }
 }
+
+declare module '../core/root' {
+  interface RootMembers {
+    CodeService: CodeService;
+  }
+}
+
+const codeService: CodeService = {
+  resolveFunction: resolveFunction as CodeService['resolveFunction'],
+  parseExpression: (expression) => Services.Expressions.compile(expression),
+  compileCondition,
+  defaultConditionResolver: compileCondition,
+  compileTooltip,
+  compileTooltipsCollection,
+  compileTooltipsCollectionToFactory,
+  Tooltip: ConditionalTooltip,
+  callSafeScript,
+  useServices: (...parts) =>
+    Services.use((parts.length === 1 ? parts[0] : parts) as Parameters<typeof Services.use>[0]),
+  resolveServiceIfName: (service: unknown) =>
+    (typeof service === 'string' ? Services.getService(service as ServiceName) : service) as never,
+  cropDecimals,
+  cropValueToBounds,
+  arrays_difference: differenceOfLists,
+  filterInRange,
+  makePropertyRef: (name) => Symbol(name),
+  fastBindToInstance,
+  preBindArguments: (call, instance, ...leading) => call.bind(instance, ...(leading as never[])) as never,
+  createEmptyObject: () => ({}),
+  doNothing: () => {},
+
+  CancelableProcess: SteppedProcess,
+  CancelableProcessCancelToken: CancelableProcessCancelTokenFactory,
+  beginCancelableProcess,
+  ensureNoActiveProcessOnObject,
+  objectProcessingStarted,
+  startAction,
+  promisifyResult,
+  promisifyApply,
+  promisifyCall,
+  promisifyCallAsync: promisifyCall,
+  promisifyError,
+  promisifyDelay: delay,
+  delay,
+  runLater,
+  cancel,
+  throttleFunction,
+  makeThrottledFunction,
+  processObjectsAsync,
+  performLoopInChunks,
+  cloneDataInChunks,
+  copyDataInChunks,
+  processListInThreads,
+  processListInChunks,
+  createRandomOperationId,
+  runWithRetry,
+};
+
+Services.addFactory('codeService', () => {
+  Corvane.CodeService = codeService;
+  return codeService;
+});

@@ -1,4 +1,7 @@
+import { Delegate } from '../core/delegate';
+import { Services } from '../core/services';
 import type { TooltipCollection, TooltipDefinition } from './codeService';
+import { compileHoverTextFactory } from './hoverTexts';
 
 export type HintSeverity = 'info' | 'warning' | 'error' | 'hint' | (string & {});
 export type HintLevel = 'global' | 'tool' | 'toolAction' | 'hover';
@@ -67,3 +70,106 @@ declare module '../core/services' {
     hintsManager: HintsManager;
   }
 }
+
+const SEVERITIES = { info: 'info', warning: 'warning', error: 'error' } as const;
+const LEVELS_BY_PRIORITY = ['hover', 'toolAction', 'tool', 'global'] as const satisfies HintLevel[];
+
+function makeHintInfo(source: HintSource, severity: HintSeverity = 'info'): HintInfo {
+  const { text, severity: own } =
+    typeof source === 'string' ? { text: source, severity } : { text: source?.text, severity: source?.severity };
+  return { text: text ?? '', severity: own ?? severity, visible: Boolean(text) };
+}
+
+function createHintsManager(): HintsManager {
+  const levels: Record<HintLevel, HintInfo> = {
+    hover: makeHintInfo(''),
+    toolAction: makeHintInfo(''),
+    tool: makeHintInfo(''),
+    global: makeHintInfo(''),
+  };
+  const nothing = makeHintInfo('');
+  const listeners = new Delegate<[hint: HintInfo]>();
+  let current = nothing;
+
+  function announceWinner(): boolean {
+    const winner = LEVELS_BY_PRIORITY.map((name) => levels[name]).find((level) => level.visible);
+    if (winner) current = winner;
+    listeners.call(undefined, winner ?? nothing);
+    return winner !== undefined;
+  }
+
+  function write(level: HintLevel, source: HintSource, severity?: HintSeverity): void {
+    Object.assign(levels[level], makeHintInfo(source, severity));
+  }
+
+  function readHelp(owner: string, state: string, values?: object): string {
+    const key = `${owner}/helpMessages/${state}`;
+    const { tryResolveString, tryResolveTemplateString } = Services.localizationService;
+    return values ? tryResolveTemplateString(key, values) : tryResolveString(key);
+  }
+
+  const hints: HintsManager = {
+    severities: SEVERITIES,
+    makeHintInfo,
+    addHintsListener(callback) {
+      listeners.add(callback);
+      return { removeListener: () => listeners.remove(callback) };
+    },
+    setHint(level, text = '', severity) {
+      write(level in levels ? level : 'global', text, severity);
+      return announceWinner();
+    },
+    tryGetHint: () => current,
+    getToolHint: (tool, state = 'active', values) =>
+      tool ? readHelp(`tools:${tool.typeId}:${tool.id}`, state, values) : '',
+    getFeatureHint: (featureId, state = 'active', values) => readHelp(featureId, state, values),
+    getFeatureHoverText: (featureId) => readHelp(featureId, 'hover'),
+    compileHoverTextFactory,
+    setToolEventHint(tool, state = 'active', values, severity) {
+      hints.setHint(state === 'active' ? 'tool' : 'toolAction', hints.getToolHint(tool, state, values), severity);
+    },
+    setToolActiveHint: (tool, values, severity) => hints.setToolEventHint(tool, 'active', values, severity),
+    setToolActionHint: (text) => void hints.setHint('hover', text),
+    clearToolActionHint: () => void hints.setHint('toolAction'),
+    clearToolActiveHint: () => void hints.setHint('tool'),
+    clearToolHints() {
+      write('toolAction', '');
+      write('tool', '');
+      announceWinner();
+    },
+    hoverIn(source, severity) {
+      write('hover', source, severity);
+      announceWinner();
+    },
+    hoverOut: () => hints.hoverIn(''),
+    enforceGlobalHint: (text = '') => void hints.setHint('global', text),
+    clearGlobalHint: () => void hints.setHint('global'),
+  };
+  followActiveTool(hints);
+  return hints;
+}
+
+function followActiveTool(hints: HintsManager): void {
+  const events = Services.eventManagerService;
+  let activeTool: HintedTool | undefined;
+
+  function showToolHint(isAnythingSelected: boolean): void {
+    if (!activeTool) hints.clearToolHints();
+    else if (activeTool !== Services.toolsAPI.Selection.Tools['Objects']) hints.setToolEventHint(activeTool);
+    else if (isAnythingSelected) {
+      hints.clearToolActionHint();
+      hints.setToolEventHint(activeTool, 'active', undefined, 'hint');
+    } else hints.setToolEventHint(activeTool, 'nothingSelected', undefined, 'hint');
+  }
+
+  events.ApplicationTools.StateChanged.subscribe('hintsManager', (...[, , tool, , , state]) => {
+    activeTool = tool as HintedTool | undefined;
+    showToolHint((state as { isAnythingSelected?: boolean } | undefined)?.isAnythingSelected ?? false);
+  });
+  events.Central.SelectedObjectsLengthChanged.subscribe('hintsManager', (count) => {
+    if (activeTool) showToolHint(count > 0);
+  });
+  events.Central.Application.Loaded.subscribe('hintsManager', () => Services.toolsAPI.broadcastToolsAPIState());
+}
+
+Services.addFactory('hintsManager', createHintsManager);
