@@ -1,0 +1,191 @@
+import type { EventMode, InputScope, InputScopeOptions, KeyHandler } from './hotKeysService';
+import type { KeyBindings } from './keyBindings';
+import type { KeyChord } from './keyChord';
+import { type Modifier, toModifier } from './keyNames';
+
+const ACTIVE = 'active-input-scope';
+const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
+const NUMBER_FIELDS = '.drawinginput, .measurementsinput';
+/** Backspace, Enter, space, digits on both pads, and minus. */
+const NUMBER_KEYS = new Set([
+  8,
+  13,
+  32,
+  109,
+  189,
+  ...Array.from({ length: 10 }, (_, digit) => [48 + digit, 96 + digit]).flat(),
+]);
+
+/** What all scopes share with the service. */
+export interface KeyboardState {
+  readonly bindings: KeyBindings;
+  readonly chord: KeyChord;
+  currentContextId(): string;
+  isCurrent(scope: InputScope): boolean;
+  isProtected(keyName: string): boolean;
+  /** True once for a key-up that belongs to an event already used. */
+  takeSwallowed(keyName: string): boolean;
+  setModifier(modifier: Modifier, down: boolean): void;
+  customButtonDown(event: KeyboardEvent, keyName: string): void;
+}
+
+export function isEventMode(mode: unknown): mode is EventMode {
+  return mode === 'block' || mode === 'ignore' || mode === 'listen';
+}
+
+function targetOf(event: Event): Element | undefined {
+  return event.target instanceof Element ? event.target : undefined;
+}
+
+/** Whoever types into a field doesn't mean the editor. */
+export function isBlockedInput(event: Event): boolean {
+  const target = targetOf(event);
+  if (!target || target.matches(NUMBER_FIELDS)) return false;
+  if (/^(INPUT|SELECT|TEXTAREA|BUTTON)$/.test(target.tagName)) return !target.classList.contains('allow-hotkeys');
+  return target.matches('.ui-state-focus') || target.closest('.block-hotkeys, .ui-slider') !== null;
+}
+
+function isNumberInput(event: KeyboardEvent): boolean {
+  return NUMBER_KEYS.has(event.keyCode) && targetOf(event)?.matches(NUMBER_FIELDS) === true;
+}
+
+export function applyMode(mode: EventMode, event: Event): boolean | undefined {
+  if (mode === 'ignore' || targetOf(event)?.matches(NUMBER_FIELDS)) return undefined;
+  event.preventDefault();
+  event.stopPropagation();
+  return false;
+}
+
+function modifierOf(keyName: string): Modifier | undefined {
+  const parts = keyName.split('+');
+  return parts.every((part) => toModifier(part)) ? toModifier(parts.at(-1) ?? '') : undefined;
+}
+
+export class KeyboardScope implements InputScope {
+  readonly id: string;
+  readonly activationEvent: string;
+  readonly #keyboard: KeyboardState;
+  readonly #selector: string;
+  readonly #strictTarget: HTMLElement | undefined;
+  readonly #localKeys = new Map<string, KeyHandler>();
+  readonly #menuKeysMode: EventMode;
+  #arrowKeysMode: EventMode;
+  #element: HTMLElement | undefined;
+
+  constructor(id: string, options: InputScopeOptions, keyboard: KeyboardState) {
+    this.id = id;
+    this.#keyboard = keyboard;
+    this.#selector = options.selector ?? `#${CSS.escape(id)}`;
+    this.#strictTarget = options.strictTarget;
+    this.activationEvent = options.focusOn ?? 'click';
+    this.#menuKeysMode = options.menuKeysMode ?? 'listen';
+    this.#arrowKeysMode = options.arrowKeysMode ?? 'listen';
+    for (const [name, { handler, ...rest }] of Object.entries(options.localHotKeysMap ?? {})) {
+      const key = name.toLowerCase();
+      this.#localKeys.set(key, keyboard.bindings.makeHandler(key, handler, { ...rest, isMenuKey: false }));
+    }
+  }
+
+  destroy(): void {
+    this.#element?.classList.remove(ACTIVE);
+    this.#element = undefined;
+  }
+
+  onEnter(byFocus = false): void {
+    const element = this.getRelatedElement();
+    element.classList.add(ACTIVE);
+    if (byFocus) return;
+    if (!element.hasAttribute('tabindex')) element.tabIndex = -1;
+    element.focus({ preventScroll: true });
+  }
+
+  onLeave(): void {
+    this.getRelatedElement().classList.remove(ACTIVE);
+  }
+
+  getRelatedElement(): HTMLElement {
+    this.#element ??= this.#strictTarget ?? document.querySelector<HTMLElement>(this.#selector) ?? document.body;
+    return this.#element;
+  }
+
+  tryFindHandler(keyName: string): KeyHandler | undefined {
+    const { bindings, currentContextId } = this.#keyboard;
+    return (
+      this.#localKeys.get(keyName) ??
+      bindings.contexts.get(currentContextId())?.get(keyName) ??
+      bindings.global.get(keyName)
+    );
+  }
+
+  changeArrowKeysMode(mode: EventMode): void {
+    this.#arrowKeysMode = isEventMode(mode) ? mode : 'listen';
+  }
+
+  handleKeyDown(event: KeyboardEvent, keyName: string): boolean | undefined {
+    const { chord, isCurrent, isProtected, setModifier, customButtonDown } = this.#keyboard;
+    if (!isCurrent(this) || !keyName) return undefined;
+    if (CUSTOM_BUTTONS.has(keyName)) customButtonDown(event, keyName);
+    const modifier = modifierOf(keyName);
+    if (isProtected(keyName) || isBlockedInput(event)) {
+      chord.cancel();
+      if (modifier) setModifier(modifier, true);
+      return undefined;
+    }
+    if (isNumberInput(event)) {
+      chord.cancel();
+      return undefined;
+    }
+    if (this.tryFindHandler(keyName)?.isArrowKey) {
+      const mode = this.#invoke(keyName);
+      chord.cancel();
+      return applyMode(mode, event);
+    }
+    if (modifier) setModifier(modifier, true);
+    chord.add(keyName, event.repeat);
+    return applyMode('listen', event);
+  }
+
+  handleKeyUp(event: KeyboardEvent, keyName: string): boolean | undefined {
+    const { chord, isCurrent, isProtected, takeSwallowed, setModifier } = this.#keyboard;
+    if (takeSwallowed(keyName)) return undefined;
+    const modifier = modifierOf(keyName);
+    if (!isCurrent(this) || isProtected(keyName) || isBlockedInput(event)) {
+      if (modifier) setModifier(modifier, false);
+      chord.cancel();
+      return undefined;
+    }
+    if (keyName === 'alt+tab') setModifier('alt', false);
+    if (modifier) {
+      setModifier(modifier, false);
+      return this.#finishChord(event, chord.name);
+    }
+    if (isNumberInput(event)) {
+      chord.cancel();
+      return undefined;
+    }
+    if (this.tryFindHandler(keyName)?.isArrowKey) return undefined;
+    return this.#finishChord(event, chord.isOpen ? chord.name : keyName);
+  }
+
+  /** The released keys act now, or once no further key can join them. */
+  #finishChord(event: Event, keyName: string): boolean | undefined {
+    const { chord } = this.#keyboard;
+    if (chord.isWaiting) {
+      chord.defer(() => void this.#invoke(keyName));
+      return applyMode('block', event);
+    }
+    const mode = this.#invoke(keyName);
+    chord.cancel();
+    return applyMode(mode, event);
+  }
+
+  #invoke(keyName: string): EventMode {
+    const handler = this.tryFindHandler(keyName);
+    if (!handler) return 'ignore';
+    let mode: EventMode = 'listen';
+    if (handler.isMenuKey) mode = this.#menuKeysMode;
+    if (handler.isArrowKey) mode = this.#arrowKeysMode;
+    if (mode === 'listen') handler.callback();
+    return mode;
+  }
+}
