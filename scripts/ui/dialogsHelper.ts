@@ -1,6 +1,24 @@
+import type { NotificationName } from '../core/notificationsManager';
+import { Services } from '../core/services';
+import { confirmAction, makeChoice } from './dialogs/choiceDialog';
+import { openCustomDialog } from './dialogs/customDialog';
+import { askToDiscardChanges } from './dialogs/discardDialog';
+import { openCustomEnvironmentMapsDialog } from './dialogs/environmentDialog';
+import {
+  confirmOperationOverObjects,
+  confirmOperationOverSelectedObjects,
+  makeChoiceAboutObjects,
+  selectObjectsForAction,
+} from './dialogs/objectsDialog';
+import { convertImageToSVGDialog } from './dialogs/svgDialog';
+import { openSaveTextureImageDialog } from './dialogs/textureImageDialog';
+import { openLoadImageDialog, openLoadObjectsDialog } from './dialogs/tutorialItemDialogs';
 import type { ModalKeyMap } from './hotKeysService';
-import type { LongOperationState } from './longOperationState';
+import { LongOperationState } from './longOperationState';
+import './modalsProvider';
 import type { ModalHandle, ModalSettings } from './modalsProvider';
+import { getApplicationStartupOperation, showProgressDialog } from './progressDialog';
+import { publishService } from './publishService';
 
 export type NoteType = 'info' | 'information' | 'warn' | 'warning' | 'err' | 'error';
 
@@ -161,3 +179,37 @@ declare module '../core/services' {
     Dialogs: DialogsHelper;
   }
 }
+
+const NOTE_TIME = 1500;
+
+function createDialogsHelper(): DialogsHelper {
+  const notifications = Services.notificationsManager;
+  return {
+    notifyUserWithMessage(message, duration = NOTE_TIME, type) {
+      const kind = typeof duration === 'string' ? duration : type;
+      const time = typeof duration === 'number' ? duration : NOTE_TIME;
+      notifications.showNotification(message, (kind as NotificationName | undefined) ?? 'info', time);
+    },
+    warnUserWithMessage: (message, duration) => notifications.warning(message, duration),
+    showErrorMessage: (message, duration) => notifications.error(message, duration, true),
+    makeChoice,
+    confirmAction,
+    confirmOperationOverObjects,
+    confirmOperationOverSelectedObjects,
+    makeChoiceAboutObjects,
+    selectObjectsForAction,
+    openCustomDialog,
+    askToDiscardChanges,
+    openLoadImageDialog,
+    openLoadObjectsDialog,
+    openCustomEnvironmentMapsDialog,
+    openSaveTextureImageDialog,
+    convertImageToSVGDialog,
+    showProgressDialog,
+    getApplicationStartupOperation,
+    LongOperationState,
+  };
+}
+
+Services.addFactory('dialogsHelper', createDialogsHelper);
+publishService('Dialogs', Services.dialogsHelper);

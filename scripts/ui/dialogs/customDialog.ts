@@ -1,0 +1,36 @@
+import { Services } from '../../core/services';
+import type { ModalKeyMap } from '../hotKeysService';
+import type { ModalHandle, ModalSettings } from '../modalsProvider';
+import { takeKeyboard } from './keyboardHolders';
+
+/** Only what a custom dialog may settle itself reaches the modal; a click beside it does nothing unless asked for. */
+export function openCustomDialog<Value = unknown>(settings: ModalSettings): ModalHandle<Value> {
+  const { modalId, backdrop, template, templateUrl, model, keyboard, size, sizeClass } = settings;
+  return Services.modalsProvider.open({
+    modalId,
+    backdrop,
+    template,
+    templateUrl,
+    model,
+    keyboard,
+    size,
+    sizeClass,
+  });
+}
+
+/** The dialog has the keyboard until it ends, whichever way that happens. */
+export function holdKeyboard(modal: ModalHandle, keys: ModalKeyMap): void {
+  const release = takeKeyboard(keys);
+  modal.result.then(release, release);
+}
+
+/** The standard way out by a button: nothing refuses it, so nobody waits for it. */
+export function dismissQuietly(modal: ModalHandle, reason?: unknown): void {
+  modal.dismiss(reason).catch(() => {});
+}
+
+export function readText(key: string, fallback = ''): string {
+  return Services.localizationService.tryResolveString(key) || fallback;
+}
+
+export const isTutorialPlaying = () => Services.tutorialModeService.isTutorialMode();

@@ -1,0 +1,47 @@
+import { Services } from '../../core/services';
+import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
+
+const FILE_NAME = 'texture.png';
+const RESOLUTIONS = [256, 512, 1024, 2048, 4096].map((side) => ({ text: `${side} x ${side}`, value: String(side) }));
+
+interface DesktopSaving {
+  save(bytes: Uint8Array, fileName: string): Promise<void>;
+}
+
+async function saveFile(content: Blob, fileName: string): Promise<void> {
+  const bridge: unknown = Reflect.get(globalThis, 'desktopBridge');
+  if (bridge) {
+    await (bridge as DesktopSaving).save(new Uint8Array(await content.arrayBuffer()), fileName);
+    return;
+  }
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(content);
+  link.download = fileName;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href));
+}
+
+export async function openSaveTextureImageDialog(): Promise<void> {
+  const model = {
+    title: ' Download Image ',
+    resolutions: RESOLUTIONS,
+    resolution: '256',
+    transparentBackground: false,
+    async download() {
+      const side = Number(model.resolution);
+      const image = await Services.uvUnwrappingService.getImage(side, side, model.transparentBackground);
+      await saveFile(image, FILE_NAME);
+      dismissQuietly(modal);
+    },
+    closePopup: () => dismissQuietly(modal, false),
+  };
+  const modal = openCustomDialog({
+    modalId: 'load-image-modal',
+    backdrop: false,
+    keyboard: false,
+    templateUrl: 'ui/dialogs/download-texture-image-dialog.html',
+    model,
+  });
+  holdKeyboard(modal, { esc: () => dismissQuietly(modal, false) });
+  await modal.result;
+}

@@ -1,0 +1,96 @@
+import { Services } from '../../core/services';
+import { delay } from '../promises';
+import { dismissQuietly, holdKeyboard, isTutorialPlaying, openCustomDialog } from './customDialog';
+import { checkImageFile, chooseImageFile, readAsDataUrl } from './imageFiles';
+
+const TUTORIAL_REPORT_DELAY = 500;
+
+interface TutorialItem {
+  panelTitle?: string;
+  buttonText: string;
+  buttonId: string;
+  load(close: () => void): Promise<void>;
+  closed?(): void;
+}
+
+/** The dialog in which a playing tutorial hands over what the user would have chosen. */
+function openTutorialItemDialog({ panelTitle = '', buttonText, buttonId, load, closed }: TutorialItem): void {
+  const close = () => dismissQuietly(modal, false);
+  const closeByUser = () => {
+    if (isTutorialPlaying()) return;
+    close();
+    closed?.();
+  };
+  const modal = openCustomDialog({
+    modalId: 'load-image-modal',
+    backdrop: false,
+    keyboard: false,
+    templateUrl: 'ui/dialogs/load-tutorial-item-dialog.html',
+    model: {
+      panelTitle,
+      buttonText,
+      closePopup: closeByUser,
+      load() {
+        if (Services.tutorialModeService.isButtonPressAvailable(buttonId)) return load(close);
+      },
+    },
+  });
+  holdKeyboard(modal, { esc: closeByUser });
+}
+
+export interface LoadedImage {
+  name: string;
+  src: string;
+}
+
+function loadTutorialImage(panelTitle?: string): Promise<LoadedImage> {
+  return new Promise((resolve) => {
+    const buttonId = 'loadImageUrlLoadButton';
+    openTutorialItemDialog({
+      panelTitle,
+      buttonText: 'Load Image From Tutorial',
+      buttonId,
+      async load(close) {
+        const image = await Services.tutorialModeService.getTutorialImageData();
+        close();
+        if (!image) return;
+        resolve(image);
+        await delay(TUTORIAL_REPORT_DELAY);
+        Services.tutorialModeService.validateButtonPress(buttonId);
+      },
+    });
+  });
+}
+
+/** Stays open for ever when the user chooses nothing, or a file that is no picture. */
+export async function openLoadImageDialog(
+  { panelTitle }: { panelTitle?: string } = {},
+  limitSize = false,
+): Promise<LoadedImage> {
+  if (isTutorialPlaying()) return loadTutorialImage(panelTitle);
+  const file = await chooseImageFile();
+  if (!file || !checkImageFile(file, limitSize)) return new Promise(() => {});
+  return { name: file.name, src: await readAsDataUrl(file) };
+}
+
+export function openLoadObjectsDialog({ panelTitle }: { panelTitle?: string } = {}): Promise<false> {
+  return new Promise((resolve) => {
+    const buttonId = 'loadObjectUrlLoadButton';
+    openTutorialItemDialog({
+      panelTitle,
+      buttonText: 'Load Object From Tutorial',
+      buttonId,
+      closed: () => resolve(false),
+      async load(close) {
+        const operation = Services.blockingService.blockForLongOperation('Loading objects', false);
+        try {
+          await Services.tutorialModeService.loadTutorialObjects();
+          Services.tutorialModeService.validateButtonPress(buttonId);
+        } finally {
+          operation.markAsCompleted();
+          close();
+        }
+      },
+    });
+  });
+}

@@ -1,0 +1,92 @@
+import { swallowKeyUp } from './floating';
+
+export interface ModalOptions {
+  /** Whether Esc closes it; true unless told otherwise. */
+  keyboard?: boolean;
+  /** The element is about to show: the moment to fill it. */
+  showing?(): void;
+  shown?(): void;
+  /** The user has closed it by Esc or an element with `data-dismiss="modal"`. */
+  dismissed?(): void;
+}
+
+const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex]:not([tabindex="-1"])';
+
+/** The open dialogs, the one in front last. */
+const open: ModalWindow[] = [];
+
+/** Shows an element of the class "modal" over the page: the focus stays inside and goes back afterwards. */
+export class ModalWindow {
+  readonly #element: HTMLElement;
+  readonly #options: ModalOptions;
+  #focusedBefore: Element | null = null;
+
+  constructor(element: HTMLElement, options: ModalOptions = {}) {
+    this.#element = element;
+    this.#options = options;
+  }
+
+  show(): void {
+    this.#focusedBefore = document.activeElement;
+    open.push(this);
+    this.#options.showing?.();
+    this.#element.setAttribute('aria-modal', 'true');
+    this.#element.classList.add('in');
+    document.body.classList.add('modal-open');
+    this.#element.focus({ preventScroll: true });
+    document.addEventListener('keydown', this.#onKeyDown, true);
+    this.#element.addEventListener('click', this.#onClick);
+    setTimeout(() => {
+      if (open.includes(this)) this.#options.shown?.();
+    });
+  }
+
+  hide(): void {
+    const index = open.indexOf(this);
+    if (index < 0) return;
+    open.splice(index, 1);
+    document.removeEventListener('keydown', this.#onKeyDown, true);
+    this.#element.removeEventListener('click', this.#onClick);
+    this.#element.classList.remove('in');
+    document.body.classList.toggle('modal-open', open.length > 0);
+    if (this.#focusedBefore instanceof HTMLElement) this.#focusedBefore.focus({ preventScroll: true });
+  }
+
+  #dismiss(): void {
+    this.hide();
+    this.#options.dismissed?.();
+  }
+
+  readonly #onClick = (event: MouseEvent): void => {
+    if (event.target instanceof Element && event.target.closest('[data-dismiss="modal"]')) this.#dismiss();
+  };
+
+  readonly #onKeyDown = (event: KeyboardEvent): void => {
+    if (open.at(-1) !== this) return;
+    if (event.key === 'Tab') this.#keepFocusInside(event);
+    if (event.key !== 'Escape' || this.#options.keyboard === false) return;
+    event.preventDefault();
+    event.stopPropagation();
+    swallowKeyUp(event.key);
+    this.#dismiss();
+  };
+
+  #keepFocusInside(event: KeyboardEvent): void {
+    const candidates = [...this.#element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+      (element) => !element.matches(':disabled') && element.checkVisibility(),
+    );
+    const ordered = candidates.sort((one, other) => orderOf(one) - orderOf(other));
+    const focused = document.activeElement;
+    // A menu or a picker beside the dialog has the focus for itself.
+    if (focused?.closest('.floating')) return;
+    const end = event.shiftKey ? ordered[0] : ordered.at(-1);
+    if (focused !== end && this.#element.contains(focused) && focused !== this.#element) return;
+    event.preventDefault();
+    (event.shiftKey ? ordered.at(-1) : ordered[0])?.focus();
+  }
+}
+
+/** Elements with a tab index come before those without. */
+function orderOf(element: HTMLElement): number {
+  return element.tabIndex > 0 ? element.tabIndex : Number.POSITIVE_INFINITY;
+}
