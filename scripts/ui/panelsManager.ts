@@ -1,3 +1,7 @@
+import { Corvane } from '../core/root';
+import { Services } from '../core/services';
+import { ToolSidebar } from './panels/toolSidebar';
+import { TopToolUI } from './panels/topToolUI';
 import type { BoundView } from './templatesManager';
 
 /** A tool as a panel's title and help video need it. */
@@ -113,3 +117,85 @@ declare module '../core/services' {
     panelsManager: PanelsManager;
   }
 }
+
+const LEFT_SIDEBAR = 'left-sidebar';
+
+const PanelActions = {
+  hide: { id: 'close', expand: false, collapse: true, hide: true },
+  collapse: { id: 'collapse', expand: false, collapse: true, hide: false },
+  show: { id: 'show', expand: false, collapse: false, hide: false },
+} as const;
+
+/** Fetched early, so that the first help video opens without a wait; nothing depends on it. */
+function preloadSitePicture(): void {
+  const address = Services.corvanePluginService.getPluginDefaultSettings('helpVideos')?.['sitePicture'];
+  if (address) new Image().src = String(address);
+}
+
+function describeSidebars(sidebars: ReadonlyMap<string, Sidebar>): string {
+  try {
+    return [...sidebars]
+      .filter(([, sidebar]) => sidebar.isVisible())
+      .map(([id, sidebar]) => `${id}(${sidebar.isExpanded() ? 'expanded' : 'collapsed'}),`)
+      .join('');
+  } catch {
+    return 'None';
+  }
+}
+
+function createPanelsManager(): PanelsManager {
+  const sidebars = new Map<string, ToolSidebar>();
+  const topToolUI = new TopToolUI();
+  let waitingClients: ((sidebar: Sidebar) => void)[] = [];
+
+  const leftSidebar = () => sidebars.get(LEFT_SIDEBAR);
+
+  function applyAction({ collapse, hide }: PanelAction, clear?: boolean): void {
+    const sidebar = leftSidebar();
+    if (!sidebar) return;
+    if (hide) {
+      void sidebar.collapseAndHide();
+      if (clear) sidebar.clearShownPanels();
+    } else if (collapse) sidebar.setCollapsed(true);
+  }
+
+  preloadSitePicture();
+  Corvane.Feedback.addBugReportContextCallback('Visible Sidebars', () => describeSidebars(sidebars));
+
+  return {
+    addSidebar(id, wrapper, content, isCollapsed, setIsCollapsed) {
+      if (sidebars.has(id)) throw new Error(`sidebar id must be unique: ${id}`);
+      const sidebar = new ToolSidebar({ wrapper, content, isCollapsed, setIsCollapsed });
+      sidebars.set(id, sidebar);
+      if (id === LEFT_SIDEBAR) {
+        const registrations = waitingClients;
+        waitingClients = [];
+        for (const register of registrations) register(sidebar);
+      }
+      return sidebar;
+    },
+    registerClientForLeftSidebar(id, title, callback, options, noUI) {
+      const register = (sidebar: Sidebar) => callback(sidebar.registerClient(id, title, options, noUI));
+      const sidebar = leftSidebar();
+      if (sidebar) register(sidebar);
+      else waitingClients.push(register);
+    },
+    isToolSidebarVisible: () => leftSidebar()?.isVisible() ?? false,
+    isToolSidebarClosing: () => leftSidebar()?.isClosing() ?? false,
+    collapseToolSidebarIfVisible(clear) {
+      const sidebar = leftSidebar();
+      if (!sidebar?.isVisible() || sidebar.isCollapsed()) return;
+      sidebar.setCollapsed(true);
+      if (clear) sidebar.clearShownPanels();
+    },
+    showTopToolUI: (path, model, action = PanelActions.show, clear) =>
+      topToolUI.show(path, model, action, (asked) => applyAction(asked, clear)),
+    hideTopToolUI: (clear) => topToolUI.hide(clear),
+    attachTopToolUI: (element) => topToolUI.attach(element),
+    detachTopToolUI: () => topToolUI.detach(),
+    isTopToolUIVisible: () => topToolUI.isVisible(),
+    PanelActions,
+  };
+}
+
+Services.addFactory('panelsManager', createPanelsManager);

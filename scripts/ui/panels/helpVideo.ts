@@ -1,0 +1,48 @@
+import { Services } from '../../core/services';
+import type { PanelTool } from '../panelsManager';
+
+const MINIMIZED_KEY = 'isTooltipMinimize';
+
+/** The box below a sidebar's panels that plays the help video of the panel's tool. */
+export class HelpVideo {
+  readonly #box: HTMLElement | null;
+  readonly #tabs: HTMLElement;
+
+  constructor(content: HTMLElement, tabs: HTMLElement) {
+    this.#box = content.querySelector<HTMLElement>('.tooltip-container');
+    this.#tabs = tabs;
+    for (const toggle of this.#box?.querySelectorAll('.tooltip-toggle, .tooltip-close') ?? []) {
+      toggle.addEventListener('click', () => this.#setMinimized(!isMinimized()));
+    }
+  }
+
+  show(tool?: PanelTool): void {
+    const video = tool && Services.featuresManager.getFeatureTooltipVideoData(`tools:${tool.typeId}:${tool.id}`);
+    this.#tabs.classList.toggle('tip-open', Boolean(video));
+    if (!this.#box) return;
+    this.#box.hidden = !video;
+    const frame = this.#box.querySelector('iframe');
+    if (frame && video) frame.src = video;
+    else frame?.removeAttribute('src');
+    if (video) this.#showSize(isMinimized());
+  }
+
+  #setMinimized(minimized: boolean): void {
+    localStorage.setItem(MINIMIZED_KEY, String(minimized));
+    this.#showSize(minimized);
+  }
+
+  #showSize(minimized: boolean): void {
+    const box = this.#box;
+    box?.classList.toggle('minimized-tooltip', minimized);
+    box?.classList.toggle('tooltip-close', minimized);
+    box?.classList.toggle('tooltip-open', !minimized);
+    box?.querySelector('.tooltip-toggle')?.classList.toggle('hidden', minimized);
+    box?.querySelector('button.tooltip-close')?.classList.toggle('hidden', !minimized);
+    this.#tabs.classList.toggle('tooltip-minimize', minimized);
+  }
+}
+
+function isMinimized(): boolean {
+  return localStorage.getItem(MINIMIZED_KEY) === 'true';
+}
