@@ -13,14 +13,8 @@ registerBinder('html', (element, value: unknown) => {
   element.innerHTML = DOMPurify.sanitize(toText(value));
 });
 
-registerBinder('show', (element, value: unknown) => {
-  element.style.display = value ? '' : 'none';
-});
-
-registerBinder('hide', (element, value: unknown) => {
-  element.style.display = value ? 'none' : '';
-});
-
+registerBinder('show', (element, value: unknown) => void element.toggleAttribute('hidden', !value));
+registerBinder('hide', (element, value: unknown) => void element.toggleAttribute('hidden', Boolean(value)));
 registerBinder('enabled', (element, value: unknown) => void element.toggleAttribute('disabled', !value));
 registerBinder('disabled', (element, value: unknown) => void element.toggleAttribute('disabled', Boolean(value)));
 registerBinder('class-*', (element, value: unknown, { rest }) => void element.classList.toggle(rest, Boolean(value)));

@@ -1,0 +1,19 @@
+import { Services } from '../core/services';
+
+/** The flat layout of an object's faces. */
+interface PendingUvUnwrapping {
+  /** A picture of the layout. */
+  getImage(width?: number, height?: number, transparentBackground?: boolean): Promise<Blob>;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    uvUnwrappingService: PendingUvUnwrapping;
+  }
+}
+
+Services.addFactory('uvUnwrappingService', () => ({
+  getImage: async () => {
+    throw new Error('No object is unwrapped.');
+  },
+}));
