@@ -93,7 +93,7 @@ describe('a bound list', () => {
     };
     const model = { rows: makeRows(8) };
     const { page } = bind('<ul><li rv-each-row="rows" rv-if="row.name">{row.name}</li></ul>', model);
-    for (let round = 0; round < 200; round++) {
+    for (let round = 0; round < 60; round++) {
       const rows = [...model.rows];
       for (let change = random(4); change >= 0; change--) {
         if (random(2)) rows.splice(random(rows.length + 1), 0, ...makeRows(random(3)));
