@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createHttpService } from './HttpService';
+
+const page = (search = '') =>
+  ({ location: new URL(`http://localhost/app/${search}`), pageContext: null }) as unknown as typeof globalThis;
+const makeService = (search?: string) =>
+  createHttpService(page(search), { addAntiCacheTagToUrl: (url) => `${url}?tagged` });
+
+const answer = (status: number, body = '', type = 'application/json') =>
+  new Response(body, { status, statusText: status === 200 ? 'OK' : 'No', headers: { 'content-type': type } });
+const requests = vi.fn<(url: string, options: RequestInit) => Promise<Response>>();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  requests.mockReset();
+  vi.stubGlobal('fetch', requests);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const headersOf = (call: number) => requests.mock.calls[call]?.[1].headers as Record<string, string>;
+
+test('tries eleven times under one name, waiting longer each time', async () => {
+  requests.mockImplementation(async () => answer(503, '{"message":"later"}'));
+  const started = Date.now();
+  const failure = makeService()
+    .get('/data')
+    .catch((error: unknown) => error);
+  await vi.runAllTimersAsync();
+  expect(await failure).toMatchObject({ statusCode: 503, code: 503, message: 'later', actionDetails: 'GET/data' });
+  expect(requests).toHaveBeenCalledTimes(11);
+  expect(Date.now() - started).toBe(3050);
+  expect(headersOf(10)['X-Retry-Context-Id']).toBe(headersOf(0)['X-Retry-Context-Id']);
+  expect(headersOf(0)['X-Retry-Context-Id']).toMatch(/_anon_usage_not_set_\w+_1$/);
+});
+
+test.each([400, 403, 404, 409, 501])('takes %i for an answer', async (status) => {
+  requests.mockResolvedValue(answer(status, 'no such thing', 'text/plain'));
+  await expect(makeService().get('/data')).rejects.toMatchObject({ statusCode: status, message: 'no such thing' });
+  expect(requests).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ['JSON', answer(200, '{"a":1}'), { a: 1 }],
+  ['text that should be JSON', answer(200, 'oops'), 'oops'],
+  ['nothing', answer(200, ''), null],
+])('reads %s', async (_, response, expected) => {
+  requests.mockResolvedValue(response);
+  expect(await makeService().getJSON('http://other/data', { useRetry: false })).toEqual(expected);
+});
+
+test('finds failures that a successful answer carries, and the code inside an error', async () => {
+  requests.mockResolvedValueOnce(answer(200, '{"statusCode":404}'));
+  await expect(makeService().getJSON('http://other/data')).rejects.toThrow('(200) (404)');
+  requests.mockResolvedValueOnce(answer(500, '{"error":{"code":7},"message":"seven"}'));
+  await expect(makeService().postJSON('/data', {})).rejects.toMatchObject({ statusCode: 7, message: 'seven' });
+});
+
+test('asks with the token and the right credentials', async () => {
+  requests.mockImplementation(async () => answer(200, '{}'));
+  const http = makeService();
+  await http.getJSON('data/x.json', { auth: { tryGetAccessToken: () => 'abc' } });
+  await http.getJSON('/api/path');
+  const [first, second] = requests.mock.calls;
+  expect(first).toEqual(['data/x.json?tagged', expect.objectContaining({ credentials: 'include' })]);
+  expect(headersOf(0)['Authorization']).toBe('Bearer abc');
+  expect(second).toEqual(['/api/path', expect.objectContaining({ credentials: 'same-origin' })]);
+});
+
+test('reads parameters of the page and of other addresses', () => {
+  const http = makeService('?a=binarized-YWI=&b=x&b=y&c');
+  expect(['a', 'b', 'c'].map((name) => http.getParameterByName(name))).toEqual(['ab', 'y', null]);
+  expect(http.getParameterByName('q', 'page?x=1&q=a+b%21')).toBe('a b!');
+  expect(http.getParameterByName('q', 'page?q&x=1')).toBe('');
+});
