@@ -157,7 +157,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
   }
 
   async mergeVerticesAndPopulateFaces(): Promise<Geometry> {
-    mergeVerticesAndPopulateFaces(this);
+    await mergeVerticesAndPopulateFaces(this);
     return this;
   }
 

@@ -2,10 +2,12 @@ import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from
 import { DEFAULT_COLOR } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { roundFloat } from '../base/numbers';
+import { nextTurn, runInSlices } from '../base/slices';
 import { PointTable } from '../base/weld';
 import type { Geometry } from './geometry';
 import { RenderAttribute } from './renderAttribute';
 
+const SLICE = 10_000;
 const READERS = ['getX', 'getY', 'getZ'] as const;
 
 /** The values of every corner in drawing order, whether the source shares its corners or not. */
@@ -16,9 +18,17 @@ function expand(
 ): Float32Array {
   const corners = index?.count ?? attribute.count;
   const expanded = new Float32Array((corners - (corners % 3)) * itemSize);
+  const isPlain = !('data' in attribute) && !attribute.normalized && attribute.itemSize === itemSize;
+  if (isPlain && !index) {
+    expanded.set(attribute.array.subarray(0, expanded.length));
+    return expanded;
+  }
   for (let corner = 0; corner * itemSize < expanded.length; corner++) {
-    const from = index ? index.getX(corner) : corner;
-    for (let part = 0; part < itemSize; part++) expanded[corner * itemSize + part] = attribute[READERS[part]](from);
+    const from = index ? index.array[corner] : corner;
+    for (let part = 0; part < itemSize; part++) {
+      const value = isPlain ? attribute.array[from * itemSize + part] : attribute[READERS[part]](from);
+      expanded[corner * itemSize + part] = value;
+    }
   }
   return expanded;
 }
@@ -47,7 +57,7 @@ interface Welded {
   origins: Uint32Array;
 }
 
-function weld(positions: Float32Array, upscale: number, digits: number): Welded {
+async function weld(positions: Float32Array, upscale: number, digits: number): Promise<Welded> {
   const triangles = positions.length / 9;
   const points = new PointTable(Math.ceil(triangles / 2));
   const faces = new Int32Array(triangles * 4);
@@ -55,7 +65,7 @@ function weld(positions: Float32Array, upscale: number, digits: number): Welded 
   const corners = new Float64Array(9);
   let kept = 0;
   let broken = 0;
-  for (let triangle = 0; triangle < triangles; triangle++) {
+  const addTriangle = (triangle: number) => {
     let total = 0;
     for (let at = 0; at < 9; at++) {
       corners[at] = roundFloat(positions[triangle * 9 + at], upscale, digits);
@@ -63,16 +73,19 @@ function weld(positions: Float32Array, upscale: number, digits: number): Welded 
     }
     if (!Number.isFinite(total)) {
       broken++;
-      continue;
+      return;
     }
-    if (areEqual(corners, 0, 3) || areEqual(corners, 3, 6) || areEqual(corners, 6, 0)) continue;
+    if (areEqual(corners, 0, 3) || areEqual(corners, 3, 6) || areEqual(corners, 6, 0)) return;
     for (let corner = 0; corner < 3; corner++) {
       const at = corner * 3;
       faces[kept * 4 + corner] = points.add(corners[at], corners[at + 1], corners[at + 2]);
     }
     faces[kept * 4 + 3] = -1;
     origins[kept++] = triangle;
-  }
+  };
+  await runInSlices(triangles, SLICE, (from, to) => {
+    for (let triangle = from; triangle < to; triangle++) addTriangle(triangle);
+  });
   if (broken > 0) hooks.reportWarning(`Left out ${broken} triangles with coordinates that are no numbers.`);
   return { vertices: points.copyCoordinates(), faces: faces.slice(0, kept * 4), origins: origins.slice(0, kept) };
 }
@@ -143,10 +156,11 @@ function makePolygonPerFace(geometry: Geometry, faces: Int32Array): void {
 }
 
 /** Welds the triangles that are drawn into shared vertices and makes a face and a polygon of each. */
-export function mergeVerticesAndPopulateFaces(geometry: Geometry): void {
+export async function mergeVerticesAndPopulateFaces(geometry: Geometry): Promise<void> {
   const hadUVs = geometry.getUv().length > 0;
-  const { vertices, faces, origins } = weld(geometry.getPositions(), geometry.upscale, geometry.upscaleValue);
+  const { vertices, faces, origins } = await weld(geometry.getPositions(), geometry.upscale, geometry.upscaleValue);
   redraw(geometry, origins);
+  await nextTurn();
   geometry.setVertices(vertices);
   geometry.setVertexNormals(new Float64Array(vertices.length));
   geometry.setVertexSelectionFlags(new Uint8Array(vertices.length / 3));

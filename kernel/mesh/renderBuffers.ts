@@ -1,5 +1,5 @@
 import { THREEkv } from '../base/namespace';
-import { runInSlices } from '../base/slices';
+import { nextTurn, runInSlices } from '../base/slices';
 import { countUp, type RankedIds, rankIds, sortByKey, sortRange } from '../base/sorting';
 import { publish } from '../base/utilities';
 import type { Geometry } from '../geometry/contracts';
@@ -238,6 +238,7 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   const polygonsAndGroups = hasPolygons ? stored : new Uint32Array(faceAmount * 2);
   for (let face = 0; face < faceAmount; face++) polygonsAndGroups[face * 2] = polygons.ranks[face];
 
+  await nextTurn();
   writer.writeInto(geometry);
   writePolygons(geometry, tables);
   clearNormalsAndSelection(geometry);
