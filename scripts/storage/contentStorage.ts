@@ -63,6 +63,7 @@ export interface UploadResult {
 }
 
 export interface CommitResult {
+  transactionId?: string;
   created?: string;
   updated?: string;
 }

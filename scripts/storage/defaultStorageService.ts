@@ -1,4 +1,5 @@
 import type { NamedItemRecord, StorageContext } from './contentStorage';
+import type { LoadedObjectPackage } from './objectSerializer';
 import type { SceneUpdateInformation } from './sceneUpdateInformation';
 import type {
   ContentMetadata,
@@ -9,7 +10,6 @@ import type {
   ItemId,
   KnownStorageIdentifiers,
   MaterialSettings,
-  PackedObject,
   ProgressOperation,
   StorageId,
   VersionId,
@@ -132,7 +132,7 @@ export interface DefaultStorageService extends StorageContext {
     token: DataItemToken,
     objectId: string,
     versionId?: VersionId | null,
-  ): Promise<PackedObject | null>;
+  ): Promise<LoadedObjectPackage | null>;
   loadProjectTexture(token: DataItemToken, imageId: string): Promise<Blob | null>;
   loadProjectAlphaBrush(token: DataItemToken, imageId: string): Promise<Blob | null>;
   loadProjectReferenceImage(token: DataItemToken, imageId: string): Promise<Blob | null>;

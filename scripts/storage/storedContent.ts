@@ -1,3 +1,6 @@
+import type { ObjectPackages } from '../../kernel/geometry/contracts';
+import type { LoadedObjectPackage } from './objectSerializer';
+
 /** Where content is kept. The unsaved scene's storage is hidden: no list shows it. */
 export const KnownStorageIdentifiers = {
   Cloud: 'cloud',
@@ -26,8 +29,8 @@ export type ItemId = string | number;
 /** A version of an object or of its geometry. */
 export type VersionId = number | string;
 
-/** An object's packed data; the object serializer turns it into a file and back. */
-export type PackedObject = object;
+/** An object's packed data; the object serializer turns it into a file. */
+export type PackedObject = ObjectPackages;
 
 /** The address of one stored item. */
 export class DataItemToken {
@@ -71,7 +74,8 @@ export interface ObjectRecord {
   persistedPreview?: boolean;
   /** The geometry lies in a file of its own. */
   useGeometrySnapshot?: boolean;
-  geometryStructure?: PackedObject;
+  /** Packed while it is on its way to a storage, unpacked when it comes from one. */
+  geometryStructure?: PackedObject | LoadedObjectPackage;
   colorsCache?: string;
   opacity?: number;
 }

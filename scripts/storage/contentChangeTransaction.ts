@@ -1,0 +1,396 @@
+import { windowId } from '../core/liveWindows';
+import { browserRecords } from './browserRecords';
+import { statusOf } from './cloudStorageService';
+import type { CommitResult, ContentStorageImplementation, TransactionVerb } from './contentStorage';
+import { applyMetadataChange, keepChange, type MetadataChange } from './metadataChanges';
+import type {
+  ContentMetadata,
+  ContentType,
+  ItemId,
+  RelationType,
+  SecurityScope,
+  StorageId,
+  VersionId,
+} from './storedContent';
+
+/** New until a commit begins. The two closed states are read from stored records only. */
+export type TransactionState = 'New' | 'Committing' | 'Committed' | 'Canceled' | 'Failed';
+
+/** One file that a transaction sends; its content lies in the browser database. */
+export interface PreparedRelatedFileUpload {
+  id: string;
+  transactionId: string;
+  sequence: number;
+  uploaded: boolean;
+  relationType: RelationType;
+  objectId: string;
+  versionId: VersionId | null;
+  relationTag: string;
+  contentType: string;
+  contentSize: number;
+}
+
+/** A transaction as the browser database keeps it. */
+export interface PersistedTransaction {
+  id: string;
+  storageId: StorageId;
+  securityScope: SecurityScope;
+  state: TransactionState;
+  whenStarted: Date;
+  verb: TransactionVerb;
+  targetType: ContentType;
+  targetId: ItemId | null;
+  remoteId: string | null;
+  metadata: ContentMetadata | null;
+  metadataLoaded: boolean;
+  metadataChangesCount: number;
+  preparedUploadsList: PreparedRelatedFileUpload[];
+  /** What changed, to be applied again when somebody else has changed the item meanwhile. */
+  changes: MetadataChange[];
+  /** The window that works on it. */
+  windowId: string;
+}
+
+export interface TransactionHost {
+  implementationOf(storageId: StorageId): ContentStorageImplementation;
+  /** The browser database refused a write: what it should have kept is only in memory. */
+  bufferRefused(error: unknown): void;
+}
+
+const CHUNK = 8;
+const PAUSE_AFTER_CHUNK = 150;
+const PAUSE_AFTER_FILE = 100;
+const MAX_CONFLICTS = 5;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+let transactionsCount = 0;
+export const createTransactionId = () =>
+  [Date.now().toString(36), windowId, (++transactionsCount).toString(36)].join('-');
+
+/** One creation or change of a stored item, kept in the browser database until the storage has it. */
+export class ContentChangeTransaction {
+  readonly storageId: StorageId;
+  readonly id: string;
+  remoteId: string | null;
+  readonly verb: TransactionVerb;
+  readonly securityScope: SecurityScope;
+  readonly targetType: ContentType;
+  targetId: ItemId | null;
+  state: TransactionState = 'New';
+  whenStarted = new Date();
+  preparedUploads: PreparedRelatedFileUpload[] = [];
+  /** Asked when the item was changed by somebody else; by default the changes are applied to what is stored now. */
+  onConflict: () => Promise<void> = () => this.#mergeWithStored();
+
+  readonly #host: TransactionHost;
+  #metadata: ContentMetadata | null = null;
+  #changes = new Map<string, MetadataChange>();
+  #changesCount = 0;
+  /** Contents that the browser database does not hold, or not yet. */
+  readonly #contentsInMemory = new Map<string, Blob>();
+  readonly #contentWrites = new Set<Promise<void>>();
+  #persisting: Promise<this> | undefined;
+  #isDiscarded = false;
+
+  constructor(
+    host: TransactionHost,
+    storageId: StorageId,
+    id: string,
+    remoteId: string | null,
+    verb: TransactionVerb,
+    securityScope: SecurityScope,
+    targetType: ContentType,
+    targetId: ItemId | null,
+  ) {
+    this.#host = host;
+    this.storageId = storageId;
+    this.id = id;
+    this.remoteId = remoteId;
+    this.verb = verb;
+    this.securityScope = securityScope;
+    this.targetType = targetType;
+    this.targetId = targetId;
+  }
+
+  getTransactionState = (): TransactionState => this.state;
+  tryGetMetadata = (): ContentMetadata | null => this.#metadata;
+  getMetadataChangesCount = (): number => this.#changesCount;
+  getChanges = (): MetadataChange[] => [...this.#changes.values()];
+
+  /** What this transaction starts from; its own changes are applied to it. */
+  enforceMetadata(metadata: ContentMetadata): void {
+    this.#metadata = structuredClone(metadata);
+    for (const change of this.#changes.values()) applyMetadataChange(this.#metadata, structuredClone(change));
+  }
+
+  rebuildFromPersistedState(record: PersistedTransaction): this {
+    this.state = record.state;
+    this.whenStarted = record.whenStarted;
+    this.targetId = record.targetId;
+    this.remoteId = record.remoteId;
+    this.preparedUploads = record.preparedUploadsList;
+    this.#metadata = record.metadata;
+    this.#changesCount = record.metadataChangesCount;
+    for (const change of record.changes ?? []) keepChange(this.#changes, change);
+    return this;
+  }
+
+  /** Writes the record once for all that changed since; the files it names are written before it. */
+  persist(): Promise<this> {
+    this.#persisting ??= this.#writeRecord();
+    return this.#persisting;
+  }
+
+  async #writeRecord(): Promise<this> {
+    do {
+      await wait(0);
+      await Promise.all(this.#contentWrites);
+    } while (this.#contentWrites.size > 0);
+    this.#persisting = undefined;
+    if (this.#isDiscarded) return this;
+    const record: PersistedTransaction = {
+      id: this.id,
+      storageId: this.storageId,
+      securityScope: this.securityScope,
+      state: this.state,
+      whenStarted: this.whenStarted,
+      verb: this.verb,
+      targetType: this.targetType,
+      targetId: this.targetId,
+      remoteId: this.remoteId,
+      metadata: this.#metadata,
+      metadataLoaded: this.#metadata !== null,
+      metadataChangesCount: this.#changesCount,
+      preparedUploadsList: this.preparedUploads,
+      changes: this.getChanges(),
+      windowId,
+    };
+    await browserRecords
+      .put('contentChangeTransactions', this.id, record)
+      .catch((error) => this.#host.bufferRefused(error));
+    return this;
+  }
+
+  async estabilish(): Promise<this> {
+    if (this.remoteId) return this;
+    const metadata = this.#metadata ?? { name: '', objects: {} };
+    const storage = this.#host.implementationOf(this.storageId);
+    const started = await storage.startContentTransaction(
+      this.securityScope,
+      this.verb,
+      this.targetType,
+      this.targetId,
+      metadata,
+    );
+    this.remoteId = started.transactionId;
+    if (this.verb === 'create') this.targetId = started.targetId;
+    return this.persist();
+  }
+
+  uploadObjectGeometry = (objectId: string, versionId: VersionId | null | undefined, content: Blob) =>
+    this.#prepareUpload('objectGeometry', objectId, versionId, content);
+  uploadObjectPreview = (objectId: string, versionId: VersionId | null | undefined, content: Blob) =>
+    this.#prepareUpload('preview', objectId, versionId, content);
+  uploadContentPreview = (size: 'LQ' | 'HQ', content: Blob) => this.#prepareUpload('preview', size, null, content);
+  uploadTexture = (id: string, content: Blob) => this.#prepareUpload('texture', id, null, content);
+  uploadAlphaBrush = (id: string, content: Blob) => this.#prepareUpload('alphaBrush', id, null, content);
+  uploadEnvMapImage = (id: string, content: Blob) => this.#prepareUpload('envMapImage', id, null, content);
+  uploadReferenceImage = (id: string, content: Blob) => this.#prepareUpload('referenceImage', id, null, content);
+
+  #prepareUpload(
+    relationType: RelationType,
+    objectId: string,
+    version: VersionId | null | undefined,
+    content: Blob,
+  ): Promise<this> {
+    const versionId = version ?? null;
+    let upload = this.findUpload(relationType, objectId, versionId);
+    if (!upload) {
+      const sequence = this.preparedUploads.length + 1;
+      upload = {
+        id: `${this.id}-upload${sequence}`,
+        transactionId: this.id,
+        sequence,
+        uploaded: false,
+        relationType,
+        objectId,
+        versionId,
+        relationTag: versionId === null ? objectId : `${objectId}_${versionId}`,
+        contentType: '',
+        contentSize: 0,
+      };
+      this.preparedUploads.push(upload);
+    }
+    Object.assign(upload, { contentType: content.type, contentSize: content.size, uploaded: false });
+    this.#writeContent({ ...upload }, content);
+    return this.persist();
+  }
+
+  findUpload(relationType: RelationType, objectId: string, versionId: VersionId | null) {
+    return this.preparedUploads.find(
+      (upload) =>
+        upload.relationType === relationType && upload.objectId === objectId && upload.versionId === versionId,
+    );
+  }
+
+  #writeContent(upload: PreparedRelatedFileUpload, content: Blob): void {
+    this.#contentsInMemory.set(upload.id, content);
+    const write = browserRecords
+      .putWithReference({
+        type: 'contentChangeReadyUploads',
+        id: upload.id,
+        data: { ...upload, content },
+        refName: 'transactionId',
+        refId: this.id,
+        refName2: 'targetContainerId',
+        refId2: `${this.targetType}:${this.targetId}`,
+      })
+      .then(
+        () => {
+          if (this.#contentsInMemory.get(upload.id) === content) this.#contentsInMemory.delete(upload.id);
+        },
+        (error) => this.#host.bufferRefused(error),
+      )
+      .finally(() => this.#contentWrites.delete(write));
+    this.#contentWrites.add(write);
+  }
+
+  async resolveUploadContent(uploadId: string): Promise<Blob | undefined> {
+    const inMemory = this.#contentsInMemory.get(uploadId);
+    if (inMemory) return inMemory;
+    const record = await browserRecords.get('contentChangeReadyUploads', uploadId);
+    return (record?.data as { content?: Blob } | undefined)?.content;
+  }
+
+  async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
+    for (const change of changes) {
+      applyMetadataChange(this.#metadata ?? { name: '', objects: {} }, structuredClone(change));
+      keepChange(this.#changes, change);
+      this.#changesCount++;
+    }
+    return this.persist();
+  }
+
+  async markUploadAsCompleted(uploadId: string): Promise<this> {
+    const upload = this.preparedUploads.find(({ id }) => id === uploadId);
+    if (!upload) throw new Error('Unknown upload id');
+    upload.uploaded = true;
+    return this.persist();
+  }
+
+  /** After a kill: forgets the files that never reached the browser database, with the objects they would have made. */
+  async dropLostUploads(): Promise<void> {
+    for (const upload of [...this.preparedUploads]) {
+      if (upload.uploaded || (await this.resolveUploadContent(upload.id))) continue;
+      this.preparedUploads = this.preparedUploads.filter((other) => other !== upload);
+      const target = `object/${upload.objectId}`;
+      if (upload.relationType !== 'objectGeometry' || this.#changes.get(target)?.type !== 'addObject') continue;
+      this.#changes.delete(target);
+      delete this.#metadata?.objects[upload.objectId];
+    }
+  }
+
+  /** Sends everything; what has arrived already is not sent again. `advance` hears of each step done. */
+  async commitContentChanges(advance: (steps: number) => void = () => {}): Promise<this> {
+    if (this.state === 'New') this.state = 'Committing';
+    if (this.verb !== 'create' && this.verb !== 'update') {
+      throw new Error(`Commit flow does not implemented for transaction verb ${this.verb}`);
+    }
+    const wasKnown = this.remoteId !== null;
+    try {
+      return await this.#send(advance);
+    } catch (error) {
+      if (!wasKnown || statusOf(error) !== 404) throw error;
+      this.remoteId = null;
+      for (const upload of this.preparedUploads) upload.uploaded = false;
+      return this.#send(advance);
+    }
+  }
+
+  async #send(advance: (steps: number) => void): Promise<this> {
+    await this.#loadMissingMetadata();
+    await this.estabilish();
+    await this.#sendFiles(advance);
+    const answer = await this.#sendMetadata();
+    advance(this.#changesCount);
+    this.state = 'Committed';
+    if (this.#metadata) {
+      this.#metadata.created = answer?.created ?? this.#metadata.created;
+      this.#metadata.updated = answer?.updated ?? this.#metadata.updated;
+    }
+    return this.persist();
+  }
+
+  async #sendFiles(advance: (steps: number) => void): Promise<void> {
+    const waiting = this.preparedUploads.filter(({ uploaded }) => !uploaded);
+    for (let start = 0; start < waiting.length; start += CHUNK) {
+      const sent = await Promise.allSettled(
+        waiting.slice(start, start + CHUNK).map((upload) => this.#sendFile(upload, advance)),
+      );
+      const failure = sent.find((result) => result.status === 'rejected');
+      if (failure) throw failure.reason;
+      await wait(PAUSE_AFTER_CHUNK);
+    }
+  }
+
+  async #sendFile(upload: PreparedRelatedFileUpload, advance: (steps: number) => void): Promise<void> {
+    const { id, relationType, objectId, versionId } = upload;
+    const content = await this.resolveUploadContent(id);
+    if (!content || !this.remoteId) throw new Error(`The file ${relationType}/${objectId} of ${id} is missing.`);
+    const storage = this.#host.implementationOf(this.storageId);
+    await storage.uploadRelatedFileInTransaction(this.remoteId, relationType, objectId, versionId, content);
+    advance(1);
+    upload.uploaded = true;
+    this.persist();
+    await wait(PAUSE_AFTER_FILE);
+  }
+
+  /** Nothing is committed when there are no files: the storage applies such metadata at once. */
+  async #sendMetadata(): Promise<CommitResult | undefined> {
+    const storage = this.#host.implementationOf(this.storageId);
+    const remoteId = this.remoteId ?? '';
+    for (let conflicts = 0; ; conflicts++) {
+      try {
+        const changed = this.verb === 'update' && this.#changesCount > 0 ? this.#metadata : null;
+        const answer = changed ? await storage.updateMetadataInTransaction(remoteId, changed) : undefined;
+        const isDone = this.verb === 'update' && this.preparedUploads.length === 0;
+        return isDone ? answer : await storage.commitContentTransaction(remoteId);
+      } catch (error) {
+        if (statusOf(error) !== 409 || conflicts >= MAX_CONFLICTS) throw error;
+        await this.onConflict();
+      }
+    }
+  }
+
+  async #loadStored(): Promise<ContentMetadata> {
+    const storage = this.#host.implementationOf(this.storageId);
+    const stored = await storage.loadContentById(this.securityScope, this.targetType, this.targetId ?? '', false);
+    if (!stored) throw Object.assign(new Error(`The item ${this.targetId} is no longer stored.`), { statusCode: 404 });
+    return stored;
+  }
+
+  async #mergeWithStored(): Promise<void> {
+    const { imageUrl, imageUrlHQ, ...stored } = await this.#loadStored();
+    this.enforceMetadata(stored);
+  }
+
+  async #loadMissingMetadata(): Promise<void> {
+    if (!this.#metadata && this.verb === 'update' && this.#changesCount > 0) await this.#mergeWithStored();
+  }
+
+  async discard(): Promise<this> {
+    this.#isDiscarded = true;
+    await Promise.all(this.#contentWrites);
+    try {
+      await Promise.all([
+        browserRecords.delete('contentChangeTransactions', [this.id]),
+        browserRecords.deleteByReference('contentChangeReadyUploads', 'transactionId', this.id),
+      ]);
+      return this;
+    } catch (error) {
+      globalThis.reportAppError(error);
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,81 @@
+import type { ContentChangeTransaction } from './contentChangeTransaction';
+import type { ContentMetadata, DataItemToken } from './storedContent';
+
+/**
+ * The unsaved changes of one project. A transaction closes when its commit begins; what is edited
+ * meanwhile goes to the next one, which is committed after it.
+ */
+export class ProjectEdits {
+  readonly token: DataItemToken;
+  readonly #begin: (metadata: ContentMetadata | undefined) => ContentChangeTransaction;
+  #stored: ContentMetadata | undefined;
+  #open: ContentChangeTransaction | undefined;
+  #closed: ContentChangeTransaction[] = [];
+  #committing: Promise<void> | undefined;
+
+  constructor(
+    token: DataItemToken,
+    stored: ContentMetadata | undefined,
+    begin: (metadata: ContentMetadata | undefined) => ContentChangeTransaction,
+  ) {
+    this.token = token;
+    this.#stored = stored;
+    this.#begin = begin;
+  }
+
+  get transactions(): ContentChangeTransaction[] {
+    return this.#open ? [...this.#closed, this.#open] : [...this.#closed];
+  }
+
+  /** The project as it will be stored, as far as it is known. */
+  get metadata(): ContentMetadata | undefined {
+    return this.transactions.at(-1)?.tryGetMetadata() ?? this.#stored;
+  }
+
+  /** The project was loaded: what is edited from now on changes this state. */
+  metadataLoaded(metadata: ContentMetadata): void {
+    this.#stored = metadata;
+  }
+
+  ensureOpenTransaction(): ContentChangeTransaction {
+    this.#open ??= this.#begin(this.metadata);
+    return this.#open;
+  }
+
+  /** Stores all that was changed before this call. */
+  commit(): Promise<void> {
+    if (this.#open) this.#closed.push(this.#open);
+    this.#open = undefined;
+    this.#committing ??= this.#commitClosed().finally(() => {
+      this.#committing = undefined;
+    });
+    return this.#committing;
+  }
+
+  async #commitClosed(): Promise<void> {
+    for (let transaction = this.#closed[0]; transaction; transaction = this.#closed[0]) {
+      await transaction.commitContentChanges();
+      this.#stored = transaction.tryGetMetadata() ?? this.#stored;
+      this.#closed.shift();
+      await this.#rebaseFollowers();
+      await transaction.discard().catch(() => {});
+    }
+  }
+
+  /** Written down before the committed transaction goes: after a kill one of them tells what the next is based on. */
+  async #rebaseFollowers(): Promise<void> {
+    const stored = this.#stored;
+    if (!stored) return;
+    for (const follower of this.transactions) {
+      follower.enforceMetadata(stored);
+      await follower.persist();
+    }
+  }
+
+  async discard(): Promise<void> {
+    const dropped = this.transactions;
+    this.#open = undefined;
+    this.#closed = [];
+    await Promise.all(dropped.map((transaction) => transaction.discard()));
+  }
+}
