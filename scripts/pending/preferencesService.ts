@@ -1,10 +1,15 @@
 import { Services } from '../core/services';
+import type { StorageId } from '../storage/storedContent';
 
 /** The user's preferences. */
 interface PendingPreferences {
   applicationSettingsLoaded(): Promise<void>;
   /** How many steps can be undone. */
   getMaxHistoryLogLimit(): number;
+  /** Where new content goes. */
+  defaultStorage(): StorageId;
+  /** Takes over the theme of a new project. */
+  loadNewProjects(units: string | undefined, themeMode: string | undefined): Promise<void>;
 }
 
 declare module '../core/services' {
@@ -16,4 +21,6 @@ declare module '../core/services' {
 Services.addFactory('preferencesService', () => ({
   applicationSettingsLoaded: async () => {},
   getMaxHistoryLogLimit: () => 20,
+  defaultStorage: () => 'local',
+  loadNewProjects: async () => {},
 }));

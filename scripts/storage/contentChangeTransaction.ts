@@ -68,6 +68,8 @@ let transactionsCount = 0;
 export const createTransactionId = () =>
   [Date.now().toString(36), windowId, (++transactionsCount).toString(36)].join('-');
 
+export const windowOfTransaction = (id: string) => id.split('-')[1] ?? '';
+
 /** One creation or change of a stored item, kept in the browser database until the storage has it. */
 export class ContentChangeTransaction {
   readonly storageId: StorageId;

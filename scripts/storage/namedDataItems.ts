@@ -121,7 +121,9 @@ export function createNamedItemsCollection(
     },
     async deleteItemByToken(token) {
       const request = { contentScopeId: contentScopeToken, id: token.id };
-      await perform((activity) => implementationOf(token.storage).deleteToolOrComponentNamedItemById(request, activity));
+      await perform((activity) =>
+        implementationOf(token.storage).deleteToolOrComponentNamedItemById(request, activity),
+      );
       items = items?.filter((item) => !item.token.equals(token));
     },
     async reloadItemByToken(token) {

@@ -175,6 +175,10 @@ export class DataListingItemWithImage {
   }
 }
 
+/** In the order in which the six pictures are kept and loaded. */
+export const ENVIRONMENT_MAP_SIDES = ['top', 'bottom', 'front', 'back', 'left', 'right'] as const;
+export type EnvironmentMapImages<Image> = Record<(typeof ENVIRONMENT_MAP_SIDES)[number], Image>;
+
 /** The progress of a long operation, as the blocking service shows it. */
 export interface ProgressOperation {
   readonly aborting?: boolean;
