@@ -99,12 +99,14 @@ export class ContentStorageEntry {
   preparingChangesNow = (): boolean => this.#preparedNow > 0;
   pendingChangesCount = (): number => this.#preparedNow;
 
-  /** Commits once everything that is being prepared has become part of a transaction. */
-  commitTransactionWhenChangesReady(): Promise<void> {
-    if (!this.preparingChangesNow()) return this.commitEditingTransactions();
-    return new Promise((resolve, reject) => {
-      this.#whenPrepared.add(() => void this.commitEditingTransactions().then(resolve, reject));
-    });
+  /** Ends once everything that is being prepared has become part of a transaction. */
+  async waitForChanges(): Promise<void> {
+    if (this.preparingChangesNow()) await new Promise<unknown>((resolve) => this.#whenPrepared.add(resolve));
+  }
+
+  async commitTransactionWhenChangesReady(): Promise<void> {
+    await this.waitForChanges();
+    await this.commitEditingTransactions();
   }
 
   async commitEditingTransactions(): Promise<void> {

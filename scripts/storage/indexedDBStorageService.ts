@@ -115,9 +115,11 @@ const loadFile = async (id: string) =>
 let lastId = 0;
 /** Ids are times; two items of one millisecond get different ones, also from two windows. */
 async function takeFreeId(store: StoreName): Promise<number> {
-  lastId = Math.max(Date.now(), lastId + 1);
-  while (await browserRecords.get(store, lastId)) lastId++;
-  return lastId;
+  for (;;) {
+    lastId = Math.max(Date.now(), lastId + 1);
+    const id = lastId;
+    if (!(await browserRecords.get(store, id))) return id;
+  }
 }
 
 /** The operations of a storage call back in the way of the browser database. */

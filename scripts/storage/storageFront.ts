@@ -107,7 +107,9 @@ export function createStorageFront(): DefaultStorageService {
 
   async function saveEditsOf(token: DataItemToken): Promise<void> {
     await recovery.sendLeftovers(token);
-    await entryOf(token.storage).findEdits(token)?.commit();
+    const entry = entryOf(token.storage);
+    await entry.waitForChanges();
+    await entry.findEdits(token)?.commit();
     schedule.announce();
   }
 

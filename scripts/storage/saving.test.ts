@@ -1,0 +1,296 @@
+import 'fake-indexeddb/auto';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ContentHarness } from '../../tests/contentHarness';
+import { createHttpService } from '../core/HttpService';
+import { createIndexedDbStorage } from '../core/IndexedDbStorage';
+import { type ServiceMap, Services } from '../core/services';
+import './cloudStorageService';
+import './indexedDBStorageService';
+import './unsavedSceneStorage';
+import { browserRecords } from './browserRecords';
+import { createCloudStorageService } from './cloudStorageService';
+import type { DefaultStorageService } from './defaultStorageService';
+import { SceneUpdateInformation } from './sceneUpdateInformation';
+import { createStorageFront } from './storageFront';
+import type { DataItemToken, PackedObject, ProgressOperation } from './storedContent';
+
+const live = vi.hoisted(() => ({ windows: new Set(['first']), current: 'first' }));
+vi.mock('../core/liveWindows', () => ({
+  get windowId() {
+    return live.current;
+  },
+  findLiveWindows: async () => new Set(live.windows),
+}));
+
+const harness = new ContentHarness();
+const notices: string[] = [];
+const progress = new Proxy({} as ProgressOperation, { get: () => () => {} });
+
+const add = (name: string, service: unknown) => Services.addConstant(name as 'console', service as Console);
+
+beforeAll(async () => {
+  await harness.start();
+  vi.stubGlobal('location', { href: harness.address, search: '', hash: '', protocol: 'http:' });
+  vi.stubGlobal('reportAppError', () => {});
+  vi.stubGlobal('reportAppWarning', () => {});
+  vi.stubGlobal('FileReader', class {
+    result = '';
+    onload = () => {};
+    async readAsDataURL(file: Blob) {
+      const bytes = Buffer.from(await file.arrayBuffer()).toString('base64');
+      this.result = `data:${file.type};base64,${bytes}`;
+      this.onload();
+    }
+  });
+  add('siteLoader', { peekForIndexedDbSupportAspect: () => false, oldSafariInitialDatabaseVersion: 2 ** 63 });
+  add('IndexedDbStorage', createIndexedDbStorage({ tryGetUserId: () => 'ann' }));
+  add('localizationService', { tryResolveTemplateString: (key: string) => key });
+  add('usageMonitor', { getUsageId: () => '' });
+  const notice = (text: string) => notices.push(text);
+  add('notificationsManager', { error: notice, warning: notice });
+  add('objectSerializer', {
+    serializeObjectPackage: async (packages: object) =>
+      new Blob([JSON.stringify(packages)], { type: 'application/octet-stream' }),
+    deserializeObjectPackage: async (file: Blob | null) => file && JSON.parse(await file.text()),
+  });
+  add('codeService', {
+    resolveFunction: () => () => Services.unsavedSceneStorage.getDataStorageInterfaceAdapter(),
+    processListInChunks: (items: unknown[], run: (item: unknown) => unknown) => Promise.all(items.map(run)),
+  });
+  const http = createHttpService(globalThis, { addAntiCacheTagToUrl: (url) => url });
+  const fill = (template: string, values: Record<string, unknown> = {}) =>
+    template
+      .replace('~api/', harness.address)
+      .replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(String(values[name])));
+  const references = { resolvePrefixedUrl: fill, resolvePrefixedUrlWithParameters: fill };
+  const auth = { tryGetAccessToken: () => 'ann', tryGetUserId: () => 'ann' };
+  add(
+    'cloudStorageService',
+    createCloudStorageService(
+      http,
+      references as unknown as ServiceMap['referencesManager'],
+      auth as unknown as ServiceMap['authClient'],
+    ),
+  );
+});
+afterAll(() => harness.remove());
+
+let front: DefaultStorageService;
+let box: DataItemToken;
+
+/** A new run of the editor; without `killed` the earlier window stays open beside it. */
+function openWindow(name: string, killed = false): DefaultStorageService {
+  if (killed) live.windows.clear();
+  live.windows.add(name);
+  live.current = name;
+  return createStorageFront();
+}
+
+const record = (name: string, x = 0) => ({ uuid: name, name, matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, 0, 1] });
+
+function edit(storage: DefaultStorageService, name: string, geometry?: string, x?: number) {
+  const packed = geometry === undefined ? undefined : ({ geometry } as PackedObject);
+  return storage.scheduleSceneUpdate(
+    new SceneUpdateInformation(box, { objectId: name, ...(packed && { isAdding: true }) }, record(name, x), packed),
+  );
+}
+
+async function createProject(storage: DefaultStorageService, name: string) {
+  const metadata = { name, objects: {} };
+  return (await storage.saveNewProjectFromSnapshot(storage.createUnsavedSceneToken(), metadata)).token;
+}
+
+/** What somebody sees who opens the project now. */
+async function see(token = box) {
+  const storage = createStorageFront();
+  const project = await storage.loadProjectMetadataByToken(token);
+  const objects = Object.values(project?.objects ?? {});
+  return Promise.all(
+    objects.map(async ({ uuid, matrix, geometryTimestamp, overrideGeometryVersions }) => {
+      const version = overrideGeometryVersions ? null : geometryTimestamp;
+      const geometry = (await storage.loadObjectsSceneSnapshot(token, uuid, version)) as { geometry?: string } | null;
+      return `${uuid}:${geometry?.geometry}:${matrix[12]}`;
+    }),
+  );
+}
+
+async function recover(storage: DefaultStorageService) {
+  const found = await storage.checkForUnsavedTransactions();
+  const upload = storage.uploadBufferedTransactions(found, progress).catch((error: unknown) => error);
+  const failure = await upload;
+  await storage.clearUnsavedTransactionsBuffer();
+  return { count: found.unsavedTransactionsCount, failure };
+}
+
+beforeEach(async () => {
+  notices.length = 0;
+  harness.failWith = () => undefined;
+  harness.loseAnswer = () => false;
+  harness.isDiskFull = false;
+  live.windows.clear();
+  front = openWindow('first');
+  box = await createProject(front, 'Box');
+  harness.requests.length = 0;
+});
+afterEach(async () => {
+  await browserRecords.clear('contentChangeTransactions');
+  await browserRecords.clear('contentChangeReadyUploads');
+});
+
+test('a save sends files and then the metadata; a change without files sends no commit', async () => {
+  await edit(front, 'cube', 'first');
+  expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(1);
+  const saving = front.initiateManualSaving();
+  expect(await front.initiateManualSaving()).toBe(false);
+  expect(await saving).toBe(true);
+  const paths = harness.requests.map(({ path }) => path.replace(/transactions\/[^/]+/, 'transactions/T'));
+  expect(paths).toEqual([
+    `/content/personal/update/project/${box.id}`,
+    '/content/transactions/T/upload/objectGeometry/cube',
+    '/content/transactions/T/update-metadata',
+    '/content/transactions/T/commit',
+  ]);
+  expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(0);
+
+  harness.requests.length = 0;
+  await edit(front, 'cube', undefined, 5);
+  expect(await front.initiateManualSaving()).toBe(true);
+  expect(harness.requests.some(({ path }) => /upload|commit/.test(path))).toBe(false);
+  expect(await see()).toEqual(['cube:first:5']);
+});
+
+test('what is edited while a save runs is stored by the next', async () => {
+  await edit(front, 'cube', 'first');
+  const saving = front.initiateManualSaving();
+  await edit(front, 'cube', 'second');
+  await saving;
+  await front.initiateManualSaving();
+  expect(await see()).toEqual(['cube:second:0']);
+  expect(front.hasActiveContentEditingTransaction()).toBe(false);
+});
+
+test('two windows keep each other’s objects', async () => {
+  const second = openWindow('second');
+  await second.loadProjectMetadataByToken(box, true);
+  await edit(front, 'cube', 'a');
+  await edit(second, 'ball', 'b');
+  expect([await front.initiateManualSaving(), await second.initiateManualSaving()]).toEqual([true, true]);
+  await edit(front, 'cube', undefined, 7);
+  expect(await front.initiateManualSaving()).toBe(true);
+  expect((await see()).sort()).toEqual(['ball:b:0', 'cube:a:7']);
+});
+
+const isUpload = ({ path }: { path: string }) => path.includes('/upload/');
+
+test.each([
+  ['the start', ({ path }: { path: string }) => path.includes('/update/project/')],
+  ['an upload', isUpload],
+  ['the metadata', ({ path }: { path: string }) => path.endsWith('update-metadata')],
+  ['the commit', ({ path }: { path: string }) => path.endsWith('commit')],
+])('a run killed after %s lost its answer: the next start stores the edit once', async (_, lost) => {
+  await edit(front, 'cube', 'first');
+  let isKilled = false;
+  harness.loseAnswer = (request) => {
+    isKilled ||= lost(request);
+    return lost(request);
+  };
+  // Nothing else of the killed run reaches the service.
+  harness.failWith = () => (isKilled ? 400 : undefined);
+  expect(await front.initiateManualSaving()).toBe(false);
+  harness.loseAnswer = () => false;
+  harness.failWith = () => undefined;
+  await harness.restart();
+  const next = openWindow('next', true);
+  expect((await recover(next)).count).toBe(1);
+  expect(await see()).toEqual(['cube:first:0']);
+  expect((await next.loadScenesList()).filter(({ name }) => name.startsWith('RECOVERED')).length).toBe(0);
+  expect((await next.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
+});
+
+test('a start leaves living windows alone and keeps what could not be sent', async () => {
+  await edit(front, 'cube', 'first');
+  const second = openWindow('second');
+  expect((await second.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
+
+  const third = openWindow('third', true);
+  harness.failWith = (request) => (isUpload(request) ? 400 : undefined);
+  const { count, failure } = await recover(third);
+  expect([count, failure]).toEqual([1, expect.any(Error)]);
+  harness.failWith = () => undefined;
+  await recover(openWindow('fourth', true));
+  expect(await see()).toEqual(['cube:first:0']);
+});
+
+test('what the user discards at the start never comes back', async () => {
+  await edit(front, 'cube', 'first');
+  const next = openWindow('next', true);
+  expect((await next.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(true);
+  await next.clearUnsavedTransactionsBuffer();
+  expect((await openWindow('later', true).checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
+  expect(await see()).toEqual([]);
+});
+
+test('work on a project that somebody else saved meanwhile becomes a project of its own', async () => {
+  await edit(front, 'cube', 'old');
+  await front.initiateManualSaving();
+  await edit(front, 'ball', 'mine');
+  const other = openWindow('other', true);
+  await other.loadProjectMetadataByToken(box, true);
+  await edit(other, 'cone', 'theirs');
+  await other.initiateManualSaving();
+  await recover(other);
+  const copy = (await other.loadScenesList()).find(({ name }) => name === 'RECOVERED-Box');
+  expect((await see(copy?.token)).sort()).toEqual(['ball:mine:0', 'cube:old:0']);
+  expect((await see()).sort()).toEqual(['cone:theirs:0', 'cube:old:0']);
+  expect(notices).toEqual(['messages/storage/recoveredAsOwnProject']);
+});
+
+test('a full disk at the service keeps the edits unsaved until there is space', async () => {
+  await edit(front, 'cube', 'first');
+  harness.isDiskFull = true;
+  expect(await front.initiateManualSaving()).toBe(false);
+  expect(notices).toEqual(['messages/storage/notSaved']);
+  expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(1);
+  harness.isDiskFull = false;
+  expect(await see()).toEqual([]);
+  expect(await front.initiateManualSaving()).toBe(true);
+  expect(await see()).toEqual(['cube:first:0']);
+});
+
+test('a browser database that refuses to write warns once, and saving still sends the edits', async () => {
+  const put = vi.spyOn(browserRecords, 'putWithReference').mockRejectedValue(new Error('full'));
+  await edit(front, 'cube', 'first');
+  await edit(front, 'ball', 'second');
+  expect(notices).toEqual(['messages/storage/bufferIsFull']);
+  expect(await front.initiateManualSaving()).toBe(true);
+  put.mockRestore();
+  expect(await see()).toEqual(['cube:first:0', 'ball:second:0']);
+});
+
+test('projects move between the storages with every file', async () => {
+  await edit(front, 'cube', 'first');
+  front.saveProjectTexture(box, 'wood', 'Wood', {}, 'data:image/png;base64,AAEC');
+  const local = await front.copyProjectToStorage(box, 'local');
+  const back = await front.ensureProjectIsSavedAtCloud(local.token);
+  if (!back) throw new Error('The copy is missing.');
+  expect(await see(back.sceneToken)).toEqual(['cube:first:0']);
+  const texture = await createStorageFront().loadProjectTexture(back.sceneToken, 'wood');
+  expect([texture?.type, texture?.size]).toEqual(['image/png', 3]);
+});
+
+test('presets of one millisecond stay two, and an empty new name keeps the old one', async () => {
+  for (const storage of ['cloud', 'local'] as const) {
+    const presets = front.getNamedDataItemsCollectionForToolOrComponent(`tools/${storage}`, 'macro');
+    const [one, other] = await Promise.all([
+      presets.addNewItem({ r: 1 }, 'One', storage),
+      presets.addNewItem({ r: 2 }, 'Other', storage),
+    ]);
+    await presets.updateItemByToken(one.token, { r: 3 }, ' ');
+    await presets.renameItemByToken(other.token, 'Second');
+    const loaded = await presets.loadItems();
+    expect(loaded.map(({ name, content }) => [name, content])).toEqual([
+      ['One', { r: 3 }],
+      ['Second', { r: 2 }],
+    ]);
+  }
+});
