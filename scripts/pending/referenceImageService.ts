@@ -3,6 +3,8 @@ import { Services } from '../core/services';
 /** Pictures to model after. */
 interface PendingReferenceImages {
   applyDataToReferenceImage(image: object): void;
+  /** Shows a stored picture again, where its record says. */
+  addReferenceImage(url: string, record: object): Promise<void>;
 }
 
 declare module '../core/services' {
@@ -13,4 +15,5 @@ declare module '../core/services' {
 
 Services.addFactory('referenceImageService', () => ({
   applyDataToReferenceImage: () => {},
+  addReferenceImage: async () => {},
 }));

@@ -44,6 +44,10 @@ export interface SceneService {
   /** Whether the current scene is a stored project. */
   isSceneLoaded(): boolean;
   getCurrentSceneToken(): DataItemToken;
+  /** Whether leaving would lose objects that are in no project yet. */
+  hasUnsavedWork(): boolean;
+  /** Asks, if need be, whether the current scene may go; the next project opened or created then asks no more. */
+  confirmLeavingScene(): Promise<boolean>;
   clearCurrentScene(deleteObjects?: boolean): void;
   takeSceneSnapshot(): Promise<SceneSnapshot>;
   /** Turns a foreign material's textures into textures of the project. */

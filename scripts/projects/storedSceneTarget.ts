@@ -32,6 +32,8 @@ const toRecord = (uuid: string): ObjectRecord | undefined => {
 export class StoredSceneTarget implements SceneTarget {
   readonly targetScene: SceneRecord;
   token: DataItemToken;
+  /** Whether an object was changed since the scene was begun. */
+  isChanged = false;
   readonly sceneComponents: SceneComponents = {
     imageUrl: '',
     name: '',
@@ -133,6 +135,7 @@ export class StoredSceneTarget implements SceneTarget {
   objectRemoved(object: Identified): void {
     const objectId = typeof object === 'string' ? object : object.uuid;
     delete this.objectsMap[objectId];
+    this.isChanged = true;
     this.#objectChanges.add(objectId, { kind: 'remove', withGeometry: false });
   }
 
@@ -147,6 +150,7 @@ export class StoredSceneTarget implements SceneTarget {
   #objectChanged(objectId: string, change: ObjectChange): void {
     const record = toRecord(objectId);
     if (record) this.objectsMap[objectId] = record;
+    this.isChanged = true;
     this.#objectChanges.add(objectId, change);
   }
 

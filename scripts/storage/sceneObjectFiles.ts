@@ -1,15 +1,12 @@
-import type { ObjectPackages, SceneObject } from '../../kernel/geometry/contracts';
+import type { ObjectPackages } from '../../kernel/geometry/contracts';
+import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { Services } from '../core/services';
-
-interface ObjectExtraction {
-  GeometryUtils: { extractGeometryData(object: SceneObject): Promise<ObjectPackages> };
-}
 
 /** The packed data of an object of the scene. */
 export function extractSceneObject(uuid: string): Promise<ObjectPackages> {
   const object = Services.threejsService.getObjectByUUID(uuid);
   if (!object) throw new Error(`The object ${uuid} is no longer in the scene.`);
-  return (globalThis.THREEkv as unknown as ObjectExtraction).GeometryUtils.extractGeometryData(object);
+  return new ObjectPacker().pack(object);
 }
 
 export const packSceneObject = async (uuid: string): Promise<Blob> =>

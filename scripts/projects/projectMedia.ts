@@ -1,0 +1,110 @@
+import { ImageMaps } from '../../kernel/materials/imageMaps';
+import { Services } from '../core/services';
+import { customMedia } from '../storage/customMedia';
+import { encodeDataUrl } from '../storage/fileContent';
+import {
+  type ContentMetadata,
+  type CustomMapRecord,
+  type DataItemToken,
+  ENVIRONMENT_MAP_SIDES,
+  type ProgressOperation,
+} from '../storage/storedContent';
+
+const SWATCH = 0xf2f2f2;
+
+/** In the order in which the catalogue numbered them. */
+function sortByIndex(maps: Record<string, CustomMapRecord> | undefined): CustomMapRecord[] {
+  return Object.values(maps ?? {}).sort((one, other) => {
+    if (one.customIndex !== undefined && one.customIndex !== null) return one.customIndex - (other.customIndex ?? 0);
+    if (one.index !== undefined) return one.index - (other.index ?? 0);
+    return -1;
+  });
+}
+
+/** One after the other; what fails is reported and the next one follows. */
+async function loadEach<Item>(
+  items: readonly Item[],
+  text: string,
+  progress: ProgressOperation | undefined,
+  load: (item: Item, index: number) => Promise<void>,
+): Promise<void> {
+  if (items.length === 0) return;
+  progress?.startFiniteOperation(text, items.length);
+  for (const [index, item] of items.entries()) {
+    await load(item, index).catch(globalThis.reportAppError);
+    progress?.updateFiniteProgress(index + 1);
+  }
+}
+
+async function asDataUrl(file: Blob | null, description: string): Promise<string> {
+  if (!file) throw new Error(`The ${description} is missing.`);
+  return encodeDataUrl(file);
+}
+
+export async function loadCustomTextures(
+  token: DataItemToken,
+  metadata: ContentMetadata,
+  progress?: ProgressOperation,
+): Promise<void> {
+  const { codeService, defaultStorageService } = Services;
+  const textures = sortByIndex(metadata.materialSettings?.customTextures);
+  await loadEach(textures, 'Loading custom textures', progress, async ({ id }, index) => {
+    const file = await codeService.runWithRetry(() => defaultStorageService.loadProjectTexture(token, id), {
+      operationName: `Loading texture ${id} from ${token}`,
+      operationId: codeService.createRandomOperationId('loadSceneTexture_'),
+    });
+    await ImageMaps.addCustomTexture(id, await asDataUrl(file, `texture ${id}`), index, SWATCH);
+  });
+}
+
+export async function loadEnvironmentMaps(
+  token: DataItemToken,
+  metadata: ContentMetadata,
+  progress?: ProgressOperation,
+): Promise<void> {
+  const maps = sortByIndex(metadata.materialSettings?.customEnvironmentMaps);
+  await loadEach(maps, 'Loading custom environment maps', progress, async ({ id }, index) => {
+    const files = await Services.defaultStorageService.loadProjectEnvMapImages(token, id);
+    const sides: string[] = [];
+    for (const side of ENVIRONMENT_MAP_SIDES) sides.push(await asDataUrl(files[side], `${side} of ${id}`));
+    await customMedia.addCustomEnvironmentMap?.(id, index, ...sides);
+  });
+}
+
+/** The reference images are part of the work: when one cannot be loaded, the project does not open. */
+export async function loadReferenceImages(
+  token: DataItemToken,
+  metadata: ContentMetadata,
+  progress?: ProgressOperation,
+): Promise<void> {
+  const { codeService, defaultStorageService, referenceImageService } = Services;
+  const images = Object.values(metadata.gridSettings?.referenceImages ?? {}).filter(Boolean);
+  if (images.length === 0) return;
+  progress?.startFiniteOperation('Loading reference images', images.length);
+  const operationId = codeService.createRandomOperationId('load_reference_images_');
+  for (const [index, image] of images.entries()) {
+    const file = await codeService.runWithRetry(
+      () => defaultStorageService.loadProjectReferenceImage(token, image.id),
+      { operationName: 'Loading reference images', operationId },
+    );
+    await referenceImageService.addReferenceImage(
+      await asDataUrl(file, `reference image ${image.name ?? image.id}`),
+      image,
+    );
+    progress?.updateFiniteProgress(index + 1);
+  }
+}
+
+/** The pictures of the brushes follow when a tool asks for them. */
+export function registerAlphaBrushNames({ alphaBrushes = {} }: ContentMetadata): void {
+  customMedia.customAlphaBrushes ??= {};
+  for (const [id, { name }] of Object.entries(alphaBrushes)) customMedia.customAlphaBrushes[id] = { name };
+}
+
+export async function loadAlphaBrushes(token: DataItemToken, brushes: Record<string, { name: string }>): Promise<void> {
+  await loadEach(Object.entries(brushes), '', undefined, async ([id, { name }]) => {
+    const file = await Services.defaultStorageService.loadProjectAlphaBrush(token, id);
+    await customMedia.addCustomAlphaBrush?.(id, await asDataUrl(file, `brush ${name}`), name);
+  });
+  customMedia.customAlphaBrushesLoaded = true;
+}

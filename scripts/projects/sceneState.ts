@@ -1,0 +1,137 @@
+import { ImageMaps } from '../../kernel/materials/imageMaps';
+import type { Units } from '../core/events';
+import { Services } from '../core/services';
+import { type GridSettings, KnownStorageIdentifiers } from '../storage/storedContent';
+import { DEFAULT_PROJECT_NAME, SceneRecord } from './scene';
+import { takeThumbnail } from './scenePictures';
+import type { NewProjectOptions } from './sceneService';
+import { StoredSceneTarget } from './storedSceneTarget';
+
+const { UnsavedScene } = KnownStorageIdentifiers;
+const INCHES_PER_MILLIMETRE = 0.03937;
+
+/** The current project: its record, and the target through which its changes are stored. */
+export class SceneState {
+  record = new SceneRecord(DEFAULT_PROJECT_NAME, UnsavedScene);
+  target: StoredSceneTarget | undefined;
+  /** The user was asked already, before the flow that leaves the scene began. */
+  isLeavingConfirmed = false;
+
+  /** Makes the target of the current record the one that hears of every change. */
+  retarget(): StoredSceneTarget {
+    this.target = new StoredSceneTarget(this.record, this);
+    Services.sceneUpdatesQueue.targetSceneChanged(this.target);
+    return this.target;
+  }
+
+  ensureTarget(): StoredSceneTarget {
+    if (this.target) return this.target;
+    const target = this.retarget();
+    target.fullRefresh();
+    return target;
+  }
+
+  isStored(): boolean {
+    return Boolean(this.record.id) && this.record.storage !== UnsavedScene;
+  }
+
+  /** Whether closing would lose objects that are in no project yet. */
+  hasUnsavedWork(): boolean {
+    return this.target?.token.storage === UnsavedScene && this.target.isChanged;
+  }
+}
+
+export function prepareSceneRecord(record = new SceneRecord(DEFAULT_PROJECT_NAME, UnsavedScene)): SceneRecord {
+  record.gridSettings = Services.mainService.getGridSettings();
+  record.cameraSettings = { ...Services.cameraService.saveToJSON() };
+  record.imageUrl = takeThumbnail();
+  return record;
+}
+
+const newUnsavedRecord = (name = DEFAULT_PROJECT_NAME) =>
+  new SceneRecord(name, UnsavedScene).identify(Services.defaultStorageService.createUnsavedSceneToken());
+
+function deleteAllObjects(): void {
+  const { threejsService, regionSelectionService } = Services;
+  const ids = threejsService.getAllRealObjectUUIDs();
+  if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
+  threejsService.deleteObjects(ids, true);
+}
+
+export function clearCurrentScene(state: SceneState, deleteObjects = false): void {
+  const { undoRedoLogService, mainService, threejsService, eventManagerService } = Services;
+  state.record = prepareSceneRecord(newUnsavedRecord());
+  const target = state.retarget();
+  undoRedoLogService.currentSceneTokenChanged(target.token);
+  undoRedoLogService.clearUndoLogs().catch(globalThis.reportAppError);
+  if (deleteObjects) deleteAllObjects();
+  target.sceneIdentityChanged();
+  target.refreshAllSettings(true);
+  target.refreshImage(true);
+  target.refreshName(true);
+  target.objectsCleared();
+  ImageMaps.clearCustomData();
+  mainService.removeReferenceImages();
+  threejsService.setRenderingMode('mesh');
+  eventManagerService.dimensionsAmountChanged();
+}
+
+function applyWorkspace({ gridSize, gridStep, units, orientation }: NewProjectOptions, themeMode?: string): void {
+  if (!gridSize || !gridStep) return;
+  const { mainService, eventManagerService, preferencesService } = Services;
+  if (units) {
+    mainService.setUnits(units as Units);
+    eventManagerService.unitsChanged(units as Units);
+  }
+  void preferencesService.loadNewProjects(units, themeMode);
+  const scale = units === 'mm' ? 1 : INCHES_PER_MILLIMETRE;
+  mainService.setGridSize(gridSize / scale, gridStep / scale);
+  if (orientation) mainService.setOrientation(orientation as 'XZY' | 'XYZ');
+}
+
+export interface UnsavedSceneOptions extends NewProjectOptions {
+  resetGrid?: boolean;
+  keepObjects?: boolean;
+}
+
+/** Starts a scene that is no project yet. */
+export async function startUnsavedScene(state: SceneState, options: UnsavedSceneOptions = {}): Promise<void> {
+  const { defaultStorageService, undoRedoLogService, mainService, eventManagerService } = Services;
+  if (!options.keepObjects) clearCurrentScene(state, true);
+  state.record = newUnsavedRecord(options.name);
+  const target = state.retarget();
+  target.fullRefresh();
+  if (options.resetGrid) {
+    await mainService.resetGridSettings();
+    target.refreshGridSettings(true, mainService.getDefaultGridSettings());
+  }
+  eventManagerService.refreshSceneGraph(false);
+  await defaultStorageService.discardUnsavedSceneContent();
+  await undoRedoLogService.clearUndoLogs();
+  undoRedoLogService.currentSceneTokenChanged(target.token);
+  eventManagerService.currentSceneChanged(target.token, state.record.name);
+  const gridSettings: GridSettings = target.sceneComponents.gridSettings;
+  if (options.darkMode) gridSettings.themeMode = 'dark';
+  mainService.initGridSettings(gridSettings);
+  applyWorkspace(options, gridSettings.themeMode);
+  target.isChanged = false;
+}
+
+/** False while a tool holds changes that the user has to confirm or cancel. */
+export function checkNoComplexTransform(warn = false): boolean {
+  const { complexTransform } = Services.toolsAPI;
+  if (!complexTransform.chosen()) return true;
+  if (warn) {
+    const name = complexTransform.tryGetCancellationName() ?? '';
+    Services.notificationsManager.warning(`Please either confirm or cancel changes made with ${name} first`);
+  }
+  return false;
+}
+
+/** Asks before a scene goes that is in no project yet. */
+export async function mayLeaveScene(state: SceneState): Promise<boolean> {
+  const wasAsked = state.isLeavingConfirmed;
+  state.isLeavingConfirmed = false;
+  if (wasAsked || !state.hasUnsavedWork()) return true;
+  return (await Services.dialogsHelper.askToDiscardChanges()) === 'discardChanges';
+}
