@@ -353,17 +353,18 @@ export class BrowsableList {
 
   async loadItemByKey(item: string | ListRecord): Promise<unknown> {
     const { tutorialModeService, tutorialRecordService, notificationsManager } = Services;
-    if (tutorialModeService.isActive() || tutorialRecordService.isRecording()) {
+    if (tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus()) {
       notificationsManager.warning(text('messages/tutorials/importBlockedByTutorial'));
       return undefined;
     }
     const { loadOperationName, loadOperationSuccessMessage, loadOperationFailureMessage } = this.settings;
+    const { loadItemByToken, useLoadedItem: bringIntoEditor } = this.dataSource;
     const { token } = this.#findRecord(item);
     const operation = await startLongOperation(loadOperationName);
     try {
-      const loaded = await this.dataSource.loadItemByToken(token, operation);
+      const loaded = await loadItemByToken(token, operation);
       if (!loaded) throw new Error(`The item ${token} is no longer stored.`);
-      const result = await this.dataSource.useLoadedItem(loaded, token, operation);
+      const result = await bringIntoEditor(loaded, token, operation);
       if (result === false) {
         operation.markAsCanceled(this.settings.loadOperationCancelMessage || text('messages/loadOperationCanceled'));
       } else {
@@ -417,11 +418,17 @@ export class BrowsableList {
   }
 
   deleteSelectedItems(callback?: () => void): Promise<unknown> {
-    return this.#delete([...this.#records.keys()].filter((key) => this.#selectedKeys.includes(key)), callback);
+    return this.#delete(
+      [...this.#records.keys()].filter((key) => this.#selectedKeys.includes(key)),
+      callback,
+    );
   }
 
   deleteItemsByToken(token: DataItemToken, callback?: () => void): Promise<unknown> {
-    return this.#delete([...this.#records.keys()].filter((key) => key.endsWith(`::${token.id}`)), callback);
+    return this.#delete(
+      [...this.#records.keys()].filter((key) => key.endsWith(`::${token.id}`)),
+      callback,
+    );
   }
 
   deleteItemByKey(key: string, callback?: () => void): Promise<unknown> {

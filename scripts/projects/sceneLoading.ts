@@ -13,7 +13,13 @@ import {
 } from '../storage/storedContent';
 import { loadCustomTextures, loadEnvironmentMaps, loadReferenceImages, registerAlphaBrushNames } from './projectMedia';
 import { SceneRecord } from './scene';
-import { checkNoComplexTransform, clearCurrentScene, mayLeaveScene, type SceneState, startUnsavedScene } from './sceneState';
+import {
+  checkNoComplexTransform,
+  clearCurrentScene,
+  mayLeaveScene,
+  type SceneState,
+  startUnsavedScene,
+} from './sceneState';
 
 interface LoadCounts {
   successCount: number;
@@ -31,12 +37,12 @@ const messageOf = (error: unknown) => (error instanceof Error && error.message ?
 
 /** The question of whoever came by a shared link; both parameters have to be there. */
 function findSharedLink(): string | undefined {
-  const query = Services.uiHelper.__queryString;
-  const exploreToken = query['explore-token'];
-  return exploreToken && query['entity-id'] ? String(exploreToken) : undefined;
+  const { HttpService } = Services;
+  const exploreToken = HttpService.getParameterByName('explore-token');
+  return exploreToken && HttpService.getParameterByName('entity-id') ? exploreToken : undefined;
 }
 
-function useProjectMetadata(state: SceneState, metadata: ContentMetadata, token: DataItemToken): void {
+function adoptProject(state: SceneState, metadata: ContentMetadata, token: DataItemToken): void {
   state.record = new SceneRecord(metadata.name, token.storage, metadata);
   state.record.id = token.id ?? metadata.key ?? metadata.id;
   state.record.storage = token.storage;
@@ -129,7 +135,7 @@ async function buildScene(
   progress?: ProgressOperation,
 ): Promise<LoadCounts> {
   clearCurrentScene(state, true);
-  useProjectMetadata(state, metadata, token);
+  adoptProject(state, metadata, token);
   const counts = await loadSceneObjects(token, metadata, progress);
   progress?.updateInfiniteProgress('Rebuilding scene');
   state.retarget().fullRefresh();

@@ -1,10 +1,20 @@
+import type { Mesh } from '../../kernel/geometry/mesh';
+import { Services } from '../core/services';
 import type {
   ContentMetadata,
   DataItemToken,
   DataListingItemWithImage,
+  GridSettings,
   ProgressOperation,
   StorageId,
 } from '../storage/storedContent';
+import { handleMaterialImporting } from './materialImport';
+import { createNewProjectOperations } from './newProject';
+import { updatePageGuard } from './pageGuard';
+import { loadAlphaBrushes } from './projectMedia';
+import { createLoadingOperations } from './sceneLoading';
+import { takePictures } from './scenePictures';
+import { clearCurrentScene, mayLeaveScene, SceneState } from './sceneState';
 
 /** What a new project starts with; sizes are in its own units. */
 export interface NewProjectOptions {
@@ -51,7 +61,7 @@ export interface SceneService {
   clearCurrentScene(deleteObjects?: boolean): void;
   takeSceneSnapshot(): Promise<SceneSnapshot>;
   /** Turns a foreign material's textures into textures of the project. */
-  handleMaterialImporting(mesh: object): Promise<void>;
+  handleMaterialImporting(mesh: Mesh): Promise<void>;
 }
 
 declare module '../core/services' {
@@ -59,3 +69,42 @@ declare module '../core/services' {
     sceneService: SceneService;
   }
 }
+
+Services.addFactory('sceneService', [
+  'eventManagerService',
+  'defaultStorageService',
+  (events, storage) => {
+    const state = new SceneState();
+    const subscriber = events.getSubscriber('services/sceneSerivice#istant').useInstantPipeline();
+    events.Central.WorkspaceSettingsApplied.subscribe(subscriber, (settings) =>
+      state.target?.refreshGridSettings(false, settings as GridSettings),
+    );
+    events.Transformation.CameraModeChanged.subscribe(subscriber, () => {
+      if (state.target) state.target.refreshCameraSettings();
+      else state.ensureTarget();
+    });
+    storage.monitorStorageActivity(updatePageGuard);
+    return {
+      ...createLoadingOperations(state),
+      ...createNewProjectOperations(state),
+      async loadSceneAlphaBrushes() {
+        if (state.target) await loadAlphaBrushes(state.target.token, state.target.sceneComponents.alphaBrushes);
+      },
+      isSceneLoaded: () => state.isStored(),
+      getCurrentSceneToken: () => state.ensureTarget().token,
+      hasUnsavedWork: () => state.hasUnsavedWork(),
+      async confirmLeavingScene() {
+        state.isLeavingConfirmed = await mayLeaveScene(state);
+        return state.isLeavingConfirmed;
+      },
+      clearCurrentScene: (deleteObjects) => clearCurrentScene(state, deleteObjects),
+      async takeSceneSnapshot() {
+        const { targetScene } = state.ensureTarget();
+        const pictures = await takePictures();
+        targetScene.imageUrl = pictures.image;
+        return pictures;
+      },
+      handleMaterialImporting,
+    };
+  },
+]);

@@ -33,15 +33,18 @@ beforeAll(async () => {
   vi.stubGlobal('location', { href: harness.address, search: '', hash: '', protocol: 'http:' });
   vi.stubGlobal('reportAppError', () => {});
   vi.stubGlobal('reportAppWarning', () => {});
-  vi.stubGlobal('FileReader', class {
-    result = '';
-    onload = () => {};
-    async readAsDataURL(file: Blob) {
-      const bytes = Buffer.from(await file.arrayBuffer()).toString('base64');
-      this.result = `data:${file.type};base64,${bytes}`;
-      this.onload();
-    }
-  });
+  vi.stubGlobal(
+    'FileReader',
+    class {
+      result = '';
+      onload = () => {};
+      async readAsDataURL(file: Blob) {
+        const bytes = Buffer.from(await file.arrayBuffer()).toString('base64');
+        this.result = `data:${file.type};base64,${bytes}`;
+        this.onload();
+      }
+    },
+  );
   add('siteLoader', { peekForIndexedDbSupportAspect: () => false, oldSafariInitialDatabaseVersion: 2 ** 63 });
   add('IndexedDbStorage', createIndexedDbStorage({ tryGetUserId: () => 'ann' }));
   add('localizationService', { tryResolveTemplateString: (key: string) => key });
@@ -86,7 +89,11 @@ function openWindow(name: string, killed = false): DefaultStorageService {
   return createStorageFront();
 }
 
-const record = (name: string, x = 0) => ({ uuid: name, name, matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, 0, 1] });
+const record = (name: string, x = 0) => ({
+  uuid: name,
+  name,
+  matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, 0, 1],
+});
 
 function edit(storage: DefaultStorageService, name: string, geometry?: string, x?: number) {
   const packed = geometry === undefined ? undefined : ({ geometry } as PackedObject);
