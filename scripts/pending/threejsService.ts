@@ -5,6 +5,10 @@ import { standIn } from './standIn';
 Services.addFactory('threejsService', () =>
   standIn<ThreejsService>('threejsService', {
     getAllRealObjects: () => [],
+    getAllRealObjectUUIDs: () => [],
+    getObjectMetadataForScene: () => [],
+    deleteObjects: () => {},
+    setRenderingMode: () => {},
     getSelectedObjects: () => [],
     getObjectByUUID: () => undefined,
   }),

@@ -62,7 +62,8 @@ function isStorageHere(references: ServiceMap['referencesManager']): boolean {
 }
 
 function createModel(): ActivityIndicatorModel {
-  const { defaultStorageService, networkMonitor, localizationService, undoRedoLogService, referencesManager } = Services;
+  const { defaultStorageService, networkMonitor, localizationService, undoRedoLogService, referencesManager } =
+    Services;
   const text = (key: string) => localizationService.tryResolveString(`ui/saving-indicator/${key}`);
   let interval: ReturnType<typeof setInterval> | undefined;
 
