@@ -1,7 +1,8 @@
+import { THREEkv } from '../../kernel/base/namespace';
 import type { Dimension, SceneObject } from '../../kernel/geometry/contracts';
+import '../../kernel/dimension/dimensionUtils';
 import { Services } from '../core/services';
 import type { AtomValues, PackedDimension } from './capturedValues';
-import { objectSnapshots } from './objectSnapshots';
 import type { HandlerRow } from './predefinedUndoRedoHandlersProvider';
 import { findObject, units } from './restoredObject';
 import type { UndoRedoChangesAtom } from './undoAtom';
@@ -9,8 +10,9 @@ import type { UndoRedoChangesAtom } from './undoAtom';
 const announce = () => Services.getService('eventManagerService').dimensionsAmountChanged();
 
 const unpack = (data: PackedDimension | undefined, object: SceneObject): Dimension => {
-  if (!data) throw new Error(`The recorded dimension of ${object.name} holds no data`);
-  return objectSnapshots.unpackDimension(data, object, units());
+  const dimension = data && THREEkv.DimensionUtils.unpackDimension(data, object, units());
+  if (!dimension) throw new Error(`The recorded dimension of ${object.name} can't be read`);
+  return dimension;
 };
 
 const indexOfDimension = (object: SceneObject, { dimensionId }: UndoRedoChangesAtom): number =>

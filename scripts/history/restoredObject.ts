@@ -1,10 +1,12 @@
 import { Color, Matrix4 } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
 import type { Geometry, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import '../../kernel/dimension/dimensionUtils';
+import '../../kernel/geometry/packages/rebuildGeometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { Services } from '../core/services';
 import type { AtomValues, MatrixContainer } from './capturedValues';
-import { objectSnapshots } from './objectSnapshots';
 
 const storedMatrix = new Matrix4();
 const profileColor = new Color();
@@ -55,7 +57,7 @@ function prepareProfile(profile: Profile): void {
 
 const rebuildGeometry = async (values: AtomValues): Promise<Geometry | ProfileGeometry> => {
   if (!values.geometry) throw new Error('The recorded change holds no geometry');
-  return objectSnapshots.rebuildGeometry(values.geometry);
+  return THREEkv.GeometryUtils.rebuildFromExtractedGeometryDataForUndoRedo(values.geometry);
 };
 
 /**
@@ -91,7 +93,7 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   Object.assign(object, { uuid: id });
   object.name = values.name ?? '';
   applyMatrix(object, values.matrix);
-  objectSnapshots.rebuildDimensions(object, units(), values.dimensionsData ?? []);
+  THREEkv.DimensionUtils.rebuildDimensionsFromExtractedData(object, units(), values.dimensionsData ?? []);
   const { objectVersionId, geometryVersionId } = values;
   const putBack = rememberPlace(object);
   const options = {
@@ -120,10 +122,10 @@ export async function replaceContent(object: SceneObject, values: AtomValues): P
   object.geometry = geometry;
   applyMatrix(object, values.matrix);
   object.visible = values.visible ?? true;
-  objectSnapshots.rebuildDimensions(object, units(), values.dimensionsData ?? []);
+  THREEkv.DimensionUtils.rebuildDimensionsFromExtractedData(object, units(), values.dimensionsData ?? []);
   if (geometry.isMesh()) {
     const mesh = object as Mesh;
-    geometry._smoothRendering = globalThis.THREEkv.SMOOTH_RENDERING;
+    geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     geometry.allocateArrays();
     geometry.initFaceRings();
     mesh.computeFaceNormals();

@@ -1,6 +1,9 @@
 import { Color } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
 import type { Dimension, PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
+import '../../kernel/dimension/dimensionUtils';
+import '../../kernel/geometry/packages/undoGeometryPacker';
 import { Services } from '../core/services';
 import type {
   AtomValues,
@@ -12,7 +15,6 @@ import type {
   TransformationParameters,
 } from './capturedValues';
 import type { ChangeType } from './changeTypes';
-import { objectSnapshots } from './objectSnapshots';
 
 const slotColor = new Color();
 
@@ -184,9 +186,9 @@ export class UndoRedoChangesAtom extends AtomDetails {
       name: object.name || '',
       matrix: { matrix: object.matrix.toArray() },
       visible: object.visible,
-      geometry: objectSnapshots.packGeometry(object),
+      geometry: THREEkv.GeometryUtils.extractGeometryDataForUndoRedo(object),
       groupMode: object.geometry._groupObject._children.length > 0,
-      dimensionsData: objectSnapshots.packDimensions(object),
+      dimensionsData: THREEkv.DimensionUtils.extractDimensionsData(object),
       ...colorsOf(object),
     };
   }
@@ -283,7 +285,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
     this.changeType = 'dimensionsRemoved';
     const withPackage = (dimension: Dimension) => ({
       ...entryOf(dimension),
-      package: objectSnapshots.packDimension(dimension),
+      package: THREEkv.DimensionUtils.packDimension(dimension),
     });
     this.values = { dimensionPackages: entriesByPosition(dimensions, withPackage) };
   }
@@ -291,7 +293,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
   rememberDimensionState(dimension: Dimension): void {
     this.objectId = ownerOf(dimension);
     this.dimensionId = dimension.uuid;
-    this.values = { name: dimension._name || '', dimensionPackage: objectSnapshots.packDimension(dimension) };
+    this.values = { name: dimension._name || '', dimensionPackage: THREEkv.DimensionUtils.packDimension(dimension) };
   }
 
   rememberToolSettings(settings: unknown): void {

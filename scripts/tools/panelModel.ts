@@ -4,6 +4,8 @@ import type { Tool } from './tool';
 /** A tool parameter as its panel binds to it. */
 export interface PanelField {
   disabledByTutorial: boolean;
+  /** The tutorial waits for this field. */
+  highlightedByTutorial: boolean;
   value: unknown;
   /** The value in the user's unit. */
   unitsValue: unknown;
@@ -90,6 +92,7 @@ function createField(
 
   const field: PanelField = {
     disabledByTutorial: false,
+    highlightedByTutorial: false,
     value: undefined,
     unitsValue: undefined,
     gridSize,

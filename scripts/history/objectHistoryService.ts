@@ -1,0 +1,188 @@
+import { Services } from '../core/services';
+import type { ToolTypes } from '../tools/toolsAPI';
+import type { SidebarClient } from '../ui/panelsManager';
+import type { UndoRedoMolecule } from './undoMolecule';
+
+const TEMPLATE = '~currentDeployment/modules/project/templates/historyPanel.html';
+const DEFAULT_ICON = 'crv-icon-basic-shapes-cube';
+const TOOL_TYPES: readonly (keyof ToolTypes)[] = [
+  'Transformation',
+  'Selection',
+  'Sculpting',
+  'BasicDrawing',
+  'Drawing',
+  'Primitives',
+  'Helpers',
+  'Toolkit',
+  'Rendering',
+  'Utilities',
+];
+
+/** Steps that only changed the selection: they can be undone, but would bury the others in the list. */
+const HIDDEN_ACTIONS: readonly string[] = ['Object selection added', 'Object selection removed', 'Clear selection'];
+
+/** One row of the panel. */
+export interface HistoryEntry {
+  /** The step's place among those that can be undone, the oldest first, followed by the undone ones as they were undone. */
+  index: number;
+  time: string;
+  action: string;
+  objectData: { name: string; names: string[] };
+  toolIcon: string;
+  /** The step has been undone. */
+  isUndone: boolean;
+  isLatest: boolean;
+  /** What the button of the row does. */
+  restoreText: string;
+  restore(): void;
+}
+
+interface HistoryPanelModel {
+  gridData: HistoryEntry[];
+  /** The same entries with the latest change on top, whether it is undone or not. */
+  rows: HistoryEntry[];
+  isLogSelected: boolean;
+  selectHistoryLog(item: { value: number }): Promise<void>;
+  applyHistory(): Promise<void>;
+  closeCallback(): Promise<void>;
+}
+
+/** The panel that lists the project's history and goes back to any point of it. */
+export interface ObjectHistoryService {
+  openHistoryPanel(): Promise<void>;
+  captureInitialUndoRedoState(): void;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    objectHistoryService: ObjectHistoryService;
+  }
+}
+
+const localize = (key: string, scope?: object): string =>
+  Services.getService('localizationService').tryResolveTemplateString(key, scope);
+
+/** Such as 9:05 pm. */
+export function formatTimeOfDay(date: Date): string {
+  const hours = date.getHours();
+  const minutes = String(date.getMinutes()).padStart(2, '0');
+  return `${hours % 12 || 12}:${minutes} ${hours < 12 ? 'am' : 'pm'}`;
+}
+
+function actionText(operationName: string): string {
+  const isKey = !operationName.includes('/') && /^[a-z]/.test(operationName);
+  const key = isKey ? `history/${operationName}` : operationName;
+  return key.indexOf('/') > 0 ? Services.getService('localizationService').tryResolveString(key) || key : key;
+}
+
+function nameOfObjects(names: readonly string[]): string {
+  if (names.length > 1) return localize('history/severalObjects');
+  return names[0] ?? ' ';
+}
+
+/** The icons of all tools, made when the first list is. */
+function createIconTable(): (molecule: UndoRedoMolecule) => string {
+  const toolsAPI = Services.getService('toolsAPI');
+  const icons = new Map(
+    TOOL_TYPES.flatMap((name) => toolsAPI[name].getTools()).map((tool) => [
+      `${tool.typeId}/${tool.id}`,
+      tool.getIconClass() || DEFAULT_ICON,
+    ]),
+  );
+  return (molecule) => {
+    if (!molecule.toolId && !molecule.toolType) return DEFAULT_ICON;
+    const source = molecule.getDNDSource();
+    const key = source ? `${source.type}/${source.uuid}` : `${molecule.toolType}/${molecule.toolId}`;
+    return icons.get(key) ?? '';
+  };
+}
+
+/** How many steps lead to the state right after the entry's change. The step that was undone first is redone last. */
+export function countStepsTo(index: number, undoCount: number, redoCount: number): { undo: number } | { redo: number } {
+  return index < undoCount ? { undo: undoCount - 1 - index } : { redo: undoCount + redoCount - index };
+}
+
+Services.addFactory('objectHistoryService', [
+  'panelsManager',
+  'undoRedoLogService',
+  'undoRedoService',
+  'eventManagerService',
+  (panelsManager, log, undoRedoService, events) => {
+    let panel: SidebarClient | undefined;
+    let model: HistoryPanelModel | undefined;
+    let chosenIndex = -1;
+    let findIcon: ((molecule: UndoRedoMolecule) => string) | undefined;
+
+    const describe = (molecule: UndoRedoMolecule, index: number, undoCount: number): HistoryEntry => {
+      findIcon ??= createIconTable();
+      const names = molecule.getAffectedObjectNames();
+      return {
+        index,
+        time: formatTimeOfDay(new Date(Math.floor(molecule.timestamp / 1000))),
+        action: actionText(molecule.operationName),
+        objectData: { names, name: nameOfObjects(names) },
+        toolIcon: findIcon(molecule),
+        isUndone: index >= undoCount,
+        isLatest: index === undoCount - 1,
+        restoreText: localize(index < undoCount ? 'history/restore' : 'history/repeat'),
+        restore: () => void model?.selectHistoryLog({ value: index }),
+      };
+    };
+
+    const refresh = () => {
+      if (!model) return;
+      const { undo, redo } = log.getUndoRedoHistoryContent();
+      const entries = [...undo, ...redo].map((molecule, index) => describe(molecule, index, undo.length));
+      const shown = entries.filter(({ action }) => !HIDDEN_ACTIONS.includes(action));
+      model.gridData = shown.toReversed();
+      model.rows = [...shown.filter(({ isUndone }) => isUndone), ...shown.filter((entry) => !entry.isUndone).reverse()];
+    };
+
+    const apply = async () => {
+      if (Services.getService('tutorialModeService').isTutorialMode()) {
+        const message = localize('messages/tutorials/actionBlockedByTutorial', { action: localize('history/title') });
+        Services.getService('notificationsManager').warning(message);
+        return;
+      }
+      if (chosenIndex < 0) return;
+      const { undo, redo } = log.getUndoRedoHistoryContent();
+      const steps = countStepsTo(chosenIndex, undo.length, redo.length);
+      if ('redo' in steps) await undoRedoService.redoMultipleSteps(steps.redo);
+      else if (steps.undo > 0) await undoRedoService.undoMultipleSteps(steps.undo);
+    };
+
+    const createModel = (): HistoryPanelModel => ({
+      gridData: [],
+      rows: [],
+      isLogSelected: false,
+      async selectHistoryLog({ value }) {
+        chosenIndex = value;
+        await apply();
+      },
+      applyHistory: apply,
+      closeCallback: async () => {},
+    });
+
+    panelsManager.registerClientForLeftSidebar('objectHistoryService', localize('history/tab'), (client) => {
+      panel = client;
+    });
+    log.subscribeForNewUndoRedoMolecules(refresh);
+    log.subscribeForRevertedMolecules(refresh);
+    log.subscribeForUnrevertedMolecules(refresh);
+    events.Central.CurrentSceneChanged.subscribe('services/objectHistoryService', refresh);
+
+    return {
+      async openHistoryPanel() {
+        if (model && panel?.isVisible()) {
+          refresh();
+          panel.makeCurrent();
+          return;
+        }
+        model = createModel();
+        refresh();
+        await panel?.showTemplate(TEMPLATE, model, localize('history/title'));
+      },
+      captureInitialUndoRedoState: refresh,
+    };
+  },
+]);
