@@ -3,6 +3,7 @@ import { THREEkv } from './namespace';
 /** The groups of plain functions in the kernel's namespace; each function's module declares and adds it. */
 export interface GeometryUtilsMembers {}
 export interface ObjectUtilsMembers {}
+export interface FaceUtilsMembers {}
 export interface MathUtilsMembers {}
 export interface VertexUtilsMembers {}
 export interface ExtendedGeometryUtilsMembers {}
@@ -11,6 +12,7 @@ declare module './namespace' {
   interface KernelMembers {
     GeometryUtils: GeometryUtilsMembers;
     ObjectUtils: ObjectUtilsMembers;
+    FaceUtils: FaceUtilsMembers;
     MathUtils: MathUtilsMembers;
     VertexUtils: VertexUtilsMembers;
     ExtendedGeometryUtils: ExtendedGeometryUtilsMembers;
@@ -19,6 +21,7 @@ declare module './namespace' {
 
 THREEkv.GeometryUtils = {} as GeometryUtilsMembers;
 THREEkv.ObjectUtils = {} as ObjectUtilsMembers;
+THREEkv.FaceUtils = {} as FaceUtilsMembers;
 THREEkv.MathUtils = {} as MathUtilsMembers;
 THREEkv.VertexUtils = {} as VertexUtilsMembers;
 THREEkv.ExtendedGeometryUtils = {} as ExtendedGeometryUtilsMembers;

@@ -8,6 +8,7 @@ import type {
   AnimationRecord,
   DrawingMode,
   Geometry as GeometryContract,
+  Group as GroupContract,
   Ids,
   PolygonPositions,
   UvKind,
@@ -34,7 +35,7 @@ const point = new Vector3();
 /** The editable mesh of a solid: its topology, and the triangles that are drawn of it. */
 export class Geometry extends TopologyGeometry implements GeometryContract {
   _groupIndex = 0;
-  _groupObject = new Group();
+  _groupObject: GroupContract = new Group();
   _density = 0;
   _alpha = -1;
   _hasOnlyTriangles = true;

@@ -178,7 +178,7 @@ export class UvData {
     const triangles = this._geometry.getFaceTriangles();
     for (let half = 0; half < 2; half++) {
       const triangle = triangles[face * 2 + half];
-      if (triangle < 0) continue;
+      if (!(triangle >= 0)) continue;
       const corners = half === 0 ? FIRST_TRIANGLE : SECOND_TRIANGLE;
       for (let slot = 0; slot < 3; slot++) {
         drawn[triangle * 6 + slot * 2] = uvs[face * 8 + corners[slot] * 2];

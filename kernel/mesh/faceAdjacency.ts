@@ -1,0 +1,144 @@
+import { Vector3 } from 'three';
+import { THREEkv } from '../base/namespace';
+import { publish } from '../base/utilities';
+import type { Geometry, Ids } from '../geometry/contracts';
+
+/** Marks faces by their ids. */
+export type FaceMap = Readonly<Record<number, unknown>>;
+
+const DEFAULT_TOLERANCE = 1e-6;
+/** Turns degrees into the margin below 1 that the dot product of two normals may have. */
+const MARGIN_PER_DEGREE = 0.0175;
+
+const byId = (one: number, other: number) => one - other;
+
+/** Finds the faces that share an edge, or two corners, with a face. */
+class Neighbors {
+  readonly #geometry: Geometry;
+  /** How many corners a face shares with the one that is asked about. */
+  readonly #shared: Uint8Array;
+  readonly #met: number[] = [];
+
+  constructor(geometry: Geometry) {
+    this.#geometry = geometry;
+    this.#shared = new Uint8Array(geometry.getFaceAmount());
+  }
+
+  /** In rising order, without the face itself. */
+  of(face: number): number[] {
+    const faces = this.#geometry.getFaces();
+    const ranges = this.#geometry.getVertexFaceStartCount();
+    const ring = this.#geometry.getVertexFaceIds();
+    for (let corner = face * 4; corner < face * 4 + 4; corner++) {
+      const vertex = faces[corner];
+      if (vertex < 0) continue;
+      for (let at = ranges[vertex * 2]; at < ranges[vertex * 2] + ranges[vertex * 2 + 1]; at++) {
+        if (this.#shared[ring[at]]++ === 0) this.#met.push(ring[at]);
+      }
+    }
+    const neighbors = this.#met.filter((other) => other !== face && this.#shared[other] > 1).sort(byId);
+    for (const other of this.#met) this.#shared[other] = 0;
+    this.#met.length = 0;
+    return neighbors;
+  }
+}
+
+/** What a flood may take: faces of the start face's part that the caller's maps let through. */
+function makeFilter(geometry: Geometry, start: number, excluded?: FaceMap | null, allowed?: FaceMap | null) {
+  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const group = polygonsAndGroups[start * 2 + 1];
+  return (face: number) =>
+    !excluded?.[face] && (!allowed || Boolean(allowed[face])) && polygonsAndGroups[face * 2 + 1] === group;
+}
+
+function dotNormals(normals: ArrayLike<number>, one: number, other: number): number {
+  const [a, b] = [one * 3, other * 3];
+  return normals[a] * normals[b] + normals[a + 1] * normals[b + 1] + normals[a + 2] * normals[b + 2];
+}
+
+/** Every face that touches one of the given faces, these included, in rising order. */
+export function getNeighborFaces(geometry: Geometry, faceIds: Ids): number[] {
+  const faces = geometry.getFaces();
+  const vertices: number[] = [];
+  for (let index = 0; index < faceIds.length; index++) {
+    for (let corner = faceIds[index] * 4; corner < faceIds[index] * 4 + 4; corner++) {
+      if (faces[corner] >= 0) vertices.push(faces[corner]);
+    }
+  }
+  return geometry.facesFromVertices(vertices).sort(byId);
+}
+
+/**
+ * The region around a face that bends by less than the angle, in degrees, from each face to the next: gentle curves
+ * belong to it whole.
+ */
+export function findAdjacentFacesBasedOnAngle(
+  geometry: Geometry,
+  start: number,
+  angle: number,
+  excluded?: FaceMap | null,
+  allowed?: FaceMap | null,
+): number[] {
+  const threshold = 1 - (angle > 0 ? angle : 0.000001) * MARGIN_PER_DEGREE;
+  const normals = geometry.getFaceNormals();
+  const neighbors = new Neighbors(geometry);
+  const mayTake = makeFilter(geometry, start, excluded, allowed);
+  const accepted = new Uint8Array(geometry.getFaceAmount());
+  const region: number[] = [];
+  let frontier: [parent: number, candidates: number[]][] = [[start, [start]]];
+  while (frontier.length > 0) {
+    const next: typeof frontier = [];
+    for (const [parent, candidates] of frontier.sort(([one], [other]) => one - other)) {
+      for (const face of candidates) {
+        if (accepted[face] === 1 || !mayTake(face)) continue;
+        if (face !== start && dotNormals(normals, parent, face) <= threshold) continue;
+        accepted[face] = 1;
+        region.push(face);
+        next.push([face, neighbors.of(face).filter((other) => accepted[other] === 0)]);
+      }
+    }
+    frontier = next;
+  }
+  return region;
+}
+
+/** The region around a face whose faces all look the way it does; with `acceptAll` all of its connected part. */
+export function findAdjacentFaces(
+  geometry: Geometry,
+  start: number,
+  tolerance = DEFAULT_TOLERANCE,
+  excluded?: FaceMap | null,
+  allowed?: FaceMap | null,
+  acceptAll = false,
+  outNormal?: Vector3,
+): number[] {
+  const threshold = 1 - (tolerance || DEFAULT_TOLERANCE);
+  const normals = geometry.getFaceNormals();
+  const neighbors = new Neighbors(geometry);
+  const mayTake = makeFilter(geometry, start, excluded, allowed);
+  const visited = new Uint8Array(geometry.getFaceAmount());
+  const region: number[] = [];
+  const queue = [start];
+  const sum = new Vector3();
+  for (let at = 0; at < queue.length; at++) {
+    const face = queue[at];
+    if (visited[face] === 1 || !mayTake(face)) continue;
+    visited[face] = 1;
+    if (face !== start && !acceptAll && dotNormals(normals, start, face) <= threshold) continue;
+    region.push(face);
+    sum.x += normals[face * 3];
+    sum.y += normals[face * 3 + 1];
+    sum.z += normals[face * 3 + 2];
+    for (const other of neighbors.of(face)) if (visited[other] === 0) queue.push(other);
+  }
+  outNormal?.copy(sum).normalize();
+  return region;
+}
+
+const functions = { getNeighborFaces, findAdjacentFacesBasedOnAngle, findAdjacentFaces };
+
+declare module '../base/utilities' {
+  interface FaceUtilsMembers extends Readonly<typeof functions> {}
+}
+
+publish(THREEkv.FaceUtils, functions);
