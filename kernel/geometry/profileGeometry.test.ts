@@ -1,37 +1,14 @@
 import { BufferAttribute, BufferGeometry, Path, Raycaster, Shape, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
+import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
 import '../materials/profileMaterial';
 import { MaterialUtils } from '../materials/materialUtils';
 import type { KernelHit } from './contracts';
 import { Profile } from './profile';
-import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from './profileElements';
 import { BufferProfileGeometry, ProfileGeometry } from './profileGeometry';
 
-type Point = [number, number, number];
-
-function makeProfile(points: Point[], edges: [number, number][], splines: number[][] = [], arcs: number[][] = []) {
-  const geometry = new ProfileGeometry();
-  geometry.setVertices(points.map((point, id) => Object.assign(new ProfileVertex(...point), { _ID: id })));
-  geometry.setEdges(edges.map(([a, b], id) => Object.assign(new ProfileEdge(a, b), { _ID: id })));
-  geometry.setSplines(splines.map((vertexIds, id) => Object.assign(new ProfileSpline(), { _ID: id, vertexIds })));
-  geometry.setArcs(arcs.map((vertexIds, id) => Object.assign(new ProfileArc(), { _ID: id, vertexIds })));
-  geometry.drawGeometry();
-  geometry.computeVertexRings();
-  return geometry;
-}
-
-const SQUARE: Point[] = [
-  [0, 0, 0],
-  [10, 0, 0],
-  [10, 0, 10],
-  [0, 0, 10],
-];
-const AROUND: [number, number][] = [
-  [0, 1],
-  [1, 2],
-  [2, 3],
-  [3, 0],
-];
+const SQUARE = square(10);
+const AROUND = ring(4);
 
 describe('splines', () => {
   test.each([

@@ -1,6 +1,6 @@
 import { Box3, type BufferGeometry, type Material, type Object3D, Mesh as ThreeMesh } from 'three';
-import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
+import { Dimension as MeasuredDimension } from '../dimension/dimension';
 import type { Dimension, DimensionType, Group, Ids, SceneObject, Units } from './contracts';
 
 interface KernelGeometry extends BufferGeometry {
@@ -46,7 +46,7 @@ export abstract class SceneObjectBase<G extends KernelGeometry, M extends Materi
     ...colors: [pointColor: string, lineColor: string, textColor: string, arcColor: string]
   ): Dimension {
     const ids = Array.from(vertexIds);
-    const dimension = new THREEkv.Dimension(type, this.uuid, this.measuredGeometry(), ids, value, units, ...colors);
+    const dimension = new MeasuredDimension(type, this.uuid, this.measuredGeometry(), ids, value, units, ...colors);
     this.attachDimension(dimension);
     return dimension;
   }

@@ -1,0 +1,114 @@
+import { describe, expect, test } from 'vitest';
+import { makeProfile, type Point } from '../../tests/kernel/profiles';
+import type { DimensionType, Units } from '../geometry/contracts';
+import { Profile } from '../geometry/profile';
+import { MaterialUtils } from '../materials/materialUtils';
+import '../materials/profileMaterial';
+
+const colors = ['#111111', '#222222', '#333333', '#444444'] as const;
+
+function measure(points: Point[], type: DimensionType, units: Units = 'mm') {
+  const profile = new Profile(makeProfile(points, []), MaterialUtils.profileMaterial(10, 10));
+  const ids = points.map((_, id) => id);
+  return { profile, dimension: profile.createAndAddDimension(type, ids, 0, units, ...colors) };
+}
+
+const arc = (degrees: number): Point => [Math.cos((degrees * Math.PI) / 180), 0, Math.sin((degrees * Math.PI) / 180)];
+
+describe('values', () => {
+  test.each<[string, Point[], DimensionType, Units, string]>([
+    [
+      'a length',
+      [
+        [0, 0, 0],
+        [25.4, 0, 0],
+      ],
+      'length',
+      'mm',
+      '25.4 mm',
+    ],
+    [
+      'in inches',
+      [
+        [0, 0, 0],
+        [25.4, 0, 0],
+      ],
+      'length',
+      'inch',
+      '1.0 in',
+    ],
+    ['an angle', [arc(0), [0, 0, 0], arc(60)], 'angle', 'in', '60.0 °'],
+    ['the other way round', [arc(60), [0, 0, 0], arc(0)], 'angle', 'mm', '300.0 °'],
+    [
+      'in a slanted plane always the inner one',
+      [
+        [1, 1, 0],
+        [0, 0, 0],
+        [0, 1, 1],
+      ],
+      'angle',
+      'mm',
+      '60.0 °',
+    ],
+    [
+      'between opposite arms',
+      [
+        [-1, 0, 0],
+        [0, 0, 0],
+        [5, 0, 0],
+      ],
+      'angle',
+      'mm',
+      '180.0 °',
+    ],
+    [
+      'between equal points',
+      [
+        [0, 0, 0],
+        [0, 0, 0],
+        [5, 0, 0],
+      ],
+      'angle',
+      'mm',
+      '0.0 °',
+    ],
+  ])('%s', (_, points, type, units, text) => {
+    const { dimension } = measure(points, type, units);
+    expect(dimension._name).toBe(text);
+    const box = dimension.getBoundingBox();
+    expect([...box.min.toArray(), ...box.max.toArray()].every(Number.isFinite)).toBe(true);
+  });
+});
+
+test('a dimension follows its object until the user names it, and goes with it', () => {
+  const { profile, dimension } = measure(
+    [
+      [0, 0, 0],
+      [10, 0, 0],
+    ],
+    'length',
+  );
+  profile.geometry.getVertices()[1].x = 30;
+  profile.updateDimensions();
+  expect(dimension._name).toBe('30.0 mm');
+  expect(profile.getDimensionBoundingBox().max.y).toBe(20 - 2 + 15);
+
+  dimension._tmpName = 'width, left';
+  dimension.useCustomName();
+  profile.updateDimensionsUnits('in');
+  dimension._tmpIsVisible = false;
+  dimension.toggleVisibility();
+  dimension.moveLabel(-5);
+
+  const other = new Profile(profile.geometry.topologyClone(), profile.material);
+  other.cloneDimensionsFromMesh(profile);
+  const [copy] = other.getDimensions();
+  expect(copy).toMatchObject({
+    _name: 'width, left',
+    _isVisible: false,
+    _spriteDelta: -5,
+    _relatedObjectUUID: other.uuid,
+  });
+  other.removeAllDimensions();
+  expect([other.hasDimensions(), other.children.length, profile.hasDimensions()]).toEqual([false, 0, true]);
+});

@@ -1,0 +1,278 @@
+import { Vector2 } from 'three';
+import { GEOM_TOLERANCE } from '../base/constants';
+import { THREEkv } from '../base/namespace';
+import { pathArea, toPathPoint } from '../profile/paths';
+import { DrawingEdge, type DrawingVertex } from './drawingEdge';
+
+declare module '../base/namespace' {
+  interface KernelMembers {
+    SweepGeometry: typeof SweepGeometry;
+  }
+}
+
+export interface Primitive {
+  type: 'minimalCycle' | 'filament' | 'isolatedVertex';
+  /** In walking order; a cycle does not repeat its first vertex. */
+  vertexIndices: number[];
+}
+
+type Marks = Set<number>;
+
+const DOWN = new Vector2(0, -1);
+const towards = new Vector2();
+const reference = new Vector2();
+const probeA = new DrawingEdge();
+const probeB = new DrawingEdge();
+
+const pairKey = (a: number, b: number) => (a < b ? `${a};${b}` : `${b};${a}`);
+
+/**
+ * A graph of points and lines that never cross, since every new line is cut where it meets others. It answers the
+ * smallest closed regions and the open chains that the lines form.
+ */
+export class SweepGeometry {
+  vertices: DrawingVertex[] = [];
+  edges: DrawingEdge[] = [];
+  edgeMap = new Map<string, number>();
+  primitiveMap = new Set<string>();
+
+  /** The vertex at this place, a new one when there is none. */
+  addVertex(vertex: DrawingVertex, tolerance = GEOM_TOLERANCE): number {
+    const known = this.vertices.findIndex((other) => other.equals(vertex, tolerance));
+    return known >= 0 ? known : this.vertices.push(vertex) - 1;
+  }
+
+  addEdge(edge: DrawingEdge): void {
+    edge._ID = this.edges.length;
+    this.edges.push(edge);
+  }
+
+  /** Cuts the last edge and those it crosses at their crossings; false when there are none. */
+  intersectLastEdge(tolerance = GEOM_TOLERANCE): boolean {
+    const last = this.edges[this.edges.length - 1];
+    const crossed = new Set<DrawingEdge>();
+    for (const edge of this.edges) {
+      if (edge === last) break;
+      for (const point of this.intersectEdges(edge, last)) {
+        const vertex = this.addVertex(point, tolerance);
+        edge.ints.push(vertex);
+        last.ints.push(vertex);
+        crossed.add(edge);
+      }
+    }
+    if (crossed.size === 0) return false;
+    crossed.add(last);
+    this.edges = this.edges.flatMap((edge) => (crossed.has(edge) ? this.#cut(edge) : edge));
+    for (const [id, edge] of this.edges.entries()) edge._ID = id;
+    return true;
+  }
+
+  intersectEdges(first: DrawingEdge, second: DrawingEdge): DrawingVertex[] {
+    probeA.start.copy(this.vertices[first.a]);
+    probeA.end.copy(this.vertices[first.b]);
+    probeB.start.copy(this.vertices[second.a]);
+    probeB.end.copy(this.vertices[second.b]);
+    return probeA.intersect(probeB);
+  }
+
+  extractPrimitives(): Primitive[] {
+    this.prepareMaps();
+    const result: Primitive[] = [];
+    const removed: Marks = new Set();
+    const cycleVertices: Marks = new Set();
+    for (const vertex of this.vertices.keys()) {
+      if (removed.has(vertex)) continue;
+      const neighbours = this.getAdjacentVertexIndices(vertex, removed);
+      if (neighbours.length === 2 && cycleVertices.has(vertex)) continue;
+      cycleVertices.clear();
+      if (neighbours.length === 0) this.extractIsolatedVertex(vertex, result, removed);
+      else if (neighbours.length === 1) this.extractFilament(vertex, neighbours[0], result, removed);
+      else this.extractPrimitive(vertex, result, removed, neighbours, cycleVertices);
+    }
+    return result;
+  }
+
+  prepareMaps(): void {
+    this.primitiveMap.clear();
+    this.edgeMap.clear();
+    for (const vertex of this.vertices) vertex.edgeIds = [];
+    for (const [id, { a, b }] of this.edges.entries()) {
+      this.vertices[a].edgeIds.push(id);
+      this.vertices[b].edgeIds.push(id);
+      this.edgeMap.set(pairKey(a, b), id);
+    }
+  }
+
+  getAdjacentVertexIndices(vertex: number, removed?: Marks): number[] {
+    return this.vertices[vertex].edgeIds
+      .map((id) => (this.edges[id].a === vertex ? this.edges[id].b : this.edges[id].a))
+      .filter((neighbour) => !removed?.has(neighbour));
+  }
+
+  getEdge(a: number, b: number): DrawingEdge | undefined {
+    return this.edges[this.edgeMap.get(pairKey(a, b)) ?? -1];
+  }
+
+  /** The next vertex along the face on the left; undefined at a dead end. */
+  getCounterClockWiseMostVertex(
+    current: number,
+    previous: number | undefined,
+    candidates: readonly number[],
+    removed?: Marks,
+    excluded?: number,
+  ): number | undefined {
+    return this.#turn(current, previous, candidates, removed, excluded, (angle) =>
+      angle > 0 ? angle - 2 * Math.PI : angle,
+    );
+  }
+
+  /** The next vertex along the face on the right. */
+  getClockWiseMostVertex(
+    current: number,
+    previous: number | undefined,
+    candidates: readonly number[],
+    removed?: Marks,
+    excluded?: number,
+  ): number | undefined {
+    return this.#turn(
+      current,
+      previous,
+      candidates,
+      removed,
+      excluded,
+      (angle) => -(angle < 0 ? angle + 2 * Math.PI : angle),
+    );
+  }
+
+  extractIsolatedVertex(vertex: number, result: Primitive[], removed: Marks): void {
+    removed.add(vertex);
+    result.push({ type: 'isolatedVertex', vertexIndices: [vertex] });
+  }
+
+  /** Walks from one vertex in every direction and keeps what each walk finds. */
+  extractPrimitive(
+    start: number,
+    result: Primitive[],
+    removed: Marks,
+    firstSteps: readonly number[],
+    cycleVertices: Marks,
+  ): void {
+    for (const firstStep of firstSteps) {
+      const path = [start];
+      const visited: Marks = new Set();
+      let previous = start;
+      let current: number | undefined = firstStep;
+      while (current !== undefined && current !== start && !visited.has(current)) {
+        path.push(current);
+        visited.add(current);
+        const next = this.getCounterClockWiseMostVertex(
+          current,
+          previous,
+          this.getAdjacentVertexIndices(current),
+          removed,
+          previous,
+        );
+        previous = current;
+        current = next;
+      }
+      if (current === undefined) {
+        const [neighbour] = this.getAdjacentVertexIndices(previous, removed);
+        if (neighbour !== undefined) this.extractFilament(previous, neighbour, result, removed);
+      } else if (current === start) {
+        this.#keepCycle(path, firstStep, result, removed, cycleVertices);
+      } else {
+        this.#keepChainToLoop(start, firstStep, result, removed);
+      }
+    }
+  }
+
+  /** Takes a chain out of the graph up to where lines branch; one that bounds a cycle is not reported again. */
+  extractFilament(start: number, next: number, result: Primitive[], removed: Marks): void {
+    const isUsedUp = this.getEdge(start, next)?.isCycle ?? false;
+    const vertexIndices: number[] = [];
+    const neighboursOf = (vertex: number) => this.getAdjacentVertexIndices(vertex, removed);
+    let current = start;
+    if (neighboursOf(current).length >= 3) {
+      vertexIndices.push(current);
+      current = next;
+    }
+    let neighbours = neighboursOf(current);
+    while (neighbours.length === 1 && (!isUsedUp || this.getEdge(current, neighbours[0])?.isCycle)) {
+      vertexIndices.push(current);
+      removed.add(current);
+      [current] = neighbours;
+      neighbours = neighboursOf(current);
+    }
+    vertexIndices.push(current);
+    if (neighbours.length === 0) removed.add(current);
+    if (!isUsedUp) result.push({ type: 'filament', vertexIndices });
+  }
+
+  #cut(edge: DrawingEdge): DrawingEdge[] {
+    const from = this.vertices[edge.a];
+    edge.ints.sort((a, b) => this.vertices[a].distanceToSquared(from) - this.vertices[b].distanceToSquared(from));
+    const stops = [...new Set([edge.a, ...edge.ints, edge.b])];
+    edge.ints = [];
+    return stops.slice(1).map((stop, index) => new DrawingEdge(stops[index], stop));
+  }
+
+  #turn(
+    current: number,
+    previous: number | undefined,
+    candidates: readonly number[],
+    removed: Marks | undefined,
+    excluded: number | undefined,
+    rank: (angle: number) => number,
+  ): number | undefined {
+    const open = candidates.filter((candidate) => candidate !== excluded && !removed?.has(candidate));
+    if (open.length < 2) return open[0];
+    const center = this.vertices[current];
+    if (previous === undefined) reference.copy(DOWN);
+    else reference.subVectors(this.vertices[previous], center).normalize();
+    let best = open[0];
+    let highest = Number.NEGATIVE_INFINITY;
+    for (const candidate of open) {
+      towards.subVectors(this.vertices[candidate], center).normalize();
+      const angle = rank(Math.atan2(reference.x * towards.y - reference.y * towards.x, reference.dot(towards)));
+      if (angle <= highest) continue;
+      highest = angle;
+      best = candidate;
+    }
+    return best;
+  }
+
+  #keepCycle(path: number[], firstStep: number, result: Primitive[], removed: Marks, cycleVertices: Marks): void {
+    const outline = path.map((vertex) => toPathPoint(this.vertices[vertex].x, this.vertices[vertex].y));
+    // A walk round the outside of everything runs the other way.
+    if (pathArea(outline) < 0) return;
+    for (const [index, vertex] of path.entries()) {
+      cycleVertices.add(vertex);
+      const edge = this.getEdge(vertex, path[(index + 1) % path.length]);
+      if (edge) edge.isCycle = true;
+    }
+    const key = [...path].sort((a, b) => a - b).join(';');
+    if (this.primitiveMap.has(key)) return;
+    this.primitiveMap.add(key);
+    result.push({ type: 'minimalCycle', vertexIndices: path });
+    for (const end of [path[0], firstStep]) {
+      const neighbours = this.getAdjacentVertexIndices(end, removed);
+      if (neighbours.length === 1) this.extractFilament(end, neighbours[0], result, removed);
+    }
+  }
+
+  /** The walk ran into a loop further on: the way there is a chain. */
+  #keepChainToLoop(start: number, firstStep: number, result: Primitive[], removed: Marks): void {
+    let branch = start;
+    let back = firstStep;
+    let neighbours = this.getAdjacentVertexIndices(branch, removed);
+    for (let step = 0; neighbours.length === 2 && step < this.vertices.length; step++) {
+      const next = neighbours[0] === back ? neighbours[1] : neighbours[0];
+      back = branch;
+      branch = next;
+      neighbours = this.getAdjacentVertexIndices(branch, removed);
+    }
+    this.extractFilament(branch, back, result, removed);
+  }
+}
+
+THREEkv.SweepGeometry = SweepGeometry;

@@ -1,0 +1,92 @@
+import {
+  Clipper64,
+  ClipperOffset,
+  ClipType,
+  EndType,
+  FillRule,
+  JoinType,
+  type Path64,
+  type Paths64,
+} from 'clipper2-ts';
+import { type IntegerPath, type PathPoint, type PathSet, pathArea } from './paths';
+
+const engine = new Clipper64();
+const offsetter = new ClipperOffset();
+
+const toLibrary = (paths: readonly IntegerPath[]): Paths64 =>
+  paths.map((path): Path64 => path.map(({ X, Y }) => ({ x: X, y: Y })));
+
+const fromLibrary = (paths: Paths64): PathSet => paths.map((path) => path.map(({ x, y }) => ({ X: x + 0, Y: y + 0 })));
+
+function combine(type: ClipType, subject: PathSet, other: PathSet, fill = FillRule.EvenOdd): PathSet {
+  const solution: Paths64 = [];
+  engine.clear();
+  engine.addSubject(toLibrary(subject));
+  if (other.length > 0) engine.addClip(toLibrary(other));
+  engine.execute(type, fill, solution);
+  return fromLibrary(solution);
+}
+
+function replaceAll(paths: PathSet, result: PathSet): void {
+  paths.length = 0;
+  for (const path of result) paths.push(path);
+}
+
+/** The clipping engine's state is only of interest to callers that want its memory back. */
+export const clippingEngine = { clear: (): void => engine.clear() };
+
+/** The subject becomes what both cover. */
+export function intersectPaths(subject: PathSet, clip: PathSet): void {
+  replaceAll(subject, combine(ClipType.Intersection, subject, clip));
+}
+
+/** The subject becomes what either covers. */
+export function mergePaths(subject: PathSet, other: PathSet): void {
+  replaceAll(subject, combine(ClipType.Union, subject, other));
+}
+
+/** The subject loses what the other covers. */
+export function subtractPaths(subject: PathSet, other: PathSet): void {
+  replaceAll(subject, combine(ClipType.Difference, subject, other));
+}
+
+/** The same area without crossing edges or paths that enclose nothing. */
+export function simplifyPaths(paths: PathSet): PathSet {
+  return combine(ClipType.Union, paths, []);
+}
+
+/** The outline of all that the closed paths cover together. */
+export function removeInnerEdgesFromPaths(paths: PathSet): PathSet {
+  const oriented = paths.map((path) => (pathArea(path) < 0 ? [...path].reverse() : path));
+  return combine(ClipType.Union, oriented, [], FillRule.NonZero);
+}
+
+/** The pieces of open lines that lie outside the closed paths. */
+export function getFilementsOutsidePolygons(paths: PathSet, filaments: PathSet): PathSet {
+  if (paths.length === 0) return filaments.map((filament) => [...filament]);
+  const closed: Paths64 = [];
+  const open: Paths64 = [];
+  engine.clear();
+  engine.addOpenSubject(toLibrary(filaments));
+  engine.addClip(toLibrary(paths.map((path) => (pathArea(path) < 0 ? [...path].reverse() : path))));
+  engine.execute(ClipType.Difference, FillRule.NonZero, closed, open);
+  return fromLibrary(open);
+}
+
+const JOINS = { square: JoinType.Square, round: JoinType.Round, miter: JoinType.Miter } as const;
+const ENDS = { closed: EndType.Polygon, square: EndType.Square, round: EndType.Round, butt: EndType.Butt } as const;
+
+/** Widens paths: add them, then execute with half the width in path units. */
+export const pathOffsetter = {
+  addPaths(paths: PathSet, join: keyof typeof JOINS, end: keyof typeof ENDS): void {
+    offsetter.addPaths(toLibrary(paths), JOINS[join], ENDS[end]);
+  },
+  execute(result: PathSet, distance: number): void {
+    const solution: Paths64 = [];
+    offsetter.execute(distance, solution);
+    replaceAll(result, fromLibrary(solution));
+  },
+  clear: (): void => offsetter.clear(),
+};
+
+export type { PathPoint };

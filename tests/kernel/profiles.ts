@@ -1,0 +1,33 @@
+import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../../kernel/geometry/profileElements';
+import { ProfileGeometry } from '../../kernel/geometry/profileGeometry';
+
+export type Point = [x: number, y: number, z: number];
+
+/** A drawn sketch of these points and the elements between them. */
+export function makeProfile(
+  points: Point[],
+  edges: [number, number][],
+  splines: number[][] = [],
+  arcs: number[][] = [],
+): ProfileGeometry {
+  const geometry = new ProfileGeometry();
+  geometry.setVertices(points.map((point, id) => Object.assign(new ProfileVertex(...point), { _ID: id })));
+  geometry.setEdges(edges.map(([a, b], id) => Object.assign(new ProfileEdge(a, b), { _ID: id })));
+  geometry.setSplines(splines.map((vertexIds, id) => Object.assign(new ProfileSpline(), { _ID: id, vertexIds })));
+  geometry.setArcs(arcs.map((vertexIds, id) => Object.assign(new ProfileArc(), { _ID: id, vertexIds })));
+  geometry.drawGeometry();
+  geometry.computeVertexRings();
+  return geometry;
+}
+
+/** The edges of a ring through so many vertices. */
+export const ring = (count: number): [number, number][] =>
+  Array.from({ length: count }, (_, at) => [at, (at + 1) % count]);
+
+/** Corners of a horizontal square. */
+export const square = (size: number, x = 0, y = 0): Point[] => [
+  [x, y, 0],
+  [x + size, y, 0],
+  [x + size, y, size],
+  [x, y, size],
+];
