@@ -1,4 +1,5 @@
 import { readdir } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
 import path from 'node:path';
 import express, { type Request, Router } from 'express';
 import { buildEditorPage } from './editorPage';
@@ -25,6 +26,11 @@ function stripCompressedEnding(request: Request): void {
   request.url = request.url.replace(/\.gzip(?=\?|$)/, '');
 }
 
+/** When a newer build arrives, the core of an earlier one becomes a link to the newer. */
+function checkCoreAgain(response: ServerResponse, file: string): void {
+  if (file.endsWith(path.join('chunks', 'core.js'))) response.setHeader('Cache-Control', 'no-cache');
+}
+
 /** Serves the editor page and the files of its deployments. */
 export function createAppServer(options: AppServerOptions): Router {
   const router = Router({ strict: true });
@@ -49,7 +55,7 @@ export function createAppServer(options: AppServerOptions): Router {
     stripCompressedEnding(request);
     next();
   });
-  const files = { immutable: true, maxAge: '1y' };
+  const files = { immutable: true, maxAge: '1y', setHeaders: checkCoreAgain };
   router.use('/app/deployments', express.static(path.join(options.dist, 'app/deployments'), files));
   router.use('/app/deployments', express.static(path.join(options.dist, 'earlier'), files));
   router.use(express.static(options.dist, { index: false }));

@@ -77,6 +77,7 @@ declare global {
 
 type Severity = 'ERROR' | 'WARNING';
 type Values = Record<string, unknown>;
+type Reporter = (...values: never[]) => void;
 
 interface ReportHeader {
   severity?: string;
@@ -128,21 +129,24 @@ function gatherContext(): string {
 }
 
 /** Where it happened: the trace of the first value that has one, else of the report's own caller. */
-function findCodeLocation(values: readonly unknown[]): string {
+function findCodeLocation(values: readonly unknown[], reporter: Reporter): string {
   for (const value of values) {
     const stack = typeof value === 'object' && value !== null ? Reflect.get(value, 'stack') : undefined;
     if (stack) return String(stack);
   }
   const event = values.find((value) => value instanceof ErrorEvent);
   if (event) return [event.filename, event.lineno, event.colno].join(':');
-  const trace = new Error('code location').stack ?? '';
-  return trace
-    .split('\n')
-    .filter((line) => !/code location|bugReports|reportApp(Error|Warning)|findCodeLocation|sendReport/.test(line))
-    .join('\r\n');
+  const trace = { stack: '' };
+  // Leaves out the reporter itself and what it calls.
+  Error.captureStackTrace(trace, reporter);
+  return trace.stack.split('\n').slice(1).join('\r\n');
 }
 
-function sendReport({ severity = 'ERROR', type = 'AUTO', context }: ReportHeader, values: readonly unknown[]): void {
+function sendReport(
+  { severity = 'ERROR', type = 'AUTO', context }: ReportHeader,
+  values: readonly unknown[],
+  reporter: Reporter,
+): void {
   if (isLocalRun) {
     console.log(
       'Skipped sending of automatic bug report on error to cloud for local environment',
@@ -161,7 +165,7 @@ function sendReport({ severity = 'ERROR', type = 'AUTO', context }: ReportHeader
     instance: readMeta('BUG-REPORTING-INSTANCE-ID', 'API-INSTANCE-ID', 'INSTANCE-ID') ?? 'UNKNOWN',
     instanceDomain: location.hostname,
     severity,
-    codeLocation: findCodeLocation(values),
+    codeLocation: findCodeLocation(values, reporter),
     message,
     errorValues,
     details: { message, errorValues, ...flattened, [contextName]: context ?? gatherContext() },
@@ -187,17 +191,17 @@ function reportError(...values: unknown[]): void {
   const first = values[0];
   const isMild = typeof first === 'object' && first !== null && Reflect.get(first, '__CONSOLESEVERITY') === 'warning';
   log(isMild ? 'warn' : 'error', values);
-  report('ERROR', values);
+  report('ERROR', values, reportError);
 }
 
 function reportWarning(...values: unknown[]): void {
   log('warn', values);
-  report('WARNING', values);
+  report('WARNING', values, reportWarning);
 }
 
-function report(severity: Severity, values: unknown[]): void {
+function report(severity: Severity, values: unknown[], reporter: Reporter): void {
   try {
-    sendReport({ severity, type: 'AUTO' }, values);
+    sendReport({ severity, type: 'AUTO' }, values, reporter);
   } catch (error) {
     log('warn', ['A report could not be made', error]);
   }
@@ -252,6 +256,10 @@ function catchUncaughtFailures(): void {
   });
 }
 
+function sendFeedback({ message, severity = 'ERROR', type = 'MANUAL-FEEDBACK', context = '' }: FeedbackRecord): void {
+  sendReport({ severity, type, context }, [message], sendFeedback);
+}
+
 async function contactUs(form: ContactUsForm): Promise<unknown> {
   const user = describeUser();
   const [firstName = '', lastName = ''] = (user?.name ?? '').split(' ', 2);
@@ -303,8 +311,7 @@ export function installBugReports(): void {
   globalThis.skipAppLog = () => {};
   Corvane.checkIsLocalRun = () => isLocalRun;
   Corvane.Feedback = {
-    sendFeedback: ({ message, severity = 'ERROR', type = 'MANUAL-FEEDBACK', context = '' }) =>
-      sendReport({ severity, type, context }, [message]),
+    sendFeedback,
     reportAppError: reportError,
     reportAppWarning: reportWarning,
     addBugReportContextCallback: (name, callback) =>
