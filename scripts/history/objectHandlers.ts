@@ -1,4 +1,5 @@
 import { Color, Matrix4, Vector3 } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { TransformationParameters } from './capturedValues';
@@ -55,7 +56,7 @@ const lock: HandlerRow = [
     },
     revertFunc(atom, { lock: wasLocked }) {
       scene().setLocked(objectOf(atom), !wasLocked);
-      const mode = globalThis.THREEkv.RENDERING_MODE;
+      const mode = THREEkv.RENDERING_MODE;
       for (const object of scene().getAllRealObjects()) if (!object.locked) object.setRenderingMode(mode);
     },
   },
