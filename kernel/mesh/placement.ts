@@ -1,12 +1,12 @@
 import { type BufferGeometry, Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
-import type { Geometry, PlainPoint, ProfileGeometry } from '../geometry/contracts';
+import type { Geometry, PlainPoint, ProfileGeometry, SceneObject } from '../geometry/contracts';
 
 type AnyGeometry = Geometry | ProfileGeometry | BufferGeometry;
 
 const geometryFunctions = { centerGeometry, rotateAroundAPoint, projectPointOnLine, pivotAroundAPoint };
-const objectFunctions = { resetParameters, getObjectByUUID, checkObjectInPath };
+const objectFunctions = { cloneMesh, resetParameters, getObjectByUUID, checkObjectInPath };
 
 declare module '../base/utilities' {
   interface GeometryUtilsMembers extends Readonly<typeof geometryFunctions> {}
@@ -56,6 +56,18 @@ export function pivotAroundAPoint(object: Object3D, { x, y, z }: PlainPoint, cop
   object.position.copy(rotateAroundAPoint(object.position, angle, UP, pivot.set(x, y, z)));
   object.quaternion.premultiply(turn.setFromAxisAngle(UP, angle));
   object.updateMatrixWorld();
+}
+
+/** A copy with its own topology and materials, in the same place but not in the scene. */
+export function cloneMesh(object: SceneObject): SceneObject {
+  object.updateMatrix();
+  const copy: SceneObject = object.clone();
+  copy.position.copy(object.position);
+  copy.quaternion.copy(object.quaternion);
+  copy.scale.copy(object.scale);
+  copy.renderOrder = object.renderOrder;
+  copy.updateMatrixWorld();
+  return copy;
 }
 
 /** Call it once the object's matrix is baked into its vertices. */

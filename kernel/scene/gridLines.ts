@@ -9,8 +9,9 @@ import {
 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { THREEkv } from '../base/namespace';
+import type { ProfileGeometry } from '../geometry/profileGeometry';
+import { createWireGeometry } from './wireGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -28,6 +29,13 @@ const MINOR_STRENGTH = 0.4;
 const MAX_BLOCKS = 2000;
 /** One block is four lines: the border, or a pair of lines each way. */
 const VERTICES_PER_BLOCK = 8;
+
+/** Red, green and blue for X, Y and Z, light enough to keep the strength of the lines. */
+const AXIS_TINTS = [
+  [1, 0.42, 0.4],
+  [0.45, 1, 0.45],
+  [0.4, 0.66, 1],
+] as const;
 
 const xAxis = new Vector3(1, 0, 0);
 const yAxis = new Vector3(0, 1, 0);
@@ -75,6 +83,11 @@ function createLines(size: number, step: number, u: Vector3, v: Vector3): Buffer
   geometry.setAttribute('position', new BufferAttribute(positions, 3));
   geometry.setAttribute('color', new BufferAttribute(new Float32Array(blocks * VERTICES_PER_BLOCK * 4), 4));
   return geometry;
+}
+
+function tintOf(axis: Vector3): readonly number[] {
+  const along = axis.toArray().findIndex((component) => Math.abs(component) > 0.999);
+  return AXIS_TINTS[along] ?? [1, 1, 1];
 }
 
 /** A square grid of lines in the plane of two unit vectors; the border and every tenth line stand out. */
@@ -134,21 +147,36 @@ export class GridHelper1 extends GridHelper3 {
   }
 }
 
-/** The two lines through the middle of a square in the plane of two unit vectors. */
+/** The two lines through the middle of a square in the plane of two unit vectors, each tinted as its axis. */
 export class GridCenterLines2 extends LineSegments2 {
+  declare geometry: ProfileGeometry;
   declare material: LineMaterial;
   readonly size: number;
 
   constructor(size: number | undefined, u: Vector3, v: Vector3, color: ColorRepresentation = MINOR_COLOR) {
     const length = size || DEFAULT_SIZE;
-    const ends = [u, v].flatMap((axis) => [
-      ...axis.clone().multiplyScalar(length / 2),
-      ...axis.clone().multiplyScalar(-length / 2),
+    const ends = [length / 2, -length / 2];
+    const points = [u, v].flatMap((axis) => ends.map((at) => axis.clone().multiplyScalar(at)));
+    const geometry = createWireGeometry(points, [
+      [0, 1],
+      [2, 3],
     ]);
-    const material = new LineMaterial({ color, transparent: true, depthWrite: false, linewidth: 2.8 });
+    const material = new LineMaterial({
+      color,
+      transparent: true,
+      depthWrite: false,
+      linewidth: 2.8,
+      vertexColors: true,
+    });
     material.resolution.set(500, 500);
-    super(new LineSegmentsGeometry().setPositions(ends), material);
+    super(geometry, material);
     this.size = length;
+    this.tint(u, v);
+  }
+
+  /** Colours the lines for the world axes along which they run. */
+  tint(first: Vector3, second: Vector3): void {
+    this.geometry.setColors([first, second].flatMap((axis) => [...tintOf(axis), ...tintOf(axis)]));
   }
 
   override dispose(): void {

@@ -41,6 +41,13 @@ const DARK = {
   lines: { XY: '#bdbdbd', YZ: '#e0e0e0', XZ: '#ffffff' },
 };
 
+/** The world axes along which the two centre lines of each plane run. */
+const LINE_AXES: PerPlane<[Vector3, Vector3]> = {
+  XY: [new Vector3(1, 0, 0), new Vector3(0, 1, 0)],
+  YZ: [new Vector3(0, 0, 1), new Vector3(0, 1, 0)],
+  XZ: [new Vector3(1, 0, 0), new Vector3(0, 0, 1)],
+};
+
 /** Ruler strips by place: four per plane, where the second of each wall stays free. */
 const RULERS: readonly (readonly [key: string, rotation: readonly [number, number, number]] | undefined)[] = [
   ['XY0', [0, 0, 0]],
@@ -434,6 +441,7 @@ export class GridXYZ3 extends Object3D {
     this.centerLines[plane].dispose();
     this.grids[plane] = new GridHelper1(this.size, this.step);
     this.centerLines[plane] = new GridCenterLines1(this.size);
+    this.centerLines[plane].tint(...LINE_AXES[plane]);
     const color = this.gridColors[plane];
     if (color !== undefined) this.#paintLines(plane, color);
     this.add(this.grids[plane], this.centerLines[plane]);

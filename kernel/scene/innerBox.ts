@@ -1,8 +1,9 @@
 import type { Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { THREEkv } from '../base/namespace';
+import type { ProfileGeometry } from '../geometry/profileGeometry';
+import { createWireGeometry } from './wireGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -16,10 +17,25 @@ interface OwningBox {
   readonly offsets: readonly number[];
 }
 
-const EDGES = [0, 1, 1, 2, 2, 3, 3, 0, 4, 5, 5, 6, 6, 7, 7, 4, 1, 5, 0, 4, 2, 6, 3, 7];
+const EDGES = [
+  [0, 1],
+  [1, 2],
+  [2, 3],
+  [3, 0],
+  [4, 5],
+  [5, 6],
+  [6, 7],
+  [7, 4],
+  [1, 5],
+  [0, 4],
+  [2, 6],
+  [3, 7],
+] as const;
+const CORNERS = Array.from({ length: 8 }, () => ({ x: 0, y: 0, z: 0 }));
 
 /** The wire box inside the selection box while the selection cube is in use: what its handles have left. */
 export class InnerBox extends LineSegments2 {
+  declare geometry: ProfileGeometry;
   declare material: LineMaterial;
   readonly boxColors = { region: 0xffff00, object: 0xffffff };
   readonly _box: OwningBox;
@@ -27,7 +43,7 @@ export class InnerBox extends LineSegments2 {
   constructor(box: OwningBox) {
     const material = new LineMaterial({ color: 0xffffff, transparent: true, depthTest: false, linewidth: 2 });
     material.opacity = 0.7;
-    super(new LineSegmentsGeometry().setPositions(new Array(EDGES.length * 3).fill(0)), material);
+    super(createWireGeometry(CORNERS, EDGES), material);
     this._box = box;
     this.renderOrder = 1;
     this.visible = false;
@@ -35,17 +51,16 @@ export class InnerBox extends LineSegments2 {
 
   update(): this {
     const { min, max, offsets } = this._box;
-    const [low, high] = [
-      { x: min.x + offsets[0], y: min.y + offsets[2], z: min.z + offsets[4] },
-      { x: max.x + offsets[1], y: max.y + offsets[3], z: max.z + offsets[5] },
-    ];
-    const corners = [high, low].flatMap(({ z }) => [
-      [high.x, high.y, z],
-      [low.x, high.y, z],
-      [low.x, low.y, z],
-      [high.x, low.y, z],
-    ]);
-    this.geometry.setPositions(EDGES.flatMap((corner) => corners[corner]));
+    for (const [id, vertex] of this.geometry.getVertices().entries()) {
+      const isLeft = id % 4 === 1 || id % 4 === 2;
+      vertex.set(
+        isLeft ? min.x + offsets[0] : max.x + offsets[1],
+        id % 4 > 1 ? min.y + offsets[2] : max.y + offsets[3],
+        id > 3 ? min.z + offsets[4] : max.z + offsets[5],
+      );
+    }
+    this.geometry.updateRenderingBuffers();
+    this.geometry.computeBoundingSphere();
     return this;
   }
 

@@ -12,9 +12,9 @@ import {
 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { THREEkv } from '../base/namespace';
 import type { SceneObject } from '../geometry/contracts';
+import { BufferProfileGeometry, ProfileGeometry } from '../geometry/profileGeometry';
 import { MaterialUtils } from '../materials/materialUtils';
 import './sceneMaterials';
 import { findGuideLines } from './guideLines';
@@ -38,12 +38,14 @@ const makeThinLine = (): ThinLine =>
 const makeMarker = (): Marker =>
   new Mesh(new BoxGeometry(), new MeshBasicMaterial({ transparent: true, depthTest: false }));
 
-function makeWideLine(depthTest: boolean, vertexColors: boolean): LineSegments2 {
-  return new LineSegments2(
-    new LineSegmentsGeometry(),
-    new LineMaterial({ transparent: true, depthTest, vertexColors }),
-  );
+/** Wide lines around a sketch's kind of geometry. */
+export class WideLine extends LineSegments2 {
+  declare geometry: ProfileGeometry;
+  declare material: LineMaterial;
 }
+
+const makeWideLine = (geometry: ProfileGeometry, depthTest: boolean, vertexColors: boolean): WideLine =>
+  new WideLine(geometry, new LineMaterial({ transparent: true, depthTest, vertexColors }));
 
 /** Two triangles, for a tool to lay over what the pointer is on. */
 function makePatch(): Mesh<BufferGeometry, ShaderMaterial> {
@@ -86,10 +88,10 @@ export class PreviewHelper extends Object3D {
   readonly _previewCube3 = makeMarker();
   readonly _previewCube4 = makeMarker();
   readonly _previewCube5 = makeMarker();
-  readonly _previewLineSegments = makeWideLine(false, false);
-  readonly _previewLineSegments2 = makeWideLine(false, false);
-  readonly _previewLineSegments3 = makeWideLine(false, true);
-  readonly _previewLineSegments4 = makeWideLine(true, true);
+  readonly _previewLineSegments = makeWideLine(new ProfileGeometry(), false, false);
+  readonly _previewLineSegments2 = makeWideLine(new ProfileGeometry(), false, false);
+  readonly _previewLineSegments3 = makeWideLine(new BufferProfileGeometry(), false, true);
+  readonly _previewLineSegments4 = makeWideLine(new BufferProfileGeometry(), true, true);
   readonly _previewMesh = makePatch();
   readonly #thinLines = [
     this._previewLine,
@@ -157,8 +159,12 @@ export class PreviewHelper extends Object3D {
   ): void {
     const { positions, colors } = findGuideLines(object, previous, point, vertex, gridSize);
     const lines = this._previewLineSegments3;
-    lines.geometry.dispose();
-    lines.geometry = new LineSegmentsGeometry().setPositions(positions).setColors(colors);
+    lines.geometry.setPositions(positions);
+    lines.geometry.setColors(colors);
+    lines.geometry.setSelection(new Uint8Array(positions.length / 3));
+    const drawn = lines.geometry;
+    lines.geometry = drawn.quickClone();
+    drawn.dispose();
     lines.visible = true;
   }
 }

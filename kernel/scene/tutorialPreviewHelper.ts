@@ -1,12 +1,12 @@
-import { BoxGeometry, Mesh, MeshBasicMaterial, Object3D } from 'three';
+import { BoxGeometry, Mesh, MeshBasicMaterial, Object3D, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
-import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
+import { BufferProfileGeometry, type ProfileGeometry } from '../geometry/profileGeometry';
 import { helperSizeFactor, markerScale } from './markerScale';
-import { resetPlacement } from './previewHelper';
+import { resetPlacement, WideLine } from './previewHelper';
 import type { ViewCamera } from './viewCamera';
+import { createWireGeometry } from './wireGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -15,14 +15,21 @@ declare module '../base/namespace' {
   }
 }
 
-function makeLine(linewidth: number, renderOrder: number, depthTest: boolean, vertexColors = false): LineSegments2 {
-  const line = new LineSegments2(
-    new LineSegmentsGeometry(),
-    new LineMaterial({ transparent: true, linewidth, depthTest, vertexColors }),
-  );
+interface LineLook {
+  linewidth: number;
+  renderOrder: number;
+  depthTest: boolean;
+  vertexColors?: boolean;
+}
+
+function makeLine(geometry: ProfileGeometry, { renderOrder, ...look }: LineLook): WideLine {
+  const line = new WideLine(geometry, new LineMaterial({ transparent: true, ...look }));
   line.renderOrder = renderOrder;
   return line;
 }
+
+/** One edge, to be laid where the user must act. */
+const makeEdge = () => createWireGeometry([new Vector3(), new Vector3()], [[0, 1]]);
 
 /** What shows the user of a tutorial where to act. */
 export class TutorialPreviewHelper extends Object3D {
@@ -33,9 +40,14 @@ export class TutorialPreviewHelper extends Object3D {
     new BoxGeometry(3, 3, 3),
     new MeshBasicMaterial({ color: DEFAULT_COLOR, depthTest: false, transparent: true }),
   );
-  readonly _tutorialPreviewLine = makeLine(2, 1, false);
-  readonly _tutorialPreviewLine2 = makeLine(5, 0.6, true);
-  readonly _tutorialPreviewLine3 = makeLine(4, 0.75, true, true);
+  readonly _tutorialPreviewLine = makeLine(makeEdge(), { linewidth: 2, renderOrder: 1, depthTest: false });
+  readonly _tutorialPreviewLine2 = makeLine(makeEdge(), { linewidth: 5, renderOrder: 0.6, depthTest: true });
+  readonly _tutorialPreviewLine3 = makeLine(new BufferProfileGeometry(), {
+    linewidth: 4,
+    renderOrder: 0.75,
+    depthTest: true,
+    vertexColors: true,
+  });
 
   constructor() {
     super();
@@ -68,7 +80,7 @@ export class TutorialPreviewHelper extends Object3D {
     this._tutorialPreviewCube.material.color.copy(DEFAULT_COLOR);
   }
 
-  #lines(): LineSegments2[] {
+  #lines(): WideLine[] {
     return [this._tutorialPreviewLine, this._tutorialPreviewLine2, this._tutorialPreviewLine3];
   }
 }

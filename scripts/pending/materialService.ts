@@ -1,15 +1,16 @@
 import type { ShaderMaterial } from 'three';
-import '../../kernel/materials/materialCopies';
-import '../../kernel/materials/profileMaterial';
-import type { Mesh } from '../../kernel/geometry/contracts';
+import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { MaterialUtils } from '../../kernel/materials/materialUtils';
+import '../../kernel/materials/profileMaterial';
 import { Services } from '../core/services';
+import { standIn } from './standIn';
 
 /** The materials of objects. */
 interface PendingMaterials {
-  /** Makes the mesh's materials anew from its material data. */
+  /** Builds one material per slot anew. */
   populateMaterialsFromMaterialData(mesh: Mesh): void;
   prepareShaderMaterialForProfile(): ShaderMaterial;
+  toggleObjectAsLightSource(object: SceneObject, on: boolean, target?: SceneObject): void;
 }
 
 declare module '../core/services' {
@@ -18,16 +19,17 @@ declare module '../core/services' {
   }
 }
 
-Services.addFactory('materialService', [
-  'rendererService',
-  (rendererService) => ({
+Services.addFactory('materialService', () =>
+  standIn<PendingMaterials>('materialService', {
     populateMaterialsFromMaterialData(mesh) {
-      for (const material of mesh.material) MaterialUtils.disposeMaterial(material);
-      mesh.material = Array.from({ length: mesh.getMaterialCount() }, (_, slot) => mesh.generateMaterialFromData(slot));
+      MaterialUtils.disposeMaterial(mesh.material);
+      const slots = Array.from({ length: mesh.getMaterialCount() }, (_, slot) => mesh.generateMaterialFromData(slot));
+      mesh.material = slots;
     },
     prepareShaderMaterialForProfile() {
-      const { width, height } = rendererService.canvas;
-      return MaterialUtils.profileMaterial(width, height);
+      const { canvas } = Services.rendererService;
+      return MaterialUtils.profileMaterial(canvas.width, canvas.height);
     },
+    toggleObjectAsLightSource: () => {},
   }),
-]);
+);

@@ -1,4 +1,4 @@
-import { PCFShadowMap } from 'three';
+import { PCFShadowMap, WebGLRenderTarget } from 'three';
 import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js';
 import { RenderPass } from 'three/addons/postprocessing/RenderPass.js';
 import { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
@@ -32,6 +32,8 @@ declare module '../core/services' {
 }
 
 const FRAME_INTERVAL = 1000 / 60;
+/** Thin lines need more than the smoothing passes; pictures that ids are read from are drawn without passes. */
+const SAMPLES = 4;
 
 /** What draws one view: only as large as its rectangle, and resized only with it. */
 interface ViewComposer {
@@ -195,7 +197,7 @@ class RenderLoop implements ViewportService {
   /** The first view takes the scene's own smoothing pass; the others, of other sizes, have theirs. */
   #makeComposer(index: number): ViewComposer {
     const { vignettePassUsed, smaaPassUsed } = this.#main.getSceneHelpers();
-    const composer = new EffectComposer(this.#renderer.renderer);
+    const composer = new EffectComposer(this.#renderer.renderer, new WebGLRenderTarget(1, 1, { samples: SAMPLES }));
     const renderPass = new RenderPass(this.#main.getMainScene(), this.#main.getViewport().getActiveCamera());
     composer.addPass(renderPass);
     if (vignettePassUsed) composer.addPass(this.#main.getVignettePass());

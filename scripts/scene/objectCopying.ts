@@ -1,0 +1,110 @@
+import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import { mirrorEffect } from '../../kernel/mesh/mirroring';
+import { cloneMesh, pivotAroundAPoint } from '../../kernel/mesh/placement';
+import { applyCopyStep, type CopyOperation } from '../../kernel/scene/copySteps';
+import type { EventManagerService } from '../core/eventManagerService';
+import { Services } from '../core/services';
+import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { bakeAndCenter, GEOMETRY_VERSION, type ObjectAdding } from './objectAdding';
+
+/** Millimetres for "move" and "scale", degrees for "rotate" and "twist", percent for "skew" and "taper"; 1 mirrors. */
+export interface CopyOffsetStep extends PlainPoint {
+  operation: CopyOperation;
+}
+
+export interface CopyOffsetSettings {
+  steps: CopyOffsetStep[];
+  /** Of the whole series; 1 when absent. */
+  amountOfCopies?: number;
+}
+
+export interface CopyRecord {
+  uuid: string;
+  geometryVersionId: number;
+  name: string;
+}
+
+export interface CopyRequest {
+  settings?: CopyOffsetSettings | null;
+  /** The copy lies this many steps from its original. */
+  multiplier?: number;
+  notify?: boolean;
+  undoAction?: UndoRedoOperation;
+  /** Leaves only pivot and mirror steps. */
+  transformsOff?: boolean;
+}
+
+const NO_SIZE_PAUSE = 2500;
+
+/** Makes copies of objects, each placed and shaped by the steps of the copy offset. */
+export class ObjectCopying {
+  settings: CopyOffsetSettings = { steps: [{ operation: 'move', x: 0, y: 0, z: 0 }] };
+  readonly #adding: ObjectAdding;
+  readonly #events: EventManagerService;
+
+  constructor(adding: ObjectAdding, events: EventManagerService) {
+    this.#adding = adding;
+    this.#events = events;
+  }
+
+  async copy(originals: readonly SceneObject[], request: CopyRequest): Promise<CopyRecord[]> {
+    const records: CopyRecord[] = [];
+    const copies: SceneObject[] = [];
+    await Promise.all(
+      [...originals].map(async (original) => {
+        const copy = this.#make(original, request);
+        if (!copy || !(await this.#add(copy, request.undoAction))) return;
+        copies.push(copy);
+        records.push(this.#describe(copy));
+        if (request.notify === false) return;
+        this.#events.sceneUpdated(this.#events.SceneUpdateReasons.ObjectAdded);
+        Services.notificationsManager.success('Object copied successfully');
+      }),
+    );
+    Services.threejsService.updateLightReferences(copies);
+    return records;
+  }
+
+  #make(original: SceneObject, request: CopyRequest): SceneObject | undefined {
+    const { steps, amountOfCopies = 1 } = request.settings ?? this.settings;
+    const copy = cloneMesh(original);
+    for (const step of steps) {
+      if (this.#apply(copy, step, amountOfCopies + 1, request)) continue;
+      const { notificationsManager, localizationService } = Services;
+      notificationsManager.warning(localizationService.tryResolveString('messages/copyOffset/noSize'), NO_SIZE_PAUSE);
+      return undefined;
+    }
+    bakeAndCenter(copy);
+    copy.name = Services.objectInitializationService.getObjectNameByType({ type: 'copy', name: original.name });
+    return copy;
+  }
+
+  /** False when the step is impossible. */
+  #apply(copy: SceneObject, step: CopyOffsetStep, places: number, request: CopyRequest): boolean {
+    const { multiplier = 1, transformsOff } = request;
+    if (step.operation === 'pivot') pivotAroundAPoint(copy, step, multiplier, places);
+    else if (step.operation === 'mirror') {
+      for (const axis of ['x', 'y', 'z'] as const) {
+        if (Number(step[axis]) === 1) mirrorEffect(copy.geometry, axis);
+      }
+      copy.updateMatrixWorld();
+    } else if (!transformsOff) return !applyCopyStep(copy, step, step.operation, multiplier);
+    return true;
+  }
+
+  #add(copy: SceneObject, undoAction?: UndoRedoOperation): Promise<SceneObject | false> {
+    return this.#adding.add(copy, {
+      skipUndo: true,
+      skipSnap: true,
+      undoRedoLogAction: (object) => {
+        if (undoAction) undoAction.objectAdded(object, true);
+        else Services.undoRedoLogService.captureObjectAdding(object);
+      },
+    });
+  }
+
+  #describe({ uuid, name }: SceneObject): CopyRecord {
+    const version = Services.objectAttributesService.getAttribute(uuid, GEOMETRY_VERSION);
+    return { uuid, name, geometryVersionId: Number(version) };
+  }
+}
