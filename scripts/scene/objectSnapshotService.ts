@@ -1,0 +1,282 @@
+import { Box3, Color, type Object3D, Sphere, Vector3 } from 'three';
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Mesh } from '../../kernel/geometry/mesh';
+import { Profile } from '../../kernel/geometry/profile';
+import type { ViewCamera } from '../../kernel/scene/viewCamera';
+import { equipWithRpc } from '../core/RPC';
+import { Services } from '../core/services';
+import {
+  ObjectSnapshotWorker,
+  type ProjectionRequest,
+  type SnapshotBounds,
+  type SnapshotEntry,
+} from '../worker/objectSnapshot';
+import { showObjectsPlainly } from './objectDisplay';
+import { isSceneObject, type ObjectReference } from './objectStates';
+
+export interface SnapshotOptions {
+  /** 50 by 50 pixels; otherwise a square as large as the objects appear. */
+  thumbnail?: boolean;
+  transparent?: boolean;
+  /** From a standard corner, not from where the user looks. */
+  cameraReposition?: boolean;
+  /** Measures the objects in a worker; otherwise a "dataURL" is there before the call returns. */
+  async?: boolean;
+  type?: 'dataURL' | 'blob';
+  withDimensions?: boolean;
+  /** Keeps the objects' own look. */
+  keepWireframe?: boolean;
+  useTripleSize?: boolean;
+}
+
+/** An empty text, or null for a blob, when there is no picture. */
+export type SnapshotCallback = (picture: string | Blob | null) => void;
+
+/** Makes pictures of objects alone, cropped to them. */
+export interface ObjectSnapshotService {
+  /** `true` takes the current view on white, at once; `false` a thumbnail, later. */
+  takeSnapShot(
+    target: ObjectReference | readonly ObjectReference[],
+    options: SnapshotOptions | boolean,
+    callback: SnapshotCallback,
+  ): void;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    objectSnapshotService: ObjectSnapshotService;
+  }
+}
+
+const THUMBNAIL_SIZE = 50;
+const MARGIN = 5;
+const STANDARD_FIELD_OF_VIEW = (2 * Math.atan(0.75) * 180) / Math.PI;
+const LIGHTS = ['SpotLight', 'DirectionalLight', 'AmbientLight', 'Dimension'];
+
+interface Item {
+  original: SceneObject;
+  /** Stands in for the object in the picture and shares its geometry and materials. */
+  copy: SceneObject;
+  entry: SnapshotEntry;
+}
+
+type Measure = <Method extends keyof typeof ObjectSnapshotWorker>(
+  method: Method,
+  data: Parameters<(typeof ObjectSnapshotWorker)[Method]>[0],
+  next: (bounds: SnapshotBounds) => void,
+) => void;
+
+function completeOptions(options: SnapshotOptions | boolean): SnapshotOptions {
+  if (options === true) {
+    return { thumbnail: false, transparent: false, cameraReposition: false, async: false, type: 'dataURL' };
+  }
+  const given = options || {};
+  given.thumbnail ??= true;
+  given.transparent ??= true;
+  given.cameraReposition ??= true;
+  given.async ??= true;
+  given.type ??= 'dataURL';
+  given.withDimensions ??= false;
+  return given;
+}
+
+function makeItem(original: SceneObject, withDimensions: boolean): Item {
+  original.updateMatrixWorld();
+  const { geometry, material } = original;
+  const copy: SceneObject = geometry.isMesh()
+    ? new Mesh(geometry, material)
+    : new Profile(geometry, original.material as never);
+  copy.matrixAutoUpdate = false;
+  copy.matrix.copy(original.matrixWorld);
+  copy.renderOrder = original.renderOrder;
+  const hasDimensions = withDimensions && original.hasDimensions();
+  if (hasDimensions) copy.cloneDimensionsFromMesh(original);
+  const entry = {
+    position: geometry.isMesh() ? geometry.getVertices() : geometry.getPositions(),
+    matrix: original.matrixWorld.toArray(),
+    dimensionsBB: hasDimensions ? original.getDimensionBoundingBox() : null,
+  };
+  return { original, copy, entry };
+}
+
+function makeCamera({ min, max }: SnapshotBounds, cameraReposition: boolean | undefined): ViewCamera {
+  const { mainService, cameraService } = Services;
+  const { width, height } = mainService.getViewport();
+  const camera = cameraService.getCamera().makeExactCopy(width, height);
+  if (!cameraReposition) return camera;
+  const { center, radius } = new Box3(new Vector3(...min), new Vector3(...max)).getBoundingSphere(new Sphere());
+  camera.toPerspective();
+  camera.zoom = 1;
+  camera.setFov(STANDARD_FIELD_OF_VIEW);
+  camera.position.copy(center).addScalar(3 * radius);
+  camera.lookAt(center);
+  camera.updateMatrixWorld();
+  return camera;
+}
+
+/** Leaves only the lights and the copies; answers what brings everything back. */
+function showOnly(copies: readonly Object3D[], main: Object3D): () => void {
+  const shown = new Map<Object3D, boolean>();
+  main.traverse((node) => {
+    shown.set(node, node.visible);
+    node.visible = node.name === 'sceneDefaultLights' || LIGHTS.includes(node.type);
+  });
+  for (const copy of copies) for (let node: Object3D | null = copy; node; node = node.parent) node.visible = true;
+  return () => {
+    for (const [node, visible] of shown) node.visible = visible;
+  };
+}
+
+/** Draws the copies alone. Whatever happens, the scene is then as it was. */
+function drawAlone(items: readonly Item[], camera: ViewCamera, transparent: boolean, read: () => void): void {
+  const { mainService, rendererService } = Services;
+  const { renderer, canvas } = rendererService;
+  const main = mainService.getMainScene();
+  const copies = items.map(({ copy }) => copy);
+  const { background } = main;
+  const clearColor = renderer.getClearColor(new Color());
+  const clearAlpha = renderer.getClearAlpha();
+  main.add(...copies);
+  const restoreVisibility = showOnly(copies, main);
+  try {
+    if (!mainService.getSceneHelpers().sceneLightsDocked) {
+      mainService.getSceneDefaultLights().lookAt(camera.position);
+    }
+    renderer.setViewport(0, 0, canvas.width, canvas.height);
+    renderer.setScissor(0, 0, canvas.width, canvas.height);
+    renderer.setScissorTest(true);
+    renderer.setClearColor(0xffffff, transparent ? 0 : 1);
+    main.background = transparent ? null : new Color(0xffffff);
+    renderer.clear();
+    renderer.render(main, camera);
+    read();
+  } finally {
+    restoreVisibility();
+    main.background = background;
+    renderer.setClearColor(clearColor, clearAlpha);
+    for (const copy of copies) {
+      copy.removeAllDimensions();
+      main.remove(copy);
+    }
+  }
+}
+
+/** The part of the canvas that shows the objects, fitted into a picture of its own. */
+function crop({ min, max }: SnapshotBounds, { thumbnail, transparent }: SnapshotOptions): HTMLCanvasElement {
+  const { canvas } = Services.rendererService;
+  const [halfWidth, halfHeight] = [canvas.width / 2, canvas.height / 2];
+  const left = Math.round(min[0] * halfWidth + halfWidth) - MARGIN;
+  const top = Math.round(halfHeight - max[1] * halfHeight) - MARGIN;
+  const width = Math.round(max[0] * halfWidth + halfWidth) + MARGIN - left;
+  const height = Math.round(halfHeight - min[1] * halfHeight) + MARGIN - top;
+  const picture = document.createElement('canvas');
+  const size = thumbnail ? THUMBNAIL_SIZE : Math.max(width, height);
+  picture.width = size;
+  picture.height = size;
+  const context = picture.getContext('2d');
+  if (!context) throw new Error('The browser gives no canvas to draw the picture of an object on.');
+  if (!transparent) {
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, size, size);
+  }
+  const scale = size / Math.max(width, height);
+  const [drawnWidth, drawnHeight] = [width * scale, height * scale];
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(
+    canvas,
+    left,
+    top,
+    width,
+    height,
+    Math.round((size - drawnWidth) / 2),
+    Math.round((size - drawnHeight) / 2),
+    drawnWidth,
+    drawnHeight,
+  );
+  return picture;
+}
+
+/** Draws with a buffer three times as wide and high, as far as the graphics card goes. */
+function withTripleSize(draw: () => void): void {
+  const { rendererService, viewportService } = Services;
+  const { canvas, renderer } = rendererService;
+  const { width, height } = canvas;
+  const factor = Math.min(3, renderer.capabilities.maxTextureSize / Math.max(width, height));
+  renderer.setSize(Math.floor(width * factor), Math.floor(height * factor), false);
+  try {
+    viewportService.renderSingleScreenResize();
+    draw();
+  } finally {
+    renderer.setSize(width, height, false);
+    viewportService.renderSingleScreenResize();
+  }
+}
+
+/** All within one task of the page, so that the half-prepared scene never shows. */
+function takePicture(items: readonly Item[], camera: ViewCamera, bounds: SnapshotBounds, options: SnapshotOptions) {
+  const restoreLook = options.keepWireframe ? () => {} : showObjectsPlainly(items.map(({ original }) => original));
+  let picture: HTMLCanvasElement | undefined;
+  const draw = () =>
+    drawAlone(items, camera, options.transparent === true, () => {
+      picture = crop(bounds, options);
+    });
+  try {
+    if (options.useTripleSize) withTripleSize(draw);
+    else draw();
+  } finally {
+    restoreLook();
+  }
+  if (!options.useTripleSize) Services.viewportService.renderSingleScreen();
+  return picture;
+}
+
+const measureHere: Measure = (method, data, next) => {
+  const routine = ObjectSnapshotWorker[method] as (data: unknown, reply: (bounds: unknown) => void) => void;
+  routine(data, (bounds) => next(bounds as SnapshotBounds));
+};
+
+Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
+  const worker = equipWithRpc(
+    new Worker(new URL('../worker/objectSnapshotWrapper.ts', import.meta.url), { type: 'module' }),
+  );
+
+  return {
+    takeSnapShot(target, given, callback) {
+      const options = completeOptions(given);
+      const fail = (reason: unknown) => {
+        globalThis.reportAppError(`Unable to take the picture of an object: ${reason}`);
+        callback(options.type === 'blob' ? null : '');
+      };
+      const measureInWorker: Measure = (method, data, next) =>
+        worker.call(method, data, [], (error, bounds) => {
+          if (error) fail(error);
+          else next(bounds as SnapshotBounds);
+        });
+      const measure = options.async ? measureInWorker : measureHere;
+      const originals = (Array.isArray(target) ? target : [target]).flatMap((reference: ObjectReference) =>
+        typeof reference !== 'string' && isSceneObject(reference)
+          ? reference
+          : (Services.threejsService.getObjectByUUID(reference) ?? []),
+      );
+      if (originals.length === 0) {
+        fail('none of them is in the scene');
+        return;
+      }
+      const items = originals.map((original) => makeItem(original, options.withDimensions === true));
+      const objects = items.map(({ entry }) => entry);
+      measure('computeBoundingBox', objects, (extent) => {
+        const camera = makeCamera(extent, options.cameraReposition);
+        const request: ProjectionRequest = {
+          objects,
+          projectionMatrix: camera.projectionMatrix.toArray(),
+          matrixWorld: camera.matrixWorld.toArray(),
+        };
+        measure('computeProjectionBoundingBox', request, (bounds) => {
+          const picture = takePicture(items, camera, bounds, options);
+          if (options.type === 'dataURL') callback(picture?.toDataURL('image/png') ?? '');
+          else if (options.type === 'blob') picture?.toBlob(callback, 'image/png');
+        });
+      });
+    },
+  };
+});
