@@ -8,6 +8,7 @@ Services.addFactory('regionSelectionService', () =>
   standIn<RegionSelectionService>('regionSelectionService', {
     populatePickingModes: () => {},
     setPickingMode: () => {},
+    trySetPickingMode: (_mode, _broadcast, _kind, onDone) => onDone?.(false),
     getActivePickingMode: () => undefined,
     getActivePickingModeName: () => 'findObject',
     isPickingModePaused: () => false,

@@ -31,7 +31,7 @@ export interface RegionSelectionService {
     mode: RegionPickingModeName,
     broadcast?: boolean,
     kind?: FacePickingKind,
-    onDone?: (busy: false) => void,
+    onDone?: (isSwitched: boolean) => void,
   ): void;
   setPickingMode(mode: RegionPickingModeName, broadcast?: boolean): void;
   getActivePickingMode(): RegionSelectionToolMode | undefined;

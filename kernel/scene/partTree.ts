@@ -1,0 +1,67 @@
+import type { Group, Mesh } from '../geometry/contracts';
+
+type Flag = '_selected' | '_visible' | '_locked';
+
+function setBelow(node: Group, flag: Flag, value: boolean, skipLocked: boolean): void {
+  node.traverse((part) => {
+    if (part === node || !skipLocked || !part._locked) part[flag] = value;
+  });
+}
+
+/** Selects or deselects a node with what lies below; the nodes above are selected when all of theirs are. */
+export function selectNode(node: Group, selected: boolean): void {
+  setBelow(node, '_selected', selected, true);
+  node.traverseUp((ancestor) => {
+    ancestor._selected = selected && ancestor._children.every((child) => child._selected);
+  });
+}
+
+/** A node above stays visible while one of its children is. */
+export function showNode(node: Group, visible: boolean): void {
+  setBelow(node, '_visible', visible, true);
+  node.traverseUp((ancestor) => {
+    ancestor._visible = visible || ancestor._children.some((child) => child._visible);
+  });
+}
+
+/** Nothing locked stays selected; a node above is locked when all of its children are. */
+export function lockNode(node: Group, locked: boolean): void {
+  node.traverse((part) => {
+    part._locked = locked;
+    if (locked) part._selected = false;
+  });
+  node.traverseUp((ancestor) => {
+    ancestor._locked = locked && ancestor._children.every((child) => child._locked);
+    if (ancestor._locked) ancestor._selected = false;
+  });
+}
+
+/** Leaves nothing of the tree but a node with what lies below it. */
+export function isolateNode(root: Group, node: Group): void {
+  root.traverse((part) => {
+    part._selected = false;
+    part._visible = false;
+  });
+  const bringOut = (part: Group) => Object.assign(part, { _selected: true, _visible: true, _locked: false });
+  node.traverse(bringOut);
+  node.traverseUp(bringOut);
+}
+
+/** The parts that faces belong to, at the node and below. */
+export function partIdsOf(node: Group): number[] {
+  const ids: Record<number, unknown> = {};
+  node.getGroupIds(ids);
+  return Object.keys(ids)
+    .map(Number)
+    .filter((id) => id >= 0);
+}
+
+/** Draws the parts that the tree says are visible, and no others. */
+export function drawVisibleParts(mesh: Mesh): void {
+  mesh.enablePartRendering();
+  mesh.traverseParts(({ _groupId, _visible }) => {
+    if (_groupId < 0) return;
+    if (_visible) mesh.showPart(_groupId);
+    else mesh.hidePart(_groupId);
+  });
+}

@@ -1,0 +1,261 @@
+import type { Group, Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import { drawVisibleParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../kernel/scene/partTree';
+import { Services } from '../core/services';
+
+/** One row of the scene tree, as its markup reads it. */
+export interface TreeRow {
+  readonly id: number;
+  name: string;
+  items: TreeRow[];
+  readonly type: 'scene' | Category | 'mesh' | 'profile' | 'group';
+  selected?: boolean;
+  visible?: boolean;
+  locked?: boolean;
+  open: boolean;
+  readonly hasItems: boolean;
+  readonly objUUID?: string;
+  readonly groupId?: number;
+  toggleOpen(): void;
+  toggleSelection?(): void;
+  toggleVisibility?(): void;
+  toggleLock?(): void;
+  toggleIsolate?(): void;
+  changeName?(): void;
+}
+
+export type Category = 'meshes' | 'profiles';
+
+/** What the tree remembers between two updates. */
+export class TreeState {
+  sceneOpen = true;
+  readonly open: Record<Category, boolean> = { meshes: false, profiles: false };
+}
+
+const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
+const rootOf = ({ geometry }: SceneObject) => geometry._groupObject;
+const hasParts = (object: SceneObject) => isMesh(object) && rootOf(object)._children.length > 0;
+
+function clearRegions(): void {
+  if (Services.regionSelectionService.hasSelection()) Services.regionSelectionService.deselectRegions();
+}
+
+/** Shows all parts of an object alike. */
+function setVisible(object: SceneObject, visible: boolean): void {
+  Services.threejsService.setVisibility(object, visible);
+  if (isMesh(object)) object.disablePartRendering();
+}
+
+/** Builds the rows of the tree. */
+export class TreeRows {
+  readonly #state: TreeState;
+  /** Shows the tree anew. */
+  readonly #update: () => void;
+  /** Tells everybody who lists the scene's objects, the tree included, that a row has changed them. */
+  readonly #rebuild: () => void;
+  #objects: SceneObject[] = [];
+  #nextId = 0;
+
+  constructor(state: TreeState, update: () => void, rebuild: () => void) {
+    this.#state = state;
+    this.#update = update;
+    this.#rebuild = rebuild;
+  }
+
+  build(objects: SceneObject[]): TreeRow {
+    this.#objects = objects;
+    this.#nextId = 0;
+    const state = this.#state;
+    const items = () => [this.#makeCategory('meshes', 'Meshes'), this.#makeCategory('profiles', 'Profiles')];
+    return {
+      ...this.#describe('Scene', state.sceneOpen, true, items),
+      type: 'scene',
+      toggleOpen: () => this.#toggle(state, 'sceneOpen'),
+    };
+  }
+
+  /** Rows that nobody sees are not built. */
+  #describe(name: string, open: boolean, hasItems: boolean, makeItems: () => TreeRow[]) {
+    const id = this.#nextId++;
+    return { id, name, open, hasItems, items: open && hasItems ? makeItems() : [] };
+  }
+
+  #toggle<Key extends string>(owner: Record<Key, boolean>, key: Key): void {
+    owner[key] = !owner[key];
+    this.#update();
+  }
+
+  #makeCategory(type: Category, name: string): TreeRow {
+    const [own, others] = [true, false].map((isOwn) =>
+      this.#objects.filter((object) => (isMesh(object) === (type === 'meshes')) === isOwn),
+    );
+    const { threejsService } = Services;
+    const apply = (change: (object: SceneObject) => void) => {
+      for (const object of own) change(object);
+      this.#rebuild();
+    };
+    const row: TreeRow = {
+      ...this.#describe(name, this.#state.open[type], true, () => own.map((object) => this.#makeObject(object))),
+      type,
+      selected: own.length > 0 && own.every(({ selected }) => selected),
+      visible: own.length === 0 || own.some(({ visible }) => visible),
+      locked: own.length > 0 && own.every(({ locked }) => locked),
+      toggleOpen: () => this.#toggle(this.#state.open, type),
+      toggleSelection: () => {
+        if (!this.#canSelect(row)) return;
+        clearRegions();
+        if (row.selected) threejsService.selectObjects(own);
+        else threejsService.deselectObjects(own);
+      },
+      toggleVisibility: () => {
+        if (row.visible) threejsService.deselectObjects(own);
+        apply((object) => setVisible(object, !row.visible));
+      },
+      toggleLock: () => {
+        if (!row.locked) threejsService.deselectObjects(own);
+        apply((object) => threejsService.setLocked(object, !row.locked));
+      },
+      toggleIsolate: () => {
+        for (const object of others) setVisible(object, false);
+        for (const object of own) setVisible(object, true);
+        clearRegions();
+        threejsService.deselectObjects(others);
+        threejsService.selectObjects(own);
+        this.#rebuild();
+      },
+    };
+    return row;
+  }
+
+  #makeObject(object: SceneObject): TreeRow {
+    const { threejsService } = Services;
+    const row: TreeRow = {
+      ...this.#describe(object.name, object.open, hasParts(object), () =>
+        this.#makeGroups(object as Mesh, rootOf(object)),
+      ),
+      type: isMesh(object) ? 'mesh' : 'profile',
+      objUUID: object.uuid,
+      selected: object.selected,
+      visible: object.visible,
+      locked: object.locked,
+      toggleOpen: () => this.#toggle(object, 'open'),
+      changeName: () => {
+        threejsService.renameObject(object, row.name);
+        row.name = object.name;
+        this.#rebuild();
+      },
+      toggleSelection: () => {
+        if (!this.#canSelect(row)) return;
+        clearRegions();
+        if (row.selected) threejsService.selectObjects([object]);
+        else threejsService.deselectObject(object);
+        this.#rebuild();
+      },
+      toggleVisibility: () => {
+        const visible = !row.visible;
+        if (!visible) threejsService.deselectObject(object);
+        setVisible(object, visible);
+        this.#rebuild();
+      },
+      toggleLock: () => {
+        const locked = !row.locked;
+        if (locked && object.selected) clearRegions();
+        if (locked) threejsService.deselectObject(object);
+        threejsService.setLocked(object, locked);
+        this.#rebuild();
+      },
+      toggleIsolate: () => {
+        clearRegions();
+        threejsService.deselectAllObjects();
+        for (const other of this.#objects) threejsService.setVisibility(other, other === object);
+        threejsService.selectObject(object);
+        this.#rebuild();
+      },
+    };
+    return row;
+  }
+
+  #makeGroups(mesh: Mesh, parent: Group): TreeRow[] {
+    return parent._children.map((node) => this.#makeGroup(mesh, node));
+  }
+
+  #makeGroup(mesh: Mesh, node: Group): TreeRow {
+    const row: TreeRow = {
+      ...this.#describe(node._name, node._open, node._children.length > 0, () => this.#makeGroups(mesh, node)),
+      type: 'group',
+      objUUID: mesh.uuid,
+      groupId: node._ID,
+      selected: node._selected,
+      visible: node._visible,
+      locked: node._locked,
+      toggleOpen: () => this.#toggle(node, '_open'),
+      changeName: () => {
+        node._name = row.name;
+      },
+      toggleSelection: () => this.#selectGroup(mesh, node, row),
+      toggleVisibility: () => {
+        showNode(node, !node._visible);
+        drawVisibleParts(mesh);
+        this.#followTree(mesh);
+      },
+      toggleLock: () => {
+        lockNode(node, !node._locked);
+        this.#followTree(mesh);
+      },
+      toggleIsolate: () => this.#isolateGroup(mesh, node),
+    };
+    return row;
+  }
+
+  #selectGroup(mesh: Mesh, node: Group, row: TreeRow): void {
+    if (!this.#canSelect(row)) return;
+    if (!row.selected) {
+      this.#setGroupSelected(mesh, node, false);
+      return;
+    }
+    Services.regionSelectionService.trySetPickingMode('findPart', true, undefined, (isSwitched) => {
+      if (isSwitched) this.#setGroupSelected(mesh, node, true);
+      else row.selected = false;
+    });
+  }
+
+  #setGroupSelected(mesh: Mesh, node: Group, selected: boolean): void {
+    const { threejsService, partSelectionService } = Services;
+    threejsService.deselectObjects(threejsService.getSelectedObjects().filter((object) => object !== mesh));
+    selectNode(node, selected);
+    if (selected && !mesh.selected) threejsService.selectObject(mesh);
+    if (selected) partSelectionService.selectParts(mesh, partIdsOf(node));
+    else partSelectionService.deselectPartsByIds(partIdsOf(node));
+    this.#rebuild();
+  }
+
+  #isolateGroup(mesh: Mesh, node: Group): void {
+    const { threejsService, partSelectionService } = Services;
+    clearRegions();
+    threejsService.deselectAllObjects();
+    for (const other of this.#objects) if (other !== mesh) setVisible(other, false);
+    isolateNode(rootOf(mesh), node);
+    threejsService.setVisibility(mesh, true, true);
+    threejsService.setLocked(mesh, false, true);
+    threejsService.selectObject(mesh);
+    partSelectionService.selectParts(mesh, partIdsOf(node));
+    drawVisibleParts(mesh);
+    this.#rebuild();
+  }
+
+  /** The mesh is as visible and as locked as the top of its tree. */
+  #followTree(mesh: Mesh): void {
+    const { threejsService } = Services;
+    const { _visible, _locked } = rootOf(mesh);
+    if (!_visible || _locked) threejsService.deselectObject(mesh);
+    threejsService.setVisibility(mesh, _visible, true);
+    threejsService.setLocked(mesh, _locked, true);
+    this.#rebuild();
+  }
+
+  /** What is hidden or locked unticks itself. */
+  #canSelect(row: TreeRow): boolean {
+    if (row.visible && !row.locked) return true;
+    row.selected = false;
+    return false;
+  }
+}
