@@ -29,16 +29,24 @@ export interface SnapshotOptions {
   useTripleSize?: boolean;
 }
 
-/** An empty text, or null for a blob, when there is no picture. */
-export type SnapshotCallback = (picture: string | Blob | null) => void;
+type Target = ObjectReference | readonly ObjectReference[];
 
 /** Makes pictures of objects alone, cropped to them. */
 export interface ObjectSnapshotService {
-  /** `true` takes the current view on white, at once; `false` a thumbnail, later. */
+  /** Answers null when there is no picture. */
   takeSnapShot(
-    target: ObjectReference | readonly ObjectReference[],
-    options: SnapshotOptions | boolean,
-    callback: SnapshotCallback,
+    target: Target,
+    options: SnapshotOptions & { type: 'blob' },
+    callback: (picture: Blob | null) => void,
+  ): void;
+  /**
+   * Answers the address of a picture, or an empty text. `true` takes the current view on white, at once; `false` a
+   * thumbnail, later.
+   */
+  takeSnapShot(
+    target: Target,
+    options: (SnapshotOptions & { type?: 'dataURL' }) | boolean,
+    callback: (picture: string) => void,
   ): void;
 }
 
@@ -241,11 +249,12 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
   );
 
   return {
-    takeSnapShot(target, given, callback) {
+    takeSnapShot(target: Target, given: SnapshotOptions | boolean, callback: (picture: never) => void) {
       const options = completeOptions(given);
+      const answer = callback as (picture: string | Blob | null) => void;
       const fail = (reason: unknown) => {
         globalThis.reportAppError(`Unable to take the picture of an object: ${reason}`);
-        callback(options.type === 'blob' ? null : '');
+        answer(options.type === 'blob' ? null : '');
       };
       const measureInWorker: Measure = (method, data, next) =>
         worker.call(method, data, [], (error, bounds) => {
@@ -273,8 +282,8 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         };
         measure('computeProjectionBoundingBox', request, (bounds) => {
           const picture = takePicture(items, camera, bounds, options);
-          if (options.type === 'dataURL') callback(picture?.toDataURL('image/png') ?? '');
-          else if (options.type === 'blob') picture?.toBlob(callback, 'image/png');
+          if (options.type === 'dataURL') answer(picture?.toDataURL('image/png') ?? '');
+          else if (options.type === 'blob') picture?.toBlob(answer, 'image/png');
         });
       });
     },
