@@ -1,5 +1,6 @@
 import { Corvane } from '../core/root';
 import { Services } from '../core/services';
+import '../ui/behaviorsManager';
 
 const LINES = ['slider-viewports', 'vertical-first-line', 'vertical-second-line', 'vertical-third-line'];
 
