@@ -1,46 +1,12 @@
 import { BoxGeometry, type BufferGeometry, Color, Matrix4, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { makeBox, makeGeometry, makeSoupMesh, prepare } from '../../tests/kernel/meshes';
 import { connectKernel } from '../base/hooks';
 import { checkSolid } from '../base/solidCheck';
-import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
-import { Geometry } from './geometry';
+import type { Geometry } from './geometry';
 
-/** Corners of a box by their bits: 1 is x, 2 is y, 4 is z. */
-const BOX_QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];
-
-function makeGeometry(vertices: number[], faces: number[], polygonsAndGroups?: number[]): Geometry {
-  const geometry = new Geometry();
-  geometry.setVertices(Float64Array.from(vertices));
-  geometry.setFaces(Int32Array.from(faces));
-  if (polygonsAndGroups) geometry.setFacePolygonsAndGroups(Uint32Array.from(polygonsAndGroups));
-  return geometry;
-}
-
-async function prepare(geometry: Geometry): Promise<Geometry> {
-  await extractFromVerticesAndFaces(geometry);
-  geometry.allocateArrays();
-  geometry.initFaceRings();
-  geometry.computeFaceNormals();
-  await geometry.populateEdges();
-  return geometry;
-}
-
-function makeQuadCube(size = 10): Promise<Geometry> {
-  const vertices = Array.from({ length: 8 }, (_, corner) => [corner & 1, (corner >> 1) & 1, corner >> 2]);
-  return prepare(
-    makeGeometry(
-      vertices.flat().map((at) => at * size),
-      BOX_QUADS,
-    ),
-  );
-}
-
-async function convert(source: BufferGeometry): Promise<Geometry> {
-  const geometry = new Geometry();
-  geometry.convertFromBufferGeometry(source);
-  await geometry.mergeVerticesAndPopulateFaces();
-  return prepare(geometry);
-}
+const makeQuadCube = async () => (await makeBox(10)).geometry as Geometry;
+const convert = async (source: BufferGeometry) => (await makeSoupMesh(source)).geometry;
 
 test('twelve loose triangles become an editable cube, shared corners or not', async () => {
   for (const source of [new BoxGeometry(10, 10, 10), new BoxGeometry(10, 10, 10).toNonIndexed()]) {
@@ -90,7 +56,7 @@ test('a cube of quads: its edges, what is drawn of them, and its rings', async (
 
 test('edges inside a polygon, on a border, and with three faces', async () => {
   const vertices = [0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 0, 0, 1];
-  const flat = await prepare(makeGeometry(vertices, [0, 1, 2, -1, 0, 2, 3, -1], [0, 0, 0, 0]));
+  const flat = await makeGeometry(vertices, [0, 1, 2, -1, 0, 2, 3, -1], [0, 0, 0, 0]);
   const diagonal = Array.from(flat.getEdgeInnerFlags()).indexOf(1);
   expect(Array.from(flat.getEdges().slice(diagonal * 6, diagonal * 6 + 6))).toEqual([0, 2, 1, 11, 0, 1]);
   expect([1, 4, 7, 11, 14, 17].map((at) => flat.getEdgeStates()[at])).toEqual([2, 2, 2, 2, 2, 2]);
@@ -98,7 +64,7 @@ test('edges inside a polygon, on a border, and with three faces', async () => {
   expect(flat.edgesFromPolygons([0])).toHaveLength(4);
   expect(flat.edgesFromParts([0])).toHaveLength(5);
 
-  const fan = await prepare(makeGeometry(vertices, [0, 1, 2, -1, 0, 2, 3, -1, 0, 2, 4, -1]));
+  const fan = await makeGeometry(vertices, [0, 1, 2, -1, 0, 2, 3, -1, 0, 2, 4, -1]);
   expect([fan.isManifold(), fan.hasCorrectEdgeStructure()]).toEqual([false, false]);
   const shared = Array.from({ length: 3 }, (_, face) => fan.edgesFromFaces([face]));
   expect(shared.reduce((left, right) => left.filter((edge) => right.includes(edge)))).toHaveLength(1);
@@ -115,7 +81,7 @@ test('a quad over two triangles keeps their common edge, whichever comes first',
     [...quad, ...triangles],
     [...triangles, ...quad],
   ]) {
-    const pillow = await prepare(makeGeometry(vertices, faces));
+    const pillow = await makeGeometry(vertices, faces);
     expect([pillow.getEdgeAmount(), pillow.isManifold()]).toEqual([5, true]);
   }
 });
@@ -132,14 +98,14 @@ test('an aborted edge build leaves the old table in use', async () => {
 test('parts and materials decide what is drawn first', async () => {
   const vertices = [0, 0, 0, 1, 0, 0, 0, 1, 0];
   const faces = [0, 1, 2, -1, 1, 2, 0, -1, 2, 0, 1, -1];
-  const parts = await prepare(makeGeometry(vertices, faces, [0, 1, 1, 0, 2, 1]));
+  const parts = await makeGeometry(vertices, faces, [0, 1, 1, 0, 2, 1]);
   expect(Array.from(parts.getFaceTriangles())).toEqual([1, -1, 0, -1, 2, -1]);
   expect(parts.groups).toEqual([
     { start: 0, count: 3, materialIndex: 0, partId: 0 },
     { start: 3, count: 6, materialIndex: 0, partId: 1 },
   ]);
 
-  const painted = makeGeometry(vertices, faces.slice(0, 8));
+  const painted = await makeGeometry(vertices, faces.slice(0, 8));
   painted.setFaceTexturesUsed(true);
   painted.setFaceTextures(Uint8Array.of(2, 0));
   await prepare(painted);
@@ -150,9 +116,7 @@ test('parts and materials decide what is drawn first', async () => {
 test('polygon ids with gaps are closed up, even the largest ones', async () => {
   const vertices = [0, 0, 0, 1, 0, 0, 0, 1, 0];
   for (const far of [9, 4_000_000_000]) {
-    const geometry = await prepare(
-      makeGeometry(vertices, [0, 1, 2, -1, 1, 2, 0, -1, 2, 0, 1, -1], [far, 0, 3, 0, far, 0]),
-    );
+    const geometry = await makeGeometry(vertices, [0, 1, 2, -1, 1, 2, 0, -1, 2, 0, 1, -1], [far, 0, 3, 0, far, 0]);
     expect(Array.from(geometry.getFacePolygonsAndGroups())).toEqual([1, 0, 0, 0, 1, 0]);
     expect(Array.from(geometry.getPolygonFaceIds())).toEqual([1, 0, 2]);
   }

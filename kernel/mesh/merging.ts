@@ -1,3 +1,4 @@
+import { extendArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { nextTurn, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
@@ -9,15 +10,6 @@ import { copySlots, type SlotArrays } from './faceSubsets';
 const SLICE = 2500;
 /** Faces name their slot in a byte. */
 const MOST_SLOTS = 256;
-
-type Numbers = Float64Array | Float32Array | Int32Array | Uint32Array | Uint8Array;
-
-/** Both arrays, one after the other; `room` counts what the second may add. */
-function extend<Kind extends Numbers>(array: Kind, room: number): Kind {
-  const extended = new (array.constructor as new (length: number) => Kind)(array.length + room);
-  extended.set(array);
-  return extended;
-}
 
 function countPolygons(geometry: Geometry): number {
   const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
@@ -86,8 +78,8 @@ async function mergeVertices(target: Geometry, source: Geometry, weld: boolean):
   const [own, added] = [target.getVertices(), source.getVertices()];
   const [ownColors, addedColors] = [target.getVertexColors(), source.getVertexColors()];
   const useColors = target.areVertexColorsUsed() && source.areVertexColorsUsed();
-  const vertices = extend(own, added.length);
-  const colors = useColors && ownColors && addedColors ? extend(ownColors, added.length) : null;
+  const vertices = extendArray(own, added.length);
+  const colors = useColors && ownColors && addedColors ? extendArray(ownColors, added.length) : null;
   const vertexOfSource = new Uint32Array(added.length / 3);
   const known = new PointTable(weld ? (own.length + added.length) / 3 : 0);
   const vertexOfPoint = new Int32Array(weld ? (own.length + added.length) / 3 : 0);
@@ -128,14 +120,13 @@ async function mergeInto(
   sourceObject: Mesh,
 ): Promise<void> {
   const slots = mergeSlots(targetObject, sourceObject);
-  const faceUVs = extend(ensureFaceUVs(target), ensureFaceUVs(source).length);
-  faceUVs.set(source.getFaceUVs() ?? [], target.getFaceAmount() * 8);
+  const faceUVs = extendArray(ensureFaceUVs(target), ensureFaceUVs(source));
   const { vertices, colors, vertexOfSource } = await mergeVertices(target, source, weld);
 
   const [ownCount, addedCount] = [target.getFaceAmount(), source.getFaceAmount()];
   const [addedFaces, addedPolygons] = [source.getFaces(), source.getFacePolygonsAndGroups()];
-  const faces = extend(target.getFaces(), addedCount * 4);
-  const polygonsAndGroups = extend(target.getFacePolygonsAndGroups(), addedCount * 2);
+  const faces = extendArray(target.getFaces(), addedCount * 4);
+  const polygonsAndGroups = extendArray(target.getFacePolygonsAndGroups(), addedCount * 2);
   const faceSlots = new Uint8Array(slots.amount > 1 ? ownCount + addedCount : 0);
   if (slots.amount > 1 && target.areFaceTexturesUsed()) faceSlots.set(target.getFaceTextures() ?? []);
   const sourceSlots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
@@ -224,12 +215,10 @@ async function appendBuffers(target: Geometry, source: Geometry): Promise<void> 
   const names = ['position', 'normal', 'color'] as const;
   const joined = names.map((name) => {
     const array = target.getAttribute(name).array as Float32Array;
-    const extended = extend(array, source.getPositions().length);
-    extended.set(
+    return extendArray(
+      array,
       (source.getAttribute(name).array as Float32Array).subarray(0, source.getPositions().length),
-      array.length,
     );
-    return extended;
   });
   await nextTurn();
   const corners = joined[0].length / 3;

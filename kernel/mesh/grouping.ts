@@ -1,0 +1,41 @@
+import { THREEkv } from '../base/namespace';
+import { publish } from '../base/utilities';
+import type { SceneObject } from '../geometry/contracts';
+import { mergeProfiles } from '../profile/profileGroups';
+import { mergeGeometry } from './merging';
+import { swapFaceVertexIndices } from './mirroring';
+import { resetParameters } from './placement';
+
+/** Moves the object's placement into its vertices, so that it stays where it is without one. */
+function bakePlacement(object: SceneObject): void {
+  object.updateMatrixWorld();
+  object.geometry.applyMatrixTopology(object.matrixWorld);
+  if (object.matrixWorld.determinant() < 0 && object.geometry.isMesh()) swapFaceVertexIndices(object.geometry);
+  resetParameters(object);
+}
+
+const isMesh = (object: SceneObject): object is Extract<SceneObject, { _materialData: unknown }> =>
+  object.geometry.isMesh();
+
+/** Adds an object to another of its kind, as a part of its own or welded into it. */
+export async function addToGroup(target: SceneObject, source: SceneObject, weld: boolean): Promise<void> {
+  bakePlacement(target);
+  bakePlacement(source);
+  source.geometry._groupObject._name = source.name.replace('+', '_');
+  if (isMesh(target) && isMesh(source)) {
+    await mergeGeometry(target.geometry, source.geometry, weld, target, source);
+  } else if (!isMesh(target) && !isMesh(source)) {
+    await mergeProfiles(target.geometry, source.geometry, weld);
+    target.geometry.drawGeometry();
+  } else {
+    throw new Error(`"${source.name}" cannot be added to "${target.name}": one is a solid, the other a sketch.`);
+  }
+}
+
+const functions = { addToGroup };
+
+declare module '../base/utilities' {
+  interface GeometryUtilsMembers extends Readonly<typeof functions> {}
+}
+
+publish(THREEkv.GeometryUtils, functions);

@@ -1,0 +1,45 @@
+import { BoxGeometry, type BufferGeometry } from 'three';
+import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
+import { Geometry } from '../../kernel/geometry/geometry';
+import { Mesh } from '../../kernel/geometry/mesh';
+import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
+
+/** The quads of a box whose corners are numbered by bits: 1 is x, 2 is y, 4 is z. */
+const BOX_QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];
+
+/** Builds all that follows from the vertices and faces. */
+export async function prepare<Kind extends AnyMesh>(geometry: Kind): Promise<Kind> {
+  await extractFromVerticesAndFaces(geometry);
+  geometry.allocateArrays();
+  geometry.initFaceRings();
+  geometry.computeFaceNormals();
+  await geometry.populateEdges();
+  return geometry;
+}
+
+/** A geometry of faces with four ids each, -1 as the fourth of a triangle. */
+export function makeGeometry(vertices: number[], faces: number[], polygonsAndGroups?: number[]): Promise<Geometry> {
+  const geometry = new Geometry();
+  geometry.setVertices(Float64Array.from(vertices));
+  geometry.setFaces(Int32Array.from(faces));
+  if (polygonsAndGroups) geometry.setFacePolygonsAndGroups(Uint32Array.from(polygonsAndGroups));
+  return prepare(geometry);
+}
+
+/** A box of quads with its lowest corner at the given point. */
+export async function makeBox(size = 1, x = 0, y = 0, z = 0): Promise<Mesh> {
+  const corners = Array.from({ length: 8 }, (_, at) => [
+    x + (at & 1) * size,
+    y + ((at >> 1) & 1) * size,
+    z + (at >> 2) * size,
+  ]);
+  return new Mesh(await makeGeometry(corners.flat(), BOX_QUADS));
+}
+
+/** A mesh of triangles, from a shape of the library. */
+export async function makeSoupMesh(source: BufferGeometry = new BoxGeometry()): Promise<Mesh> {
+  const geometry = new Geometry();
+  geometry.convertFromBufferGeometry(source);
+  await geometry.mergeVerticesAndPopulateFaces();
+  return new Mesh(await prepare(geometry));
+}
