@@ -77,10 +77,12 @@ export class BrowsableListPanel {
     settings: [] as FolderRecord[],
     open: (event?: Event) => this.openFolder(event && clickedData(event)),
   };
+  readonly renameFolder = (event: Event): void => this.#manageClicked(event, 'Rename');
+  readonly removeFolder = (event: Event): void => this.#manageClicked(event, 'Delete');
   readonly dropdownItems = [
     { name: 'Open', action: this.folderOption.open },
-    { name: 'Rename', action: (event: Event) => this.#manageClicked(event, 'Rename') },
-    { name: 'Delete', action: (event: Event) => this.#manageClicked(event, 'Delete') },
+    { name: 'Rename', action: this.renameFolder },
+    { name: 'Delete', action: this.removeFolder },
   ];
   readonly objectDropdown = [
     this.#objectAction('Add to Scene', 'crv-icon-add-to-scene', (entry) => entry.useThisItem()),

@@ -83,6 +83,10 @@ Services.addFactory('sceneService', [
       if (state.target) state.target.refreshCameraSettings();
       else state.ensureTarget();
     });
+    // The shape that every start begins with is nothing to lose.
+    events.Central.Application.Loaded.subscribe(subscriber, () => {
+      if (state.target) state.target.isChanged = false;
+    });
     storage.monitorStorageActivity(updatePageGuard);
     return {
       ...createLoadingOperations(state),

@@ -139,10 +139,9 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
   async function dropUploadsWithoutTransaction(known: ReadonlySet<string>): Promise<void> {
     const live = await findLiveWindows();
     const uploads = await browserRecords.list('contentChangeReadyUploads');
-    const lost = uploads.filter(({ transactionId }) => {
-      const id = String(transactionId);
-      return !known.has(id) && !live.has(windowOfTransaction(id));
-    });
+    const lost = uploads.filter(
+      ({ transactionId: id }) => typeof id === 'string' && !known.has(id) && !live.has(windowOfTransaction(id)),
+    );
     await browserRecords.delete(
       'contentChangeReadyUploads',
       lost.map(({ id }) => id),

@@ -13,6 +13,9 @@ const PICTURES: [file: string, drawing: string, width: number, height: number][]
   ['favicon.ico', logo, 64, 64],
   ['default-profile-picture.png', source('default-profile-picture'), 128, 128],
   ['image-place-holder.png', source('image-place-holder'), 256, 256],
+  ['saved.png', source('saved'), 32, 32],
+  ['offline.png', source('offline'), 32, 32],
+  ['cube-placeholder.png', source('cube-placeholder'), 256, 256],
   ['browsers/google.png', source('chrome-tile'), 180, 64],
   ['browsers/Firefox_Horizontal.png', source('firefox-tile'), 180, 64],
 ];

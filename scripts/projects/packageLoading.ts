@@ -1,0 +1,57 @@
+import { Box3, Matrix4 } from 'three';
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
+import { Services } from '../core/services';
+import type { LoadedObjectPackage } from '../storage/objectSerializer';
+import type { ContentMetadata, ObjectRecord, ProgressOperation } from '../storage/storedContent';
+
+export function unpackObject({ geometryStructure }: ObjectRecord): SceneObject | undefined {
+  if (!geometryStructure) return undefined;
+  const object = new ObjectPacker().unpack(geometryStructure as LoadedObjectPackage);
+  object.updateDimensionsUnits(Services.threejsService.getUnits());
+  return object;
+}
+
+async function addObject(record: ObjectRecord): Promise<SceneObject> {
+  const mesh = unpackObject(record);
+  if (!mesh) throw new Error(`The geometry of ${record.name} is missing.`);
+  const matrix = new Matrix4().fromArray(record.matrix);
+  const { name } = record;
+  const place = { mesh, matrix, isVisible: true, isLocked: false, name, skipUndo: true };
+  const added = await Services.threejsService.addObjectToSceneByGeometryData(place);
+  if (!added) throw new Error(`${name} has no geometry to add.`);
+  Services.threejsService.updateLightReferences([added]);
+  return added;
+}
+
+/** One undo step takes all of them away again. */
+function recordAsOneStep(objects: readonly SceneObject[]): void {
+  const { undoRedoLogService, regionSelectionService, threejsService, mainService } = Services;
+  const step = undoRedoLogService.beginActionForUndo('loadObjects').captureCurrentSelection();
+  regionSelectionService.deselectRegions();
+  threejsService.deselectAllObjects();
+  threejsService.selectObjects(objects);
+  step.objectsAdded(objects, false).captureWorkspaceSize(mainService.getGridSize());
+  // Measured from the origin: the workspace has to hold that too.
+  const box = new Box3().expandByPoint(mainService.getGridOrigin().clone().set(0, 0, 0));
+  box.union(threejsService.getObjectsContainerBox(objects));
+  threejsService.scaleWorkspaceUsingBBMax(box.getSize(mainService.getGridOrigin().clone()));
+  step.operationCompleted();
+}
+
+/** Adds the objects of a saved package, and makes the workspace at least as large as it was for them. */
+export async function addPackageToScene(objectsPackage: ContentMetadata, progress?: ProgressOperation): Promise<void> {
+  const { codeService, mainService } = Services;
+  const records = Object.values(objectsPackage.objects);
+  const name = 'Adding objects to scene';
+  progress?.startFiniteOperation(name, records.length);
+  let done = 0;
+  const add = async (record: ObjectRecord) => {
+    const object = await addObject(record);
+    progress?.updateFiniteProgress(++done);
+    return object;
+  };
+  recordAsOneStep(await codeService.processListInChunks(records, add, 8, name));
+  const { size, step } = objectsPackage.gridSettings ?? {};
+  if (size && step && mainService.getGridSize() < size) mainService.setGridSize(Math.trunc(size), Math.trunc(step));
+}

@@ -1,0 +1,103 @@
+import { Services } from '../core/services';
+import type { BrowsableList } from './browsableList';
+import { startLongOperation } from './longOperations';
+import { ProjectsPanelModel } from './projectsPanel';
+
+const TEMPLATES = '~currentDeployment/modules/project/templates';
+const IMAGES = '~deployment/img/';
+
+declare module '../core/services' {
+  interface ServiceMap {
+    /** The projects list, as the page's own scripts reach it. */
+    browsableProjectsList: BrowsableList;
+  }
+}
+
+function waitForStart(): Promise<void> {
+  const operation = Services.dialogsHelper.getApplicationStartupOperation();
+  if (!operation.alive) return Promise.resolve();
+  return new Promise((resolve) => operation.callbacks.settled.add(() => resolve()));
+}
+
+const waitForList = () =>
+  new Promise<BrowsableList>((resolve) => Services.saveScenesManagerService.waitForAPIReady(resolve));
+
+function offerProjectForSharedObject(panel: ProjectsPanelModel): void {
+  const model = {
+    createNewProject: () => {
+      panel.createNewProject();
+      return dialog.close();
+    },
+    closePopup: () => dialog.close(),
+  };
+  const dialog = Services.dialogsHelper.openCustomDialog({
+    modalId: 'project-choose-modal',
+    templateUrl: `${TEMPLATES}/project-choose-modal.html`,
+    backdrop: false,
+    keyboard: false,
+    model,
+  });
+}
+
+async function openWhatWasShared(panel: ProjectsPanelModel): Promise<void> {
+  const { urlSharingService } = Services;
+  if (panel.isTutorialLoaded) await urlSharingService.loadSharedByUrlElements();
+  else if (urlSharingService.checkIsOpenWithCorvane()) {
+    panel.createNewProject();
+    await panel.gridSection.startNewProject();
+  }
+  if (panel.isObjectLoaded) offerProjectForSharedObject(panel);
+}
+
+async function showProjects(panel: ProjectsPanelModel): Promise<void> {
+  await waitForStart();
+  const list = await waitForList();
+  const operation = await startLongOperation('Loading projects');
+  try {
+    Services.addConstant('browsableProjectsList', list);
+    await list.ensureInitializedAndLogicallyVisible();
+    operation.markAsCompleted();
+  } catch (error) {
+    globalThis.reportAppError(error);
+    operation.markAsCanceled();
+    Services.notificationsManager.error('Unable to load projects list. Please reload page');
+  }
+  panel.attachList(list);
+  if (!panel.showProjectPanel) list.logicallyHide();
+  await openWhatWasShared(panel);
+}
+
+function followProjects(panel: ProjectsPanelModel): void {
+  const { saveScenesManagerService, hotKeysService } = Services;
+  const { whenProjectsListOpening, whenProjectAdded, whenProjectDeleted, whenProjectRenamed } =
+    saveScenesManagerService;
+  whenProjectsListOpening.add(() => {
+    hotKeysService.enterProjectView();
+    panel.show();
+  });
+  for (const changed of [whenProjectAdded, whenProjectDeleted, whenProjectRenamed]) changed.add(panel.refreshResult);
+}
+
+let usesCount = 0;
+
+Services.behaviorsManager.registerBehavior('projectBehaviour', {
+  attach(element) {
+    const { eventManagerService, HttpService, templatesManager, siteLoader } = Services;
+    const isExploreLink = Boolean(
+      HttpService.getParameterByName('explore-token') && HttpService.getParameterByName('entity-id'),
+    );
+    const panel = new ProjectsPanelModel(element, !isExploreLink);
+    const subscriber = eventManagerService.getSubscriber(`behaviors/projectBehaviour#${usesCount++}`);
+    eventManagerService.Central.HideProjectsList.subscribe(subscriber, panel.hide);
+
+    const show = async () => {
+      const markup = await templatesManager.get(`${TEMPLATES}/projectPanel.html`);
+      const pictures = siteLoader.resolveDeploymentUrl(IMAGES);
+      await templatesManager.renderWithInnerHTML(element, markup.replaceAll(IMAGES, pictures), panel);
+      if (isExploreLink) return;
+      followProjects(panel);
+      await showProjects(panel);
+    };
+    show().catch(globalThis.reportAppError);
+  },
+});

@@ -1,0 +1,267 @@
+import { Services } from '../core/services';
+import type { BrowsableList } from './browsableList';
+import { startLongOperation } from './longOperations';
+import { stopEvent } from './newProjectDialog';
+import {
+  boundGrid,
+  createFormActions,
+  createPreview,
+  makeNewProjectForm,
+  type NewProjectForm,
+  type NewProjectRecord,
+} from './newProjectForm';
+import { readDefaultProjectSettings } from './newProjectSettings';
+import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
+import { canLogout, describeUser, logout, openOutside } from './userCard';
+
+const SOURCE = 'projects-list';
+const MOMENT = 1000;
+const SCROLLED_FAR = 120;
+
+const reportedToken = ({ token }: Pick<ProjectListItemModel, 'token'>) => ({ ...token, id: String(token.id) });
+
+/** The full page that lists the user's projects and starts new ones. The markup binds its members. */
+export class ProjectsPanelModel {
+  #list: BrowsableList | undefined;
+  readonly #host: HTMLElement;
+
+  showProjectPanel: boolean;
+  showBackToEditorButton = false;
+  readonly projectData = {
+    items: [] as ProjectListItemModel[],
+    totalProjectCountText: '',
+    sortValue: 'recentEdited',
+    showSideBarAddButton: false,
+    projectData: false,
+    gridData: { showList: false, showSideBarAddButton: false, sortBy: 'lastOpened' },
+  };
+  projectStatus = { noItemsFound: true, projectsFound: false, creatingProjectNow: false };
+  searchKeyword = '';
+  newProjectSettings: NewProjectForm;
+  readonly gridSection: ReturnType<typeof createFormActions>;
+  readonly newProjectSettingsPreviewSettingsChanged: () => void;
+  readonly isTutorialLoaded = Services.urlSharingService.checkIsTutorialsShared();
+  readonly isObjectLoaded = Services.urlSharingService.checkIsObjectShared();
+  readonly user = describeUser();
+  readonly showLogout = canLogout();
+
+  constructor(host: HTMLElement, isShown: boolean) {
+    this.#host = host;
+    this.showProjectPanel = isShown;
+    this.newProjectSettings = makeNewProjectForm(true);
+    this.newProjectSettingsPreviewSettingsChanged = createPreview((picture) => {
+      this.newProjectSettings.canvasPreviewSrc = picture;
+    });
+    const goBack = () => this.#setCreating(false);
+    this.gridSection = createFormActions(() => this.newProjectSettings, goBack, this.createSceneWithGridSetting);
+  }
+
+  /** The list is there: from now on the panel shows it. */
+  attachList(list: BrowsableList): void {
+    this.#list = list;
+    this.refreshResult();
+  }
+
+  show(): void {
+    this.showProjectPanel = true;
+    this.#list?.logicallyShown();
+    this.refreshResult();
+  }
+
+  hide = (): void => {
+    Services.hotKeysService.leaveProjectView();
+    this.showProjectPanel = false;
+    this.showBackToEditorButton = true;
+    this.searchKeyword = '';
+    this.#list?.logicallyHide();
+  };
+
+  returnToEditor = (): void => {
+    this.hide();
+    Services.eventManagerService.startNotificationCheck();
+  };
+
+  refreshResult = (): void => {
+    const actions: ProjectActions = {
+      load: this.#load,
+      rename: this.#rename,
+      delete: this.#delete,
+      openMenu: this.openMenu,
+      closeMenu: this.closeMenu,
+    };
+    const all = (this.#list?.getItemsList() ?? []).map((item) => new ProjectListItemModel(item, actions));
+    const found = searchProjects(all, this.searchKeyword);
+    this.projectData.items = sortProjects(found, this.projectData.sortValue);
+    this.projectData.totalProjectCountText = `${all.length} project${all.length > 1 ? 's' : ''}`;
+    this.projectStatus = { noItemsFound: all.length === 0, projectsFound: all.length > 0, creatingProjectNow: false };
+  };
+
+  searchProject = (): void => this.refreshResult();
+  searchProjectBySubmit = (event: Event): void => {
+    stopEvent(event);
+    this.refreshResult();
+  };
+
+  openMenu = (item: ProjectListItemModel): void => {
+    this.closeMenu(item);
+    item.menuOpen = !item.menuOpen;
+  };
+  closeMenu = (kept?: ProjectListItemModel): void => {
+    for (const item of this.projectData.items) if (item !== kept) item.menuOpen = false;
+  };
+
+  closeAllMenus = (): void => this.closeMenu();
+
+  /** Without a preview the placeholder behind it shows. */
+  hidePicture = (event: Event): void => {
+    (event.currentTarget as HTMLElement).hidden = true;
+  };
+
+  changeProjectViewToList = (): void => this.#showAsList(true);
+  changeProjectViewToGrid = (): void => this.#showAsList(false);
+  #showAsList(showList: boolean): void {
+    this.projectData.gridData.showList = showList;
+  }
+
+  scrolled = (event: Event): void => {
+    const { scrollTop } = event.currentTarget as HTMLElement;
+    if (scrollTop > SCROLLED_FAR) this.projectData.showSideBarAddButton = true;
+    if (scrollTop === 0) this.projectData.showSideBarAddButton = false;
+  };
+
+  valueChanged = (): void => boundGrid(this.newProjectSettings);
+  selectProjectName = (event: Event): void => (event.currentTarget as HTMLInputElement).select();
+
+  #setCreating(creatingProjectNow: boolean): void {
+    this.projectStatus = { ...this.projectStatus, creatingProjectNow };
+  }
+
+  createNewProject = (): void => {
+    this.newProjectSettings = makeNewProjectForm();
+    this.#setCreating(true);
+    this.#host.querySelector<HTMLInputElement>('.new-project-name')?.select();
+  };
+
+  #tellAboutCurrent({ name }: ProjectListItemModel): void {
+    Services.notificationsManager.info(`You are already editing project ${name}`);
+  }
+
+  #load = async (item: ProjectListItemModel): Promise<void> => {
+    const { sceneService, usageMonitor, eventManagerService } = Services;
+    if (item.loaded) {
+      this.hide();
+      this.#tellAboutCurrent(item);
+      return;
+    }
+    if (!(await sceneService.confirmLeavingScene())) return;
+    const operation = await startLongOperation(`Loading Project "${item.name}"`);
+    try {
+      const isOpen = await sceneService.loadScene(item.token, item.name, false, operation);
+      if (!isOpen) return;
+      usageMonitor.projectOpened(reportedToken(item), item.name, SOURCE);
+      this.refreshResult();
+      this.hide();
+      eventManagerService.startNotificationCheck();
+    } catch (error) {
+      globalThis.reportAppError(error);
+      operation.markAsCanceled('Something went wrong');
+    } finally {
+      if (operation.alive) operation.markAsCanceled();
+    }
+  };
+
+  #rename = (item: ProjectListItemModel): void => {
+    if (item.loaded) {
+      this.#tellAboutCurrent(item);
+      return;
+    }
+    const model = {
+      object: { name: item.name },
+      renameProject: async (event?: Event) => {
+        stopEvent(event);
+        const { name } = model.object;
+        this.closeMenu();
+        const operation = await startLongOperation(`Renaming Project to "${name}"`);
+        const finish = async () => {
+          operation.markAsCompleted();
+          await dialog.close();
+        };
+        if (this.#list?.isNameBusy(name)) {
+          await finish();
+          Services.notificationsManager.warning('This project name is already used');
+          return;
+        }
+        this.#list?.updateNameByToken(item.token, name, async () => {
+          await finish();
+          this.refreshResult();
+        });
+      },
+      goBack: () => dialog.dismiss(),
+    };
+    const dialog = Services.dialogsHelper.openCustomDialog({
+      modalId: 'renameModal',
+      templateUrl: '~currentDeployment/modules/project/templates/rename-project-modal.html',
+      backdrop: false,
+      keyboard: false,
+      model,
+    });
+  };
+
+  #delete = async (item: ProjectListItemModel): Promise<void> => {
+    const { notificationsManager, dialogsHelper, localizationService } = Services;
+    if (item.loaded) {
+      notificationsManager.info(`You are editing project ${item.name}right now`);
+      return;
+    }
+    const question = 'Are you sure you want delete saved object {{name}}?';
+    const message = localizationService.tryResolveTemplateString(question, { name: item.name });
+    const isConfirmed = await dialogsHelper.confirmAction({ message }).catch(globalThis.reportAppError);
+    if (!isConfirmed) return;
+    const operation = await startLongOperation('Delete Project');
+    this.closeMenu();
+    await this.#list?.deleteItemsByToken(item.token).catch(globalThis.reportAppError);
+    operation.markAsCompleted();
+    this.refreshResult();
+  };
+
+  createSceneWithGridSetting = async ({ name, ...given }: NewProjectRecord): Promise<void> => {
+    const { sceneService, notificationsManager, eventManagerService, usageMonitor, urlSharingService } = Services;
+    const isFirst = this.#list?.isEmpty() ?? true;
+    if (this.#list?.isNameBusy(name)) {
+      notificationsManager.warning('This project name is already used');
+      return;
+    }
+    if (!(await sceneService.confirmLeavingScene())) return;
+    const defaults = readDefaultProjectSettings();
+    const options = {
+      units: given.units || 'mm',
+      gridSize: given.gridSize || defaults.size,
+      gridStep: given.gridStep || defaults.step,
+      orientation: given.orientation || 'XZY',
+    };
+    const project = await sceneService.newBlankScene(name, options).catch(globalThis.reportAppError);
+    this.hide();
+    if (!project) {
+      notificationsManager.warning('Failed to create new project');
+      return;
+    }
+    if (isFirst) setTimeout(() => eventManagerService.openHelpTour(false), MOMENT);
+    else notificationsManager.success('New project started');
+    usageMonitor.projectCreated(reportedToken(project), name, SOURCE);
+    eventManagerService.startNotificationCheck();
+    await urlSharingService.loadSharedByUrlElements().catch(globalThis.reportAppError);
+  };
+
+  userProfileOnClick = (): void => openOutside(Services.referencesManager.resolveReference('userProfile'));
+  youTubeLinkOnClick = (): void => this.#openWebsite('resources');
+  watchModeling101 = (): void => this.#openWebsite('resources/modeling-101');
+  exploreTutorials = (): void => this.#openWebsite('tutorials');
+  #openWebsite(page: string): void {
+    openOutside(Services.referencesManager.resolvePrefixedUrl(`~website/${page}`));
+  }
+
+  logout = (event: Event): Promise<void> => {
+    event.preventDefault();
+    return logout();
+  };
+}

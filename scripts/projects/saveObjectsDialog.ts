@@ -1,0 +1,110 @@
+import { Services } from '../core/services';
+import { extractSceneObject } from '../storage/sceneObjectFiles';
+import type { ContentMetadata, ObjectRecord } from '../storage/storedContent';
+import { createFolder, type FolderRecord, loadFolders, runFolderAction, tellAboutFolders } from './folders';
+import { takePictures } from './scenePictures';
+
+const toOption = (folder: FolderRecord) => ({ ...folder, label: folder.name, value: folder.key });
+
+/** Leaves only the selected objects in the picture; the answer brings the rest back. */
+function prepareForPicture(): () => void {
+  const { mainService, threejsService, viewportService } = Services;
+  const selected = new Set(threejsService.getSelectedObjectUUIDs());
+  const hidden = threejsService.getAllRealObjects().filter(({ uuid, visible }) => visible && !selected.has(uuid));
+  mainService.updateGridDarkMode(true);
+  mainService.getGrid().setGridVisibility(false);
+  for (const { uuid } of hidden) threejsService.setVisibility(uuid, false);
+  return () => {
+    for (const { uuid } of hidden) threejsService.setVisibility(uuid, true);
+    mainService.getGrid().setGridVisibility(true);
+    mainService.updateGridDarkMode();
+    viewportService.setPauseAnimationFrame(false);
+  };
+}
+
+async function packSelectedObjects(): Promise<Record<string, ObjectRecord>> {
+  const { threejsService } = Services;
+  const selected = new Set(threejsService.getSelectedObjectUUIDs());
+  const objects: Record<string, ObjectRecord> = {};
+  for (const object of threejsService.getAllRealObjects()) {
+    if (!selected.has(object.uuid)) continue;
+    const { name, uuid } = object;
+    const matrix = [...object.matrixWorld.elements];
+    objects[uuid] = { name, uuid, matrix, geometryStructure: await extractSceneObject(uuid) };
+  }
+  return objects;
+}
+
+/** Asks for the name and the folder of a package made of the selected objects, and hands it over. */
+export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetadata) => Promise<void>): Promise<void> {
+  const { dialogsHelper, hotKeysService, mainService } = Services;
+  const showAgain = prepareForPicture();
+  let objects: Record<string, ObjectRecord>;
+  let folders: FolderRecord[];
+  try {
+    objects = await packSelectedObjects();
+    folders = await loadFolders();
+  } catch (error) {
+    showAgain();
+    throw error;
+  }
+
+  const model = {
+    objectName: Object.values(objects).at(-1)?.name ?? '',
+    folderName: '',
+    selectedFolder: { key: '', name: '' },
+    changeName: () => {},
+    folderOption: {
+      settings: folders.map(toOption),
+      valueChanged(event: Event) {
+        const { value } = event.currentTarget as HTMLSelectElement;
+        const name = model.folderOption.settings.find(({ key }) => key === value)?.name ?? '';
+        model.selectedFolder = { key: value, name };
+      },
+      async addFolder() {
+        if (!model.folderName) return;
+        const isAdded = await runFolderAction('Adding folder...', async () => {
+          await createFolder(model.folderName);
+        });
+        if (isAdded) model.folderOption.settings = (await loadFolders()).map(toOption);
+        tellAboutFolders(isAdded ? 'createdFolderSuccessfully' : 'failedFolderAction');
+      },
+    },
+    showFolderOption: false,
+    showOptions: {
+      enable: () => {
+        model.showFolderOption = true;
+      },
+      disable: () => {
+        model.showFolderOption = false;
+      },
+    },
+    async save() {
+      const { image, imageHQ } = await takePictures();
+      await close();
+      await save({
+        objects,
+        name: model.objectName,
+        imageUrl: image,
+        imageUrlHQ: imageHQ,
+        key: String(Date.now()),
+        gridSettings: mainService.getGridSettings(),
+        folderKey: model.selectedFolder.key || undefined,
+      }).catch(globalThis.reportAppError);
+    },
+    closePopup: () => close(),
+  };
+  const dialog = dialogsHelper.openCustomDialog({
+    modalId: 'saveObjectModal',
+    templateUrl: '~currentDeployment/modules/project/templates/save-object.html',
+    backdrop: false,
+    keyboard: false,
+    model,
+  });
+  const leaveModalMode = hotKeysService.enterModalMode({ esc: () => close() });
+  const close = () => {
+    showAgain();
+    leaveModalMode();
+    return dialog.close();
+  };
+}

@@ -1,0 +1,53 @@
+import { Services } from '../core/services';
+
+interface DesktopBridge {
+  openExternal(url: string): void;
+  logout(): void;
+}
+
+interface DesktopConfig {
+  websiteUrl: string;
+  local: { websiteUrl: string };
+}
+
+const readGlobal = <Value>(name: string) => Reflect.get(globalThis, name) as Value | undefined;
+
+const bridge = () => readGlobal<DesktopBridge>('desktopBridge');
+const config = () => readGlobal<DesktopConfig>('desktopConfig');
+
+/** Opens a page outside the editor: in the system's browser on the desktop, else in a new window. */
+export function openOutside(url: string): void {
+  const desktop = bridge();
+  if (!desktop) {
+    globalThis.open(url, '_blank', 'noopener');
+    return;
+  }
+  const { local, websiteUrl } = config() ?? {};
+  desktop.openExternal(local && websiteUrl ? url.replace(local.websiteUrl, websiteUrl) : url);
+}
+
+export function describeUser(): { name: string; imageUrl: string } {
+  const { referencesManager, siteLoader } = Services;
+  const { name, firstName = '', lastName = '', imageUrl } = globalThis.pageContext?.security?.user ?? {};
+  const fullName = String(name || `${firstName} ${lastName}`.trim());
+  if (!imageUrl) {
+    return { name: fullName, imageUrl: siteLoader.resolveDeploymentUrl('~deployment/img/default-profile-picture.png') };
+  }
+  const picture = String(imageUrl);
+  if (!picture.startsWith('/userpics/')) return { name: fullName, imageUrl: picture };
+  const root = config()?.local.websiteUrl ?? referencesManager.resolvePrefixedUrl('~website/');
+  return { name: fullName, imageUrl: `${root.replace(/\/$/, '')}${picture}` };
+}
+
+export const canLogout = (): boolean => Boolean(bridge());
+
+/** Signs out once everything is stored, or when the user leaves all the same. */
+export async function logout(): Promise<void> {
+  const { defaultStorageService, dialogsHelper, localizationService } = Services;
+  if (defaultStorageService.getStorageActivityLevel().unsavedChangesCount > 0) {
+    const isSaved = await defaultStorageService.initiateManualSaving();
+    const message = localizationService.tryResolveString('messages/storage/logoutWithUnsavedChanges');
+    if (!isSaved && !(await dialogsHelper.confirmAction({ message }))) return;
+  }
+  bridge()?.logout();
+}
