@@ -1,6 +1,7 @@
 import type { BufferedTransactions } from '../storage/defaultStorageService';
 import type { LongOperationState } from '../ui/longOperationState';
 import { countDown } from './countdown';
+import { storeText } from './localStore';
 import { isPlainRecord } from './plainData';
 import { type ServiceMap, Services } from './services';
 
@@ -30,6 +31,15 @@ async function reported<Result>(message: string, step: () => Promise<Result>): P
     globalThis.reportAppError(message, error);
     throw error;
   }
+}
+
+/** The next start shows its first screens in the theme that this one ends with. */
+function applyTheme(theme: unknown): void {
+  const { classList } = document.body;
+  classList.toggle('dark-mode', theme === 'dark');
+  addEventListener('pagehide', () => {
+    storeText('corvane_theme', classList.contains('dark-mode') ? 'dark' : 'light', 'theme');
+  });
 }
 
 export function createLoader(
@@ -150,6 +160,7 @@ export function createLoader(
       await reported('Failed to load dictionaries and localization data %o', localization.initialize);
       show('Starting up...');
       await panelSettings.init(loader);
+      applyTheme(panelSettings.getPanelSettings('preferences')['themeMode']);
       await loadBundles();
       services.PredefinedHotKeysProvider.installDefaultHandlers(services.hotKeysService);
       show('Starting up...');
