@@ -1,0 +1,61 @@
+import { Color } from 'three';
+import { bench, describe } from 'vitest';
+import '../../kernel/threekv';
+import { DrawingEdge, DrawingVertex } from '../../kernel/drawing/drawingEdge';
+import { SweepGeometry } from '../../kernel/drawing/sweepGeometry';
+import { Geometry } from '../../kernel/geometry/geometry';
+import { Mesh } from '../../kernel/geometry/mesh';
+import { PhongMaterial } from '../../kernel/materials/meshMaterials';
+import { extrudeWholeMeshManifold } from '../../kernel/mesh/thickness';
+import { SphereGeometry } from '../../kernel/shapes/sphere';
+import { makeProfile, type Point, ring } from '../kernel/profiles';
+import { prepareGeometry } from '../kernel/quadCube';
+import { MODEL_SIZES, makeTriangleSoup } from './models';
+
+const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
+
+for (const size of MODEL_SIZES) {
+  describe(`a painted solid of ${size} triangles`, async () => {
+    const geometry = new Geometry();
+    geometry.convertFromBufferGeometry(makeTriangleSoup(size));
+    await geometry.mergeVerticesAndPopulateFaces();
+    const mesh = new Mesh(await prepareGeometry(geometry), new PhongMaterial());
+    const stripes = [0xff0000, 0x00ff00, 0x0000ff].map((hex) => new Color(hex));
+    const colors = geometry.getColors();
+    for (let corner = 0; corner < colors.length / 3; corner++) {
+      stripes[Math.floor(corner / 3) % 3].toArray(colors, corner * 3);
+    }
+    const measure = (name: string, work: () => unknown) => bench(name, async () => void (await work()), ONCE);
+    measure('turn painted colours into materials', () => mesh.convertColorAttributeIntoMaterials());
+    measure('give it a thickness', () => extrudeWholeMeshManifold(geometry, { thickness: 1 }));
+  });
+}
+
+describe('shapes and sketches', () => {
+  const circle = Array.from(
+    { length: 10_000 },
+    (_, at): Point => [Math.cos(at / 1592) * 100, 0, Math.sin(at / 1592) * 100],
+  );
+  const sketch = makeProfile(circle, ring(10_000));
+  bench('make the ball of the shapes panel', async () => void (await new SphereGeometry(50, 32, 16)), { time: 200 });
+  bench('draw a sketch of 10,000 lines', () => sketch.drawGeometry(), { time: 200 });
+  bench('move its vertices', () => sketch.updateRenderingBuffers(), { time: 200 });
+  bench(
+    'find the 400 regions of 42 crossing lines',
+    () => {
+      const graph = new SweepGeometry();
+      for (let at = 0; at <= 20; at++) {
+        for (const [x1, y1, x2, y2] of [
+          [at, 0, at, 20],
+          [0, at, 20, at],
+        ]) {
+          const from = graph.addVertex(new DrawingVertex(x1, y1));
+          graph.addEdge(new DrawingEdge(from, graph.addVertex(new DrawingVertex(x2, y2))));
+          if (graph.edges.length > 1) graph.intersectLastEdge();
+        }
+      }
+      graph.extractPrimitives();
+    },
+    { time: 200 },
+  );
+});
