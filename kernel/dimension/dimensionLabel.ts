@@ -4,7 +4,7 @@ import { hooks } from '../base/hooks';
 const WIDTH = 512;
 const HEIGHT = 256;
 const BASELINE = 128;
-const FONT = '75px Bookman';
+const FONT = '75px Bookman, sans-serif';
 
 /** A picture of one line of text. */
 export class TextTexture extends CanvasTexture {

@@ -63,7 +63,8 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
 
   /** Can be built empty, and on a plain geometry, which is drawn and picked as the library does it. */
   constructor(geometry?: BufferGeometry, material?: Material | Material[]) {
-    const materials = isKernelGeometry(geometry) && material && !Array.isArray(material) ? [material] : material;
+    const isPlain = geometry !== undefined && !isKernelGeometry(geometry);
+    const materials = isPlain || Array.isArray(material) ? material : material ? [material] : [];
     super((geometry ?? new BufferGeometry()) as Geometry, materials as KernelMaterial[]);
   }
 
