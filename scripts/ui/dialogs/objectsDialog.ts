@@ -147,7 +147,8 @@ class ObjectsDialog {
     this.#model.regionOwner.image = image;
   }
 
-  #makeTile({ uuid, name, visible = true, selectionTooltipText }: ListedObject, image: string): Tile {
+  #makeTile({ uuid, name, visible = true, selectionTooltipText }: ListedObject, picture: string): Tile {
+    const image = picture || Services.siteLoader.resolveDeploymentUrl('img/image-place-holder.png');
     const wasSelected = Services.threejsService.getSelectedObjectUUIDs().includes(uuid);
     const tile: Tile = {
       uuid,

@@ -2,7 +2,7 @@ import { Services } from '../../core/services';
 import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
 
 const FILE_NAME = 'texture.png';
-const RESOLUTIONS = [256, 512, 1024, 2048, 4096].map((side) => ({ text: `${side} x ${side}`, value: String(side) }));
+const RESOLUTIONS = [256, 512, 1024, 2048, 4096].map((side) => ({ label: `${side} x ${side}`, value: String(side) }));
 
 interface DesktopSaving {
   save(bytes: Uint8Array, fileName: string): Promise<void>;
