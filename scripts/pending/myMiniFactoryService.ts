@@ -4,17 +4,13 @@ import { Services } from '../core/services';
 interface PendingMarketplace {
   getUserDetails(): Promise<unknown>;
   authenticate(flag: boolean): void;
-}
-
-/** The dialog that offers an object on the marketplace. */
-interface PendingMarketplacePanel {
-  saveObjectFromLibrary(geometry: object): void;
+  getCategoryData(paging: { page: number; per_page: number }): Promise<{ items: { id: number; name: string }[] }>;
+  loadObject(object: unknown): void;
 }
 
 declare module '../core/services' {
   interface ServiceMap {
     myMiniFactoryService: PendingMarketplace;
-    myMiniFactoryPanelService: PendingMarketplacePanel;
   }
 }
 
@@ -23,5 +19,6 @@ Services.addFactory('myMiniFactoryService', () => ({
     throw new Error('The marketplace cannot be reached yet.');
   },
   authenticate: () => {},
+  getCategoryData: async () => ({ items: [] }),
+  loadObject: () => {},
 }));
-Services.addFactory('myMiniFactoryPanelService', () => ({ saveObjectFromLibrary: () => {} }));

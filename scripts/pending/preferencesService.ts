@@ -6,6 +6,8 @@ interface PendingPreferences {
   applicationSettingsLoaded(): Promise<void>;
   /** How many steps can be undone. */
   getMaxHistoryLogLimit(): number;
+  /** Changes between the dark and the light theme, the view included. */
+  toggleLightMode(): void;
   /** Where new content goes. */
   defaultStorage(): StorageId;
   /** Takes over the theme of a new project. */
@@ -18,7 +20,19 @@ declare module '../core/services' {
   }
 }
 
+function toggleLightMode(): void {
+  const isDark = document.body.classList.toggle('dark-mode');
+  const { mainService } = Services;
+  const grid = mainService.getGrid();
+  grid.setIsDarkThemeToGrid(isDark);
+  grid.setIsDarkThemeToBackground(isDark);
+  grid.setThemeMode(isDark ? 'dark' : 'light');
+  mainService.updateGridDarkMode();
+  mainService.updateBackgroundDarkMode();
+}
+
 Services.addFactory('preferencesService', () => ({
+  toggleLightMode,
   applicationSettingsLoaded: async () => {},
   getMaxHistoryLogLimit: () => 20,
   defaultStorage: () => 'local',

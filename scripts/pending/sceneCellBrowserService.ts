@@ -13,6 +13,8 @@ interface PrimitiveCell {
 /** The shapes that can be put into the scene. */
 interface PendingCells {
   getPrimitives(): Record<string, PrimitiveCell>;
+  /** The shape to drag: a catalogue's cell, or a copy of an object in the scene. */
+  getFromDndObjects(kind: string, key: string): Promise<SceneObject | undefined>;
 }
 
 declare module '../core/services' {
@@ -36,8 +38,11 @@ async function makeCube(): Promise<SceneObject> {
   return mesh;
 }
 
+const primitives: Record<string, PrimitiveCell> = { cube: { mesh: makeCube, ifCreateTool: false } };
+
 Services.addFactory('sceneCellBrowserService', () =>
   standIn<PendingCells>('sceneCellBrowserService', {
-    getPrimitives: () => ({ cube: { mesh: makeCube, ifCreateTool: false } }),
+    getPrimitives: () => primitives,
+    getFromDndObjects: async (kind, key) => (kind === 'primitives' ? primitives[key]?.mesh() : undefined),
   }),
 );

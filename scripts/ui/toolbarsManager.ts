@@ -59,6 +59,7 @@ Services.addFactory('toolbarsManager', [
       signal.subscribe(refreshAll, SUBSCRIBER);
     }
     flags.addFlag('toolbarDragInProgress', false);
+    flags.addFlag('dndInProgress', false);
 
     const manager: ToolbarsManager = {
       applyLoadedJSON(toolbarId, json) {

@@ -26,7 +26,8 @@ class EditableText {
     if (!(form instanceof HTMLFormElement) || !box) throw new Error('The template of the editable text has no form.');
     this.inputUI = form;
     this.inputBox = box;
-    box.maxLength = Number(element.dataset['maxlength'] ?? -1);
+    const { maxlength } = element.dataset;
+    if (maxlength) box.maxLength = Number(maxlength);
     this.#listen();
   }
 

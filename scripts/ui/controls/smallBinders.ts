@@ -127,3 +127,20 @@ registerBinder<{ templateId: string; modelFactory(): unknown } | undefined>('cus
     keepState(element, CONTENT, view);
   },
 });
+
+/** A plain input beside a slider: a typed number counts when the input is left. */
+registerBinder<number>('slider-inputbox', {
+  bind(input: HTMLInputElement, binding: Binding<number>) {
+    input.onchange = () => {
+      if (input.checkValidity()) binding.publish(binding.model, binding.keypath, Number(input.value));
+    };
+  },
+  routine(input, value) {
+    if (input instanceof HTMLInputElement && input !== document.activeElement) input.value = String(value ?? '');
+  },
+});
+
+for (const kind of ['system', 'common']) {
+  const binder = kind === 'system' ? 'set-system-notification-class' : 'common-notification-class';
+  registerBinder<unknown>(binder, (element, on) => void element.classList.toggle(`${kind}-notification`, Boolean(on)));
+}

@@ -1,0 +1,170 @@
+import type { Delegate } from '../../core/delegate';
+import { Services } from '../../core/services';
+import { registerComponent } from '../binding/registry';
+import { registerWithTemplate } from './controlTemplate';
+
+export type AxisId = 'x' | 'y' | 'z';
+
+/** One axis as the owner of the inputs keeps it. */
+export interface AxisEntry {
+  value: number | string;
+  selected?: boolean;
+  labelText?: string;
+  visibility?: boolean;
+  tooltipText?: string;
+  labelClass?: string;
+  tabindex?: number;
+  readonly?: boolean;
+  checkboxDisabled?: boolean;
+  checkboxDisabledTooltip?: string;
+  disabledByTutorial?: boolean;
+  isTutorialMode?: boolean;
+  min?: number;
+  max?: number;
+  /** Called by the owner after it has changed the entry. */
+  externalChangeHappened?: Delegate<[]>;
+  /** Gives the entry's limits to its input. */
+  reassignMinMax?(): AxisCell;
+}
+
+export type AxisData = Partial<Record<AxisId, AxisEntry>>;
+export type AxisValues = Record<AxisId, { value: number; selected: boolean }>;
+
+interface AxisAttributes {
+  axisData: AxisData;
+  onSave?(values: AxisValues): void;
+  name?: string;
+  allowSelection?: string;
+  deltaMode?: string;
+}
+
+const YES = /^(1|true|TRUE|True|Y|y|yes|Yes|YES)$/;
+
+const crop = (value: number | string) => Services.codeService.cropDecimals(Number(value) || 0, 2);
+
+/** One axis as the inputs show it. */
+export class AxisCell {
+  readonly id: AxisId;
+  value = 0;
+  selected = false;
+  labelText = '';
+  visibility = true;
+  tooltipText = '';
+  labelClass = '';
+  tabindex = 0;
+  focusCount = 0;
+  readonly = false;
+  checkboxDisabled = false;
+  checkboxDisabledTooltip = '';
+  disabledByTutorial = false;
+  isTutorialMode = false;
+  min: number | undefined;
+  max: number | undefined;
+  isEditable = true;
+  isDisabled = false;
+  isHighlighted = false;
+  readonly #save: (cell: AxisCell) => void;
+
+  constructor(id: AxisId, entry: AxisEntry, labelText: string, save: (cell: AxisCell) => void) {
+    this.id = id;
+    this.#save = save;
+    this.selected = Boolean(entry.selected);
+    this.labelText = labelText;
+    this.labelClass = entry.labelClass ?? '';
+    this.tabindex = entry.tabindex ?? 0;
+    this.min = entry.min;
+    this.max = entry.max;
+    this.follow(entry);
+  }
+
+  /** Takes over what the owner has changed. */
+  follow(entry: AxisEntry): void {
+    this.value = crop(entry.value);
+    this.tooltipText = entry.tooltipText ?? '';
+    this.readonly = Boolean(entry.readonly);
+    this.visibility = entry.visibility ?? true;
+    this.checkboxDisabled = Boolean(entry.checkboxDisabled);
+    this.checkboxDisabledTooltip = entry.checkboxDisabledTooltip ?? '';
+    this.disabledByTutorial = Boolean(entry.disabledByTutorial);
+    this.isTutorialMode = Boolean(entry.isTutorialMode);
+    this.isEditable = this.visibility && !this.readonly;
+    this.isDisabled = !this.isEditable || this.disabledByTutorial;
+    this.isHighlighted = this.isTutorialMode && !this.disabledByTutorial;
+  }
+
+  setValue(value: number): void {
+    this.value = crop(value);
+  }
+
+  handleFocusOut(): void {
+    this.#save(this);
+  }
+}
+
+/** With the floor in X and Y, the axis that points up is the scene's Y and called Z. */
+function chooseOrder(): { id: AxisId; label?: string }[] {
+  if (Services.mainService.getOrientation() === 'XZY') return [{ id: 'x' }, { id: 'y' }, { id: 'z' }];
+  return [{ id: 'x' }, { id: 'z', label: 'Y' }, { id: 'y', label: 'Z' }];
+}
+
+/** What the owner gets: the changed axis, those ticked along with it, and the others as they were. */
+function collectValues(changed: AxisCell, cells: readonly AxisCell[], data: AxisData, isDelta: boolean): AxisValues {
+  const values: AxisValues = {
+    x: { value: 0, selected: false },
+    y: { value: 0, selected: false },
+    z: { value: 0, selected: false },
+  };
+  for (const cell of cells) {
+    if (cell === changed || (cell.selected && changed.selected)) {
+      values[cell.id] = { value: changed.value, selected: cell.selected };
+    } else if (!isDelta) values[cell.id].value = Number(data[cell.id]?.value) || 0;
+  }
+  return values;
+}
+
+let count = 0;
+const stopFollowing = new WeakMap<object, () => void>();
+
+function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
+  const { allowSelection } = attributes;
+  const cells: AxisCell[] = [];
+  const save = (changed: AxisCell) =>
+    attributes.onSave?.(collectValues(changed, cells, attributes.axisData, attributes.deltaMode !== undefined));
+  const stops: (() => void)[] = [];
+  for (const { id, label } of chooseOrder()) {
+    const entry = attributes.axisData[id];
+    if (!entry) continue;
+    const cell = new AxisCell(id, entry, label ?? entry.labelText ?? id.toUpperCase(), save);
+    const follow = () => cell.follow(entry);
+    entry.externalChangeHappened?.add(follow);
+    stops.push(() => entry.externalChangeHappened?.remove(follow));
+    entry.reassignMinMax = () => Object.assign(cell, { min: entry.min, max: entry.max });
+    cells.push(cell);
+  }
+  const model = {
+    name: attributes.name ?? `axis_inputs_${count++}`,
+    allowSelection: allowSelection === undefined || YES.test(allowSelection),
+    axises: cells,
+    checkboxChange({ target }: Event) {
+      if (!(target instanceof HTMLInputElement)) return;
+      const cell = cells.find(({ id }) => id === target.dataset['axis']);
+      if (cell) cell.selected = target.checked;
+    },
+  };
+  element.addEventListener('rebindCheckboxEvents', () => {
+    for (const box of element.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')) {
+      box.onchange = model.checkboxChange;
+    }
+  });
+  stopFollowing.set(model, () => stops.forEach((stop) => void stop()));
+  return model;
+}
+
+registerWithTemplate('ui/controls/axis-inputs.html', (template) =>
+  registerComponent('axisinputs', {
+    template,
+    static: ['zeroAfterSave', 'zeroBoxOpen', 'deltaMode', 'allowSelection', 'name'],
+    initialize: (element, attributes) => makeModel(element, attributes as unknown as AxisAttributes),
+    unbind: (_, model) => stopFollowing.get(model)?.(),
+  }),
+);
