@@ -9,6 +9,7 @@ const here = (file: string) => fileURLToPath(new URL(`../kernel/${file}`, import
 
 let browser: Browser;
 let page: Page;
+const consoleErrors: string[] = [];
 
 async function bundleKernel(): Promise<string> {
   const result = await build({
@@ -24,6 +25,7 @@ beforeAll(async () => {
   const [script, html] = await Promise.all([bundleKernel(), readFile(here('draw.html'), 'utf8')]);
   browser = await launchBrowser();
   page = await browser.newPage();
+  page.on('console', (message) => message.type() === 'error' && consoleErrors.push(message.text()));
   await page.setContent(html);
   await page.addScriptTag({ content: script });
 });
@@ -89,4 +91,39 @@ test('a selected line of a sketch differs from the others', async () => {
   });
   expect(Object.keys(seen.plain).sort()).toEqual(['000000', '3f7fbf']);
   expect(seen.selected.ebd32e).toBeCloseTo(seen.selected['3f7fbf'], -2);
+});
+
+test('every program runs, with all its pictures and colours', async () => {
+  await page.evaluate(async () => {
+    const { draw, makeBallObject, populateMaterials, three, THREEkv } = globalThis.kernelDrawing;
+    const picture = () => {
+      const texture = new three.DataTexture(new Uint8Array([200, 100, 50, 255]), 1, 1);
+      texture.needsUpdate = true;
+      return texture;
+    };
+    const { ImageMaps, MaterialUtils } = THREEkv;
+    const cube = new three.CubeTexture(Array.from({ length: 6 }, () => document.createElement('canvas')));
+    cube.needsUpdate = true;
+    const catalogues = [ImageMaps.textureData, ImageMaps.bumpData, ImageMaps.normalData, ImageMaps.roughnessData];
+    for (const entries of [...catalogues, ImageMaps.matcapData]) entries[1].map = picture();
+    ImageMaps.environmentData[1].map = cube;
+
+    const ball = await makeBallObject(new THREEkv.PhongMaterial());
+    ball.getMaterialMaps().fill(1);
+    for (const type of [0, 1, 2, 3, 4]) {
+      ball.getMaterialParameters()[0] = type;
+      draw(populateMaterials(ball));
+      ball.enableGroupColorRendering();
+      for (const material of ball.material) material.toggleColoringMode(true);
+      draw(ball);
+      ball.disableGroupColorRendering();
+    }
+    const shaders = [THREEkv.BasicShader, THREEkv.TextureShader, THREEkv.LineShader];
+    const helpers = shaders.map((shader) => new three.ShaderMaterial({ ...shader, vertexColors: true }));
+    for (const material of [...helpers, MaterialUtils.shaderBasicMaterial()]) {
+      draw(new three.Mesh(ball.geometry, material));
+    }
+    draw(new three.Points(ball.geometry, MaterialUtils.pointsMaterial()));
+  });
+  expect(consoleErrors).toEqual([]);
 });
