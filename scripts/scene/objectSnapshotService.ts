@@ -252,9 +252,10 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
     takeSnapShot(target: Target, given: SnapshotOptions | boolean, callback: (picture: never) => void) {
       const options = completeOptions(given);
       const answer = callback as (picture: string | Blob | null) => void;
+      const emptyAnswer = options.type === 'blob' ? null : '';
       const fail = (reason: unknown) => {
         globalThis.reportAppError(`Unable to take the picture of an object: ${reason}`);
-        answer(options.type === 'blob' ? null : '');
+        answer(emptyAnswer);
       };
       const measureInWorker: Measure = (method, data, next) =>
         worker.call(method, data, [], (error, bounds) => {
@@ -268,7 +269,7 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
           : (Services.threejsService.getObjectByUUID(reference) ?? []),
       );
       if (originals.length === 0) {
-        fail('none of them is in the scene');
+        answer(emptyAnswer);
         return;
       }
       const items = originals.map((original) => makeItem(original, options.withDimensions === true));

@@ -21,7 +21,7 @@ const SUBSCRIBER = 'services/sceneTreeService';
 
 const ROW_BUTTONS = `
 <i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-eye-open="item.visible" rv-class-crv-icon-eye-closed="item.visible | not" rv-data-id="item.id" rv-on-click="item.toggleVisibility"></i>
-<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-lock="item.locked" rv-class-crv-icon-unlock="item.locked | not" rv-data-id="item.id" rv-on-click="item.toggleLock"></i>
+<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-locked="item.locked" rv-class-crv-icon-lock="item.locked | not" rv-data-id="item.id" rv-on-click="item.toggleLock"></i>
 <i class="tree-button crv-icon-object-isolate" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-on-click="item.toggleIsolate"></i>`;
 
 const TREE_ITEM = `

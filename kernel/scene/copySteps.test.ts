@@ -1,0 +1,80 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { checkSolid } from '../base/solidCheck';
+import type { Mesh as MeshContract } from '../geometry/contracts';
+import { Geometry } from '../geometry/geometry';
+import { Mesh } from '../geometry/mesh';
+import { mirrorEffect } from '../mesh/mirroring';
+import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
+import { applyCopyStep } from './copySteps';
+import { SurroundingBox } from './surroundingBox';
+
+const QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];
+
+/** A box around its own origin. */
+async function makeBox(width: number, height = width, depth = width): Promise<MeshContract> {
+  const geometry = new Geometry();
+  const corners = Array.from({ length: 8 }, (_, corner) => [corner & 1, (corner >> 1) & 1, corner >> 2]);
+  const size = [width, height, depth];
+  geometry.setVertices(Float64Array.from(corners.flatMap((bits) => bits.map((bit, axis) => (bit - 0.5) * size[axis]))));
+  geometry.setFaces(Int32Array.from(QUADS));
+  await extractFromVerticesAndFaces(geometry);
+  geometry.allocateArrays();
+  geometry.initFaceRings();
+  return new Mesh(geometry, []);
+}
+
+const cornerOf = ({ geometry }: MeshContract, corner: number) =>
+  new Vector3().fromArray(geometry.getVertices(), corner * 3).toArray();
+
+const near = (values: number[]) => values.map((value) => expect.closeTo(value, 4));
+
+test('a step moves, turns and scales by its values times the number of the copy', async () => {
+  const box = await makeBox(50);
+  applyCopyStep(box, { x: 10, y: 0, z: 0 }, 'move', 3);
+  applyCopyStep(box, { x: 0, y: 90, z: 0 }, 'rotate');
+  expect(applyCopyStep(box, { x: 25, y: 0, z: -50 }, 'scale')).toBe(false);
+  expect([box.position.x, box.rotation.y, ...box.scale.toArray()]).toEqual(near([30, -Math.PI / 2, 1.5, 1, 0.001]));
+  expect(applyCopyStep(box, { x: -100, y: 0, z: 0 }, 'scale')).toBe(true);
+  expect(box.scale.x).toBeCloseTo(1.5, 6);
+});
+
+test('taper widens the top and narrows the bottom', async () => {
+  const box = await makeBox(100);
+  applyCopyStep(box, { x: 20, y: 0, z: 0 }, 'taper');
+  expect(cornerOf(box, 7)).toEqual(near([55, 50, 50]));
+  expect(cornerOf(box, 5)).toEqual(near([45, -50, 50]));
+});
+
+test('twist turns the two ends against each other and leaves tiny angles alone', async () => {
+  const box = await makeBox(100);
+  applyCopyStep(box, { x: 0, y: 0.005, z: 0 }, 'twist');
+  expect(cornerOf(box, 7)).toEqual([50, 50, 50]);
+  applyCopyStep(box, { x: 0, y: 180, z: 0 }, 'twist');
+  expect(cornerOf(box, 7)).toEqual(near([50, 50, -50]));
+  expect(cornerOf(box, 5)).toEqual(near([-50, -50, 50]));
+});
+
+test('skew shifts with the height, and a mirrored box stays a solid', async () => {
+  const box = await makeBox(100);
+  applyCopyStep(box, { x: 50, y: 0, z: 0 }, 'skew');
+  expect(cornerOf(box, 7)).toEqual(near([75, 50, 50]));
+  mirrorEffect(box.geometry, 'x');
+  expect(cornerOf(box, 7)).toEqual(near([-75, 50, 50]));
+  const solid = checkSolid(box.geometry.getVertices(), box.geometry.getFaces());
+  expect(solid).toMatchObject({ closed: true, volume: expect.closeTo(1_000_000, 0) });
+});
+
+test('the selection box surrounds its objects and draws their footprint twice', async () => {
+  const box = await makeBox(10, 20, 5);
+  box.position.set(100, 50, 0);
+  const selection = new SurroundingBox().update([box]);
+  expect([selection.size().toArray(), selection.center.toArray(), selection.visible]).toEqual([
+    [10, 20, 5],
+    [100, 50, 0],
+    true,
+  ]);
+  const heights = selection.geometry.getAttribute('position').array.filter((_, index) => index % 3 === 1);
+  expect(new Set(heights)).toEqual(new Set([40, Math.fround(0.1)]));
+  expect(selection.update([]).visible).toBe(false);
+});

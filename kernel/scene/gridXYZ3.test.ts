@@ -1,0 +1,80 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { GridHelper1 } from './gridLines';
+import { GridXYZ3 } from './gridXYZ3';
+import { Viewport } from './viewport';
+
+const lineCount = (grid: GridHelper1) => grid.geometry.getAttribute('position').count / 2;
+
+function look(grid: GridXYZ3, ...position: [number, number, number]) {
+  const camera = new Viewport().getActiveCamera();
+  camera.position.set(...position);
+  camera.lookAt(0, 0, 0);
+  camera.updateMatrixWorld();
+  grid.updateToCamera(camera, true);
+  return camera;
+}
+
+test.each([
+  ['inner lines at every step', 700, 10, 10, 35],
+  ['one pair when two steps fit', 100, 30, 30, 2],
+  ['only the border when they do not', 100, 80, 50, 1],
+  ['a usual size in place of none', 0, 10, 10, 5],
+  ['every tenth line where there would be millions', 1_000_000, 50, 50, 1000],
+])('line grids draw %s', (_, size, step, keptStep, blocks) => {
+  const grid = new GridHelper1(size, step);
+  expect([grid.step, lineCount(grid)]).toEqual([keptStep, blocks * 4]);
+});
+
+test('the walls stand behind the workspace, wherever the camera is', () => {
+  const grid = new GridXYZ3(700, 10);
+  const walls = () => [grid.colorPlanes.XY.position.z, grid.colorPlanes.YZ.position.x];
+  look(grid, 500, 300, 500);
+  expect(walls()).toEqual([-350, -350]);
+  look(grid, -500, 300, -500);
+  expect(walls()).toEqual([350, 350]);
+  expect(grid.intersectionPlanes.XY.getWorldDirection(new Vector3()).z).toBeCloseTo(-1, 9);
+  grid.updateWorldBoundingBox();
+  const { min, max } = grid.worldBoundingBox;
+  expect([...min.toArray(), ...max.toArray()]).toEqual(
+    [-350, 0, -350, 350, 700, 350].map((at) => expect.closeTo(at, 3)),
+  );
+});
+
+test('lines fade when the camera is far away', () => {
+  const grid = new GridXYZ3(700, 10);
+  look(grid, 0, 0, 2000);
+  expect(grid.grids.XZ.material.opacity).toBeCloseTo(0.3, 9);
+  expect(grid.centerLines.XZ.material.opacity).toBeCloseTo(0.18, 9);
+});
+
+test('a theme changes its own plane colours and leaves chosen ones', () => {
+  const grid = new GridXYZ3(700, 10);
+  grid.setColorPlane('#123456', 'YZ');
+  grid.setThemeMode('dark');
+  grid.setIsDarkThemeToGrid(true);
+  grid.updateGridDarkMode();
+  expect(grid.getColorPlane()).toEqual(['2d2d2d', '123456', '4e4e4e']);
+  expect(grid.getColorGrid('XZ')).toBe('ffffff');
+  expect([grid.matchTheme('#ffffff', 'XZ', 'planes'), grid.matchTheme('#ffeeff', 'XZ', 'planes')]).toEqual([
+    '#4e4e4e',
+    '#ffeeff',
+  ]);
+  grid.setGrid(300, 10);
+  expect(grid.getColorPlane('YZ')).toBe('123456');
+  expect(() => grid.getColorPlane('AB' as never)).toThrow('Unknown grid id:AB');
+});
+
+test('an element shows when its plane and its own switch are on', () => {
+  const grid = new GridXYZ3(700, 10);
+  grid.setPlaneVisibility(false, 'XY');
+  grid.setRulerPlanesVisibility(true);
+  grid.setLinesVisibility(false);
+  const shown = (key: string) => grid.rulerPlanes[key].visible;
+  expect([shown('XY0'), shown('XZ0'), grid.grids.XZ.visible, grid.colorPlanes.XZ.visible]).toEqual([
+    false,
+    true,
+    false,
+    true,
+  ]);
+});
