@@ -14,6 +14,16 @@ import type {
 } from 'three';
 import type { CancelableProcess } from '../base/hooks';
 import type { LongOperation } from '../base/slices';
+import type { DynamicData } from './dynamicData';
+import type { EdgeData } from './edgeData';
+import type { FaceData } from './faceData';
+import type { Octree } from './octree';
+import type { PolygonData } from './polygonData';
+import type { SculptingExtension } from './sculptingExtension';
+import type { TransformData } from './transformData';
+import type { TriangleData } from './triangleData';
+import type { UvData } from './uvData';
+import type { VertexData } from './vertexData';
 
 /** A list of element ids: callers pass plain lists and typed arrays alike. */
 export type Ids = ArrayLike<number>;
@@ -122,6 +132,17 @@ export interface Geometry extends AnyGeometry {
   _smoothRendering: boolean;
   /** Number of polygons so far, for the length of one merge only. */
   _temporaryPolygonCount?: number;
+
+  _vertexData: VertexData;
+  _faceData: FaceData;
+  _polygonData: PolygonData;
+  _edgeData: EdgeData;
+  _uvData: UvData;
+  _triangleData: TriangleData;
+  _transformData: TransformData;
+  _dynamicData: DynamicData;
+  _octree: Octree;
+  _sculptingExtension: SculptingExtension;
 
   isManifold(): boolean;
   hasCorrectEdgeStructure(): boolean;

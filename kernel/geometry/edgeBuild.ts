@@ -1,7 +1,7 @@
 import { hooks } from '../base/hooks';
 import { PairTable } from '../base/pairTable';
 import { type LongOperation, nextTurn, runInSlices } from '../base/slices';
-import type { Geometry } from './geometry';
+import type { Geometry } from './contracts';
 
 const SLICE = 2500;
 /** Per side of a face: which of its two render triangles draws it, and the corner opposite in that triangle. */

@@ -2,10 +2,9 @@ import type { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import type { LongOperation } from '../base/slices';
-import type { Ids } from './contracts';
+import type { Geometry, Ids } from './contracts';
 import { buildEdges } from './edgeBuild';
 import { sortEdgesIntoPaths } from './edgePaths';
-import type { Geometry } from './geometry';
 
 const BORDER = 1;
 

@@ -1,7 +1,6 @@
 import { Vector3 } from 'three';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
-import type { Ids } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids } from './contracts';
 
 const plane = new IntersectionPlane(false);
 const vertex = new Vector3();

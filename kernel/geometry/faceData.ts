@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { SculptUtils } from '../sculpt/sculptUtils';
-import type { Ids } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids } from './contracts';
+
 import { RenderAttribute } from './renderAttribute';
 import { isPerVertex } from './vertexData';
 

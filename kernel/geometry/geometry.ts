@@ -185,7 +185,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     this._vertexData.computeVertexEdgeRings(includeInner);
   }
 
-  populateEdges(operation?: LongOperation | null): Promise<Geometry | false> {
+  populateEdges(operation?: LongOperation | null): Promise<GeometryContract | false> {
     return this._edgeData.populateEdges(operation);
   }
 

@@ -1,8 +1,7 @@
 import { type Color, Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../base/constants';
 import { type CancelableProcess, hooks } from '../base/hooks';
-import type { Ids } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids } from './contracts';
 
 const FACES_PER_STEP = 7500;
 const PARAMETERS_PER_SLOT = 20;

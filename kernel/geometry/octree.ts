@@ -1,8 +1,7 @@
 import type { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { SculptUtils } from '../sculpt/sculptUtils';
-import type { Ids } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids } from './contracts';
 
 /** Minimum x, y, z, then maximum x, y, z. */
 type Box = Float64Array;

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { Geometry } from './geometry';
+import type { Geometry } from './contracts';
 
 /** The polygons of a mesh: sets of faces that the user picks and edits as one flat region. */
 export class PolygonData {

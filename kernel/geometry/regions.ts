@@ -1,5 +1,4 @@
-import type { Ids, PolygonPositions } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids, PolygonPositions } from './contracts';
 
 /** Ranges of ids, as every table of the topology keeps them. */
 interface Table {

@@ -1,6 +1,5 @@
 import { THREEkv } from '../base/namespace';
-import type { Ids } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids } from './contracts';
 
 /** Prepares a mesh for the brushes and keeps what they need in step with their strokes. */
 export class SculptingExtension {

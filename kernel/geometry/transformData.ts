@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { Geometry } from './geometry';
+import type { Geometry } from './contracts';
 
 export interface SymmetryAxis {
   labelText: string;

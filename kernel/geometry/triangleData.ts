@@ -1,5 +1,5 @@
 import { THREEkv } from '../base/namespace';
-import type { Geometry } from './geometry';
+import type { Geometry } from './contracts';
 
 /** The faces as plain triangles, made on demand; entries are places in the vertex array. */
 export class TriangleData {

@@ -4,7 +4,7 @@ import { hooks } from '../base/hooks';
 import { roundFloat } from '../base/numbers';
 import { nextTurn, runInSlices } from '../base/slices';
 import { PointTable } from '../base/weld';
-import type { Geometry } from './geometry';
+import type { Geometry } from './contracts';
 import { RenderAttribute } from './renderAttribute';
 
 const SLICE = 10_000;

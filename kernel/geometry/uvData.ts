@@ -1,7 +1,6 @@
 import { THREEkv } from '../base/namespace';
 import { axisPlaneOf } from '../mesh/triangleNormals';
-import type { Ids, UvKind } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids, UvKind } from './contracts';
 
 /** Places of u and v on the face, of both render triangles of a quad. */
 const FIRST_TRIANGLE = [0, 1, 2];

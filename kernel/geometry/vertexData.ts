@@ -3,8 +3,7 @@ import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
 import { SculptUtils } from '../sculpt/sculptUtils';
-import type { Ids } from './contracts';
-import type { Geometry } from './geometry';
+import type { Geometry, Ids } from './contracts';
 
 /** Paint channels and mask of a vertex that no brush has touched: 1 is free. */
 const UNTOUCHED = [0.18, 0.08, 1];

@@ -1,0 +1,102 @@
+import { Vector3 } from 'three';
+import { THREEkv } from '../base/namespace';
+import { type LongOperation, nextTurn } from '../base/slices';
+import { publish } from '../base/utilities';
+import type { Geometry, Mesh } from '../geometry/contracts';
+import { copyFacesBasedOnIndices } from './faceSubsets';
+import { intersectionRayTriangle } from './triangleTests';
+
+const SLICE = 1000;
+/** Nearer hits are the face's own neighbours. */
+const NEAREST_HIT = 0.05;
+
+const corners = Array.from({ length: 4 }, () => new Vector3());
+const center = new Vector3();
+const normal = new Vector3();
+const size = new Vector3();
+
+function readCorners(geometry: Geometry, face: number): number {
+  const faces = geometry.getFaces();
+  const amount = faces[face * 4 + 3] < 0 ? 3 : 4;
+  for (let corner = 0; corner < amount; corner++) {
+    corners[corner].fromArray(geometry.getVertices(), faces[face * 4 + corner] * 3);
+  }
+  return amount;
+}
+
+function distanceToFace(geometry: Geometry, face: number): number {
+  const isQuad = readCorners(geometry, face) === 4;
+  const [a, b, c, d] = corners;
+  const distance = intersectionRayTriangle(center, normal, a, b, c);
+  return isQuad && distance < NEAREST_HIT ? intersectionRayTriangle(center, normal, a, c, d) : distance;
+}
+
+/** A ray that leaves an enclosed face crosses the surface an odd number of times. */
+function isEnclosed(geometry: Geometry, face: number, reach: number): boolean {
+  const amount = readCorners(geometry, face);
+  center.set(0, 0, 0);
+  for (let corner = 0; corner < amount; corner++) center.add(corners[corner]);
+  center.divideScalar(amount);
+  normal.fromArray(geometry.getFaceNormals(), face * 3).normalize();
+  const target = center.clone().addScaledVector(normal, reach);
+  const crossings = new Set<number>();
+  for (const other of geometry._octree.intersectRay(center, target)) {
+    if (other === face) continue;
+    const distance = distanceToFace(geometry, other);
+    if (distance >= NEAREST_HIT) crossings.add(Math.round(distance * 100));
+  }
+  return crossings.size % 2 === 1;
+}
+
+/** The faces that are not enclosed; nothing when the user has cancelled. */
+async function findOuterFaces(geometry: Geometry, operation?: LongOperation | null): Promise<number[] | null> {
+  const count = geometry.getFaceAmount();
+  const slices = Math.ceil(count / SLICE);
+  geometry.boundingBox?.getSize(size);
+  const reach = 2 * Math.max(size.x, size.y, size.z);
+  const kept: number[] = [];
+  operation?.updateFiniteProgress?.(0, slices);
+  for (let slice = 0; slice < slices; slice++) {
+    await nextTurn();
+    if (operation?.aborting) return null;
+    for (let face = slice * SLICE; face < Math.min((slice + 1) * SLICE, count); face++) {
+      if (!isEnclosed(geometry, face, reach)) kept.push(face);
+    }
+    operation?.updateFiniteProgress?.(slice, slices);
+  }
+  await nextTurn();
+  return operation?.aborting ? null : kept;
+}
+
+/**
+ * Removes the faces that lie inside the solid, and answers the number of polygons that are left. Needs current face
+ * normals, the bounding box and the sculpting data.
+ */
+export async function removeInnerFaces(mesh: Mesh, operation?: LongOperation | null): Promise<number> {
+  const { geometry } = mesh;
+  const kept = await findOuterFaces(geometry, operation);
+  if (!kept || kept.length === 0 || kept.length === geometry.getFaceAmount()) return geometry.getPolygonAmount();
+  const { geometry: outer, materialMaps, materialColors, materialParameters } = copyFacesBasedOnIndices(mesh, kept);
+  mesh.setMaterialMaps(materialMaps);
+  mesh.setMaterialColors(materialColors);
+  mesh.setMaterialParameters(materialParameters);
+  geometry.setVertices(outer.getVertices());
+  geometry.setVertexColors(outer.getVertexColors());
+  geometry.setVertexNormals(new Float64Array(outer.getVertices().length));
+  geometry.setFaces(outer.getFaces());
+  geometry.setFaceNormals(new Float64Array(kept.length * 3));
+  geometry.setFaceUVs(outer.getFaceUVs());
+  geometry.setFaceTextures(outer.getFaceTextures());
+  geometry.setFacePolygonsAndGroups(outer.getFacePolygonsAndGroups());
+  geometry._groupObject = outer._groupObject;
+  geometry._groupIndex = outer._groupIndex;
+  return new Set(outer.getFacePolygonsAndGroups().filter((_, at) => at % 2 === 0)).size;
+}
+
+const functions = { removeInnerFaces };
+
+declare module '../base/utilities' {
+  interface FaceUtilsMembers extends Readonly<typeof functions> {}
+}
+
+publish(THREEkv.FaceUtils, functions);
