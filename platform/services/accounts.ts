@@ -42,13 +42,21 @@ function makeUser(id: string, username: string, email: string): User {
 export class Accounts {
   readonly #accounts: RecordStore<Account>;
   readonly #names: RecordStore<{ id: string }>;
+  #registrations: Promise<unknown> = Promise.resolve();
 
   constructor(dataFolder: string) {
     this.#accounts = new RecordStore(dataFolder, 'accounts');
     this.#names = new RecordStore(dataFolder, 'account-names');
   }
 
-  async register(username: string, email: string, password: string): Promise<User> {
+  /** One after another: two that ask for the same name at once must not both get it. */
+  register(username: string, email: string, password: string): Promise<User> {
+    const registered = this.#registrations.then(() => this.#register(username, email, password));
+    this.#registrations = registered.catch(() => {});
+    return registered;
+  }
+
+  async #register(username: string, email: string, password: string): Promise<User> {
     if (!username.trim() || !password) throw new AccountError('Please enter a user name and a password.');
     const taken = await Promise.all([username, email].filter(Boolean).map((name) => this.#names.read(lookupId(name))));
     if (taken.some(Boolean))

@@ -20,3 +20,21 @@ test('the editor starts, with one registry for all bundles', async () => {
   expect(state.scripts.filter((name) => bundles.includes(name))).toEqual(bundles);
   await editor.close();
 });
+
+test('every service can be made', async () => {
+  const editor = await openEditor();
+  const failures = await editor.page.evaluate(() => {
+    const { Services } = globalThis.Corvane;
+    return [...Services._getIntrospectionGraph().keys()].flatMap((name) => {
+      if (!Services.exists(name)) return [`${name} is needed, but nobody registers it`];
+      try {
+        Services.getService(name);
+        return [];
+      } catch (error) {
+        return [`${name}: ${error}`];
+      }
+    });
+  });
+  expect(failures).toEqual([]);
+  await editor.close();
+});

@@ -2,6 +2,7 @@ import { installBugReports } from '../bugReports';
 import { publishNotifications } from '../notificationsManager';
 import { Corvane } from '../root';
 import { Services } from '../services';
+import { startUsageMonitor } from '../usageMonitor';
 
 declare global {
   /** The root of the server that the page came from. */
@@ -23,3 +24,6 @@ Corvane.Http = Services.HttpService;
 publishNotifications();
 globalThis.serverUrl = globalThis.websiteUrl = findServerUrl(location);
 Corvane.Security = Services.securityContext;
+globalThis.IndexedDbStorage = Services.IndexedDbStorage;
+globalThis.openIndexedDbStorage = () => new globalThis.IndexedDbStorage();
+Services.siteLoader.whenSiteLoaded(() => void startUsageMonitor());

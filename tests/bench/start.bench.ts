@@ -1,0 +1,42 @@
+import { afterAll, bench, describe } from 'vitest';
+import { openEditor } from '../openEditor';
+
+const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
+
+/** 200 MB in the undo log, ten records of them from one scene. */
+async function fillUndoLog(): Promise<void> {
+  const storage = new globalThis.IndexedDbStorage();
+  for (let record = 0; record < 100; record++) {
+    const refId = record % 10 === 0 ? 'wanted' : 'other';
+    const item = { type: 'undoRedoLog', id: record, refName: 'sceneId', refId } as const;
+    const data = new Float32Array(500_000).fill(record);
+    await new Promise<void>((resolve, reject) => storage.saveIntoStorageWithRefId({ ...item, data }, resolve, reject));
+  }
+}
+
+describe('the editor page', async () => {
+  const { page, close } = await openEditor();
+  await page.evaluate(fillUndoLog);
+  afterAll(close);
+
+  bench(
+    'from navigation to the open editor',
+    async () => {
+      await page.reload();
+      await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
+    },
+    FEW,
+  );
+  bench(
+    'ten undo records among 200 MB',
+    () =>
+      page.evaluate(
+        () =>
+          new Promise<void>((resolve, reject) => {
+            const reference = { type: 'undoRedoLog', refName: 'sceneId', refId: 'wanted' } as const;
+            new globalThis.IndexedDbStorage().getObjectListByRefId(reference, () => resolve(), reject);
+          }),
+      ),
+    FEW,
+  );
+});
