@@ -39,15 +39,20 @@ export interface SidebarClient {
   getAccordionElement(): HTMLElement;
   show(): void;
   makeCurrent(skipHelp?: boolean): void;
-  showTemplate(path: string, model: PanelModel & object, title?: string, tool?: PanelTool): Promise<BoundView>;
-  showTemplateWithInnerHtml(
-    markup: string,
-    model: PanelModel & object,
+  showTemplate<Model extends object>(
+    path: string,
+    model: Model & PanelModel,
     title?: string,
     tool?: PanelTool,
   ): Promise<BoundView>;
-  showContent(markup: string, model: PanelModel & object, title?: string): void;
-  updateModelForContent(model: PanelModel & object): boolean;
+  showTemplateWithInnerHtml<Model extends object>(
+    markup: string,
+    model: Model & PanelModel,
+    title?: string,
+    tool?: PanelTool,
+  ): Promise<BoundView>;
+  showContent<Model extends object>(markup: string, model: Model & PanelModel, title?: string): void;
+  updateModelForContent<Model extends object>(model: Model & PanelModel): boolean;
   clearContent(): void;
   hide(clear?: boolean): void;
   setTabText(text: string): void;
