@@ -1,26 +1,17 @@
-import { Vector3 } from 'three';
+import { Matrix4, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { makeQuadCube } from '../../tests/kernel/quadCube';
 import { checkSolid } from '../base/solidCheck';
 import type { Mesh as MeshContract } from '../geometry/contracts';
-import { Geometry } from '../geometry/geometry';
 import { Mesh } from '../geometry/mesh';
 import { mirrorEffect } from '../mesh/mirroring';
-import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
 import { applyCopyStep } from './copySteps';
 import { SurroundingBox } from './surroundingBox';
 
-const QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];
-
 /** A box around its own origin. */
 async function makeBox(width: number, height = width, depth = width): Promise<MeshContract> {
-  const geometry = new Geometry();
-  const corners = Array.from({ length: 8 }, (_, corner) => [corner & 1, (corner >> 1) & 1, corner >> 2]);
-  const size = [width, height, depth];
-  geometry.setVertices(Float64Array.from(corners.flatMap((bits) => bits.map((bit, axis) => (bit - 0.5) * size[axis]))));
-  geometry.setFaces(Int32Array.from(QUADS));
-  await extractFromVerticesAndFaces(geometry);
-  geometry.allocateArrays();
-  geometry.initFaceRings();
+  const geometry = await makeQuadCube({ size: 1 });
+  geometry.applyMatrixTopology(new Matrix4().makeScale(width, height, depth));
   return new Mesh(geometry, []);
 }
 

@@ -4,7 +4,7 @@ import { pickTreeOf } from '../../kernel/base/pickTree';
 import { type LongOperation, nextTurn } from '../../kernel/base/slices';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { Profile } from '../../kernel/geometry/profile';
-import { centerGeometry, resetParameters } from '../../kernel/mesh/placement';
+import { bakeObject, centerObject } from '../../kernel/mesh/baking';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
@@ -58,19 +58,6 @@ interface Bakeable {
 
 export function requestBaking({ geometry }: SceneObject): void {
   (geometry as Bakeable)._requiresUpdate = true;
-}
-
-/** Writes the object's matrix into its vertices and leaves it where it was, centred on itself. */
-export function bakeAndCenter(object: SceneObject): void {
-  object.updateMatrix();
-  object.geometry.applyMatrixTopology(object.matrix);
-  resetParameters(object);
-  center(object);
-}
-
-function center(object: SceneObject): void {
-  object.position.sub(centerGeometry(object.geometry));
-  object.updateMatrixWorld();
 }
 
 function setVersions({ uuid }: SceneObject, { versionCreated, forcedVersions }: AddToSceneOptions): void {
@@ -198,10 +185,10 @@ export class ObjectAdding {
   #center(object: SceneObject): void {
     const bakeable = object.geometry as Bakeable;
     if (!bakeable._requiresUpdate) {
-      center(object);
+      centerObject(object);
       return;
     }
-    bakeAndCenter(object);
+    bakeObject(object);
     bakeable._requiresUpdate = false;
   }
 
@@ -213,7 +200,7 @@ export class ObjectAdding {
     Services.snapService.adjustObjectPositionToGridSize(object);
     if (object.scale.equals(scale)) return;
     // Shrunk to fit: that is its new shape, not a scaling for others to carry along.
-    bakeAndCenter(object);
+    bakeObject(object);
     settle(object);
     const { objectAttributesService: attributes } = Services;
     attributes.setAttribute(object.uuid, GEOMETRY_VERSION, attributes.getNewVersionId());

@@ -1,11 +1,12 @@
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import { bakeObject } from '../../kernel/mesh/baking';
 import { mirrorEffect } from '../../kernel/mesh/mirroring';
 import { cloneMesh, pivotAroundAPoint } from '../../kernel/mesh/placement';
 import { applyCopyStep, type CopyOperation } from '../../kernel/scene/copySteps';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import { bakeAndCenter, GEOMETRY_VERSION, type ObjectAdding } from './objectAdding';
+import { GEOMETRY_VERSION, type ObjectAdding } from './objectAdding';
 
 /** Millimetres for "move" and "scale", degrees for "rotate" and "twist", percent for "skew" and "taper"; 1 mirrors. */
 export interface CopyOffsetStep extends PlainPoint {
@@ -74,7 +75,7 @@ export class ObjectCopying {
       notificationsManager.warning(localizationService.tryResolveString('messages/copyOffset/noSize'), NO_SIZE_PAUSE);
       return undefined;
     }
-    bakeAndCenter(copy);
+    bakeObject(copy);
     copy.name = Services.objectInitializationService.getObjectNameByType({ type: 'copy', name: original.name });
     return copy;
   }

@@ -1,0 +1,125 @@
+import { type Intersection, Vector3 } from 'three';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { makeQuadCube } from '../../tests/kernel/quadCube';
+import type { Mesh as MeshContract } from '../geometry/contracts';
+import { Mesh } from '../geometry/mesh';
+import { Profile } from '../geometry/profile';
+import { SelectedObject } from '../scene/selectedObject';
+import { SurroundingBox } from '../scene/surroundingBox';
+import { Viewport } from '../scene/viewport';
+import { createWireGeometry } from '../scene/wireGeometry';
+import { Transformations } from './transformations';
+
+let controller: Transformations;
+let cube: MeshContract;
+const selection = new SelectedObject();
+const box = new SurroundingBox();
+
+beforeEach(async () => {
+  controller = new Transformations(selection, box, new Viewport());
+  cube = new Mesh(await makeQuadCube({ size: 100 }), []);
+  cube.position.set(0, 50, 0);
+  cube.updateMatrixWorld();
+  selection.objects = [cube];
+  box.update(selection.objects);
+});
+
+test('the origin follows the offset, each axis by its own rule', () => {
+  controller._manualOrgin.set(7, 8, 9);
+  controller.updatePivotPosition();
+  const origins = [controller._origin.toArray()];
+  for (const offset of [new Vector3(1, 1, 1), new Vector3(0, 0, -2)]) {
+    controller.offsetPivotPosition(offset);
+    origins.push(controller._origin.toArray());
+  }
+  expect(origins).toEqual([
+    [0, 0, 0],
+    [50, 100, 50],
+    [0, 50, 9],
+  ]);
+});
+
+test('only the known modes have a set of handles, and only one shows the inner box', () => {
+  const states = ['move', 'cubeSelection', 'align', 'none'].map((mode) => {
+    controller.setMode(mode, selection.objects);
+    return [controller._activeTransformation?._name, controller._gizmoHolder.children.length, box.innerBox.visible];
+  });
+  expect(states).toEqual([
+    ['move', 1, false],
+    ['cubeSelection', 1, true],
+    [undefined, 0, false],
+    [undefined, 0, false],
+  ]);
+});
+
+test('a region is published with its size and forgotten with its lists in place', () => {
+  const region = controller._regionParameters;
+  const ids = region._selectedFaceIds;
+  ids.push(3);
+  controller.updateRegionSelection(cube, new Vector3(0, 0, 0), new Vector3(10, 20, 30), new Vector3(0, 1, 0));
+  expect([region._center.toArray(), region._size.toArray()]).toEqual([
+    [5, 10, 15],
+    [10, 20, 30],
+  ]);
+  controller.clearRegionSelection();
+  controller.clearRegionSelection();
+  expect([region._mesh, region._size.length(), region._selectedFaceIds === ids, ids.length]).toEqual([
+    undefined,
+    0,
+    true,
+    0,
+  ]);
+});
+
+test('a finished scaling is written into the vertices, a plain move is not', () => {
+  controller._parameters._objects = [cube];
+  controller.setMode('move');
+  controller._parameters._objects = [cube];
+  cube.position.x = 20;
+  controller.deactivateGizmo();
+  expect(cube.position.toArray()).toEqual([20, 50, 0]);
+  controller.setMode('scale');
+  controller._parameters._objects = [cube];
+  cube.scale.set(2, 1, 1);
+  controller.deactivateGizmo();
+  expect([cube.scale.x, cube.geometry.boundingBox?.max.x, cube.position.toArray()]).toEqual([1, 100, [20, 50, 0]]);
+});
+
+describe('hovering by hand', () => {
+  const hover = (hit: object) => {
+    controller._interactionParameters = { _intersectionTool: () => [hit as Intersection], _meshes: [] };
+    controller.highlightEvent(undefined);
+    const { type, vertexId, edgeId, point } = controller._intersectionData ?? {};
+    return { type, vertexId, edgeId, point: point?.toArray(), snapped: controller._wasSnapped };
+  };
+
+  test.each([
+    ['near a corner', [49, 98, 50], { type: 'vertex', point: [50, 100, 50], snapped: true }],
+    ['near the middle of an edge', [1, 99, 50], { type: 'edgeMiddle', point: [0, 100, 50], snapped: true }],
+    ['near the middle of the face', [3, 52, 50], { type: 'faceMiddle', point: [0, 50, 50], snapped: true }],
+    ['elsewhere', [20, 70, 50], { type: 'face', point: [20, 70, 50], snapped: true }],
+  ])('draws the marker on a solid: %s', (_, point, expected) => {
+    // Of the cube's faces, the last looks towards +z.
+    expect(hover({ object: cube, point: new Vector3(...point), faceIndex: 5 })).toMatchObject(expected);
+  });
+
+  test.each([
+    ['near its end', [9.8, 0, 0], { type: 'vertex', vertexId: 1, snapped: true }],
+    ['elsewhere', [7, 0, 0], { type: 'edge', snapped: false }],
+  ])('draws the marker on a line: %s', (_, point, expected) => {
+    const line = new Profile(createWireGeometry([new Vector3(), new Vector3(10, 0, 0)], [[0, 1]]));
+    expect(hover({ object: line, point: new Vector3(...point), type: 'edge', edgeId: 0 })).toMatchObject(expected);
+  });
+});
+
+test('every vertex has its dot, coloured by whether it is selected', () => {
+  cube.geometry.getVertexSelectionFlags()[3] = 1;
+  controller.showVertexVisualization(cube);
+  const read = (name: string) => Array.from(controller._vertexPoints.geometry.getAttribute(name).array);
+  expect(read('size')).toHaveLength(8);
+  expect(read('position').slice(0, 3)).toEqual([-50, 0, -50]);
+  const colors = read('color');
+  expect(colors.slice(9, 12)).not.toEqual(colors.slice(0, 3));
+  controller.removeVertexVisualization();
+  expect([read('size').length, controller._vertexPoints.visible]).toEqual([0, false]);
+});

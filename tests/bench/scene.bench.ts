@@ -1,0 +1,82 @@
+import { Matrix4 } from 'three';
+import { bench, describe } from 'vitest';
+import '../../kernel/threekv';
+import panelDefaults from '../../data/panel-defaults/scene.json';
+import { pickTreeOf } from '../../kernel/base/pickTree';
+import { Geometry } from '../../kernel/geometry/geometry';
+import { Mesh } from '../../kernel/geometry/mesh';
+import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
+import { applyCopyStep } from '../../kernel/scene/copySteps';
+import { Services } from '../../scripts/core/services';
+import '../../scripts/pending/regionSelectionService';
+import '../../scripts/pending/snapService';
+import '../../scripts/scene/mainService';
+import '../../scripts/scene/objectAttributesService';
+import '../../scripts/scene/objectInitializationService';
+import '../../scripts/scene/threejsService';
+import { MODEL_SIZES, makeTriangleSoup } from './models';
+
+const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
+const nothing = () => {};
+
+const settings: Record<string, object> = panelDefaults;
+Services.addConstant('corvanePluginService', {
+  getPanelSettings: (panel: string) => structuredClone(settings[panel]),
+  getPluginDefaultSettings: (panel: string) => settings[panel],
+} as never);
+Services.addConstant('notificationsManager', { warning: nothing } as never);
+Services.addConstant('uiHelper', { addClassBySelector: nothing } as never);
+
+async function importModel(triangles: number): Promise<Mesh> {
+  const geometry = new Geometry();
+  geometry.convertFromBufferGeometry(makeTriangleSoup(triangles));
+  await geometry.mergeVerticesAndPopulateFaces();
+  await extractFromVerticesAndFaces(geometry);
+  const mesh = new Mesh(geometry, []);
+  mesh.name = 'model';
+  return mesh;
+}
+
+for (const size of MODEL_SIZES) {
+  describe(`a solid of ${size} triangles in the scene`, async () => {
+    const { threejsService } = Services;
+    const mesh = await importModel(size);
+    const options = { skipUndo: true };
+    const started = performance.now();
+    const adding = threejsService.addToScene(mesh, options);
+    const standstill = performance.now() - started;
+    await adding;
+    const treeStarted = performance.now();
+    pickTreeOf(mesh.geometry.clone());
+    console.log(
+      `${size} triangles: adding holds the page for ${standstill.toFixed()} ms at first,`,
+      `${(performance.now() - treeStarted).toFixed()} ms for the picking tree`,
+    );
+    bench('add', async () => void (await threejsService.addToScene(mesh, options)), ONCE);
+    for (const operation of ['bend', 'taper', 'twist']) {
+      bench(operation, () => void applyCopyStep(mesh, { x: 1, y: 1, z: 1 }, operation), ONCE);
+    }
+  });
+}
+
+describe('many small objects', async () => {
+  const { threejsService } = Services;
+  const original = await importModel(100);
+  const objects = await Promise.all(
+    Array.from({ length: 1000 }, async (_, index) => {
+      const copy = original.clone();
+      copy.name = `object ${index}`;
+      copy.applyMatrix4(new Matrix4().makeTranslation(index % 100, 0, Math.floor(index / 100)));
+      await threejsService.addToScene(copy, { skipUndo: true });
+      return copy;
+    }),
+  );
+  bench(
+    'select a thousand',
+    () => {
+      threejsService.selectObjects(objects);
+      threejsService.deselectAllObjects();
+    },
+    { time: 200 },
+  );
+});
