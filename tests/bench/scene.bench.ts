@@ -7,9 +7,11 @@ import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import { applyCopyStep } from '../../kernel/scene/copySteps';
+import '../../scripts/core/eventManagerService';
 import { Services } from '../../scripts/core/services';
 import '../../scripts/pending/regionSelectionService';
 import '../../scripts/pending/snapService';
+import '../../scripts/scene/colorsFactory';
 import '../../scripts/scene/mainService';
 import '../../scripts/scene/objectAttributesService';
 import '../../scripts/scene/objectInitializationService';
@@ -25,6 +27,7 @@ Services.addConstant('corvanePluginService', {
   getPluginDefaultSettings: (panel: string) => settings[panel],
 } as never);
 Services.addConstant('notificationsManager', { warning: nothing } as never);
+Services.addConstant('siteLoader', { resolveDeploymentUrl: (address: string) => address } as never);
 Services.addConstant('uiHelper', { addClassBySelector: nothing } as never);
 
 async function importModel(triangles: number): Promise<Mesh> {
