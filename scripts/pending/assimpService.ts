@@ -1,16 +1,5 @@
-import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import type { AssimpService } from '../exchange/assimpService';
 import { standIn } from './standIn';
 
-/** Writes objects in the formats of other programs. */
-interface PendingExport {
-  export(objects: readonly SceneObject[], format: string, name: string): Promise<Record<string, BlobPart>>;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    assimpService: PendingExport;
-  }
-}
-
-Services.addFactory('assimpService', () => standIn<PendingExport>('assimpService', {}));
+Services.addFactory('assimpService', () => standIn<AssimpService>('assimpService', {}));
