@@ -104,7 +104,8 @@ function refreshModel(model: ProgressModel, state: LongOperationState, type: Ope
     stage = makeStage(state);
     stages.push(stage);
   }
-  if (type === 'settingsUpdate') {
+  // What was set before the dialog stood on the screen counts, too.
+  if (type === 'settingsUpdate' || type === 'processStarted') {
     stage.operationName = state.operationName;
     Object.assign(stage.skipButton, readSkipButton(state));
   }
