@@ -60,8 +60,9 @@ Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {
     mainService.getViewport().dividers = dividers;
     Services.selectionCanvasService.setUpcanvas();
     Services.lassoSelectionService.setUpcanvas();
-    window.addEventListener('resize', () => resizeTo(area));
     resizeTo(area);
+    // Panels that open or fold away change the area as the window does.
+    new ResizeObserver(() => resizeTo(area)).observe(area);
     Services.objectSelectionService.attachPickingEvents();
     interactionService.layers.ruler.setFilters({ mousemove: Services.rulerService.rulerMouseMove });
     cameraService.attachCameraEventsToViewport();
