@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { consoleJournal } from './databaseJournal';
 import {
   createIndexedDbStorage,
   type IndexedDbOperations,
@@ -104,6 +105,22 @@ test('opens what a newer editor has left, and closes it before an erasure', asyn
 test('without a user nothing is stored', async () => {
   storage = createIndexedDbStorage({ tryGetUserId: () => null })();
   await expect(save('object', 'a', 'x')).rejects.toThrow('user is not signed in');
+});
+
+test('tells the console what it does where nobody else listens', async () => {
+  const traces = vi.spyOn(console, 'log').mockImplementation(() => {});
+  storage = createIndexedDbStorage({ tryGetUserId: () => `user${user}` }, consoleJournal)();
+  await save('object', 'a', 'x');
+  expect(traces.mock.calls.flat()).toEqual([
+    `database requested for user user${user} with version 25`,
+    'database upgrade requested',
+    'database upgrade completed',
+    'database ready',
+    `database ready for user user${user}`,
+    'db operation started',
+    'db operation completed',
+  ]);
+  traces.mockRestore();
 });
 
 test('marks its keys where stores share them', async () => {

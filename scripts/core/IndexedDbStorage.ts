@@ -1,3 +1,4 @@
+import { silentJournal } from './databaseJournal';
 import type { SecurityContext } from './securityContext';
 import { Services } from './services';
 import { decodeKey, encodeKey } from './storeKeys';
@@ -128,14 +129,17 @@ function walk(store: IDBObjectStore, { refName, refId }: StoreReference, visit: 
   };
 }
 
-export function createIndexedDbStorage(security: Pick<SecurityContext, 'tryGetUserId'>): IndexedDbStorage {
+export function createIndexedDbStorage(
+  security: Pick<SecurityContext, 'tryGetUserId'>,
+  journal = silentJournal,
+): IndexedDbStorage {
   const connections = new Map<string, UserDatabaseConnection>();
 
   function connect(): UserDatabaseConnection {
     if (!globalThis.indexedDB) throw new Error('Indexed  DB');
     const userId = security.tryGetUserId();
     if (!userId) throw new Error('Indexed db storage is per-user storage. but user is not signed in');
-    const connection = connections.get(userId) ?? new UserDatabaseConnection(userId);
+    const connection = connections.get(userId) ?? new UserDatabaseConnection(userId, journal);
     connections.set(userId, connection);
     return connection;
   }
@@ -157,13 +161,20 @@ export function createIndexedDbStorage(security: Pick<SecurityContext, 'tryGetUs
     }
     connection.use((database) => {
       const transaction = database.transaction(storeName, mode);
+      journal.trace('db operation started');
       let reason: Error | undefined;
       const readResult = steps(transaction.objectStore(storeName), (error) => {
         reason = error;
         transaction.abort();
       });
-      transaction.oncomplete = () => onDone(readResult());
-      transaction.onabort = () => onError(reason ?? transaction.error);
+      transaction.oncomplete = () => {
+        journal.trace('db operation completed');
+        onDone(readResult());
+      };
+      transaction.onabort = () => {
+        journal.trace('db operation failed');
+        onError(reason ?? transaction.error);
+      };
     }, onError);
   }
 
@@ -272,6 +283,7 @@ export function createIndexedDbStorage(security: Pick<SecurityContext, 'tryGetUs
 
     getRecordsCountForType(type, onDone, onError) {
       const count = (store: IDBObjectStore) => {
+        journal.trace(`getting count from store ${type}`);
         const request = store.count();
         return () => request.result;
       };
@@ -295,4 +307,4 @@ export function createIndexedDbStorage(security: Pick<SecurityContext, 'tryGetUs
   ) as unknown as IndexedDbStorage;
 }
 
-Services.addFactory('IndexedDbStorage', ['securityContext', createIndexedDbStorage]);
+Services.addFactory('IndexedDbStorage', ['securityContext', (security) => createIndexedDbStorage(security)]);

@@ -1,3 +1,4 @@
+import type { DatabaseJournal } from './databaseJournal';
 import type { StoreName } from './IndexedDbStorage';
 import { Corvane } from './root';
 import { Services } from './services';
@@ -58,11 +59,18 @@ function closeBeforeErasure(database: IDBDatabase): void {
   };
 }
 
-function requestDatabase(name: string, version: number): Promise<IDBDatabase> {
+function requestDatabase(name: string, version: number, { trace }: DatabaseJournal): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(name, version);
-    request.onupgradeneeded = ({ oldVersion }) => upgrade(request.result, oldVersion);
-    request.onsuccess = () => resolve(request.result);
+    request.onupgradeneeded = ({ oldVersion }) => {
+      trace('database upgrade requested');
+      upgrade(request.result, oldVersion);
+      trace('database upgrade completed');
+    };
+    request.onsuccess = () => {
+      trace('database ready');
+      resolve(request.result);
+    };
     request.onerror = () => reject(request.error);
   });
 }
@@ -73,10 +81,12 @@ export class UserDatabaseConnection {
   readonly databaseName: string;
   dbVersion = VERSION;
   dbConnection: IDBDatabase | undefined;
+  readonly #journal: DatabaseJournal;
   #opening: Promise<IDBDatabase> | undefined;
 
-  constructor(userId: string) {
+  constructor(userId: string, journal: DatabaseJournal) {
     this.userId = userId;
+    this.#journal = journal;
     this.databaseName = databaseNameOf(userId);
   }
 
@@ -101,13 +111,15 @@ export class UserDatabaseConnection {
   async #open(): Promise<IDBDatabase> {
     for (;;) {
       try {
-        const database = await requestDatabase(this.databaseName, this.dbVersion);
+        this.#journal.trace(`database requested for user ${this.userId} with version ${this.dbVersion}`);
+        const database = await requestDatabase(this.databaseName, this.dbVersion, this.#journal);
         closeBeforeErasure(database);
         this.dbConnection = database;
+        this.#journal.trace(`database ready for user ${this.userId}`);
         return database;
       } catch (error) {
         if (!(error instanceof DOMException) || error.name !== 'VersionError') {
-          globalThis.reportAppError(error);
+          this.#journal.fail(error);
           throw error;
         }
         // A newer editor has been here: its database holds everything that ours does.

@@ -105,17 +105,16 @@ export function createWebGLSupport(): WebGLSupport {
 }
 
 /** Asks for features on a context of its own, which goes when the page does. */
-function createFeatureProbe(createContext: WebGLSupport['createContext']): (name: string) => boolean {
+function createFeatureProbe({ level, createContext }: WebGLSupport): (name: string) => boolean {
   let context: Context | null = null;
   globalThis.addEventListener('pagehide', () => {
     release(context);
     context = null;
   });
   return (name) => {
+    if (name === 'uint32Indexes' && level.webGL2) return true;
     context ??= createContext(document.createElement('canvas'));
     if (!context) return false;
-    if (name === 'uint32Indexes' && 'WebGL2RenderingContext' in globalThis && context instanceof WebGL2RenderingContext)
-      return true;
     const offered = context.getSupportedExtensions() ?? [];
     const wanted = Object.hasOwn(EXTENSIONS, name) ? (EXTENSIONS[name] ?? []) : [name];
     return wanted.some((extension) => offered.includes(extension));
@@ -126,7 +125,8 @@ const refuseIndexBuffer = () => {
   throw new Error('webG not supported. Index buffer not created');
 };
 
-export function createWebGLRecord({ level, createContext }: WebGLSupport, usable: boolean): WebGLRecord {
+export function createWebGLRecord(support: WebGLSupport, usable: boolean): WebGLRecord {
+  const { level } = support;
   const common = { supportLevel: level, supportedFeaturesList: [] };
   if (!usable) {
     return {
@@ -139,7 +139,7 @@ export function createWebGLRecord({ level, createContext }: WebGLSupport, usable
       createIndexBufferFrom: refuseIndexBuffer,
     };
   }
-  const isFeatureSupported = createFeatureProbe(createContext);
+  const isFeatureSupported = createFeatureProbe(support);
   const longIndices = isFeatureSupported('uint32Indexes');
   return {
     ...common,
