@@ -77,6 +77,9 @@ function refreshTexts(): void {
   for (const view of liveViews) view.update();
 }
 
+/** The files that bring many templates at once; whoever waits for one of those waits in vain when they are lost. */
+const isBag = (path: string) => /\/(common|core-dialogs)-templates\.html$/.test(path);
+
 const keyOf = (path: string) => path.replace('~deployment/', '').replace('~currentDeployment/', '');
 
 function findInPage(key: string): string | undefined {
@@ -88,6 +91,11 @@ function findInPage(key: string): string | undefined {
 function createTemplatesManager(): TemplatesManager {
   const cache = new Map<string, string>();
   const waiting = new Map<string, ((markup: string) => void)[]>();
+  let announceLostBag: (error: unknown) => void = () => {};
+  const lostBag = new Promise<never>((_, reject) => {
+    announceLostBag = reject;
+  });
+  lostBag.catch(() => {});
 
   function store(key: string, markup: string): string {
     cache.set(key, markup);
@@ -103,7 +111,9 @@ function createTemplatesManager(): TemplatesManager {
     } catch (error) {
       if (optional) return '';
       globalThis.reportAppError(error);
-      throw `Template not found: ${path}`;
+      const message = `Template not found: ${path}`;
+      if (isBag(path)) announceLostBag(message);
+      throw message;
     }
   }
 
@@ -137,9 +147,10 @@ function createTemplatesManager(): TemplatesManager {
     bindMarkup: (element, model) => new LiveView(model, (current) => bindElement(element, current)),
     subscribeForTemplate,
     async subscribeForMultipleTemplates(paths) {
-      await Promise.all(
-        Object.values(paths).map((path) => new Promise<string>((arrived) => subscribeForTemplate(path, arrived))),
+      const arrivals = Object.values(paths).map(
+        (path) => new Promise<string>((arrived) => subscribeForTemplate(path, arrived)),
       );
+      await Promise.race([Promise.all(arrivals), lostBag]);
     },
     captureNewTemplatesFromTheBag(bag) {
       for (const element of document.querySelectorAll(`[data-src$="/${bag}.html"] .template`)) {
