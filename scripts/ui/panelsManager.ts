@@ -1,5 +1,6 @@
 import { Corvane } from '../core/root';
 import { Services } from '../core/services';
+import './behaviorsManager';
 import { ToolSidebar } from './panels/toolSidebar';
 import { TopToolUI } from './panels/topToolUI';
 import type { BoundView } from './templatesManager';
@@ -204,3 +205,9 @@ function createPanelsManager(): PanelsManager {
 }
 
 Services.addFactory('panelsManager', createPanelsManager);
+
+Corvane.BehaviorsManager.registerBehavior('topToolUI', {
+  dependencies: ['panelsManager'],
+  attach: (element, panels) => panels.attachTopToolUI(element),
+  detach: (_, panels) => panels.detachTopToolUI(),
+});

@@ -59,6 +59,19 @@ test('a panel opens with its title, and its owner may keep it open', async () =>
   await expect.poll(isClosing).toBe(false);
 });
 
+test('a tool shows its panel above the workspace instead', async () => {
+  const bar = editor.page.locator('#top-tool-ui');
+  const template = 'ui/dialogs/discard-confirmation.html';
+  await editor.page.evaluate((path) => Corvane.Services.panelsManager.showTopToolUI(path, {}), template);
+  await bar.getByText('Are You sure?').waitFor();
+  expect(await editor.page.evaluate(() => Corvane.Services.uiHelper.getGlobalCSSFlags())).toEqual({
+    topToolUIVisible: true,
+  });
+  await editor.page.evaluate(() => Corvane.Services.panelsManager.hideTopToolUI(true));
+  await bar.waitFor({ state: 'hidden' });
+  await expect.poll(() => editor.page.evaluate(() => Corvane.Services.panelsManager.isTopToolUIVisible())).toBe(false);
+});
+
 test('panels leave nothing behind', async () => {
   const few = await openAndClose(10);
   const many = await openAndClose(90);
