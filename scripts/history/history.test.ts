@@ -40,11 +40,6 @@ fakeService('toolsAPI', {
   complexTransform: { chosen: () => false, tryGetCancellationName: () => undefined } as never,
 });
 fakeService('blockingService', {
-  block: (async (_text: string, work?: () => void) => work?.()) as never,
-  unblock: (message) => {
-    if (message) user.notices.push(message);
-    return undefined;
-  },
   setDisableNewMessages: () => {},
 });
 fakeService('objectTransformationsService', { getCurrentTransformationMode: () => 'none' });

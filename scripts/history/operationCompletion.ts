@@ -38,20 +38,30 @@ function registerSelectionNames(molecule: UndoRedoMolecule, atom: UndoRedoChange
 }
 
 function fileAtoms(molecule: UndoRedoMolecule, operation: UndoRedoOperation): void {
+  const { addedAtoms, removedAtoms, updatedAtoms, specialAtoms } = operation;
+  for (const atom of [...addedAtoms, ...removedAtoms, ...updatedAtoms]) molecule.addChangesAtom(atom);
+  for (const atom of specialAtoms.values()) molecule.addSpecialAtom(atom);
+}
+
+function registerNames(molecule: UndoRedoMolecule, operation: UndoRedoOperation): void {
+  const scene = Services.getService('threejsService');
   for (const atom of [...operation.addedAtoms, ...operation.removedAtoms, ...operation.updatedAtoms]) {
-    molecule.addChangesAtom(atom);
-    if (atom.changeType !== 'objectTransformed') {
-      if (atom.objectName) molecule.registerAffectedObjectName(atom.objectName);
+    if (atom.changeType === 'objectTransformed') {
+      for (const { name } of scene.getSelectedObjects()) molecule.registerAffectedObjectName(name);
       continue;
     }
-    for (const { name } of Services.getService('threejsService').getSelectedObjects()) {
-      molecule.registerAffectedObjectName(name);
-    }
+    const name = atom.objectName || scene.getObjectByUUID(atom.objectId)?.name;
+    if (name) molecule.registerAffectedObjectName(name);
   }
-  for (const atom of operation.specialAtoms.values()) {
-    molecule.addSpecialAtom(atom);
-    if (atom.changeType === 'selectionUpdate') registerSelectionNames(molecule, atom);
-  }
+  const selection = operation.specialAtoms.get('selectionUpdate');
+  if (selection) registerSelectionNames(molecule, selection);
+}
+
+/** Undone or redone, a step goes on telling the user when and on what it was made. */
+function takeOverFrom(inverted: UndoRedoMolecule, molecule: UndoRedoMolecule): void {
+  molecule.inversionOf(inverted);
+  molecule.timestamp = inverted.timestamp;
+  for (const name of inverted.getAffectedObjectNames()) molecule.registerAffectedObjectName(name);
 }
 
 /** Turns the recorded changes into a step of the history, and has them stored. */
@@ -65,7 +75,6 @@ export function completeOperation(
   if (operation.moleculePurpose === 'undo') molecule.forUndo();
   else if (operation.moleculePurpose === 'redo') molecule.forRedo();
   else throw new Error(`Unknown molecule purpose: ${operation.moleculePurpose}`);
-  if (operation.invertedMolecule) molecule.inversionOf(operation.invertedMolecule);
   if (operation.tool) molecule.ofTool(operation.tool);
   else molecule.ofAction(operation.operationName);
   if (operation.isDNDAction()) {
@@ -75,6 +84,8 @@ export function completeOperation(
     if (tool) molecule.ofTool(tool);
   }
   fileAtoms(molecule, operation);
+  if (operation.invertedMolecule) takeOverFrom(operation.invertedMolecule, molecule);
+  else registerNames(molecule, operation);
   Services.getService('undoRedoLogService').registerUndoRedoMolecule(molecule);
   operation.persisted = true;
   if (notifySceneUpdates) Services.getService('sceneUpdatesQueue').detectSceneChangesByUndoOperation(operation);

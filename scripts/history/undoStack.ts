@@ -69,16 +69,24 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
     if (large?.startsWith('blob:')) URL.revokeObjectURL(large);
   }
 
+  /** Drawing the scene waits until the page has time; by then only the newest step still looks like the scene. */
   async #takeSnapshot(item: Item): Promise<void> {
-    const snapshot = await Services.getService('sceneService').takeSceneSnapshot();
+    await idleMoment();
     const kept = this.#snapshots.get(item);
-    if (!kept || !snapshot) return;
+    if (!kept || this.peek() !== item) return;
+    const snapshot = await Services.getService('sceneService').takeSceneSnapshot();
     kept.small = snapshot.image;
     const large = snapshot.imageHQ && (await addressOf(snapshot.imageHQ));
     if (this.#snapshots.get(item) === kept) kept.large = large;
     else if (large) URL.revokeObjectURL(large);
   }
 }
+
+const idleMoment = (): Promise<unknown> =>
+  new Promise((resolve) => {
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout: 1000 });
+    else setTimeout(resolve);
+  });
 
 /** Moves a picture of megabytes from a text into a blob of the browser. */
 async function addressOf(dataUrl: string): Promise<string> {

@@ -1,0 +1,337 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../openEditor';
+import { addSampleTools } from '../sampleTools';
+
+let editor: OpenEditor;
+let page: Page;
+
+/** What the user has before them, as text, so that a test can wait for it. */
+function readState() {
+  const { threejsService, toolsAPI, undoRedoLogService, blockingService, panelsManager } = Corvane.Services;
+  const [object] = threejsService.getAllRealObjects();
+  const mesh = object?.geometry.isMesh() ? object.geometry : undefined;
+  const heights = Array.from(mesh?.getVertices() ?? []).filter((_, at) => at % 3 === 1);
+  return {
+    tool: toolsAPI.activeToolId(),
+    pending: toolsAPI.complexTransform.tryGetId(),
+    height: Math.round((Math.max(...heights) - Math.min(...heights)) * 1000) / 1000,
+    selected: threejsService.getSelectedObjects().length,
+    history: undoRedoLogService.getUndoRedoHistoryContent().undo.length,
+    undo: undoRedoLogService.getUndoCounter(),
+    redo: undoRedoLogService.getRedoCounter(),
+    isBlocked: blockingService.getBlockState(),
+    isSidebarClosing: panelsManager.isToolSidebarClosing(),
+  };
+}
+
+type State = ReturnType<typeof readState>;
+
+const expectState = (expected: Partial<State>) =>
+  expect.poll(() => page.evaluate(readState), { timeout: 10_000 }).toMatchObject(expected);
+const readVertices = () =>
+  page.evaluate(() => {
+    const geometry = Corvane.Services.threejsService.getAllRealObjects()[0]?.geometry;
+    return geometry?.isMesh() ? Array.from(geometry.getVertices()) : [];
+  });
+const notices = () => page.locator('.toast').allTextContents();
+const dialogButton = (name: string) => page.locator('.modal-body button', { hasText: new RegExp(`^${name}$`) });
+
+async function openTool(id: string): Promise<void> {
+  await page.click(`#${id}`);
+  await expectState({ tool: id });
+  await page.locator('input[name=height]').waitFor();
+}
+
+async function typeHeight(height: string): Promise<void> {
+  const input = page.locator('input[name=height]');
+  await input.fill(height);
+  await input.press('Tab');
+}
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+  await addSampleTools(page);
+});
+afterAll(() => editor.close());
+
+beforeEach(async () => {
+  await page.evaluate(() => sample.reset());
+  await expectState({ tool: 'objects', height: 100, selected: 1, undo: 0, isSidebarClosing: false });
+  await page.locator('.toast').waitFor({ state: 'detached' });
+});
+
+test('a tool previews, applies as one step, and the step is undone and redone by hot key', async () => {
+  const before = await readVertices();
+  await openTool('sampleLift');
+  const group = (name: string) => page.locator(`[markup-group=${name}]`).getAttribute('class');
+  expect(await group('transformations')).toBe('disabled');
+  await typeHeight('20');
+  await expectState({ height: 120, undo: 0 });
+  await page.click('.finalize-link:visible');
+  await expectState({ tool: 'objects', pending: undefined, undo: 1, height: 120 });
+  expect([await group('transformations'), await group('saveComplexTransform')]).toEqual(['enabled', 'hide']);
+  await page.keyboard.press('Control+z');
+  await expectState({ undo: 0, redo: 1, selected: 1, height: 100, isBlocked: false });
+  expect(await readVertices()).toEqual(before);
+  await page.keyboard.press('Control+y');
+  await expectState({ undo: 1, redo: 0, height: 120 });
+});
+
+test('pending work is kept, dropped or not asked about again when another tool is started', async () => {
+  const before = await readVertices();
+  await openTool('sampleLift');
+  await typeHeight('20');
+  await expectState({ height: 120 });
+  await page.click('#sampleSink');
+  await dialogButton('Discard').waitFor();
+  await page.keyboard.press('Escape');
+  await dialogButton('Discard').waitFor({ state: 'detached' });
+  await expectState({ tool: 'sampleLift', height: 120 });
+  await page.click('#sampleSink');
+  await page.locator('.dialog-check input').check({ force: true });
+  await dialogButton('Discard').click();
+  await expectState({ tool: 'sampleSink', pending: 'sampleSink', undo: 0, isSidebarClosing: false });
+  expect(await readVertices()).toEqual(before);
+  await page.click('#sampleLift');
+  await expectState({ tool: 'sampleLift' });
+});
+
+test('the panel shows the last value again after the page was loaded anew', async () => {
+  await openTool('sampleLift');
+  await typeHeight('12.34567');
+  await expectState({ height: 112.346 });
+  await page.reload();
+  await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
+  await addSampleTools(page);
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+  });
+  await openTool('sampleLift');
+  await expect.poll(() => page.locator('input[name=height]').inputValue()).toBe('12.346');
+});
+
+test('work that fails or is cancelled leaves the object as it was and the tool open', async () => {
+  const before = await readVertices();
+  await openTool('sampleLift');
+  await page.evaluate(() => {
+    sample.behavior = 'fails';
+  });
+  await typeHeight('20');
+  await expect.poll(notices).toHaveLength(1);
+  await expectState({ tool: 'sampleLift', height: 100, undo: 0, isBlocked: false });
+  await page.click('.finalize-link:visible');
+  await expect.poll(notices).toHaveLength(2);
+  await expectState({ tool: 'sampleLift', height: 100, undo: 0, isBlocked: false });
+  await page.evaluate(() => {
+    sample.behavior = 'waits for the user to cancel';
+  });
+  await typeHeight('30');
+  await page.locator('.progress-dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(notices).toHaveLength(3);
+  await page.locator('.progress-dialog').waitFor({ state: 'detached' });
+  expect(await readVertices()).toEqual(before);
+  await page.evaluate(() => {
+    sample.behavior = 'works';
+  });
+  await page.click('.finalize-link:visible');
+  await expectState({ tool: 'objects', height: 130, undo: 1 });
+  editor.consoleErrors.length = 0;
+});
+
+test('changes inside a tool are undone one by one and end as one step of the history', async () => {
+  await openTool('sampleSink');
+  for (const height of ['10', '20', '30']) {
+    await typeHeight(height);
+    await expectState({ height: 100 - Number(height) });
+  }
+  for (const height of [80, 90, 100]) {
+    await page.keyboard.press('Control+z');
+    await expectState({ height, selected: 1 });
+  }
+  await page.keyboard.press('Control+z');
+  await dialogButton('No').click();
+  await expectState({ tool: 'sampleSink', undo: 0, redo: 3 });
+  for (const height of [90, 80, 70]) {
+    await page.keyboard.press('Control+Shift+z');
+    await expectState({ height, isBlocked: false });
+  }
+  await page.click('.finalize-link:visible');
+  await expectState({ tool: 'objects', history: 1, undo: 1, redo: 0, height: 70 });
+});
+
+test('a tool that fails to start gives way to the next, and a quick second click waits', async () => {
+  await page.evaluate(() => {
+    sample.activation = 'rejects';
+  });
+  await page.click('#sampleLift');
+  await expect.poll(notices).toHaveLength(1);
+  await expectState({ tool: 'objects', pending: undefined });
+  await page.evaluate(() => {
+    sample.activation = 'declines';
+  });
+  await page.click('#sampleLift');
+  await expectState({ tool: 'objects', pending: undefined });
+  expect(await notices()).toHaveLength(1);
+  const before = await readVertices();
+  await page.evaluate(() => {
+    sample.activation = 'takes 300 ms';
+  });
+  await page.click('#sampleLift');
+  await page.click('#sampleSink');
+  await dialogButton('Discard').click();
+  await expectState({ tool: 'sampleSink', pending: 'sampleSink' });
+  expect(await readVertices()).toEqual(before);
+  editor.consoleErrors.length = 0;
+});
+
+/** Everything that a step of the history may change, as text. */
+function describeScene(): string[] {
+  return Corvane.Services.threejsService.getAllRealObjects().map((object) => {
+    const { geometry } = object;
+    const isMesh = geometry.isMesh();
+    const vertices = isMesh ? Array.from(geometry.getVertices()) : geometry.getVertices().flatMap((v) => v.toArray());
+    const colors = 'getMaterialColors' in object ? Array.from(object.getMaterialColors()) : [];
+    const color = isMesh ? '' : geometry.getColor().getHexString();
+    const matrix = object.matrix.toArray().map((value) => Math.round(value * 1e6) / 1e6);
+    return JSON.stringify([object.uuid, object.name, object.visible, matrix, vertices, colors, color]);
+  });
+}
+
+test('every kind of change is taken back to the start and made again to the end', async () => {
+  const steps: (() => Promise<unknown> | unknown)[] = [
+    async () => {
+      const { threejsService } = Corvane.Services;
+      const [cube] = threejsService.getAllRealObjects();
+      if (!cube?.geometry.isMesh()) throw new Error('no cube');
+      const geometry = cube.geometry.topologyClone();
+      geometry.setFaceTextures(Uint8Array.from({ length: geometry.getFaceAmount() }, (_, face) => face % 2));
+      geometry.setFaceTexturesUsed(true);
+      const mesh = new THREEkv.Mesh(geometry, new THREEkv.PhongMaterial());
+      mesh.setMaterialMaps(new Uint8Array(12));
+      mesh.setMaterialColors(Float32Array.from({ length: 18 }, (_, at) => at / 18));
+      mesh.setMaterialParameters(Float32Array.from([...mesh.getMaterialParameters(), ...mesh.getMaterialParameters()]));
+      await THREEkv.GeometryUtils.extractFromVerticesAndFaces(geometry);
+      Corvane.Services.materialService.populateMaterialsFromMaterialData(mesh);
+      mesh.name = 'Two slots';
+      mesh.position.set(150, 50, 0);
+      await threejsService.addToScene(mesh);
+    },
+    () => {
+      const { threejsService, undoRedoLogService } = Corvane.Services;
+      const mesh = threejsService.getAllRealObjects().find(({ name }) => name === 'Two slots');
+      if (!mesh) throw new Error('no mesh');
+      const usage = undoRedoLogService.beginActionForUndo('move').captureTransformationUpdate(mesh);
+      mesh.position.x = -150;
+      mesh.updateMatrix();
+      usage.operationCompleted();
+    },
+    () => {
+      const { threejsService, undoRedoLogService, materialService } = Corvane.Services;
+      const mesh = threejsService.getAllRealObjects().find(({ name }) => name === 'Two slots');
+      if (!mesh || !('setMaterialColors' in mesh)) throw new Error('no mesh');
+      const usage = undoRedoLogService.beginActionForUndo('changeColor').materialUpdated(mesh);
+      mesh.setMaterialColors(mesh.getMaterialColors().map((value) => 1 - value));
+      materialService.populateMaterialsFromMaterialData(mesh);
+      usage.operationCompleted();
+    },
+    async () => {
+      const { threejsService, materialService } = Corvane.Services;
+      const profile = new THREEkv.Profile(undefined, materialService.prepareShaderMaterialForProfile());
+      const corners = [0, 40, 80].map((x) => ({ x, y: x % 80 }));
+      const shape = { extractPoints: () => ({ shape: corners, holes: [] }) };
+      profile.geometry.extractShapes([shape as never]);
+      const red = profile.geometry.getColor().clone().set(0xff0000);
+      profile.geometry.setColor(red);
+      profile.geometry.drawGeometry();
+      profile.geometry.computeVertexColors(red);
+      profile.name = 'Sketch';
+      await threejsService.addProfileToScene(profile);
+    },
+    () => {
+      const { threejsService, undoRedoLogService } = Corvane.Services;
+      const profile = threejsService.getAllRealObjects().find(({ name }) => name === 'Sketch');
+      if (!profile || profile.geometry.isMesh()) throw new Error('no sketch');
+      const usage = undoRedoLogService.beginActionForUndo('changeColor').materialUpdated(profile);
+      const blue = profile.geometry.getColor().clone().set(0x0000ff);
+      profile.geometry.setColor(blue);
+      profile.geometry.computeVertexColors(blue);
+      usage.operationCompleted();
+    },
+    () => {
+      const { threejsService } = Corvane.Services;
+      const [cube] = threejsService.getAllRealObjects();
+      if (cube) threejsService.renameObject(cube, 'Renamed');
+    },
+    () => {
+      const { threejsService, undoRedoLogService } = Corvane.Services;
+      const [cube] = threejsService.getAllRealObjects();
+      if (!cube) throw new Error('no cube');
+      undoRedoLogService.captureObjectsVisibility(cube);
+      threejsService.setVisibility(cube, false);
+    },
+    () => {
+      const { threejsService, undoRedoLogService } = Corvane.Services;
+      const objects = threejsService.getAllRealObjects();
+      undoRedoLogService.captureObjectsRemoval(objects);
+      threejsService.deleteObjects(objects);
+    },
+  ];
+  const stops = [await page.evaluate(describeScene)];
+  for (const step of steps) {
+    await page.evaluate(step);
+    stops.push(await page.evaluate(describeScene));
+  }
+  const sorted = (scene: string[] | undefined) => [...(scene ?? [])].sort();
+  const visit = async (keys: string, undo: number) => {
+    await page.keyboard.press(keys);
+    await expectState({ undo, isBlocked: false });
+    expect(sorted(await page.evaluate(describeScene)), `after ${undo} steps`).toEqual(sorted(stops[undo]));
+  };
+  for (let undo = steps.length - 1; undo >= 0; undo--) await visit('Control+z', undo);
+  for (let undo = 1; undo <= steps.length; undo++) await visit('Control+y', undo);
+});
+
+test('the history panel lists the changes and goes to any of them', async () => {
+  await page.evaluate(() => {
+    const { threejsService, undoRedoLogService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    if (!cube) throw new Error('no cube');
+    for (const name of ['One', 'Two', 'Three', '<img src=x onerror=a()>']) threejsService.renameObject(cube, name);
+    undoRedoLogService.captureObjectsVisibility(cube);
+    threejsService.setVisibility(cube, false);
+    Corvane.Services.uiManager.handleMenuClick('/file/objectHistory');
+  });
+  const rows = page.locator('.history-entry');
+  await expect.poll(() => rows.count()).toBe(5);
+  expect(await page.locator('.history-object').allTextContents()).toEqual([
+    '<img src=x onerror=a()>',
+    'Three',
+    'Two',
+    'One',
+    'mesh_1',
+  ]);
+  expect(await rows.first().locator('time').textContent()).toMatch(/^\d{1,2}:\d\d [ap]m$/);
+  const nameOfCube = () => page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0]?.name);
+  await rows.nth(3).hover();
+  await rows.nth(3).locator('.history-restore').click();
+  await expectState({ undo: 2, redo: 3, isBlocked: false });
+  expect(await nameOfCube()).toBe('Two');
+  await rows.nth(0).locator('.history-restore').click();
+  await expectState({ undo: 5, redo: 0, isBlocked: false });
+  expect(await nameOfCube()).toBe('<img src=x onerror=a()>');
+  await rows.nth(1).locator('.history-restore').click();
+  await expectState({ undo: 4, isBlocked: false });
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+  });
+  await openTool('sampleLift');
+  await page.evaluate(() => Corvane.Services.objectHistoryService.openHistoryPanel());
+  await rows.nth(3).locator('.history-restore').click();
+  await expect.poll(notices).toEqual([expect.stringContaining('Please either confirm or cancel changes made with')]);
+  await expectState({ tool: 'sampleLift', undo: 4 });
+});
