@@ -56,6 +56,9 @@ function toPicture(shapes: string): string {
   return `url("data:image/svg+xml,${encoded}")`;
 }
 
+/** A name made at run time may have no drawing: it shows nothing, not a full square. */
+const NOTHING = 'linear-gradient(transparent, transparent)';
+
 const ANY_ICON = `[class^="${PREFIX}"], [class*=" ${PREFIX}"]`;
 
 /** The icon classes: an icon is as large as its type and has its colour. */
@@ -64,7 +67,7 @@ function writeFont(icons: IconSet): string {
   return `${ANY_ICON} { display: inline-flex; flex: none; width: 1em; height: 1em; line-height: 1; }
 :is(${ANY_ICON})::before {
   content: ""; width: 1em; height: 1em; background: currentColor;
-  -webkit-mask: var(--icon) center / contain no-repeat; mask: var(--icon) center / contain no-repeat;
+  -webkit-mask: var(--icon, ${NOTHING}) center / contain no-repeat; mask: var(--icon, ${NOTHING}) center / contain no-repeat;
 }
 ${rules.join('\n')}
 `;
@@ -80,8 +83,8 @@ function writeColored(icons: IconSet): string {
   return `.multi-colored-icon { position: relative; color: var(--icon-lines); }
 .multi-colored-icon::after {
   content: ""; position: absolute; inset: 0; background: var(--icon-tint);
-  -webkit-mask: var(--icon-areas, linear-gradient(transparent, transparent)) center / contain no-repeat;
-  mask: var(--icon-areas, linear-gradient(transparent, transparent)) center / contain no-repeat;
+  -webkit-mask: var(--icon-areas, ${NOTHING}) center / contain no-repeat;
+  mask: var(--icon-areas, ${NOTHING}) center / contain no-repeat;
 }
 .active .multi-colored-icon { --icon-lines: var(--accent); --icon-tint: var(--accent); }
 ${rules.join('\n')}

@@ -1,0 +1,138 @@
+import { Services } from '../core/services';
+import { openOutside } from '../projects/userCard';
+import type { DataItemToken } from '../storage/storedContent';
+import { makeMenu } from './headerMenu';
+
+const SUBSCRIBER = 'behaviors/headerBehavior';
+const RENAME_TEMPLATE = '~currentDeployment/modules/project/templates/rename-project-modal.html';
+
+const text = (key: string) => Services.localizationService.tryResolveString(key);
+
+/** Draws the menu tree; it updates the entries itself until the tree changes. */
+function drawMenu(header: HTMLElement): void {
+  const place = header.querySelector('.predefined-content-right');
+  for (const item of header.querySelectorAll('[data-menu-path]')) item.remove();
+  const { children } = Services.uiManager.getMenuRoot();
+  place?.before(...children.flatMap(makeMenu));
+}
+
+const pathOf = ({ target }: Event) =>
+  target instanceof Element ? target.closest<HTMLElement>('[data-menu-path]')?.dataset['menuPath'] : undefined;
+
+/** A menu closes when one of its entries is used, and opens again when the pointer comes back. */
+function closeMenuOf({ target }: Event): void {
+  const menu = target instanceof Element ? target.closest('.close-menu')?.closest('.dropdown') : null;
+  if (!menu) return;
+  menu.classList.add('force-close');
+  menu.addEventListener('pointerleave', () => menu.classList.remove('force-close'), { once: true });
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+function followMenu(header: HTMLElement): void {
+  const { uiManager } = Services;
+  header.addEventListener('click', (event) => {
+    const path = pathOf(event);
+    if (path === undefined) return;
+    closeMenuOf(event);
+    uiManager.handleMenuClick(path, event);
+  });
+  header.addEventListener('pointerover', (event) => {
+    const path = pathOf(event);
+    if (path !== undefined) uiManager.setActiveMenuPath(path);
+  });
+  header.querySelector('.top-menu')?.addEventListener('pointerleave', () => uiManager.clearActiveMenuPath());
+}
+
+function createModel() {
+  const { browserDetector, preferencesService, referencesManager } = Services;
+  const model = {
+    isOnline: true,
+    fullscreenUsable: browserDetector.canUseFullScreen(),
+    fullScreenHint: text('menus/fullScreen/toggleHint'),
+    darkModeHint: text('menus/fullScreen/darkMode'),
+    nameProject: '',
+    tokenProject: undefined as DataItemToken | undefined,
+    logoOnClick: () => openOutside(referencesManager.resolvePrefixedUrl('~website/')),
+    userProfileOnClick: () => openOutside(referencesManager.resolveReference('userProfile')),
+    toggleFullScreenMode: () => browserDetector.toggleFullScreen(),
+    enableDarkMode: () => preferencesService.toggleLightMode(),
+    projectRename: () => openRenameDialog(model),
+  };
+  return model;
+}
+
+type HeaderModel = ReturnType<typeof createModel>;
+
+function openRenameDialog(header: HeaderModel): void {
+  const { dialogsHelper, saveScenesManagerService, notificationsManager } = Services;
+  const object = { name: header.nameProject, token: header.tokenProject };
+  const dialog = dialogsHelper.openCustomDialog({
+    modalId: 'renameModal',
+    templateUrl: RENAME_TEMPLATE,
+    backdrop: false,
+    keyboard: false,
+    model: {
+      object,
+      goBack: () => close(),
+      async renameProject(event: Event) {
+        event.preventDefault();
+        const name = object.name.trim();
+        if (!name || !object.token) return;
+        if (!saveScenesManagerService.isProjectNameAvailable(name)) {
+          notificationsManager.warning('This project name is already used');
+          return;
+        }
+        await rename(header, object.token, name);
+        await close();
+      },
+    },
+  });
+  const leaveModalMode = Services.hotKeysService.enterModalMode({ esc: () => close() });
+  const close = () => {
+    leaveModalMode();
+    return dialog.close();
+  };
+}
+
+async function rename(header: HeaderModel, token: DataItemToken, name: string): Promise<void> {
+  const { blockingService, saveScenesManagerService, notificationsManager, eventManagerService } = Services;
+  const operation = blockingService.blockForLongOperation(`Renaming Project to "${name}"`);
+  try {
+    if ((await saveScenesManagerService.updateSavedProjectName(token, name)) !== 'blank') {
+      header.nameProject = name;
+      eventManagerService.currentSceneChanged(token, name);
+      notificationsManager.success('This project updated successfully');
+    }
+    operation.markAsCompleted();
+  } catch (error) {
+    globalThis.reportAppError(error);
+    operation.markAsCanceled();
+    notificationsManager.error('Unable to update projects list. Please reload page');
+  }
+}
+
+/** The bar across the top: menus, the project's name, and what concerns the whole window. */
+Services.behaviorsManager.registerBehavior('headerBehavior', {
+  dependencies: ['eventManagerService', 'networkMonitor', 'templatesManager', 'uiManager'],
+  attach(header, events, network, templates, uiManager) {
+    const model = createModel();
+    drawMenu(header);
+    followMenu(header);
+    events.GUI.MenuUpdated.subscribe(() => drawMenu(header), SUBSCRIBER);
+    events.Central.CurrentSceneChanged.subscribe((token, name) => {
+      model.nameProject = name;
+      model.tokenProject = token as DataItemToken | undefined;
+    }, SUBSCRIBER);
+    events.Tutorial.TutorialActiveStepChanged.subscribe(() => {
+      const root = uiManager.getMenuRoot();
+      root.refreshProperties(true, true);
+      const isHighlighted = root.children.some((item) => item.isTutorialHighlight);
+      header.querySelector('.navbar')?.classList.toggle('highlight-bar', isHighlighted);
+    }, SUBSCRIBER);
+    network.addOnlineStateChangeListener('headerBehavior', (online) => {
+      model.isOnline = online;
+      document.body.classList.toggle('offline-mode', !online);
+    });
+    for (const part of header.querySelectorAll('[data-header-part]')) templates.bindMarkup(part, model);
+  },
+});
