@@ -1,0 +1,12 @@
+import { connectKernel } from '../../kernel/base/hooks';
+import { Services } from '../core/services';
+
+/** The kernel knows no services: here it gets what it needs of the program around it. */
+connectKernel({
+  reportError: (...details) => globalThis.reportAppError(...details),
+  reportWarning: (...details) => globalThis.reportAppWarning(...details),
+  trace: (...details) => globalThis.skipAppLog(...details),
+  startAction: (name) => Services.codeService.startAction(name),
+  beginCancelableProcess: (step) => Services.codeService.beginCancelableProcess(step),
+  makeCanvas: (width, height) => Object.assign(document.createElement('canvas'), { width, height }),
+});
