@@ -2,6 +2,7 @@ import { THREEkv } from '../base/namespace';
 import { SculptUtils } from '../sculpt/sculptUtils';
 import type { Geometry, Ids } from './contracts';
 
+import { PolygonData } from './polygonData';
 import { RenderAttribute } from './renderAttribute';
 import { isPerVertex } from './vertexData';
 
@@ -170,11 +171,11 @@ export class DynamicData {
     geometry.setFaces(newFaces);
     geometry.setFaceTriangles(newTriangles);
     geometry.setFacePolygonsAndGroups(null);
+    geometry._polygonData = new PolygonData(geometry);
     if (newSlots) geometry.setFaceTextures(newSlots);
     geometry.initSculptingData();
     this.#returnPaint(kept);
-    geometry.clearGroups();
-    geometry.addGroup(0, geometry.getPositions().length / 3, 0);
+    this.#drawAsOneGroup();
     geometry.updateRenderingBuffers();
   }
 
@@ -251,6 +252,12 @@ export class DynamicData {
       const resized = this.resizeArray(array, needed * 3 * itemSize);
       this._geometry.setAttribute(name, new RenderAttribute(resized, itemSize));
     }
+    this.#drawAsOneGroup();
+  }
+
+  #drawAsOneGroup(): void {
+    this._geometry.clearGroups();
+    this._geometry.addGroup(0, this._geometry.getPositions().length / 3, 0);
   }
 
   #resizeVertices(needed: number): void {

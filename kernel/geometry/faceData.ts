@@ -47,7 +47,7 @@ export class FaceData {
     copy._faces = this._faces.slice(0, count * 4);
     copy._faceNormals = this._faceNormals.slice(0, count * 3);
     copy._faceTriangles = this._faceTriangles.slice(0, count * 2);
-    copy._facePolygonsAndGroups = this._facePolygonsAndGroups.slice();
+    copy._facePolygonsAndGroups = this.polygonsAndGroups().slice();
     if (this._geometry.areFaceTexturesUsed()) copy._faceTextures = this._faceTextures?.slice(0, count) ?? null;
     copy._faceEdgeStartCount = this._faceEdgeStartCount.slice();
     copy._faceEdgeIds = this._faceEdgeIds.slice();
@@ -66,6 +66,13 @@ export class FaceData {
     this._faceCenters = new Float32Array(count * 3);
     this._facesTagFlags = new Int32Array(count);
     if (this._faceNormals.length !== count * 3) this._faceNormals = new Float64Array(count * 3);
+  }
+
+  /** The polygon and the part of each face; without polygons every face stands for one, in the first part. */
+  polygonsAndGroups(): Uint32Array {
+    const count = this.getFaceAmount();
+    if (this._facePolygonsAndGroups.length === count * 2) return this._facePolygonsAndGroups;
+    return Uint32Array.from({ length: count * 2 }, (_, at) => (at % 2 === 0 ? at / 2 : 0));
   }
 
   /** Twice the vector area of each face, its box and the centre of that box. */

@@ -90,8 +90,9 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     Object.assign(copy, { _hasCorrectEdgeStructure, _vertexColorsUsed, _faceTexturesUsed, _faceUVsUsed });
     copy.__topologyComplete = __topologyComplete;
     copy._groupObject = this._groupObject.clone();
+    const corners = this.#countDrawnCorners();
     for (const [name, attribute] of Object.entries(this.attributes)) {
-      const array = attribute.array.slice();
+      const array = attribute.array.slice(0, corners * attribute.itemSize);
       if (name === 'selection') array.fill(0);
       copy.setAttribute(name, new RenderAttribute(array, attribute.itemSize));
     }
@@ -102,7 +103,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     copy._uvData = this._uvData.clone(copy);
     copy._triangleData = this._triangleData.clone(copy);
     copy._animationData = this._animationData.clone(copy);
-    copy.groups = this.groups.map((group) => ({ ...group }));
+    copy.groups = this.groups.map((group) => ({ ...group, count: Math.min(group.count, corners - group.start) }));
     copy.computeBoundingBox();
     copy.computeBoundingSphere();
     return copy;
@@ -371,6 +372,13 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
 
   registerMorphTargetDataForAnimation(...values: Parameters<AnimationData['registerMorphTarget']>): void {
     this._animationData.registerMorphTarget(...values);
+  }
+
+  /** While brushes change the topology the buffers have spare room behind the last triangle. */
+  #countDrawnCorners(): number {
+    if (!this.isDynamic()) return this.getPositions().length / 3;
+    const triangles = this.getFaceTriangles().subarray(0, this.getFaceAmount() * 2);
+    return triangles.reduce((most, triangle) => Math.max(most, triangle + 1), 0) * 3;
   }
 
   #renewAfterMove(): void {

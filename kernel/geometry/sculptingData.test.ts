@@ -66,6 +66,9 @@ test('a mesh becomes dynamic triangles and goes back, with its shape and colours
   geometry._dynamicData.reAllocateArrays(100);
   expect([geometry.getFaces().length, geometry.getPositions().length]).toEqual([112 * 8, 112 * 18]);
   expect(geometry.getFaceAmount()).toBe(12);
+  const copy = geometry.topologyClone();
+  expect([copy.getFaceAmount(), copy.getPositions().length, copy.groups[0].count]).toEqual([12, 108, 36]);
+  expect(Array.from(copy.getFacePolygonsAndGroups().slice(-2))).toEqual([11, 0]);
 
   geometry.convertToStatic();
   geometry.deactivateSculptState();

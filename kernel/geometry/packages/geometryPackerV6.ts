@@ -7,20 +7,6 @@ import { GEOMETRY_TYPES } from './oldPackages';
 /** The group index is stored as a signed byte; readers go by the groups in use. */
 const HIGHEST_STORED_GROUP = 127;
 
-/** Every face as a polygon of its own in the first part: what a mesh without polygons stands for. */
-function makePolygonPerFace(count: number): Uint32Array {
-  const polygonsAndGroups = new Uint32Array(count * 2);
-  for (let face = 0; face < count; face++) polygonsAndGroups[face * 2] = face;
-  return polygonsAndGroups;
-}
-
-/** The polygon and part of each face, also while a sculpted mesh has none. */
-export function polygonsAndGroupsOf(geometry: Geometry): Uint32Array {
-  const stored = geometry.getFacePolygonsAndGroups();
-  const count = geometry.getFaceAmount();
-  return stored.length === count * 2 ? stored : makePolygonPerFace(count);
-}
-
 /** The flat lists in which the lines of a sketch are kept, in files and in the undo log. */
 export function packProfileElements(geometry: ProfileGeometry) {
   const [edges, splines, arcs] = [geometry.getEdges(), geometry.getSplines(), geometry.getArcs()];
@@ -77,7 +63,7 @@ export class GeometryPackerV6 extends GeometryPackerV5 {
     this.checkNotFinished();
     const count = geometry.getFaceAmount();
     this.resultRoot.createEntry('faces', geometry.getFaces().subarray(0, count * 4));
-    this.resultRoot.createEntry('facePolygonsAndGroups', polygonsAndGroupsOf(geometry));
+    this.resultRoot.createEntry('facePolygonsAndGroups', geometry._faceData.polygonsAndGroups());
     const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
     if (slots) this.resultRoot.createEntry('faceTextures', slots.subarray(0, count));
     return this;

@@ -12,7 +12,7 @@ import { Geometry } from '../geometry';
 import { Mesh } from '../mesh';
 import { ProfileGeometry } from '../profileGeometry';
 import { GeometryPackerBase } from './geometryPackerBase';
-import { packProfileElements, polygonsAndGroupsOf } from './geometryPackerV6';
+import { packProfileElements } from './geometryPackerV6';
 import { GEOMETRY_TYPES } from './oldPackages';
 import { readProfileArcs, readProfileEdges, readProfileSplines, readProfileVertices } from './readProfile';
 
@@ -90,7 +90,7 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
   writeFaces(geometry: AnyMesh): this {
     const { facesCount } = this.openRecord();
     const faces = geometry.getFaces();
-    const polygonsAndGroups = polygonsAndGroupsOf(geometry);
+    const polygonsAndGroups = geometry._faceData.polygonsAndGroups();
     for (let face = 0; face < facesCount; face++) {
       for (let corner = 0; corner < 4; corner++) this.#words[this.#offset++] = faces[face * 4 + corner];
       this.#words[this.#offset++] = polygonsAndGroups[face * 2];
