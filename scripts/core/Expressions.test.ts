@@ -62,8 +62,16 @@ test.each([
   'window.fetch',
   'make("return 1")',
   'services.window',
+  'frame.contentWindow',
+  'services.code.callSafeScript("fetch()")',
 ])('gives no way out: %s', (source) => {
-  const open = { ...scope, window: globalThis, make: Function, services: { window: globalThis } };
+  const open = {
+    ...scope,
+    window: globalThis,
+    make: Function,
+    services: { window: globalThis, code: { callSafeScript: () => 1 } },
+    frame: { contentWindow: { [Symbol.toStringTag]: 'Window' } },
+  };
   expect(() => compile(source)(open)).toThrow(/Expressions cannot/);
 });
 

@@ -13,6 +13,8 @@ const CLOSED_MEMBERS = new Set([
   'call',
   'apply',
   'bind',
+  // Runs a text with the page's own rights.
+  'callSafeScript',
 ]);
 
 const codeMakers = [
@@ -26,9 +28,12 @@ const codeMakers = [
 const CLOSED_VALUES = new Set<unknown>([globalThis, globalThis.document, eval, Object, Reflect, ...codeMakers]);
 CLOSED_VALUES.delete(undefined);
 
+/** The windows of frames are objects of their own. */
+const isWindow = (value: unknown) => Object.prototype.toString.call(value) === '[object Window]';
+
 /** Expressions come from dictionaries and plugins, which a web service may have sent: some values are not theirs. */
 export function allowValue<Value>(value: Value): Value {
-  if (CLOSED_VALUES.has(value)) throw new Error('Expressions cannot reach the page itself.');
+  if (CLOSED_VALUES.has(value) || isWindow(value)) throw new Error('Expressions cannot reach the page itself.');
   return value;
 }
 

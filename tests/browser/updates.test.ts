@@ -54,6 +54,16 @@ test('an update can wait for three days, and the editor runs as before meanwhile
   await page.reload();
   await loaded();
   expect(await bundlesOf()).toEqual([first]);
+  await page.evaluate(async () => {
+    const { templatesManager, behaviorsManager } = Corvane.Services;
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      await templatesManager.get('templates/app-updates/update_reload.html'),
+    );
+    behaviorsManager.attachBehavior('#updateEditor', 'updateEditorBehavior');
+  });
+  await page.getByRole('dialog').getByRole('button', { name: 'Remind me later' }).click();
+  expect(await page.locator('#updateEditor').count()).toBe(0);
 
   installed.expireDate = 1;
   await page.evaluate((record) => {
