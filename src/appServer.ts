@@ -26,8 +26,10 @@ function stripCompressedEnding(request: Request): void {
   request.url = request.url.replace(/\.gzip(?=\?|$)/, '');
 }
 
-/** When a newer build arrives, the core of an earlier one becomes a link to the newer. */
-function checkCoreAgain(response: ServerResponse, file: string): void {
+function setHeaders(response: ServerResponse, file: string): void {
+  // Workers are named without an ending, and browsers run them only as scripts.
+  if (!path.extname(file)) response.setHeader('Content-Type', 'text/javascript; charset=utf-8');
+  // When a newer build arrives, the core of an earlier one becomes a link to the newer.
   if (file.endsWith(path.join('chunks', 'core.js'))) response.setHeader('Cache-Control', 'no-cache');
 }
 
@@ -55,7 +57,7 @@ export function createAppServer(options: AppServerOptions): Router {
     stripCompressedEnding(request);
     next();
   });
-  const files = { immutable: true, maxAge: '1y', setHeaders: checkCoreAgain };
+  const files = { immutable: true, maxAge: '1y', setHeaders };
   router.use('/app/deployments', express.static(path.join(options.dist, 'app/deployments'), files));
   router.use('/app/deployments', express.static(path.join(options.dist, 'earlier'), files));
   router.use(express.static(options.dist, { index: false }));

@@ -13,6 +13,7 @@ import {
 } from './build/deployment';
 import { gatherFiles } from './build/gather';
 import { buildPageTemplate, fillBuildFacts } from './build/page';
+import { buildWorkers } from './build/workers';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -43,7 +44,11 @@ export async function buildEditor(dist = path.join(root, 'dist')): Promise<strin
   try {
     await gatherFiles(root, built);
     await writeLocalLists(built);
-    const [chunks, pageScripts] = await Promise.all([buildBundles(root, built), buildPageScripts(root)]);
+    const [chunks, pageScripts] = await Promise.all([
+      buildBundles(root, built),
+      buildPageScripts(root),
+      buildWorkers(root, built),
+    ]);
     const template = await buildPageTemplate(root, pageScripts, chunks);
     await writeFile(path.join(built, 'index.njk.html'), template);
 

@@ -383,7 +383,7 @@ export interface ProfileGeometry extends AnyGeometry {
   computeVertexRings(): void;
   computeVertexColors(color: Color): void;
   convertFromBufferGeometry(lines: BufferGeometry): void;
-  extractShapes(shapes: readonly Shape[]): void;
+  extractShapes(shapes: readonly Pick<Shape, 'extractPoints'>[]): void;
   topologyClone(): ProfileGeometry;
   quickClone(): ProfileGeometry;
   edgesFromVertices(vertexIds: Ids): number[];

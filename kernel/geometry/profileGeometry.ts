@@ -248,7 +248,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
   }
 
   /** Lays flat shapes with their holes into the horizontal plane. */
-  extractShapes(shapes: readonly Shape[]): void {
+  extractShapes(shapes: readonly Pick<Shape, 'extractPoints'>[]): void {
     const points = new PointTable();
     const pairs = new PairTable();
     const weld = ({ x, y }: Vector2): number => {

@@ -25,6 +25,8 @@ export interface assimpImportResult {
   error?: string;
   /** The files that the model names, in its spelling, found or not. */
   requested_files: string[];
+  /** What was left out, for the user to read. */
+  warnings?: string[];
 }
 
 /** What the page asks of a conversion worker; one request each. */
@@ -36,7 +38,7 @@ export type ConversionRequest =
 export type ConversionMessage =
   | { type: 'ready'; import: string; export: string }
   | { type: 'log'; message: string }
-  | { type: 'done'; success: true; files: FileMap; requested_files?: string[] }
+  | { type: 'done'; success: true; files: FileMap; requested_files?: string[]; warnings?: string[] }
   | { type: 'done'; success: false; error: string; requested_files?: string[] };
 
 /** Converts one file, or writes one set of files, in a worker of its own. */

@@ -1,5 +1,13 @@
-import type { Mesh as ThreeMesh } from 'three';
+import { createElement } from 'react';
+import { createRoot } from 'react-dom/client';
+import { Matrix4, type MeshPhongMaterial, type Texture, type Mesh as ThreeMesh } from 'three';
+import { AssimpImporter } from '../../libs/assimp/client';
 import type { FileMap } from '../../libs/assimp/contracts';
+import { EXPORT_ENDINGS, isConvertible } from '../../libs/assimp/formats';
+import { QEEC } from '../../libs/qeec/client';
+import { Services } from '../core/services';
+import type { SiteLoader } from '../core/siteLoader';
+import type { AssimpServiceUI } from './assimpService_UI';
 
 /** Reads and writes the files of other programs. */
 export interface AssimpService {
@@ -7,7 +15,7 @@ export interface AssimpService {
   import(files: FileMap): Promise<ThreeMesh[]>;
   /** The written files by name; rejects when the format cannot be written. */
   export(meshes: readonly ThreeMesh[], format: string, baseName: string): Promise<FileMap>;
-  /** Ends a simplification under way; the import it belongs to never resolves. */
+  /** Ends the conversion and the simplification under way; the import they belong to never resolves. */
   terminate(): void;
 }
 
@@ -16,3 +24,113 @@ declare module '../core/services' {
     assimpService: AssimpService;
   }
 }
+
+const MOST_TRIANGLES = 500_000;
+const IDENTITY = new Matrix4();
+
+/** Foreign textures hang from their upper edge, the kernel's stand on the lower one. */
+function standUpright(texture: Texture): void {
+  if (texture.flipY) return;
+  const source = texture.image as CanvasImageSource & { width: number; height: number };
+  const { width, height } = source;
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('The browser gives no canvas to turn a picture on.');
+  context.setTransform(1, 0, 0, -1, 0, height);
+  context.drawImage(source, 0, 0);
+  texture.image = canvas;
+  texture.flipY = true;
+  texture.needsUpdate = true;
+}
+
+function adoptPictures(material: MeshPhongMaterial): void {
+  for (const texture of [material.map, material.bumpMap, material.normalMap]) if (texture) standUpright(texture);
+  if (!material.emissiveMap) return;
+  material.emissive.setHex(0);
+  material.emissiveMap = null;
+}
+
+const countTriangles = ({ geometry }: ThreeMesh) =>
+  (geometry.index?.count ?? geometry.attributes['position'].count) / 3;
+
+class ForeignFiles implements AssimpService {
+  readonly #dialog: AssimpServiceUI;
+  #simplifier: QEEC | undefined;
+  #closeDialog: () => void = () => {};
+
+  constructor({ resolveDeploymentUrl }: SiteLoader, dialog: AssimpServiceUI) {
+    AssimpImporter.WORKER_PATH = resolveDeploymentUrl('~currentDeployment/libs/assimp');
+    QEEC.WORKER_PATH = resolveDeploymentUrl('~currentDeployment/libs/qeec');
+    this.#dialog = dialog;
+  }
+
+  async import(files: FileMap): Promise<ThreeMesh[]> {
+    const meshes: ThreeMesh[] = [];
+    for (const name of Object.keys(files).filter(isConvertible)) meshes.push(...(await this.#convert(name, files)));
+    try {
+      for (const mesh of meshes) {
+        adoptPictures(mesh.material as MeshPhongMaterial);
+        if (countTriangles(mesh) > MOST_TRIANGLES) await this.#simplify(mesh);
+      }
+    } finally {
+      this.#endSimplifier();
+    }
+    return meshes;
+  }
+
+  async export(meshes: readonly ThreeMesh[], format: string, baseName: string): Promise<FileMap> {
+    const importer = new AssimpImporter();
+    try {
+      return await importer.export(meshes, format, baseName, EXPORT_ENDINGS[format] ?? format);
+    } finally {
+      importer.destructor();
+    }
+  }
+
+  terminate(): void {
+    this.#closeDialog();
+    this.#endSimplifier();
+  }
+
+  /** The dialog shows only when it has something to ask or to tell. */
+  #convert(filename: string, files: FileMap): Promise<ThreeMesh[]> {
+    const place = document.createElement('div');
+    document.body.append(place);
+    const root = createRoot(place);
+    return new Promise((resolve) => {
+      this.#closeDialog = () => {
+        this.#closeDialog = () => {};
+        root.unmount();
+        place.remove();
+      };
+      const finish = (objects: ThreeMesh[]) => {
+        this.#closeDialog();
+        resolve(objects);
+      };
+      const onCancel = () => finish([]);
+      root.render(createElement(this.#dialog.UI, { AssimpImporter, filename, files, onDone: finish, onCancel }));
+    });
+  }
+
+  async #simplify(mesh: ThreeMesh): Promise<void> {
+    this.#simplifier ??= new QEEC();
+    mesh.updateMatrix();
+    if (!mesh.matrixWorld.equals(IDENTITY)) mesh.geometry.applyMatrix4(mesh.matrix);
+    const { geometry } = mesh;
+    mesh.geometry = await this.#simplifier.run({
+      ...{ geometry, target_simplices: MOST_TRIANGLES, optimal_placement: false, normal_check: true },
+    });
+    mesh.matrix.identity().decompose(mesh.position, mesh.quaternion, mesh.scale);
+    mesh.matrixAutoUpdate = false;
+  }
+
+  #endSimplifier(): void {
+    this.#simplifier?.destructor();
+    this.#simplifier = undefined;
+  }
+}
+
+Services.addFactory('assimpService', [
+  ...(['siteLoader', 'assimpService_UI'] as const),
+  (loader, dialog) => new ForeignFiles(loader, dialog),
+]);

@@ -1,5 +1,13 @@
+import type { Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
+import { nextTurn } from '../../kernel/base/slices';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { ImageMaps } from '../../kernel/materials/imageMaps';
+import type { FileMap } from '../../libs/assimp/contracts';
+import { Services } from '../core/services';
 import type { LongOperationState } from '../ui/longOperationState';
+import { readProjectFile, readStlFile, readSvgFile, toKernelMesh } from './importedObjects';
+import { placeObjects } from './importPlacement';
+import { readBytes } from './readFileService';
 
 /** What one choice of files, or one drop, brings into the project. */
 export interface ImportBatch {
@@ -11,4 +19,183 @@ export interface ImportBatch {
   progress: LongOperationState;
   /** How the user came here, for the usage report. */
   approach: unknown;
+  /** Files that could not be read have been named to the user. */
+  hasFailures: boolean;
+}
+
+type Kind = 'project' | 'drawing' | 'stl' | 'other';
+
+/** Slots store the place of a picture in one byte. */
+const MOST_PICTURES = 256;
+
+export function kindOf({ name }: { name: string }): Kind {
+  if (name.endsWith('.corvane')) return 'project';
+  if (name.endsWith('.svg')) return 'drawing';
+  return name.toLowerCase().endsWith('.stl') ? 'stl' : 'other';
+}
+
+const readText = (key: string, scope?: object) =>
+  Services.localizationService.tryResolveTemplateString(`import/${key}`, scope);
+
+function describe(error: unknown): string {
+  if (error instanceof RangeError) return readText('tooLarge');
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** Names the file to the user and lets the others go on. */
+function tellFailure(batch: ImportBatch, name: string, error: unknown): void {
+  batch.hasFailures = true;
+  globalThis.reportAppError(`Import of "${name}" failed`, error);
+  const message = readText('fileFailed', { name, reason: describe(error) });
+  Services.notificationsManager.error(message, undefined, true);
+}
+
+async function attempt<Result>(batch: ImportBatch, file: File, read: (file: File) => Promise<Result>) {
+  try {
+    return await read(file);
+  } catch (error) {
+    tellFailure(batch, file.name, error);
+    return undefined;
+  }
+}
+
+async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Promise<LibraryMesh[]> {
+  const bytes: FileMap = {};
+  await Promise.all(
+    files.map(async (file) => {
+      const content = await attempt(batch, file, readBytes);
+      if (content) bytes[file.name] = content;
+    }),
+  );
+  if (batch.progress.aborting || Object.keys(bytes).length === 0) return [];
+  batch.progress.updateInfiniteProgress(readText('importing'));
+  try {
+    return await Services.assimpService.import(bytes);
+  } catch (error) {
+    tellFailure(batch, Object.keys(bytes).join(', '), error);
+    return [];
+  }
+}
+
+/** Reads every file by its kind; what comes of it lies in the batch's lists. */
+async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<void> {
+  const ofKind = (kind: Kind) => files.filter((file) => kindOf(file) === kind);
+  const tasks = Promise.all([
+    ...ofKind('project').map(async (file) => {
+      batch.stored.push(...((await attempt(batch, file, readProjectFile)) ?? []));
+    }),
+    ...ofKind('drawing').map(async (file) => {
+      const profile = await attempt(batch, file, readSvgFile);
+      if (profile) batch.converted.push(profile);
+    }),
+  ]);
+  const meshes = await readForeignFiles(batch, ofKind('other'));
+  for (const file of ofKind('stl')) {
+    if (batch.progress.aborting) return;
+    const mesh = await attempt(batch, file, readStlFile);
+    if (mesh) meshes.push(mesh);
+  }
+  await tasks;
+  for (const mesh of meshes) {
+    if (batch.progress.aborting) return;
+    batch.progress.updateInfiniteProgress(readText('makingMeshes'));
+    batch.converted.push(await toKernelMesh(mesh));
+  }
+}
+
+/** Leaves out pictures for which the project has no room; answers how many. */
+function dropExcessPictures({ material }: SceneObject): number {
+  const [look] = [material].flat() as unknown as MeshPhongMaterial[];
+  let dropped = 0;
+  for (const [name, kind] of [
+    ['map', 'texture'],
+    ['bumpMap', 'bump'],
+    ['normalMap', 'normal'],
+  ] as const) {
+    const picture = look?.[name];
+    if (!picture || ImageMaps[`${kind}Map`][picture.uuid] !== undefined) continue;
+    if (ImageMaps[`${kind}Data`].length + dropped < MOST_PICTURES) continue;
+    look[name] = null;
+    dropped++;
+  }
+  return dropped;
+}
+
+async function addConverted(object: SceneObject, progress: LongOperationState): Promise<SceneObject | false> {
+  const { threejsService, sceneService } = Services;
+  const options = { skipUndo: true, skipSnap: true, blocking: progress };
+  if (!object.geometry.isMesh()) return threejsService.addProfileToScene(object, options);
+  await sceneService.handleMaterialImporting(object as Parameters<typeof sceneService.handleMaterialImporting>[0]);
+  return threejsService.addToScene(object, options);
+}
+
+async function addStored(object: SceneObject, progress: LongOperationState): Promise<SceneObject | false> {
+  const { threejsService, mainService } = Services;
+  const options = { skipUndo: true, skipSnap: true, blocking: progress };
+  const added = object.geometry.isMesh()
+    ? await threejsService.addToScene(object, options)
+    : await threejsService.addProfileToScene(object, options);
+  if (!added) return false;
+  added.updateDimensionsUnits(mainService.getUnits());
+  added.traverseParts((part) => {
+    part._visible = added.visible;
+    part._locked = added.locked;
+  });
+  return added;
+}
+
+async function addAll({ converted, stored, progress }: ImportBatch): Promise<SceneObject[]> {
+  const added: SceneObject[] = [];
+  let droppedPictures = 0;
+  const addEach = async (objects: readonly SceneObject[], add: typeof addStored) => {
+    for (const object of objects) {
+      if (progress.aborting) return;
+      const result = await add(object, progress);
+      if (result) added.push(result);
+    }
+  };
+  await addEach(converted, (object, operation) => {
+    droppedPictures += dropExcessPictures(object);
+    return addConverted(object, operation);
+  });
+  await addEach(stored, addStored);
+  if (droppedPictures > 0) Services.notificationsManager.warning(readText('tooManyPictures'));
+  return added;
+}
+
+function recordForTutorial(): void {
+  const { tutorialRecordService, tutorialService } = Services;
+  if (!tutorialRecordService.getTutorialRecordingStatus()) return;
+  tutorialRecordService.refreshObjectsMap();
+  void tutorialRecordService.recordObjectImport(tutorialService.getSortedForTutorialSelectedObjects());
+  tutorialRecordService.refreshCurrentSelectionMap();
+}
+
+/** Places and adds the objects; one undo step takes all of them away again, also those of a cancelled import. */
+async function addToProject(batch: ImportBatch): Promise<void> {
+  const { threejsService, undoRedoLogService, regionSelectionService, eventManagerService, usageMonitor } = Services;
+  const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
+  const selectedBefore = threejsService.getSelectedObjectUUIDs();
+  placeObjects(batch.converted, batch.stored);
+  batch.progress.updateInfiniteProgress(readText('adding'));
+  if (regionSelectionService.hasSelection()) regionSelectionService.clearSelection();
+  const added = await addAll(batch);
+  threejsService.updateLightReferences(threejsService.getSelectedObjects());
+  await nextTurn();
+  if (added.length === 0) return;
+  threejsService.selectObjects(added);
+  threejsService.deselectObjects(selectedBefore);
+  eventManagerService.Central.InvokeDimensionsScale.broadcast();
+  eventManagerService.sceneUpdated(eventManagerService.SceneUpdateReasons.ObjectsAdded);
+  const approach = typeof batch.approach === 'string' ? batch.approach : undefined;
+  usageMonitor.appFeatureUsedWithResult('import', false, batch.converted, approach);
+  step.objectsAdded(added, true).operationCompleted();
+  recordForTutorial();
+}
+
+/** Reads the files and adds what they hold. */
+export async function runBatch(batch: ImportBatch, files: readonly File[]): Promise<void> {
+  await readFiles(batch, files);
+  if (batch.progress.aborting || batch.converted.length + batch.stored.length === 0) return;
+  await addToProject(batch);
 }

@@ -1,3 +1,9 @@
+import { nextTurn } from '../../kernel/base/slices';
+import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
+import { Services } from '../core/services';
+import { chooseAndExport, exportSelected } from './exportRun';
+import { type ImportBatch, runBatch } from './importBatch';
+
 /** Brings local files into the project and writes objects to files. */
 export interface ImportExportService {
   /** Without files the user picks them. Resolves at once; the files are taken from the list before that. */
@@ -12,3 +18,96 @@ declare module '../core/services' {
     importExportService: ImportExportService;
   }
 }
+
+const CANCEL_CHECK = 100;
+const IMPORT_BUTTON = 'importObject';
+
+const readText = (key: string, scope?: object) => Services.localizationService.tryResolveTemplateString(key, scope);
+
+/** The latest batch, which may still record what it added when its dialog is long closed. */
+let running: Promise<void> = Promise.resolve();
+
+/** Settles when the work does, or soon after the user cancels. */
+function waitOrCancel(work: Promise<void>, { progress }: ImportBatch): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const watcher = setInterval(() => {
+      if (!progress.aborting) return;
+      clearInterval(watcher);
+      Services.assimpService.terminate();
+      resolve();
+    }, CANCEL_CHECK);
+    work.finally(() => clearInterval(watcher)).then(resolve, reject);
+  });
+}
+
+async function importFiles(approach: unknown, files: readonly File[], isPicked: boolean): Promise<void> {
+  const { blockingService, tutorialRecordService } = Services;
+  const cancellable = !tutorialRecordService.getTutorialRecordingStatus();
+  const progress = blockingService.blockForLongOperation(readText('import/starting'), cancellable);
+  const batch: ImportBatch = { converted: [], stored: [], progress, approach, hasFailures: false };
+  const before = running;
+  const work = before.then(() => runBatch(batch, files));
+  running = work.catch(() => {});
+  try {
+    await nextTurn();
+    await waitOrCancel(work, batch);
+    await nextTurn();
+    const isEmpty = batch.converted.length + batch.stored.length === 0;
+    if (progress.aborting) progress.markAsCanceled(readText('import/canceled'));
+    else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(readText('import/nothing'));
+    else progress.markAsCompleted(readText('import/completed'));
+  } catch (error) {
+    globalThis.reportAppError('Import failed', error);
+    progress.markAsCanceled(error instanceof Error ? error.message : String(error));
+  }
+}
+
+function pickFiles(approach: unknown): void {
+  const picker = document.createElement('input');
+  picker.type = 'file';
+  picker.multiple = true;
+  picker.hidden = true;
+  const endings = CONVERTIBLE_ENDINGS.map((ending) => (ending === '.mesh.xml' ? '.xml' : ending));
+  picker.accept = ['.corvane', '.svg', ...endings].join(',');
+  picker.addEventListener('change', () => {
+    const files = [...(picker.files ?? [])];
+    picker.value = '';
+    if (files.length > 0) void importFiles(approach, files, true);
+  });
+  document.body.append(picker);
+  picker.click();
+}
+
+function startImport(approach: unknown, files: readonly File[] | undefined): void {
+  const { tutorialModeService, notificationsManager, dialogsHelper } = Services;
+  const isTutorial = tutorialModeService.isTutorialMode();
+  if (isTutorial && files) {
+    notificationsManager.warning(readText('messages/tutorials/importBlockedByTutorial'));
+  } else if (isTutorial && !tutorialModeService.isButtonPressAvailable(IMPORT_BUTTON)) {
+    const action = readText('import/action');
+    notificationsManager.warning(readText('messages/tutorials/actionBlockedByTutorial', { action }));
+  } else if (files) void importFiles(approach, files, false);
+  else if (isTutorial) {
+    tutorialModeService.validateButtonPress(IMPORT_BUTTON);
+    void dialogsHelper.openLoadObjectsDialog({ panelTitle: readText('import/selectObject') });
+  } else pickFiles(approach);
+}
+
+const importExportService: ImportExportService = {
+  import(approach, files) {
+    // The list of a drop is emptied as soon as the promise resolves.
+    startImport(approach, files ? [...files] : undefined);
+    return Promise.resolve();
+  },
+  export(approach, formatId) {
+    if (formatId) void exportSelected(formatId);
+    else void chooseAndExport();
+    Services.usageMonitor.appFeatureUsed('export', true, typeof approach === 'string' ? approach : undefined);
+  },
+  isImportHighlightedByTutorial() {
+    const { tutorialModeService } = Services;
+    return tutorialModeService.isTutorialMode() && tutorialModeService.isButtonPressAvailable(IMPORT_BUTTON);
+  },
+};
+
+Services.addFactory('importExportService', () => importExportService);

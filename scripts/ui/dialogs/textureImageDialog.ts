@@ -1,25 +1,9 @@
 import { Services } from '../../core/services';
+import { saveFile } from '../../exchange/saveFile';
 import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
 
 const FILE_NAME = 'texture.png';
 const RESOLUTIONS = [256, 512, 1024, 2048, 4096].map((side) => ({ label: `${side} x ${side}`, value: String(side) }));
-
-interface DesktopSaving {
-  save(bytes: Uint8Array, fileName: string): Promise<void>;
-}
-
-async function saveFile(content: Blob, fileName: string): Promise<void> {
-  const bridge: unknown = Reflect.get(globalThis, 'desktopBridge');
-  if (bridge) {
-    await (bridge as DesktopSaving).save(new Uint8Array(await content.arrayBuffer()), fileName);
-    return;
-  }
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(content);
-  link.download = fileName;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href));
-}
 
 export async function openSaveTextureImageDialog(): Promise<void> {
   const model = {

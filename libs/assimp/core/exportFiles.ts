@@ -1,0 +1,57 @@
+import { zipSync } from 'fflate';
+import type { assimpExportEntry, FileMap } from '../contracts';
+import { Companions } from './companions';
+import type { Model } from './model';
+import { readGltf } from './readGltf';
+import { writeCollada } from './writeCollada';
+import { writeFbx } from './writeFbx';
+import { writeGlb, writeGltf } from './writeGltf';
+import { writeObj } from './writeObj';
+import { writePly } from './writePly';
+import { writeBinaryStl, writeTextStl } from './writeStl';
+import { writeX3d } from './writeX3d';
+
+type Write = (model: Model, baseName: string) => FileMap;
+
+const WRITERS: Record<string, Write | undefined> = {
+  collada: writeCollada,
+  obj: (model, name) => writeObj(model, name, true),
+  objnomtl: (model, name) => writeObj(model, name, false),
+  stl: (model, name) => ({ [`${name}.stl`]: writeTextStl(model, name) }),
+  stlb: (model, name) => ({ [`${name}.stl`]: writeBinaryStl(model) }),
+  ply: writePly,
+  gltf2: (model, name) => ({ [`${name}.gltf`]: writeGltf(model) }),
+  glb2: (model, name) => ({ [`${name}.glb`]: writeGlb(model) }),
+  x3d: writeX3d,
+  fbx: writeFbx,
+};
+
+/** File systems that ignore case must not let one file overwrite another. */
+function makeNamer(): (name: string) => string {
+  const used = new Set<string>();
+  return (name) => {
+    let unique = name;
+    for (let number = 2; used.has(unique.toLowerCase()); number++) unique = `${name}_${number}`;
+    used.add(unique.toLowerCase());
+    return unique;
+  };
+}
+
+/** One file stays as it is; several become an archive, so that they arrive together. */
+function pack(files: FileMap, baseName: string): FileMap {
+  return Object.keys(files).length > 1
+    ? { [`${baseName}.zip`]: zipSync(files, { level: 6 }) as FileMap[string] }
+    : files;
+}
+
+export function exportFiles(entries: readonly assimpExportEntry[], baseName: string): FileMap {
+  const makeName = makeNamer();
+  const files: FileMap = {};
+  for (const { arrayBuffer, format, filename } of entries) {
+    const write = WRITERS[format];
+    if (!write) throw new Error(`Files of the format "${format}" cannot be written.`);
+    const model = readGltf(new Uint8Array(arrayBuffer), new Companions({}, ''), filename, 'stored');
+    Object.assign(files, write(model, makeName(filename)));
+  }
+  return pack(files, baseName);
+}

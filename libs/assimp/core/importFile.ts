@@ -1,0 +1,119 @@
+import type { FileMap } from '../contracts';
+import { type Companions, fileNameOf } from './companions';
+import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
+import { read3mf } from './read3mf';
+import { type ForeignModule, readForeign } from './readForeign';
+import { isFirstVersion, readGltf } from './readGltf';
+import { readObj } from './readObj';
+import { readPly } from './readPly';
+import { readStep, type StepModule } from './readStep';
+import { readStl, runThrough } from './readStl';
+import { readX3d } from './readX3d';
+import { writeGlb } from './writeGltf';
+
+/** What the conversion needs of the place where it runs. */
+export interface ConversionHost {
+  openForeignModule(): Promise<ForeignModule>;
+  openStepModule(): Promise<StepModule>;
+  /** Whether the browser can show the picture. */
+  canShow(picture: Picture): Promise<boolean>;
+  log(line: string): void;
+}
+
+export interface ConvertedFiles {
+  files: FileMap;
+  /** What was left out, for the user to read. */
+  warnings: string[];
+}
+
+/** Formats that are known by name, but that nothing here reads. */
+const WITHOUT_READER = /\.(x3db|raw|ter|irr|irrmesh|m3d|a3d)$/;
+
+async function readModel(name: string, files: FileMap, companions: Companions, host: ConversionHost): Promise<Model> {
+  const bytes = files[name];
+  const title = fileNameOf(name).replace(/\.[^.]*$/, '');
+  const ending = /\.[^.]*$/.exec(name.toLowerCase())?.[0] ?? '';
+  if (WITHOUT_READER.test(ending)) throw new Error(`Files that end in "${ending}" cannot be read.`);
+  switch (ending) {
+    case '.stl':
+      return { meshes: [{ name: title, positions: runThrough(readStl(bytes)) }] };
+    case '.obj':
+      return readObj(bytes, companions, title);
+    case '.ply':
+      return readPly(bytes, title);
+    case '.3mf':
+      return read3mf(bytes, title);
+    case '.x3d':
+      return readX3d(bytes, companions, title);
+    case '.gltf':
+    case '.glb':
+      if (!isFirstVersion(bytes)) return readGltf(bytes, companions, title);
+  }
+  return readForeign(bytes, companions, fileNameOf(name), await host.openForeignModule());
+}
+
+const PICTURE_NAMES = ['map', 'bumpMap', 'normalMap', 'emissiveMap'] as const;
+
+/** Takes pictures out that no browser shows; answers their names. */
+async function dropUnshownPictures({ meshes }: Model, host: ConversionHost): Promise<string[]> {
+  const materials = new Set(meshes.flatMap(({ material }) => material ?? []));
+  const shown = new Map<Picture, boolean>();
+  for (const material of materials) {
+    for (const name of PICTURE_NAMES) {
+      const picture = material[name];
+      if (!picture) continue;
+      if (!shown.has(picture)) shown.set(picture, picture.mimeType !== undefined && (await host.canShow(picture)));
+      if (!shown.get(picture)) delete (material as Partial<ModelMaterial>)[name];
+    }
+  }
+  return [...shown].filter(([, isShown]) => !isShown).map(([picture]) => picture.name);
+}
+
+const cross = new Float64Array(3);
+
+/** Normals where the file has none, or the mesh would be drawn black. */
+function completeNormals(mesh: ModelMesh): void {
+  if (mesh.normals) return;
+  const { positions: p, index } = mesh;
+  const normals = new Float32Array(p.length);
+  const corners = index?.length ?? p.length / 3;
+  for (let corner = 0; corner + 2 < corners; corner += 3) {
+    const a = (index ? index[corner] : corner) * 3;
+    const b = (index ? index[corner + 1] : corner + 1) * 3;
+    const c = (index ? index[corner + 2] : corner + 2) * 3;
+    const [ux, uy, uz] = [p[b] - p[a], p[b + 1] - p[a + 1], p[b + 2] - p[a + 2]];
+    const [vx, vy, vz] = [p[c] - p[a], p[c + 1] - p[a + 1], p[c + 2] - p[a + 2]];
+    cross[0] = uy * vz - uz * vy;
+    cross[1] = uz * vx - ux * vz;
+    cross[2] = ux * vy - uy * vx;
+    for (let axis = 0; axis < 3; axis++) {
+      normals[a + axis] += cross[axis];
+      normals[b + axis] += cross[axis];
+      normals[c + axis] += cross[axis];
+    }
+  }
+  for (let at = 0; at < normals.length; at += 3) {
+    const length = Math.hypot(normals[at], normals[at + 1], normals[at + 2]) || 1;
+    for (let axis = 0; axis < 3; axis++) normals[at + axis] /= length;
+  }
+  mesh.normals = normals;
+}
+
+/** Converts one of the files; `companions` afterwards tells which others it asked for. */
+export async function importFile(
+  name: string,
+  files: FileMap,
+  companions: Companions,
+  host: ConversionHost,
+): Promise<ConvertedFiles> {
+  if (/\.(stp|step)$/i.test(name)) {
+    return { files: readStep(files[name], await host.openStepModule()), warnings: [] };
+  }
+  const model = await readModel(name, files, companions, host);
+  const meshes = model.meshes.filter(({ positions, index }) => (index?.length ?? positions.length / 3) >= 3);
+  const unshown = await dropUnshownPictures({ meshes }, host);
+  for (const mesh of meshes) completeNormals(mesh);
+  const warnings = unshown.map((picture) => `The picture "${picture}" cannot be shown and was left out.`);
+  for (const warning of warnings) host.log(warning);
+  return { files: { 'assimp.glb': writeGlb({ meshes }, 'stored') }, warnings };
+}

@@ -1,0 +1,187 @@
+import type { Bytes } from '../../native/messages';
+import { unpackArchive } from './archive';
+import { GrowingNumbers } from './growingNumbers';
+import {
+  IDENTITY,
+  type Matrix,
+  type Model,
+  type ModelMaterial,
+  type ModelMesh,
+  multiply,
+  placeMesh,
+  type Rgb,
+} from './model';
+import { descend, findChildren, parseXml, type XmlElement } from './xml';
+
+const MILLIMETRES: Record<string, number> = {
+  ...{ micron: 0.001, millimeter: 1, centimeter: 10, inch: 25.4, foot: 304.8, meter: 1000 },
+};
+const DEEPEST_NESTING = 64;
+
+interface Component {
+  path: string;
+  id: string;
+  matrix: Matrix;
+}
+
+interface Solid {
+  name: string;
+  mesh?: Pick<ModelMesh, 'positions' | 'index'>;
+  components: Component[];
+  /** The group of colours, and the place within it. */
+  property: readonly [group: string | undefined, place: string | undefined];
+}
+
+/** One model file of the archive. */
+interface Part {
+  unit: string;
+  solids: Map<string, Solid>;
+  colors: Map<string, (ModelMaterial | undefined)[]>;
+  items: Component[];
+}
+
+/** Paths in the archive count from its root. */
+const inArchive = (path: string) => path.replace(/^\//, '');
+
+/** Twelve numbers, row by row, for points written as rows: the same order as ours, without the last column. */
+function readMatrix(text: string | undefined): Matrix {
+  const v = (text ?? '').trim().split(/\s+/).map(Number);
+  if (v.length !== 12 || !v.every(Number.isFinite)) return IDENTITY;
+  return [v[0], v[1], v[2], 0, v[3], v[4], v[5], 0, v[6], v[7], v[8], 0, v[9], v[10], v[11], 1];
+}
+
+function readColor(text: string | undefined, name = ''): ModelMaterial | undefined {
+  const [, hex, alpha] = /^#([\da-f]{6})([\da-f]{2})?$/i.exec(text ?? '') ?? [];
+  if (!hex) return undefined;
+  const value = Number.parseInt(hex, 16);
+  const color: Rgb = [(value >> 16) / 255, ((value >> 8) & 255) / 255, (value & 255) / 255];
+  return { name, color, opacity: alpha ? Number.parseInt(alpha, 16) / 255 : undefined };
+}
+
+const readComponent = ({ attributes }: XmlElement, path: string): Component => ({
+  path: attributes['path'] ? inArchive(attributes['path']) : path,
+  id: attributes['objectid'],
+  matrix: readMatrix(attributes['transform']),
+});
+
+/** Points and triangles are taken as they pass, so that they never lie about as elements. */
+class MeshCollector {
+  #positions = new GrowingNumbers(new Float32Array(64));
+  #index = new GrowingNumbers(new Uint32Array(64));
+  #triangleProperty: Solid['property'] | undefined;
+  readonly #meshes = new Map<XmlElement, Pick<ModelMesh, 'positions' | 'index'>>();
+  readonly #properties = new Map<XmlElement, Solid['property'] | undefined>();
+
+  take = (element: XmlElement): boolean => {
+    const { name, attributes } = element;
+    if (name === 'vertex') {
+      this.#positions.push(Number(attributes['x']));
+      this.#positions.push(Number(attributes['y']));
+      this.#positions.push(Number(attributes['z']));
+      return true;
+    }
+    if (name === 'triangle') {
+      this.#addTriangle(attributes);
+      return true;
+    }
+    if (name === 'mesh') this.#finishMesh(element);
+    return false;
+  };
+
+  meshOf = (element: XmlElement | undefined) => element && this.#meshes.get(element);
+  /** The first colour that a triangle names. */
+  propertyOf = (element: XmlElement | undefined) => element && this.#properties.get(element);
+
+  #addTriangle(attributes: Record<string, string>): void {
+    const corners = [Number(attributes['v1']), Number(attributes['v2']), Number(attributes['v3'])];
+    const count = this.#positions.length / 3;
+    if (!corners.every((corner) => corner >= 0 && corner < count)) return;
+    for (const corner of corners) this.#index.push(corner);
+    if (attributes['pid']) this.#triangleProperty ??= [attributes['pid'], attributes['p1']];
+  }
+
+  #finishMesh(element: XmlElement): void {
+    this.#meshes.set(element, { positions: this.#positions.view().slice(), index: this.#index.view().slice() });
+    this.#properties.set(element, this.#triangleProperty);
+    this.#positions = new GrowingNumbers(new Float32Array(64));
+    this.#index = new GrowingNumbers(new Uint32Array(64));
+    this.#triangleProperty = undefined;
+  }
+}
+
+function readPart(bytes: Bytes, path: string): Part {
+  const collector = new MeshCollector();
+  const root = parseXml(new TextDecoder().decode(bytes), collector.take);
+  const part: Part = { unit: 'millimeter', solids: new Map(), colors: new Map(), items: [] };
+  for (const element of descend(root)) {
+    const { name, attributes, children } = element;
+    if (name === 'model') part.unit = attributes['unit'] ?? part.unit;
+    else if (name === 'item') part.items.push(readComponent(element, path));
+    else if (name === 'basematerials' || name === 'colorgroup') {
+      const colors = children.map((child) =>
+        readColor(child.attributes['displaycolor'] ?? child.attributes['color'], child.attributes['name']),
+      );
+      part.colors.set(attributes['id'], colors);
+    } else if (name === 'object') {
+      const [mesh] = findChildren(element, 'mesh');
+      const [components] = findChildren(element, 'components');
+      part.solids.set(attributes['id'], {
+        name: attributes['name'] ?? '',
+        mesh: collector.meshOf(mesh),
+        components: (components?.children ?? []).map((component) => readComponent(component, path)),
+        property: attributes['pid']
+          ? [attributes['pid'], attributes['pindex']]
+          : (collector.propertyOf(mesh) ?? [undefined, undefined]),
+      });
+    }
+  }
+  return part;
+}
+
+/** The model file that the archive names as its main one. */
+function findMainPart(files: Record<string, Bytes>): string {
+  const relations = files['_rels/.rels'];
+  const root = relations && parseXml(new TextDecoder().decode(relations));
+  const target = [...(root ? descend(root) : [])].find(({ attributes }) => /3dmodel$/.test(attributes['Type'] ?? ''));
+  const named = target && inArchive(target.attributes['Target'] ?? '');
+  const main =
+    Object.keys(files).find((name) => name === named) ??
+    Object.keys(files).find((name) => name.toLowerCase() === '3d/3dmodel.model') ??
+    Object.keys(files).find((name) => name.endsWith('.model'));
+  if (!main) throw new Error('The 3MF file holds no model.');
+  return main;
+}
+
+export function read3mf(bytes: Bytes, name: string): Model {
+  const files = unpackArchive(bytes, (file) => /\.(model|rels)$/i.test(file));
+  const parts = new Map<string, Part>();
+  const openPart = (path: string): Part => {
+    const known = parts.get(path);
+    if (known) return known;
+    if (!files[path]) throw new Error(`The 3MF file names "${path}", which is not in it.`);
+    const part = readPart(files[path], path);
+    parts.set(path, part);
+    return part;
+  };
+  const main = openPart(findMainPart(files));
+  const unit = MILLIMETRES[main.unit] ?? 1;
+  const meshes: ModelMesh[] = [];
+
+  function place({ path, id, matrix }: Component, parent: Matrix, outerName: string, depth: number): void {
+    const part = openPart(path);
+    const solid = part.solids.get(id);
+    if (!solid || depth > DEEPEST_NESTING) return;
+    const [group = '', position] = solid.property;
+    const world = multiply(parent, matrix);
+    const solidName = solid.name || outerName;
+    if (solid.mesh?.index?.length) {
+      const material = part.colors.get(group)?.[Number(position ?? 0)];
+      meshes.push(placeMesh({ ...solid.mesh, name: solidName, material }, world));
+    }
+    for (const component of solid.components) place(component, world, solidName, depth + 1);
+  }
+
+  const scale: Matrix = [unit, 0, 0, 0, 0, unit, 0, 0, 0, 0, unit, 0, 0, 0, 0, 1];
+  for (const item of main.items) place(item, scale, name, 0);
+  return { meshes };
+}

@@ -1,0 +1,175 @@
+import type { Bytes } from '../../native/messages';
+import { ByteScanner } from './byteScanner';
+import { GrowingNumbers } from './growingNumbers';
+import type { Model, ModelMesh } from './model';
+import { triangulate } from './polygons';
+
+type Encoding = 'ascii' | 'binary_little_endian' | 'binary_big_endian';
+
+interface Property {
+  name: string;
+  type: string;
+  /** The type of the count in front of a list. */
+  countType?: string;
+}
+
+interface Element {
+  name: string;
+  count: number;
+  properties: Property[];
+}
+
+const SIZES: Record<string, number> = {
+  ...{ char: 1, uchar: 1, int8: 1, uint8: 1, short: 2, ushort: 2, int16: 2, uint16: 2 },
+  ...{ int: 4, uint: 4, int32: 4, uint32: 4, float: 4, float32: 4, double: 8, float64: 8 },
+};
+
+/** The next value of that type from the file's body. */
+type ReadValue = (type: string) => number;
+
+function makeBinaryReader(bytes: Bytes, start: number, littleEndian: boolean): ReadValue {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  let at = start;
+  return (type) => {
+    const from = at;
+    at += SIZES[type];
+    switch (type) {
+      case 'float':
+      case 'float32':
+        return view.getFloat32(from, littleEndian);
+      case 'double':
+      case 'float64':
+        return view.getFloat64(from, littleEndian);
+      case 'uchar':
+      case 'uint8':
+        return view.getUint8(from);
+      case 'char':
+      case 'int8':
+        return view.getInt8(from);
+      case 'ushort':
+      case 'uint16':
+        return view.getUint16(from, littleEndian);
+      case 'short':
+      case 'int16':
+        return view.getInt16(from, littleEndian);
+      case 'uint':
+      case 'uint32':
+        return view.getUint32(from, littleEndian);
+      default:
+        return view.getInt32(from, littleEndian);
+    }
+  };
+}
+
+function makeTextReader(bytes: Bytes, start: number): ReadValue {
+  const scanner = new ByteScanner(bytes, start);
+  return () => {
+    scanner.skipWhitespace();
+    const value = scanner.readNumber();
+    if (Number.isNaN(value)) throw new Error('The PLY file ends early, or holds something else than numbers.');
+    return value;
+  };
+}
+
+function readHeader(scanner: ByteScanner): { encoding: Encoding; elements: Element[] } {
+  let encoding: Encoding = 'ascii';
+  const elements: Element[] = [];
+  for (;;) {
+    if (scanner.isAtEnd()) throw new Error('The header of the PLY file has no end.');
+    const words = scanner.readRest().split(/\s+/);
+    const [keyword] = words;
+    if (keyword === 'end_header') return { encoding, elements };
+    if (keyword === 'format') encoding = words[1] as Encoding;
+    if (keyword === 'element') elements.push({ name: words[1], count: Number(words[2]), properties: [] });
+    if (keyword !== 'property') continue;
+    const [name = '', type = '', countType] = words.slice(1).reverse();
+    elements.at(-1)?.properties.push(countType === 'list' || !countType ? { name, type } : { name, type, countType });
+  }
+}
+
+/** A wrong count must not reserve memory: every element takes at least so many bytes. */
+function checkCount({ name, count, properties }: Element, encoding: Encoding, size: number): void {
+  const least = properties.reduce((sum, { type, countType }) => {
+    if (!SIZES[type] || (countType && !SIZES[countType]))
+      throw new Error(`PLY files know no numbers of type "${type}".`);
+    return sum + (encoding === 'ascii' ? 2 : SIZES[countType ?? type]);
+  }, 0);
+  if (!(count >= 0) || count * least > size) {
+    throw new Error(`The PLY file says that it holds ${count} of "${name}", but it is too short for them.`);
+  }
+}
+
+function readVertices({ count, properties }: Element, read: ReadValue): Pick<ModelMesh, 'positions' | 'uvs'> {
+  const positions = new Float32Array(count * 3);
+  const find = (...names: string[]) => properties.findIndex(({ name }) => names.includes(name));
+  const hasUVs = find('u', 's', 'texture_u') >= 0 && find('v', 't', 'texture_v') >= 0;
+  const uvs = hasUVs ? new Float32Array(count * 2) : undefined;
+  const targets = properties.map(({ name }) => ['x', 'y', 'z'].indexOf(name));
+  const uvTargets = properties.map(({ name }) =>
+    ['u', 's', 'texture_u'].includes(name) ? 0 : ['v', 't', 'texture_v'].includes(name) ? 1 : -1,
+  );
+  for (let vertex = 0; vertex < count; vertex++) {
+    for (let at = 0; at < properties.length; at++) {
+      const { type, countType } = properties[at];
+      if (countType) {
+        for (let rest = read(countType); rest > 0; rest--) read(type);
+        continue;
+      }
+      const value = read(type);
+      if (targets[at] >= 0) positions[vertex * 3 + targets[at]] = value;
+      else if (uvs && uvTargets[at] === 0) uvs[vertex * 2] = value;
+      else if (uvs && uvTargets[at] === 1) uvs[vertex * 2 + 1] = 1 - value;
+    }
+  }
+  return { positions, uvs };
+}
+
+function readFaces({ count, properties }: Element, read: ReadValue, positions: ArrayLike<number>): Uint32Array {
+  const index = new GrowingNumbers(new Uint32Array(count * 3));
+  const vertexCount = positions.length / 3;
+  const corners: number[] = [];
+  const addFace = () => {
+    if (corners.length < 3 || corners.some((corner) => !(corner >= 0 && corner < vertexCount))) return;
+    if (corners.length === 3) for (const corner of corners) index.push(corner);
+    else for (const place of triangulate(positions, corners)) index.push(corners[place]);
+  };
+  for (let face = 0; face < count; face++) {
+    for (const { name, type, countType } of properties) {
+      const isOutline = countType !== undefined && /^vertex_ind/.test(name);
+      corners.length = 0;
+      for (let rest = countType ? read(countType) : 1; rest > 0; rest--) {
+        const value = read(type);
+        if (isOutline) corners.push(value);
+      }
+      if (isOutline) addFace();
+    }
+  }
+  return index.view().slice();
+}
+
+function skipElement({ count, properties }: Element, read: ReadValue): void {
+  for (let rest = count; rest > 0; rest--) {
+    for (const { type, countType } of properties) {
+      for (let values = countType ? read(countType) : 1; values > 0; values--) read(type);
+    }
+  }
+}
+
+export function readPly(bytes: Bytes, name: string): Model {
+  const scanner = new ByteScanner(bytes);
+  if (scanner.readRest() !== 'ply') throw new Error('The file does not begin as a PLY file does.');
+  const { encoding, elements } = readHeader(scanner);
+  const read =
+    encoding === 'ascii'
+      ? makeTextReader(bytes, scanner.at)
+      : makeBinaryReader(bytes, scanner.at, encoding === 'binary_little_endian');
+  let vertices: Pick<ModelMesh, 'positions' | 'uvs'> = { positions: new Float32Array(0) };
+  let index = new Uint32Array(0);
+  for (const element of elements) {
+    checkCount(element, encoding, bytes.length);
+    if (element.name === 'vertex') vertices = readVertices(element, read);
+    else if (element.name === 'face') index = new Uint32Array(readFaces(element, read, vertices.positions));
+    else skipElement(element, read);
+  }
+  return { meshes: index.length > 0 ? [{ name, ...vertices, index }] : [] };
+}

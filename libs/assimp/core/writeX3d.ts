@@ -1,0 +1,49 @@
+import type { FileMap } from '../contracts';
+import { GREY, type Model, type ModelMesh } from './model';
+import { sharePoints } from './sharedCorners';
+import { formatNumber, TextWriter } from './textWriter';
+
+const HEAD = `<?xml version="1.0" encoding="UTF-8"?>
+<X3D profile="Interchange" version="3.3">
+<head><meta name="generator" content="Corvane"/></head>
+<Scene>
+`;
+
+/** Names of nodes are identifiers, each used once. */
+function makeNamer(): (name: string) => string {
+  const used = new Set<string>();
+  return (name) => {
+    const base = name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_');
+    let unique = base;
+    for (let number = 1; used.has(unique); number++) unique = `${base}_${number}`;
+    used.add(unique);
+    return unique;
+  };
+}
+
+function writeShape(writer: TextWriter, mesh: ModelMesh): void {
+  const { values, ids } = sharePoints(mesh);
+  const { color, emissive = [0, 0, 0], opacity = 1 } = mesh.material ?? { color: GREY };
+  const join = (rgb: readonly number[]) => rgb.map(formatNumber).join(' ');
+  writer.write(`<Shape><Appearance><Material diffuseColor="${join(color)}" emissiveColor="${join(emissive)}" `);
+  writer.write(`transparency="${formatNumber(1 - opacity)}"/></Appearance>\n<IndexedFaceSet coordIndex="`);
+  for (let at = 0; at < ids.length; at += 3) writer.write(`${ids[at]} ${ids[at + 1]} ${ids[at + 2]} -1 `);
+  writer.write('"><Coordinate point="');
+  for (let at = 0; at < values.length; at += 3) {
+    writer.write(`${formatNumber(values[at])} ${formatNumber(values[at + 1])} ${formatNumber(values[at + 2])} `);
+  }
+  writer.write('"/></IndexedFaceSet></Shape>');
+}
+
+export function writeX3d({ meshes }: Model, baseName: string): FileMap {
+  const writer = new TextWriter();
+  const makeName = makeNamer();
+  writer.write(HEAD);
+  for (const mesh of meshes) {
+    writer.write(`<Transform DEF="${makeName(mesh.name || baseName)}">`);
+    writeShape(writer, mesh);
+    writer.write('</Transform>\n');
+  }
+  writer.write('</Scene>\n</X3D>\n');
+  return { [`${baseName}.x3d`]: writer.finish() };
+}

@@ -1,0 +1,53 @@
+import { BufferAttribute, BufferGeometry, Color, type Material, type Matrix4, Mesh, MeshPhongMaterial } from 'three';
+import { readArray } from '../native/messages';
+import type { FileMap } from './contracts';
+import { sequence } from './core/model';
+
+/** What foreign files can take; the kernel's own attributes mean nothing to them. */
+const EXPORTED_ATTRIBUTES = ['position', 'normal', 'uv', 'color'];
+
+/** Puts the geometry where the matrix says; a mirrored one keeps its outside. */
+export function bakeMatrix(geometry: BufferGeometry, matrix: Matrix4): void {
+  geometry.applyMatrix4(matrix);
+  if (matrix.determinant() >= 0) return;
+  const index = geometry.index ?? new BufferAttribute(sequence(geometry.attributes['position'].count), 1);
+  const { array } = index;
+  for (let at = 0; at + 2 < array.length; at += 3) [array[at + 1], array[at + 2]] = [array[at + 2], array[at + 1]];
+  geometry.setIndex(index);
+}
+
+/** The solids of a file that lists them one by one. */
+export function readMeshList(files: FileMap): Mesh[] {
+  const count = Object.keys(files).length / 4;
+  return Array.from({ length: count }, (_, number) => {
+    const geometry = new BufferGeometry();
+    const positions = readArray(Float32Array, files[`${number}_vertices.bin`]);
+    geometry.setAttribute('position', new BufferAttribute(positions, 3));
+    geometry.setIndex(new BufferAttribute(readArray(Uint32Array, files[`${number}_faces.bin`]), 1));
+    geometry.computeVertexNormals();
+    const [red, green, blue] = readArray(Float32Array, files[`${number}_color.bin`]);
+    const mesh = new Mesh(geometry, new MeshPhongMaterial({ color: new Color(red, green, blue) }));
+    mesh.name = new TextDecoder().decode(files[`${number}_name.txt`]);
+    return mesh;
+  });
+}
+
+const usesVertexColors = (material: Material | Material[]) =>
+  [material].flat().some(({ vertexColors }) => vertexColors);
+
+/** Shares the numbers of the mesh, which stays as it is. */
+export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Material | Material[]): Mesh {
+  const shared = new BufferGeometry();
+  for (const name of EXPORTED_ATTRIBUTES) {
+    const attribute = geometry.attributes[name];
+    if (!attribute || attribute.count === 0 || (name === 'color' && !usesVertexColors(material))) continue;
+    shared.setAttribute(name, attribute);
+  }
+  shared.setIndex(geometry.index);
+  const copy = new Mesh(shared, [material].flat()[0]);
+  copy.name = mesh.name;
+  mesh.updateMatrixWorld();
+  copy.matrix.copy(mesh.matrixWorld);
+  copy.matrixAutoUpdate = false;
+  return copy;
+}

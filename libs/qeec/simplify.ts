@@ -1,0 +1,84 @@
+import { MeshoptSimplifier } from 'meshoptimizer';
+import { PointTable } from '../../kernel/base/weld';
+import type { TriangleMessage } from '../native/geometry';
+import { readIndex } from '../native/geometry';
+import { bytesOf, readArray } from '../native/messages';
+import type { SimplifierInput } from './messages';
+
+/** By how much one stage thins the mesh: stages are what progress is told from. */
+const STAGE_FACTOR = 2;
+/** The number of triangles is what counts, however far the surface moves. */
+const ANY_ERROR = 1e9;
+
+interface Triangles {
+  positions: Float32Array;
+  index: Uint32Array;
+}
+
+export const startSimplifier = (): Promise<void> => MeshoptSimplifier.ready;
+
+/** Joins corners at one place, since only triangles with common corners have edges to collapse. */
+function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles {
+  const source = readArray(Float32Array, vertices);
+  const corners = faceIndices.length > 0 ? readIndex(faceIndices, bytesPerIndex) : undefined;
+  const points = new PointTable(source.length / 6);
+  const sourceToPoint = new Uint32Array(source.length / 3);
+  for (let vertex = 0; vertex < sourceToPoint.length; vertex++) {
+    const at = vertex * 3;
+    sourceToPoint[vertex] = points.add(source[at], source[at + 1], source[at + 2]);
+  }
+  const count = corners?.length ?? sourceToPoint.length;
+  const index = new Uint32Array(count - (count % 3));
+  let kept = 0;
+  for (let corner = 0; corner < index.length; corner += 3) {
+    const a = sourceToPoint[corners ? corners[corner] : corner];
+    const b = sourceToPoint[corners ? corners[corner + 1] : corner + 1];
+    const c = sourceToPoint[corners ? corners[corner + 2] : corner + 2];
+    if (a === b || b === c || c === a) continue;
+    index[kept++] = a;
+    index[kept++] = b;
+    index[kept++] = c;
+  }
+  return { positions: Float32Array.from(points.copyCoordinates()), index: index.slice(0, kept) };
+}
+
+function collapse({ positions, index }: Triangles, target: number, input: SimplifierInput): Uint32Array {
+  const flags = input.preserveBoundary ? (['LockBorder'] as const) : [];
+  if (!input.optimalPlacement) {
+    return MeshoptSimplifier.simplify(index, positions, 3, target * 3, ANY_ERROR, [...flags])[0];
+  }
+  const [attributes, weights]: [Float32Array, number[]] = [new Float32Array(0), []];
+  const update = MeshoptSimplifier.simplifyWithUpdate;
+  const [count] = update(index, positions, 3, attributes, 0, weights, null, target * 3, ANY_ERROR, [...flags]);
+  return index.slice(0, count);
+}
+
+/** Leaves out the vertices that no triangle uses any more. */
+function compact({ positions, index }: Triangles): Triangles {
+  const oldToNew = new Int32Array(positions.length / 3).fill(-1);
+  const kept = new Float32Array(positions.length);
+  let count = 0;
+  const renumbered = index.map((vertex) => {
+    if (oldToNew[vertex] < 0) {
+      kept.set(positions.subarray(vertex * 3, vertex * 3 + 3), count * 3);
+      oldToNew[vertex] = count++;
+    }
+    return oldToNew[vertex];
+  });
+  return { positions: kept.slice(0, count * 3), index: renumbered };
+}
+
+/** Thins the mesh to the wanted number of triangles, telling on the way how many are left. */
+export function simplify(input: SimplifierInput, report: (triangles: number) => void): TriangleMessage {
+  const mesh = weld(input.mesh);
+  const wanted = Math.max(0, Math.floor(input.targetSimplices));
+  for (let left = mesh.index.length / 3; left > wanted; ) {
+    mesh.index = collapse(mesh, Math.max(wanted, Math.ceil(left / STAGE_FACTOR)), input);
+    const reached = mesh.index.length / 3;
+    report(reached);
+    if (reached === left) break;
+    left = reached;
+  }
+  const { positions, index } = compact(mesh);
+  return { vertices: bytesOf(positions), faceIndices: bytesOf(index), bytesPerIndex: 4 };
+}

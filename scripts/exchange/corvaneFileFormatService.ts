@@ -1,0 +1,116 @@
+import { Matrix4 } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
+import type { LoadedObjectPackage, ObjectSerializer } from '../storage/objectSerializer';
+
+/** One object of a project file. */
+export interface StoredObject {
+  geometryData: LoadedObjectPackage;
+  name: string;
+  matrix: Matrix4;
+}
+
+/** Writes and reads project files: one JSON text that holds objects whole. */
+export interface CorvaneFileFormatService {
+  getMeshesPackage(objects: readonly SceneObject[]): Promise<string>;
+  getObjecsPackagesFromData(text: string): Promise<StoredObject[]>;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    corvaneFileFormatService: CorvaneFileFormatService;
+  }
+}
+
+interface PackedMesh {
+  name: string;
+  /** Column by column, the place in the world. */
+  matrix: number[];
+  /** A data address; readers skip as many characters as its beginning has and don't look at them. */
+  geometryPackage: string;
+}
+
+const PREFIX = 'data:application/octet-stream;base64,';
+/** Browsers allow texts of some 2^29 characters. */
+const LONGEST_TEXT = 500_000_000;
+
+function encodeAsDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+/** The browser decodes the address itself, which is much quicker than a loop over its characters. */
+async function decodePackage(address: string): Promise<Blob> {
+  const response = await fetch(PREFIX + address.slice(PREFIX.length));
+  return new Blob([await response.arrayBuffer()], { type: 'application/octet-stream' });
+}
+
+/** A project file while it is written or read. */
+export class PackedMeshesDocument {
+  static readonly CURRENT_FORMAT_VERSION = 1;
+
+  readonly #serializer: ObjectSerializer;
+  readonly #packedMeshes: Record<string, PackedMesh> = {};
+
+  constructor(serializer: ObjectSerializer) {
+    this.#serializer = serializer;
+  }
+
+  async pack(objects: readonly SceneObject[]): Promise<void> {
+    const packages = await Promise.all(objects.map((object) => this.#serialize(object)));
+    const length = packages.reduce((sum, { size }) => sum + (size * 4) / 3, 0);
+    if (length > LONGEST_TEXT) throw new Error('The objects are too large for a project file. Export fewer at once.');
+    await Promise.all(
+      objects.map(async ({ uuid, name, matrixWorld }, place) => {
+        const geometryPackage = await encodeAsDataUrl(packages[place]);
+        this.#packedMeshes[uuid] = { name, matrix: matrixWorld.toArray(), geometryPackage };
+      }),
+    );
+  }
+
+  getDataPackage(): string {
+    return JSON.stringify({ version: PackedMeshesDocument.CURRENT_FORMAT_VERSION, packedMeshes: this.#packedMeshes });
+  }
+
+  unpack(text: string): Promise<StoredObject[]> {
+    const { version, packedMeshes } = JSON.parse(text);
+    if ((version || 0) !== PackedMeshesDocument.CURRENT_FORMAT_VERSION) {
+      throw new Error('Unknown Corvane file structure version');
+    }
+    return this.unpackV1(packedMeshes);
+  }
+
+  unpackV1(packedMeshes: Record<string, PackedMesh>): Promise<StoredObject[]> {
+    return Promise.all(
+      Object.values(packedMeshes).map(async ({ name, matrix, geometryPackage }) => {
+        const elements = new Matrix4().toArray();
+        for (const [place, value] of matrix.slice(0, 16).entries()) elements[place] = value;
+        const geometryData = await this.#serializer.deserializeObjectPackage(await decodePackage(geometryPackage));
+        if (!geometryData) throw new Error(`The project file holds no geometry for "${name}".`);
+        return { geometryData, name, matrix: new Matrix4().fromArray(elements) };
+      }),
+    );
+  }
+
+  async #serialize(object: SceneObject): Promise<Blob> {
+    object.updateMatrixWorld();
+    return this.#serializer.serializeObjectPackage(await THREEkv.GeometryUtils.extractGeometryData(object));
+  }
+}
+
+Services.addFactory('corvaneFileFormatService', [
+  'objectSerializer',
+  (serializer) => ({
+    async getMeshesPackage(objects) {
+      const document = new PackedMeshesDocument(serializer);
+      await document.pack(objects);
+      return document.getDataPackage();
+    },
+    getObjecsPackagesFromData: (text) => new PackedMeshesDocument(serializer).unpack(text),
+  }),
+]);

@@ -1,0 +1,119 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
+import type { FormatChoice, ListedObject } from '../ui/dialogsHelper';
+import type { LongOperationState } from '../ui/longOperationState';
+import { type ExportFormat, FURTHER_FORMATS, findFormat, MAIN_FORMATS } from './exportFormats';
+import { canWrite, type WrittenFiles, writeObjects } from './exportWriters';
+import { saveFile } from './saveFile';
+
+interface ExportRequest {
+  format: string;
+  objectsUuid: string[];
+}
+
+const DEFAULT_FORMAT = 'defaultFormatId';
+/** Whoever downloads a picture once still wants a model the next time. */
+const NEVER_REMEMBERED = ['png', 'svg'];
+/** Social networks refuse larger files. */
+const LARGEST_POST = 3_000_000;
+
+const readText = (key: string) => Services.localizationService.tryResolveString(key);
+
+function listCandidates(): SceneObject[] {
+  const { threejsService, notificationsManager } = Services;
+  const selected = threejsService.getSelectedObjects();
+  const candidates = selected.length > 0 ? selected : threejsService.getAllRealObjects();
+  if (candidates.length === 0) notificationsManager.warning(readText('downloads/noContentForDownload'));
+  return [...candidates];
+}
+
+const toListed = ({ uuid, name, visible }: SceneObject): ListedObject => ({
+  ...{ uuid, name, visible },
+  selectionTooltipText: readText('scene/deSelectObject'),
+});
+
+const toButton = ({ id, desc2 }: ExportFormat): FormatChoice => ({ value: id, text: desc2 });
+const toEntry = ({ id, desc }: ExportFormat): FormatChoice => ({ value: id, text: desc });
+
+/** Asks for objects and format, and exports them. */
+export async function chooseAndExport(): Promise<void> {
+  const candidates = listCandidates();
+  const hasProfiles = candidates.some(({ geometry }) => !geometry.isMesh());
+  const hasMeshes = candidates.some(({ geometry }) => geometry.isMesh());
+  const preferred = hasProfiles ? 'corvane' : localStorage.getItem(DEFAULT_FORMAT);
+  const isListed = ({ id }: ExportFormat) => id !== preferred && !NEVER_REMEMBERED.includes(id);
+  const isFurtherButton = ({ id }: ExportFormat) =>
+    id === preferred || id === 'png' || (id === 'svg' && hasProfiles && !hasMeshes);
+  let isRemembered = false;
+  const request = (await Services.dialogsHelper.makeChoiceAboutObjects({
+    objects: candidates.map(toListed),
+    message: readText('downloads/dialogMessage'),
+    choices: [...FURTHER_FORMATS.filter(isFurtherButton), ...MAIN_FORMATS.filter(({ id }) => id === preferred)].map(
+      toButton,
+    ),
+    mainChoices: MAIN_FORMATS.filter(isListed).map(toEntry),
+    moreChoices: FURTHER_FORMATS.filter(isListed).map(toEntry),
+    hideOptionsWhenProfileSelected: true,
+    showDefaultCancel: true,
+    allowRememberChoice: !hasProfiles,
+    rememberChoiceText: readText('downloads/makeDefault'),
+    rememberChoiceClick: () => {
+      isRemembered = !isRemembered;
+    },
+  })) as ExportRequest | false | undefined;
+  if (request) await runExport(request, isRemembered);
+}
+
+export async function exportSelected(format: string): Promise<void> {
+  const { threejsService } = Services;
+  if (threejsService.getAllRealObjects().length === 0) listCandidates();
+  await runExport({ format, objectsUuid: threejsService.getSelectedObjectUUIDs() }, false);
+}
+
+/** False when the user would rather not have so large a file. */
+async function confirmSize(content: Blob): Promise<boolean> {
+  if (content.size <= LARGEST_POST) return true;
+  const answer = await Services.dialogsHelper.makeChoice({
+    message: readText('messages/objectOver3mb'),
+    choices: [
+      { value: 'yes', text: readText('buttons/yes'), isDefaultOption: true },
+      { value: 'no', text: readText('buttons/no') },
+    ],
+    showDefaultCancel: false,
+  });
+  return answer === 'yes';
+}
+
+async function saveAll(format: ExportFormat, files: WrittenFiles): Promise<void> {
+  const entries = format.id === 'glb2' ? [...files].slice(0, 1) : [...files];
+  for (const [name, content] of entries) {
+    if (format.id !== 'glb2' || (await confirmSize(content))) await saveFile(content, name);
+  }
+}
+
+async function write(format: ExportFormat, objects: readonly SceneObject[], progress: LongOperationState) {
+  if (!canWrite(format, objects)) {
+    progress.markAsCanceled(readText('download/noInputMessage'));
+    return;
+  }
+  try {
+    await saveAll(format, await writeObjects(format, objects, objects.length > 1 ? 'group' : objects[0].name));
+    progress.markAsCompleted(readText('download/successMessage'));
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    progress.markAsCanceled(`${readText('download/errorMessage')}: ${reason}`);
+  }
+}
+
+async function runExport({ format: id, objectsUuid }: ExportRequest, isRemembered: boolean): Promise<void> {
+  const { threejsService, blockingService, tutorialModeService, tutorialRecordService } = Services;
+  const format = findFormat(id);
+  if (!format || objectsUuid.length === 0) return;
+  if (isRemembered && !NEVER_REMEMBERED.includes(id)) localStorage.setItem(DEFAULT_FORMAT, id);
+  const cancellable = !tutorialModeService.isTutorialMode() && !tutorialRecordService.getTutorialRecordingStatus();
+  const progress = await blockingService.blockForLongOperation(
+    ...([readText('download/progressMessage'), cancellable, 0, 0, true] as const),
+  );
+  const objects = objectsUuid.flatMap((uuid) => threejsService.getObjectByUUID(uuid) ?? []);
+  await write(format, objects, progress);
+}

@@ -1,0 +1,104 @@
+import {
+  Box3,
+  Mesh as LibraryMesh,
+  type Material,
+  Matrix4 as Matrix,
+  type Matrix4,
+  MeshBasicMaterial,
+  Vector3,
+} from 'three';
+import type { KernelMaterial, Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
+import { convertProfileToSvg } from '../../kernel/profile/profileSvg';
+import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
+import { Services } from '../core/services';
+import type { ExportFormat } from './exportFormats';
+import { UPRIGHT_TURN } from './importPlacement';
+import { toFileName } from './saveFile';
+
+export type WrittenFiles = Map<string, Blob>;
+
+const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
+
+function takePicture(objects: readonly SceneObject[]): Promise<Blob> {
+  return new Promise((resolve, reject) => {
+    const looks = { thumbnail: false, useTripleSize: true, transparent: true, cameraReposition: false } as const;
+    const options = { ...looks, async: true, type: 'blob', withDimensions: true, keepWireframe: true } as const;
+    Services.objectSnapshotService.takeSnapShot(objects, options, (picture) => {
+      if (picture) resolve(picture);
+      else reject(new Error(Services.localizationService.tryResolveString('download/noPicture')));
+    });
+  });
+}
+
+/** The lines of the sketches, seen from above. */
+function drawOutlines(objects: readonly SceneObject[]): Blob {
+  const box = new Box3();
+  const profiles = objects.filter((object): object is Profile => !isMesh(object));
+  const outlines = profiles.map((profile) => {
+    const raw = createRawProfileGeometry(profile.geometry);
+    raw.applyMatrixTopology(profile.matrixWorld);
+    profile.geometry.computeWorldBoundingBox(profile.matrixWorld);
+    box.union(profile.geometry._worldBoundingBox);
+    return raw;
+  });
+  const paths = outlines.map((raw) => convertProfileToSvg(raw, box));
+  return new Blob([`<svg xmlns="http://www.w3.org/2000/svg">${paths.join('')}</svg>`], { type: 'image/svg+xml' });
+}
+
+function toLibraryMaterial(material: KernelMaterial): Material {
+  const converted = material.convertToThreeMaterial();
+  converted.transparent = converted.opacity < 1;
+  return converted;
+}
+
+/** Turns the whole group so that the workspace's height becomes that of the file. */
+function turnAbout(center: Vector3): Matrix4 {
+  const turn = new Matrix().makeRotationFromEuler(UPRIGHT_TURN);
+  return turn.setPosition(center.clone().sub(center.clone().applyMatrix4(turn)));
+}
+
+/** Plain meshes that share the geometry of the objects and stand where they stand. */
+function prepareMeshes(objects: readonly Mesh[], isPlain: boolean): LibraryMesh[] {
+  const box = new Box3();
+  const meshes = objects.flatMap((object) => {
+    object.updateMatrixWorld();
+    object.geometry.computeWorldBoundingBox(object.matrixWorld);
+    box.union(object.geometry._worldBoundingBox);
+    const parts = isPlain ? [object] : object.convertIntoSimpleMeshes();
+    return parts.map(({ name, geometry, material }) => {
+      const [look] = [material].flat() as KernelMaterial[];
+      const mesh = new LibraryMesh(geometry, isPlain ? new MeshBasicMaterial() : toLibraryMaterial(look));
+      mesh.name = name;
+      mesh.matrix.copy(object.matrixWorld);
+      mesh.matrixAutoUpdate = false;
+      return mesh;
+    });
+  });
+  const turn = turnAbout(box.getCenter(new Vector3()));
+  const isTurned = Services.mainService.getOrientation() === 'XYZ';
+  for (const [number, mesh] of meshes.entries()) {
+    (mesh.material as Material).name = `Material_${number}`;
+    if (isTurned) mesh.matrix.premultiply(turn);
+  }
+  return meshes;
+}
+
+/** Whether the format can hold any of the objects. */
+export const canWrite = ({ id }: ExportFormat, objects: readonly SceneObject[]): boolean =>
+  ['png', 'svg', 'corvane'].includes(id) ? objects.length > 0 : objects.some(isMesh);
+
+export async function writeObjects(
+  { id, ext }: ExportFormat,
+  objects: readonly SceneObject[],
+  baseName: string,
+): Promise<WrittenFiles> {
+  const fileName = `${toFileName(baseName)}.${ext}`;
+  if (id === 'png') return new Map([[fileName, await takePicture(objects)]]);
+  if (id === 'svg') return new Map([[fileName, drawOutlines(objects)]]);
+  if (id === 'corvane') {
+    return new Map([[fileName, new Blob([await Services.corvaneFileFormatService.getMeshesPackage(objects)])]]);
+  }
+  const meshes = prepareMeshes(objects.filter(isMesh), ext === 'stl');
+  const files = await Services.assimpService.export(meshes, id, baseName);
+  return new Map(Object.entries(files).map(([name, bytes]) => [name, new Blob([bytes])]));
+}

@@ -1,0 +1,26 @@
+import {
+  findCrossings,
+  type PairCrossings,
+  type SvgIntersectionElement,
+  type SvgIntersectionsMessage,
+} from '../../kernel/profile/outlineCrossings';
+
+const scope = globalThis as unknown as {
+  onmessage: ((event: MessageEvent<SvgIntersectionsMessage>) => void) | null;
+  postMessage(message: { intersections?: PairCrossings[] }): void;
+};
+
+let elements: SvgIntersectionElement[] = [];
+
+scope.onmessage = ({ data }) => {
+  if ('elements' in data) {
+    elements = data.elements;
+    scope.postMessage({});
+    return;
+  }
+  const crossings = data.pairs.map((pair) => ({
+    pair,
+    points: findCrossings(elements[pair[0]].points, elements[pair[1]].points),
+  }));
+  scope.postMessage({ intersections: crossings.filter(({ points }) => points.length > 0) });
+};

@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core';
+
+export interface TestFile {
+  name: string;
+  content: string | Uint8Array;
+}
+
+/** What a test wants to know of an object in the scene. */
+export interface SceneEntry {
+  name: string;
+  isMesh: boolean;
+  vertices: number;
+  faces: number;
+  /** Corner to corner, along x, y and z of the scene. */
+  size: number[];
+  min: number[];
+  /** Red, green and blue of the first material. */
+  color: number[];
+  /** Of the first material; 0 without. */
+  picture: number;
+  volume: number;
+  /** Every edge has two faces that run along it in opposite directions. */
+  isClosed: boolean;
+  selected: boolean;
+}
+
+const encode = ({ name, content }: TestFile) => ({ name, data: Buffer.from(content).toString('base64') });
+
+/** Drops the files on the 3D view, as a user drags them from a folder. */
+export async function dropFiles(page: Page, ...files: TestFile[]): Promise<void> {
+  await page.evaluate(async (entries) => {
+    const transfer = new DataTransfer();
+    for (const { name, data } of entries) {
+      const bytes = await (await fetch(`data:application/octet-stream;base64,${data}`)).arrayBuffer();
+      transfer.items.add(new File([bytes], name));
+    }
+    const canvas = document.getElementById('corvane-canvas');
+    canvas?.dispatchEvent(new DragEvent('drop', { dataTransfer: transfer, bubbles: true, cancelable: true }));
+  }, files.map(encode));
+}
+
+/** Waits for the end of an import or export: its last notice. */
+export async function waitForNotice(page: Page, text: string | RegExp): Promise<void> {
+  await page.locator('#toast-container').getByText(text).last().waitFor({ timeout: 60_000 });
+}
+
+export function listScene(page: Page): Promise<SceneEntry[]> {
+  return page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const read = (object: ReturnType<typeof threejsService.getAllRealObjects>[number]) => {
+      const { geometry } = object;
+      const place = object.matrixWorld.elements;
+      const corners = geometry.isMesh()
+        ? Array.from(geometry.getVertices())
+        : geometry.getVertices().flatMap((v) => [v.x, v.y, v.z]);
+      const points = corners.map((_, at) => {
+        const from = at - (at % 3);
+        const axis = at % 3;
+        return (
+          place[axis] * corners[from] +
+          place[axis + 4] * corners[from + 1] +
+          place[axis + 8] * corners[from + 2] +
+          place[axis + 12]
+        );
+      });
+      const min = [0, 1, 2].map((axis) =>
+        points.reduce(
+          (least, value, at) => (at % 3 === axis ? Math.min(least, value) : least),
+          Number.POSITIVE_INFINITY,
+        ),
+      );
+      const max = [0, 1, 2].map((axis) =>
+        points.reduce((most, value, at) => (at % 3 === axis ? Math.max(most, value) : most), Number.NEGATIVE_INFINITY),
+      );
+      const base = {
+        name: object.name,
+        vertices: corners.length / 3,
+        size: max.map((value, axis) => value - min[axis]),
+        min,
+        selected: threejsService.getSelectedObjectUUIDs().includes(object.uuid),
+      };
+      if (!geometry.isMesh() || !('getMaterialColors' in object)) {
+        return { ...base, isMesh: false, faces: 0, color: [], picture: 0, volume: 0, isClosed: false };
+      }
+      const faces = geometry.getFaces();
+      const sides = new Map<string, number>();
+      let volume = 0;
+      for (let at = 0; at < faces.length; at += 4) {
+        const ids = [...faces.subarray(at, at + (faces[at + 3] < 0 ? 3 : 4))];
+        for (const [place, id] of ids.entries()) {
+          const next = ids[(place + 1) % ids.length];
+          const key = id < next ? `${id} ${next}` : `${next} ${id}`;
+          sides.set(key, (sides.get(key) ?? 0) + (id < next ? 1 : 1000));
+        }
+        for (let corner = 2; corner < ids.length; corner++) {
+          const [a, b, c] = [ids[0] * 3, ids[corner - 1] * 3, ids[corner] * 3];
+          volume +=
+            (points[a] * (points[b + 1] * points[c + 2] - points[b + 2] * points[c + 1]) -
+              points[a + 1] * (points[b] * points[c + 2] - points[b + 2] * points[c]) +
+              points[a + 2] * (points[b] * points[c + 1] - points[b + 1] * points[c])) /
+            6;
+        }
+      }
+      return {
+        ...base,
+        isMesh: true,
+        faces: faces.length / 4,
+        color: [...object.getMaterialColors().slice(0, 3)],
+        picture: object.getMaterialMaps()[0],
+        volume,
+        isClosed: [...sides.values()].every((count) => count === 1001),
+      };
+    };
+    return threejsService.getAllRealObjects().map(read);
+  });
+}
+
+export function clearScene(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deleteObjects(threejsService.getAllRealObjectUUIDs(), true);
+  });
+}
+
+export const countUndoSteps = (page: Page): Promise<number> =>
+  page.evaluate(() => Corvane.Services.undoRedoLogService.getUndoCounter());
