@@ -27,11 +27,13 @@ export interface OpenEditorOptions {
   dist?: string;
   /** Opens this address below the server instead of "app/", without signing in or waiting. */
   address?: string;
+  /** Leaves the list of projects in front of the editor, as a start does. */
+  showProjects?: boolean;
   /** Runs on the page before it loads. */
   prepare?: (page: Page) => Promise<void>;
 }
 
-async function findFreePort(): Promise<number> {
+export async function findFreePort(): Promise<number> {
   const probe = createServer();
   await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve));
   const address = probe.address();
@@ -40,11 +42,18 @@ async function findFreePort(): Promise<number> {
   return address.port;
 }
 
-/** Headless Chromium that draws in software, so that every machine sees the same picture. */
-export function launchBrowser(): Promise<Browser> {
+export function findBrowser(): string {
   const executablePath = BROWSERS.find(existsSync);
   if (!executablePath) throw new Error('Chromium is missing. Run "node tools/setup.mjs", which installs it.');
-  return chromium.launch({ executablePath, args: ['--enable-unsafe-swiftshader', '--use-angle=swiftshader'] });
+  return executablePath;
+}
+
+/** Headless Chromium that draws in software, so that every machine sees the same picture. */
+export function launchBrowser(): Promise<Browser> {
+  return chromium.launch({
+    executablePath: findBrowser(),
+    args: ['--enable-unsafe-swiftshader', '--use-angle=swiftshader'],
+  });
 }
 
 /** Runs in the page: the editor is there, or the screen that says why not. */
@@ -87,6 +96,8 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
       if (!(await page.evaluate(() => document.body.classList.contains('app-loaded')))) {
         throw new Error('The start-up failure screen shows.');
       }
+      if (!options.showProjects) await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+      await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached' });
     } else {
       await page.goto(address + options.address);
     }

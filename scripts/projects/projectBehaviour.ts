@@ -98,6 +98,11 @@ Services.behaviorsManager.registerBehavior('projectBehaviour', {
       followProjects(panel);
       await showProjects(panel);
     };
-    show().catch(globalThis.reportAppError);
+    element.dataset['state'] = 'loading';
+    show()
+      .catch(globalThis.reportAppError)
+      .finally(() => {
+        element.dataset['state'] = 'ready';
+      });
   },
 });

@@ -54,6 +54,7 @@ export interface SceneService {
   /** Whether the current scene is a stored project. */
   isSceneLoaded(): boolean;
   getCurrentSceneToken(): DataItemToken;
+  getCurrentSceneName(): string;
   /** Whether leaving would lose objects that are in no project yet. */
   hasUnsavedWork(): boolean;
   /** Asks, if need be, whether the current scene may go; the next project opened or created then asks no more. */
@@ -96,6 +97,7 @@ Services.addFactory('sceneService', [
       },
       isSceneLoaded: () => state.isStored(),
       getCurrentSceneToken: () => state.ensureTarget().token,
+      getCurrentSceneName: () => state.record.name,
       hasUnsavedWork: () => state.hasUnsavedWork(),
       async confirmLeavingScene() {
         state.isLeavingConfirmed = await mayLeaveScene(state);

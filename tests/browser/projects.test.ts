@@ -1,0 +1,232 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { addCube, describeObjects } from '../editorPage';
+import { ProjectsRun } from '../projectsRun';
+
+let run: ProjectsRun;
+afterEach(() => run?.remove());
+
+const PANEL = '.projects-panel';
+const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
+
+async function waitForStart(page: Page): Promise<void> {
+  await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached', timeout: 60_000 });
+}
+
+async function openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page> {
+  const page = await run.openWindow(prepare);
+  await waitForStart(page);
+  return page;
+}
+
+const waitForProject = (page: Page, name: string) =>
+  page.waitForFunction(
+    (name) => {
+      const { sceneService, undoRedoLogService, blockingService } = globalThis.Corvane.Services;
+      const isOpen = sceneService.isSceneLoaded() && undoRedoLogService.getCurrentSceneToken()?.storage === 'cloud';
+      return isOpen && sceneService.getCurrentSceneName() === name && !blockingService.getBlockState();
+    },
+    name,
+    { timeout: 30_000 },
+  );
+
+async function createProject(page: Page, name: string): Promise<void> {
+  await page.click(`${PANEL} .create-project:visible`);
+  await page.fill('#new-project-name', name);
+  await page.click('.new-project-form [type=submit]');
+  await waitForProject(page, name);
+  await page.waitForSelector(PANEL, { state: 'hidden' });
+}
+
+async function openProject(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .project-open:has-text("${name}")`);
+  await waitForProject(page, name);
+}
+
+/** The header is not there yet: the indicator gets an element of its own. */
+async function showIndicator(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { storageActivityMonitor, templatesManager } = globalThis.Corvane.Services;
+    const element = document.body.appendChild(document.createElement('div'));
+    Object.assign(element.style, { position: 'fixed', inset: 'auto auto 0 0', zIndex: 5000, background: 'white' });
+    const model = storageActivityMonitor.getActivityIndicatorModel();
+    const markup =
+      '<span id="save-state">{storageStateText}</span>' +
+      '<button id="quick-save" rv-show="showManualSaveButton" rv-on-click="saveChangesManually">Save</button>';
+    await templatesManager.renderWithInnerHTML(element, markup, model);
+    model.afterShown();
+  });
+}
+
+const waitForState = (page: Page, text: string) =>
+  page.waitForSelector(`#save-state:text-is("${text}")`, { timeout: 30_000 });
+
+/** Everything edited so far has reached the browser's database. */
+const waitForBuffer = (page: Page) =>
+  page.waitForFunction(() => {
+    const { pendingChangesCount } = globalThis.Corvane.Services.defaultStorageService.getStorageActivityLevel();
+    return pendingChangesCount === 0;
+  });
+
+const save = (page: Page) =>
+  page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
+
+const namesOf = async (page: Page) =>
+  ((await describeObjects(page)) as { name: string }[]).map(({ name }) => name).sort();
+
+test('a project comes back as it was saved', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await showIndicator(page);
+  const uuid = await addCube(page, 'Cube');
+  await page.evaluate((picture) => {
+    const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
+    defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
+  }, PICTURE);
+  await waitForBuffer(page);
+  const before = await describeObjects(page);
+  await page.click('#quick-save');
+  await waitForState(page, 'All changes saved');
+
+  const sent: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'POST') sent.push(request.url().replace(/.*\/content\//, ''));
+  });
+  await page.evaluate((uuid) => globalThis.Corvane.Services.threejsService.renameObject(uuid, 'Cube one'), uuid);
+  await waitForBuffer(page);
+  await save(page);
+  expect(sent.filter((url) => /upload|commit/.test(url))).toEqual([]);
+
+  await page.reload();
+  await waitForStart(page);
+  expect(await page.textContent('.project-count')).toBe('1 project');
+  await page.click(`${PANEL} .project-open`);
+  await waitForProject(page, 'Box');
+  expect(await describeObjects(page)).toEqual(before.map((object) => ({ ...object, name: 'Cube one' })));
+  const state = await page.evaluate(async () => {
+    const { defaultStorageService, sceneService, mainService, undoRedoLogService } = globalThis.Corvane.Services;
+    const picture = await defaultStorageService.loadProjectTexture(sceneService.getCurrentSceneToken(), 'wood');
+    return {
+      picture: [...new Uint8Array((await picture?.arrayBuffer()) ?? new ArrayBuffer(0))],
+      grid: [mainService.getGridSize(), mainService.getGridStep()],
+      undo: undoRedoLogService.getUndoCounter(),
+    };
+  });
+  expect(state).toEqual({ picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
+
+  await page.clock.install();
+  await showIndicator(page);
+  await addCube(page, 'Cube two');
+  await page.clock.runFor(1000);
+  await waitForState(page, 'Auto-save in about 4 minutes');
+  await page.clock.fastForward(5 * 60_000);
+  await waitForState(page, 'All changes saved');
+});
+
+const COUNTDOWN = 'Will upload unsaved changes in  10 seconds';
+
+/** Answers whether the start offered unsaved work; discards it when asked to. */
+async function restart({ discard = false } = {}): Promise<{ page: Page; wasOffered: boolean }> {
+  const page = await run.openWindow();
+  const offer = page.waitForFunction((text) => document.body.textContent?.includes(text), COUNTDOWN).then(() => true);
+  const wasOffered = await Promise.race([offer, waitForStart(page).then(() => false)]);
+  if (wasOffered && discard) await page.click('button:has-text("Discard unsaved changes")');
+  await waitForStart(page);
+  return { page, wasOffered };
+}
+
+test('edits that were never saved survive a killed browser, also those made offline, unless they are discarded', async () => {
+  run = await ProjectsRun.start();
+  const first = await openEditor();
+  await createProject(first, 'Box');
+  await first.context().setOffline(true);
+  for (const name of ['One', 'Two', 'Three']) await addCube(first, name);
+  await waitForBuffer(first);
+  await run.killBrowser();
+
+  const { page, wasOffered } = await restart();
+  expect(wasOffered).toBe(true);
+  await openProject(page, 'Box');
+  expect(await namesOf(page)).toEqual(['One', 'Three', 'Two']);
+
+  await addCube(page, 'Four');
+  await waitForBuffer(page);
+  await run.killBrowser();
+  const { page: last } = await restart({ discard: true });
+  await openProject(last, 'Box');
+  expect(await namesOf(last)).toEqual(['One', 'Three', 'Two']);
+});
+
+test('a save that the service breaks off leaves the old project, and the next save brings the new one', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await waitForBuffer(page);
+  const broken = page.waitForRequest(/update-metadata$/).then(() => run.killService());
+  const saving = save(page);
+  await broken;
+  expect(await saving).toBe(false);
+  await run.startService();
+  const other = await openEditor();
+  await openProject(other, 'Box');
+  expect(await namesOf(other)).toEqual([]);
+  expect(await save(page)).toBe(true);
+  await other.reload();
+  await waitForStart(other);
+  await openProject(other, 'Box');
+  expect(await namesOf(other)).toEqual(['Cube']);
+});
+
+test('two windows with one project keep what both add', async () => {
+  run = await ProjectsRun.start();
+  const one = await openEditor();
+  await createProject(one, 'Box');
+  await addCube(one, 'First');
+  await waitForBuffer(one);
+  const { page: other, wasOffered } = await restart();
+  expect(wasOffered).toBe(false);
+  await openProject(other, 'Box');
+  await addCube(other, 'Second');
+  await waitForBuffer(other);
+  expect([await save(other), await save(one)]).toEqual([true, true]);
+  await one.reload();
+  await waitForStart(one);
+  await openProject(one, 'Box');
+  expect(await namesOf(one)).toEqual(['First', 'Second']);
+});
+
+test('changing between projects loses nothing', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+  await addCube(page, 'Loose');
+  const loose = await namesOf(page);
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .create-project:visible`);
+  await page.fill('#new-project-name', 'Lid');
+  await page.click('.new-project-form [type=submit]');
+  await page.waitForSelector('.modal.in');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('.modal.in', { state: 'hidden' });
+  expect(await namesOf(page)).toEqual(loose);
+  await page.click('.new-project-form [type=submit]');
+  await page.click('.modal.in .btn-danger, .modal.in .btn-main');
+  await waitForProject(page, 'Lid');
+
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await openProject(page, 'Lid');
+  expect(await namesOf(page)).toEqual([]);
+  await openProject(page, 'Box');
+  expect(await namesOf(page)).toEqual(['Cube']);
+
+  await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .project-open:has-text("Lid")`);
+  await page.waitForSelector('.toast:has-text("Something went wrong"), .notification:has-text("Something went wrong")');
+  expect(await namesOf(page)).toEqual(['Cube']);
+});
