@@ -104,6 +104,58 @@ describe('a custom dialog', () => {
   });
 });
 
+test('a deletion takes what stays ticked, and a "no" forgets the ticks', async () => {
+  const ask = () =>
+    editor.page.evaluateHandle(async () => {
+      const { threejsService, dialogsHelper } = Corvane.Services;
+      const [cube] = threejsService.getAllRealObjects();
+      if (threejsService.getAllRealObjects().length === 1) await threejsService.duplicateObjects(cube);
+      threejsService.selectAllObjects();
+      const answer: Answer = {};
+      dialogsHelper.confirmOperationOverSelectedObjects({ message: 'Delete?' }).then((value) => {
+        answer.value = value;
+      });
+      return answer;
+    });
+  const readTicked = () =>
+    editor.page.evaluate(() => Corvane.Services.threejsService.getSelectedDeleteObjectUUIDs()?.length);
+
+  const refused = await ask();
+  await editor.page.locator('.object-tile-check').first().click();
+  expect(await readTicked()).toBe(1);
+  await editor.page.keyboard.press('n');
+  await expectAnswer(refused).toBe(false);
+  expect(await readTicked()).toBeUndefined();
+
+  const confirmed = await ask();
+  await editor.page.locator('.object-tile-check').nth(1).click();
+  await editor.page.getByRole('button', { name: 'Yes' }).click();
+  await expectAnswer(confirmed).toBe(true);
+  expect(await readTicked()).toBe(1);
+});
+
+test('the picture chooser refuses what is no usable picture', async () => {
+  const choose = async (name: string, mimeType: string, size: number) => {
+    const chooser = editor.page.waitForEvent('filechooser');
+    const answer = await editor.page.evaluateHandle(() => {
+      const chosen: Answer = {};
+      Corvane.Services.dialogsHelper.openLoadImageDialog({}, true).then((value) => {
+        chosen.value = value.name;
+      });
+      return chosen;
+    });
+    await (await chooser).setFiles({ name, mimeType, buffer: Buffer.alloc(size) });
+    return answer;
+  };
+  await choose('notes.txt', 'text/plain', 10);
+  await editor.page.locator('.toast-warning', { hasText: 'no picture' }).waitFor();
+  await choose('scan.tiff', 'image/tiff', 10);
+  await editor.page.locator('.toast-warning', { hasText: 'TIFF' }).waitFor();
+  await choose('poster.png', 'image/png', 4 * 1024 * 1024);
+  await editor.page.locator('.toast-warning', { hasText: 'larger than 3 MB' }).waitFor();
+  await expectAnswer(await choose('small.png', 'image/png', 1000)).toBe('small.png');
+});
+
 describe('the progress dialog', () => {
   const begin = () =>
     editor.page.evaluateHandle(() => Corvane.Services.dialogsHelper.showProgressDialog('Import', true, 20));
