@@ -190,7 +190,5 @@ const codeService: CodeService = {
   runWithRetry,
 };
 
-Services.addFactory('codeService', () => {
-  Corvane.CodeService = codeService;
-  return codeService;
-});
+Services.addFactory('codeService', () => codeService);
+Corvane.CodeService = codeService;

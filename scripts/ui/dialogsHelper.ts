@@ -164,12 +164,7 @@ export interface DialogsHelper {
   ): LongOperationState;
   /** The one operation under which the application starts; it stays after its end. */
   getApplicationStartupOperation(): LongOperationState;
-  readonly LongOperationState: new (
-    operationName?: string,
-    cancellable?: boolean,
-    totalItems?: number,
-    processedCount?: number,
-  ) => LongOperationState;
+  readonly LongOperationState: typeof LongOperationState;
 }
 
 declare module '../core/services' {

@@ -9,16 +9,6 @@ export type OperationRefresh = (state: LongOperationState, type: OperationNotifi
 const DEFAULT_NAME = 'Please wait';
 const COMPLETION_NOTE_TIME = 1500;
 
-/** The event names of the refreshes that a progress dialog gets. */
-export const NotificationTypes = {
-  ProcessStarted: 'processStarted',
-  NewStage: 'newStage',
-  ProgressUpdate: 'progressUpdate',
-  ProcessCompleted: 'processCompleted',
-  ProcessCanceled: 'processCanceled',
-  SettingsUpdate: 'settingsUpdate',
-} as const;
-
 const readText = (key: string) => Services.localizationService.tryResolveString(key);
 
 /**
@@ -26,6 +16,7 @@ const readText = (key: string) => Services.localizationService.tryResolveString(
  * then marks the operation cancelled, which closes the dialog.
  */
 export class LongOperationState {
+  static readonly NotificationTypes = NotificationTypes;
   operationName: string;
   cancellable: boolean;
   aborting = false;

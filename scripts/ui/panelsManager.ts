@@ -1,6 +1,7 @@
 import { Corvane } from '../core/root';
 import { Services } from '../core/services';
 import './behaviorsManager';
+import { SidebarPanel } from './panels/sidebarPanel';
 import { ToolSidebar } from './panels/toolSidebar';
 import { TopToolUI } from './panels/topToolUI';
 import type { BoundView } from './templatesManager';
@@ -115,6 +116,7 @@ export interface PanelsManager {
   attachTopToolUI(element: HTMLElement): void;
   detachTopToolUI(): void;
   isTopToolUIVisible(): boolean;
+  readonly SidebarClient: typeof SidebarPanel;
   readonly PanelActions: { readonly hide: PanelAction; readonly collapse: PanelAction; readonly show: PanelAction };
 }
 
@@ -200,6 +202,7 @@ function createPanelsManager(): PanelsManager {
     attachTopToolUI: (element) => topToolUI.attach(element),
     detachTopToolUI: () => topToolUI.detach(),
     isTopToolUIVisible: () => topToolUI.isVisible(),
+    SidebarClient: SidebarPanel,
     PanelActions,
   };
 }
