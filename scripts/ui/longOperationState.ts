@@ -1,8 +1,17 @@
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 
-export type OperationNotification =
-  'processStarted' | 'newStage' | 'progressUpdate' | 'processCompleted' | 'processCanceled' | 'settingsUpdate';
+/** Why a progress dialog is asked to refresh. */
+const NotificationTypes = {
+  ProcessStarted: 'processStarted',
+  NewStage: 'newStage',
+  ProgressUpdate: 'progressUpdate',
+  ProcessCompleted: 'processCompleted',
+  ProcessCanceled: 'processCanceled',
+  SettingsUpdate: 'settingsUpdate',
+} as const;
+
+export type OperationNotification = (typeof NotificationTypes)[keyof typeof NotificationTypes];
 
 export type OperationRefresh = (state: LongOperationState, type: OperationNotification) => void;
 
