@@ -1,5 +1,4 @@
 import { Services } from '../core/services';
-import { extractSceneObject } from '../storage/sceneObjectFiles';
 import type { ContentMetadata, ObjectRecord } from '../storage/storedContent';
 import { createFolder, type FolderRecord, loadFolders, runFolderAction, tellAboutFolders } from './folders';
 import { takePictures } from './scenePictures';
@@ -28,9 +27,7 @@ async function packSelectedObjects(): Promise<Record<string, ObjectRecord>> {
   const objects: Record<string, ObjectRecord> = {};
   for (const object of threejsService.getAllRealObjects()) {
     if (!selected.has(object.uuid)) continue;
-    const { name, uuid } = object;
-    const matrix = [...object.matrixWorld.elements];
-    objects[uuid] = { name, uuid, matrix, geometryStructure: await extractSceneObject(uuid) };
+    objects[object.uuid] = await threejsService.getObjectMetadataWithGeometryStructure(object);
   }
   return objects;
 }

@@ -1,7 +1,7 @@
 import type { AmbientLight, Box3, Color, ColorRepresentation, Group, Mesh, Object3D, Scene, Vector3 } from 'three';
 import type { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
 import type { SMAAPass } from 'three/addons/postprocessing/SMAAPass.js';
-import { hooks } from '../../kernel/base/hooks';
+import { connectKernel } from '../../kernel/base/hooks';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import type { GridXYZ3 } from '../../kernel/scene/gridXYZ3';
@@ -196,12 +196,25 @@ function followSignals(graph: SceneGraph, events: EventManagerService, service: 
   });
 }
 
+/** The kernel reports, measures and cancels through the program around it. */
+function connectToProgram(): void {
+  const { siteLoader, codeService } = Services;
+  connectKernel({
+    reportError: (...details) => globalThis.reportAppError(...details),
+    reportWarning: (...details) => globalThis.reportAppWarning(...details),
+    trace: (...details) => globalThis.skipAppLog(...details),
+    startAction: codeService.startAction,
+    beginCancelableProcess: codeService.beginCancelableProcess,
+    resolveAddress: siteLoader.resolveDeploymentUrl,
+  });
+}
+
 Services.addFactory('mainService', [
   'eventManagerService',
   'corvanePluginService',
   'notificationsManager',
   (events, panelSettings, notifications) => {
-    hooks.resolveAddress = Services.siteLoader.resolveDeploymentUrl;
+    connectToProgram();
     const readPreferences = () => readScenePreferences(panelSettings.getPanelSettings('preferences'));
     const readDefaults = () => panelSettings.getPluginDefaultSettings('gridSettings') as GridSettings;
     const graph = createSceneGraph();

@@ -3,6 +3,7 @@ import { THREEkv } from '../../kernel/base/namespace';
 import { pickTreeOf } from '../../kernel/base/pickTree';
 import { type LongOperation, nextTurn } from '../../kernel/base/slices';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import { InstancedGeometry } from '../../kernel/geometry/instancedGeometry';
 import { Profile } from '../../kernel/geometry/profile';
 import { bakeObject, centerObject } from '../../kernel/mesh/baking';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
@@ -68,6 +69,14 @@ function setVersions({ uuid }: SceneObject, { versionCreated, forcedVersions }: 
   }
   attributes.setAttribute(uuid, OBJECT_VERSION, forcedVersions?.objectVersionId ?? attributes.getNewVersionId());
   attributes.setAttribute(uuid, GEOMETRY_VERSION, forcedVersions?.geometryVersionId ?? attributes.getNewVersionId());
+}
+
+/** Generators and old packages build a solid of single objects; the scene holds ordinary ones. */
+async function turnIntoSolid(object: SceneObject): Promise<void> {
+  const geometry: unknown = object.geometry;
+  if (!(geometry instanceof InstancedGeometry)) return;
+  await geometry.extractFromVerticesAndFaces();
+  Object.assign(object, { geometry: await geometry.convertIntoBufferGeometry() });
 }
 
 function ensureName(object: SceneObject, type: 'mesh' | 'profile'): void {
@@ -139,6 +148,7 @@ export class ObjectAdding {
   }
 
   async addStored(record: ObjectBuildRecord): Promise<SceneObject | false> {
+    await turnIntoSolid(record.mesh);
     const object = this.#build(record);
     if (record.uuid) {
       Object.assign(object, { uuid: record.uuid });
@@ -167,6 +177,7 @@ export class ObjectAdding {
     undoAction: UndoRedoOperation,
     record: Pick<ObjectBuildRecord, 'mesh' | 'matrix' | 'name'>,
   ): Promise<SceneObject | false> {
+    await turnIntoSolid(record.mesh);
     const object = this.#build(record);
     this.setStoredVersion(object);
     const { entry } = this.#states.ensure(object, { locked: false, visible: true });

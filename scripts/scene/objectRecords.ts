@@ -1,7 +1,8 @@
 import { BufferAttribute, BufferGeometry, type Matrix4 } from 'three';
-import type { SceneObject } from '../../kernel/geometry/contracts';
+import type { ObjectPackages, SceneObject } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
+import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import { Services } from '../core/services';
@@ -18,6 +19,11 @@ export interface SceneObjectMetadata {
   name: string;
   visible: boolean;
   locked: boolean;
+}
+
+/** An object as it is stored outside a scene. */
+export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' | 'uuid' | 'matrix'> {
+  geometryStructure: ObjectPackages;
 }
 
 const DRAWINGS_KEY = 'projectionsService_canvas';
@@ -51,6 +57,12 @@ export function describeObjectsForScene(
       locked: states.isLocked(object),
     };
   });
+}
+
+export async function describeWithGeometry(object: SceneObject): Promise<ObjectGeometryRecord> {
+  const { name, uuid } = object;
+  const matrix = object.matrixWorld.toArray();
+  return { name, uuid, matrix, geometryStructure: await new ObjectPacker().pack(object) };
 }
 
 /** Lets objects that shone when they were stored or copied shine again. */

@@ -59,18 +59,14 @@ Services.addFactory('sceneTreeService', [
     const rows = new TreeRows(state, () => service.updateSidebarContent(), events.refreshSceneGraph);
     const model: { item: TreeRow | undefined } = { item: undefined };
     const refresh = () => service.updateSidebarContent();
-    const listen = () => {
-      events.Transformation.ObjectTransformationCompleted.subscribe(subscriber, refresh);
-      events.Central.SelectedObjectsLengthChanged.subscribe(subscriber, refresh);
-      events.Central.RegionSelectionChanged.subscribe(subscriber, refresh);
-      events.File.Scene.RefreshSceneGraph.subscribe(subscriber, refresh);
-    };
-    const stopListening = () => {
-      events.Transformation.ObjectTransformationCompleted.unsubscribe(subscriber, refresh);
-      events.Central.SelectedObjectsLengthChanged.unsubscribe(subscriber, refresh);
-      events.Central.RegionSelectionChanged.unsubscribe(subscriber, refresh);
-      events.File.Scene.RefreshSceneGraph.unsubscribe(subscriber, refresh);
-    };
+    const { Central, File, Transformation } = events;
+    const signals = [
+      Transformation.ObjectTransformationCompleted,
+      Central.SelectedObjectsLengthChanged,
+      Central.RegionSelectionChanged,
+      Central.UndoRedoUsed,
+      File.Scene.RefreshSceneGraph,
+    ];
     let panel: SidebarClient | undefined;
     let isRefreshing = false;
 
@@ -78,7 +74,7 @@ Services.addFactory('sceneTreeService', [
       async openSceneTreePanel() {
         closeAllRows(state);
         model.item = rows.build(threejsService.getAllRealObjects());
-        listen();
+        for (const signal of signals) signal.subscribe(subscriber, refresh);
         await panel?.showTemplateWithInnerHtml(PANEL, model, 'Scene Tree');
       },
       updateSidebarContent(mode) {
@@ -92,7 +88,7 @@ Services.addFactory('sceneTreeService', [
         });
       },
       closePanel() {
-        stopListening();
+        for (const signal of signals) signal.unsubscribe(subscriber, refresh);
         panel?.hide(true);
       },
     };

@@ -12,8 +12,10 @@ import { ObjectPicking } from './objectPicking';
 import {
   buildFromStorageArray,
   describeObjectsForScene,
+  describeWithGeometry,
   findDrawingOf,
   matchesAttributes,
+  type ObjectGeometryRecord,
   type SceneObjectMetadata,
   updateLightReferences,
 } from './objectRecords';
@@ -55,6 +57,7 @@ export interface ThreejsService {
     name?: string,
   ): Promise<SceneObject | false> | false;
   getObjectMetadataForScene(objects: readonly (SceneObject | undefined)[]): SceneObjectMetadata[];
+  getObjectMetadataWithGeometryStructure(object: SceneObject): Promise<ObjectGeometryRecord>;
   updateLightReferences(objects: readonly SceneObject[]): void;
   getActiveScene(): Object3D;
   getUnits(): Units;
@@ -183,6 +186,7 @@ Services.addFactory('threejsService', [
         adding.addStoredAndEnlargeWorkspace(undoAction, record),
       buildFromStorageArray: (...stored) => buildFromStorageArray(adding, ...stored),
       getObjectMetadataForScene: (objects) => describeObjectsForScene(objects, states),
+      getObjectMetadataWithGeometryStructure: describeWithGeometry,
       updateLightReferences: (objects) => updateLightReferences(objects, states),
       getActiveScene: () => main.getScene(),
       getUnits: () => main.getUnits(),

@@ -39,6 +39,18 @@ function resizeTo(area: HTMLElement): void {
   events.updateDrawingMaterialResolution();
 }
 
+/** The browser would leave the editor for a file that is dropped where nobody takes it. */
+function refuseStrayFiles(): void {
+  const refuse = (event: DragEvent) => {
+    const takesFiles = event.target instanceof HTMLInputElement;
+    if (event.defaultPrevented || takesFiles || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  };
+  window.addEventListener('dragover', refuse);
+  window.addEventListener('drop', refuse);
+}
+
 /** The view under a press becomes the active one before any tool sees the press. */
 function activateViewUnder(event: MouseEvent): void {
   const { mainService, uiHelper } = Services;
@@ -63,6 +75,7 @@ Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {
     resizeTo(area);
     // Panels that open or fold away change the area as the window does.
     new ResizeObserver(() => resizeTo(area)).observe(area);
+    refuseStrayFiles();
     Services.objectSelectionService.attachPickingEvents();
     interactionService.layers.ruler.setFilters({ mousemove: Services.rulerService.rulerMouseMove });
     cameraService.attachCameraEventsToViewport();

@@ -304,3 +304,32 @@ test('pictures show objects alone and leave the scene as it was', async () => {
   });
   expect(result).toEqual({ thumbnail: [50, 50, 255, 0], isSquare: true, corner: 255, missing: '', unchanged: true });
 });
+
+test('the picture survives a lost context, and the page a file dropped beside the canvas', async () => {
+  const result = await editor.page.evaluate(async () => {
+    const { rendererService, viewportService } = Corvane.Services;
+    const takePicture = () => {
+      let picture = '';
+      viewportService.renderSingleScreen(undefined, () => {
+        picture = rendererService.canvas.toDataURL();
+      });
+      return picture;
+    };
+    const before = takePicture();
+    const context = rendererService.renderer.getContext().getExtension('WEBGL_lose_context');
+    const restored = new Promise((resolve) => {
+      rendererService.canvas.addEventListener('webglcontextrestored', resolve, { once: true });
+    });
+    context?.loseContext();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    context?.restoreContext();
+    await restored;
+
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['solid'], 'part.stl'));
+    const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
+    document.body.dispatchEvent(drop);
+    return { isSame: takePicture() === before, isDropRefused: drop.defaultPrevented };
+  });
+  expect(result).toEqual({ isSame: true, isDropRefused: true });
+});
