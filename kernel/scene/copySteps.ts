@@ -113,7 +113,7 @@ function twist(object: SceneObject, degrees: Vector3): void {
   const angles = { x, y, z };
   for (const axis of AXES.filter((name) => Math.abs(angles[name]) > SMALLEST_TWIST)) {
     geometry.computeBoundingBox();
-    if (!geometry.boundingBox) return;
+    if (!geometry.boundingBox) break;
     const { min, max } = geometry.boundingBox;
     const length = (max[axis] - min[axis]) * object.scale[axis];
     if (length <= 0) continue;
@@ -122,8 +122,10 @@ function twist(object: SceneObject, degrees: Vector3): void {
       const share = (point[axis] - middle) / length;
       turnAboutAxes(point, x * share, y * share, z * share);
     });
-    showChangedVertices(object);
+    // A sketch is measured by what is drawn of it.
+    if (!geometry.isMesh()) geometry.updateRenderingBuffers();
   }
+  showChangedVertices(object);
 }
 
 /** First about x, then y, then z: plain numbers, since it runs once per vertex. */

@@ -198,14 +198,13 @@ function followSignals(graph: SceneGraph, events: EventManagerService, service: 
 
 /** The kernel reports, measures and cancels through the program around it. */
 function connectToProgram(): void {
-  const { siteLoader, codeService } = Services;
   connectKernel({
     reportError: (...details) => globalThis.reportAppError(...details),
     reportWarning: (...details) => globalThis.reportAppWarning(...details),
     trace: (...details) => globalThis.skipAppLog(...details),
-    startAction: codeService.startAction,
-    beginCancelableProcess: codeService.beginCancelableProcess,
-    resolveAddress: siteLoader.resolveDeploymentUrl,
+    startAction: (name) => Services.codeService.startAction(name),
+    beginCancelableProcess: (step) => Services.codeService.beginCancelableProcess(step),
+    resolveAddress: Services.siteLoader.resolveDeploymentUrl,
   });
 }
 

@@ -93,6 +93,22 @@ function settle(object: SceneObject): void {
   object.renderOrder = 0.5;
 }
 
+/** What a mesh carries beside its vertices and faces; each step is long on a large one. */
+const COMPLETIONS: readonly ((mesh: Mesh) => void)[] = [
+  ({ geometry }) => {
+    geometry.allocateArrays();
+    geometry.initFaceRings();
+  },
+  ({ geometry }) => geometry.updateFacesAabbAndNormal(),
+  (mesh) => mesh.computeFaceNormals(),
+  ({ geometry }) => {
+    if (geometry.areFaceUVsUsed()) return;
+    geometry.setFaceUVsUsed(true);
+    geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
+    geometry.computeUVs(null, 'Box UV');
+  },
+];
+
 /** Brings objects into the form that the rest of the editor expects, and into the scene. */
 export class ObjectAdding {
   readonly #states: ObjectStates;
@@ -109,17 +125,8 @@ export class ObjectAdding {
     const { geometry } = mesh;
     mesh.updateMatrixWorld();
     if (geometry.getFaceAmount() === 0 || geometry.getVertexAmount() === 0) return this.#omit();
-    geometry.allocateArrays();
-    geometry.initFaceRings();
     this.#center(mesh);
-    geometry.updateFacesAabbAndNormal();
     geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
-    mesh.computeFaceNormals();
-    if (!geometry.areFaceUVsUsed()) {
-      geometry.setFaceUVsUsed(true);
-      geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
-      geometry.computeUVs(null, 'Box UV');
-    }
     setVersions(mesh, options);
     ensureName(mesh, 'mesh');
     settle(mesh);
@@ -219,7 +226,11 @@ export class ObjectAdding {
 
   async #finishMesh(mesh: Mesh, options: AddToSceneOptions): Promise<SceneObject | false> {
     const { blocking } = options;
-    if (blocking?.aborting) return false;
+    for (const complete of COMPLETIONS) {
+      if (blocking?.aborting) return false;
+      await nextTurn();
+      complete(mesh);
+    }
     await nextTurn();
     const hasEdges = await mesh.geometry.populateEdges(blocking);
     await nextTurn();

@@ -49,8 +49,9 @@ for (const size of MODEL_SIZES) {
     const adding = threejsService.addToScene(mesh, options);
     const standstill = performance.now() - started;
     await adding;
+    const copy = mesh.geometry.clone();
     const treeStarted = performance.now();
-    pickTreeOf(mesh.geometry.clone());
+    pickTreeOf(copy);
     console.log(
       `${size} triangles: adding holds the page for ${standstill.toFixed()} ms at first,`,
       `${(performance.now() - treeStarted).toFixed()} ms for the picking tree`,
