@@ -1,4 +1,4 @@
-import { type Object3D, Vector3 } from 'three';
+import { Color, type Object3D, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import type { Transformations } from './transformations';
@@ -32,8 +32,27 @@ export type TransformationMode =
 
 export type BendingPlane = 'xz' | 'xy' | 'yz';
 
+/** What the handles of all sets are made of. */
+const gizmoParameters = {
+  _colors: {
+    greyish: new Color(0x98a2ad),
+    red: new Color(0xe5534b),
+    green: new Color(0x57b85a),
+    blue: new Color(0x4a8ef0),
+    yellow: new Color(0xebd32e),
+  },
+  /** In radians, by whole degrees. */
+  _rotations: Array.from({ length: 361 }, (_, degrees) => (degrees * Math.PI) / 180),
+  /** The normals of the coordinate planes. */
+  _XZ: new Vector3(0, 1, 0),
+  _XY: new Vector3(0, 0, 1),
+  _YZ: new Vector3(1, 0, 0),
+};
+
 /** The handles of one transformation mode. They are its children, in the order of their table. */
 export class TransformationGizmos extends HiddenObject3D {
+  static readonly parameters = gizmoParameters;
+
   readonly _name: TransformationMode;
   readonly _transformations: Transformations;
   _n = 0;

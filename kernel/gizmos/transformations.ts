@@ -1,9 +1,10 @@
-import { Color, DoubleSide, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, Vector3 } from 'three';
+import { type Color, DoubleSide, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { MaterialUtils } from '../materials/materialUtils';
 import { bakeObject } from '../mesh/baking';
+import { IntersectionPlane } from '../mesh/intersectionPlane';
 import '../scene/sceneMaterials';
 import type { SelectedObject } from '../scene/selectedObject';
 import type { SurroundingBox } from '../scene/surroundingBox';
@@ -47,12 +48,14 @@ const ALWAYS_VISIBLE: readonly TransformationMode[] = ['rotate', 'twist', 'extru
 
 /** How long the ruler stays after a drag, in milliseconds. */
 const RULER_REST = 350;
-const HIGHLIGHTED_HANDLE = new Color(0xffd400);
+
+/** Far enough for a pointer at any place of the picture. */
+const PLANE_SIZE = 30_000;
 
 const view = new Vector3();
 
 function makeAuxiliaryPlane(): Mesh<PlaneGeometry, MeshBasicMaterial> {
-  const plane = new Mesh(new PlaneGeometry(3e4, 3e4), new MeshBasicMaterial({ side: DoubleSide }));
+  const plane = new Mesh(new PlaneGeometry(PLANE_SIZE, PLANE_SIZE), new MeshBasicMaterial({ side: DoubleSide }));
   plane.visible = false;
   return plane;
 }
@@ -78,6 +81,8 @@ export class Transformations extends GizmoMarkers {
   readonly _manualTransformationSecondPoint = new Vector3();
   readonly _intersectionPlane = Transformations.intersectionAuxPlane;
   readonly _intersectionAuxPlane = Transformations.intersectionAuxPlane;
+  /** The pointer's way runs on it during a drag. */
+  readonly _projectionPlane = new IntersectionPlane().setFromPointAndNormal(new Vector3(), new Vector3(1, 0, 0));
   readonly _projectedPoint = new Vector3();
   readonly _gizmoAxisDirections: GizmoAxes = {
     _xAxis: new Vector3(1, 0, 0),
@@ -96,6 +101,7 @@ export class Transformations extends GizmoMarkers {
   readonly _gizmoHolder = new HiddenObject3D();
   readonly _localAxes = new HiddenObject3D();
   readonly _parameters: DragParameters = dragParameters;
+  readonly _gizmoParameters = TransformationGizmos.parameters;
   _selectedGizmo: Object3D | undefined;
   _highlightedGizmoUUID: string | undefined;
   readonly _moveTransformation = new TransformationGizmos(this, 'move');
@@ -138,6 +144,7 @@ export class Transformations extends GizmoMarkers {
     this._surroundingBox = surroundingBox;
     this._viewport = viewport;
     this._localAxes.visible = false;
+    this._projectionPlane.updatePlaneMesh(PLANE_SIZE);
     this.add(
       this._ruler,
       this._gizmoHolder,
@@ -281,7 +288,9 @@ export class Transformations extends GizmoMarkers {
       if (!(handle instanceof Mesh) || !handle.material.uniforms?.ink) continue;
       const isAsked = handle.userData.direction === direction;
       const { scaleX, scaleY, scaleZ } = handle.userData;
-      handle.material.uniforms.ink.value = isAsked ? HIGHLIGHTED_HANDLE : Reflect.get(handle, '_unselectedColor');
+      handle.material.uniforms.ink.value = isAsked
+        ? this._gizmoParameters._colors.yellow
+        : Reflect.get(handle, '_unselectedColor');
       if (!isAsked) continue;
       handle.scale.set(scaleX, scaleY, scaleZ).multiplyScalar(1.5);
       this._highlightedGizmoUUID = handle.uuid;

@@ -16,6 +16,7 @@ import { createWireGeometry } from './wireGeometry';
 declare module '../base/namespace' {
   interface KernelMembers {
     GridHelper1: typeof GridHelper1;
+    GridHelper2: typeof GridHelper2;
     GridHelper3: typeof GridHelper3;
     GridCenterLines1: typeof GridCenterLines1;
     GridCenterLines2: typeof GridCenterLines2;
@@ -147,6 +148,13 @@ export class GridHelper1 extends GridHelper3 {
   }
 }
 
+/** A line grid of so many lines each way, made even, at a spacing. */
+export class GridHelper2 extends GridHelper3 {
+  constructor(lines: number, spacing: number) {
+    super((lines + (lines % 2)) * spacing, spacing, xAxis, yAxis, 0x444444, 0x888888);
+  }
+}
+
 /** The two lines through the middle of a square in the plane of two unit vectors, each tinted as its axis. */
 export class GridCenterLines2 extends LineSegments2 {
   declare geometry: ProfileGeometry;
@@ -193,6 +201,7 @@ export class GridCenterLines1 extends GridCenterLines2 {
 }
 
 THREEkv.GridHelper1 = GridHelper1;
+THREEkv.GridHelper2 = GridHelper2;
 THREEkv.GridHelper3 = GridHelper3;
 THREEkv.GridCenterLines1 = GridCenterLines1;
 THREEkv.GridCenterLines2 = GridCenterLines2;

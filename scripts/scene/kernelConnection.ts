@@ -8,5 +8,6 @@ connectKernel({
   trace: (...details) => globalThis.skipAppLog(...details),
   startAction: (name) => Services.codeService.startAction(name),
   beginCancelableProcess: (step) => Services.codeService.beginCancelableProcess(step),
+  resolveAddress: (address) => Services.siteLoader.resolveDeploymentUrl(address),
   makeCanvas: (width, height) => Object.assign(document.createElement('canvas'), { width, height }),
 });

@@ -1,7 +1,6 @@
 import type { AmbientLight, Box3, Color, ColorRepresentation, Group, Mesh, Object3D, Scene, Vector3 } from 'three';
 import type { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
 import type { SMAAPass } from 'three/addons/postprocessing/SMAAPass.js';
-import { connectKernel } from '../../kernel/base/hooks';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import type { GridXYZ3 } from '../../kernel/scene/gridXYZ3';
@@ -196,24 +195,11 @@ function followSignals(graph: SceneGraph, events: EventManagerService, service: 
   });
 }
 
-/** The kernel reports, measures and cancels through the program around it. */
-function connectToProgram(): void {
-  connectKernel({
-    reportError: (...details) => globalThis.reportAppError(...details),
-    reportWarning: (...details) => globalThis.reportAppWarning(...details),
-    trace: (...details) => globalThis.skipAppLog(...details),
-    startAction: (name) => Services.codeService.startAction(name),
-    beginCancelableProcess: (step) => Services.codeService.beginCancelableProcess(step),
-    resolveAddress: Services.siteLoader.resolveDeploymentUrl,
-  });
-}
-
 Services.addFactory('mainService', [
   'eventManagerService',
   'corvanePluginService',
   'notificationsManager',
   (events, panelSettings, notifications) => {
-    connectToProgram();
     const readPreferences = () => readScenePreferences(panelSettings.getPanelSettings('preferences'));
     const readDefaults = () => panelSettings.getPluginDefaultSettings('gridSettings') as GridSettings;
     const graph = createSceneGraph();
@@ -252,7 +238,9 @@ Services.addFactory('mainService', [
 
     service.initSelectionColors(readPreferences());
     followSignals(graph, events, service);
-    service.initGridSettings(panelSettings.getPanelSettings('gridSettings'));
+    const settings = panelSettings.getPanelSettings('gridSettings');
+    service.initVignettePass(settings);
+    service.initGridSettings(settings);
     background.updateBackgroundDarkMode();
     graph.selectedObject.addEventListener('selectedObjectUpdated', () => {
       service.updateHolder();

@@ -27,7 +27,6 @@ Services.addConstant('corvanePluginService', {
   getPluginDefaultSettings: (panel: string) => settings[panel],
 } as never);
 Services.addConstant('notificationsManager', { warning: nothing } as never);
-Services.addConstant('siteLoader', { resolveDeploymentUrl: (address: string) => address } as never);
 Services.addConstant('uiHelper', { addClassBySelector: nothing } as never);
 
 async function importModel(triangles: number): Promise<Mesh> {
