@@ -100,7 +100,10 @@ function makeItem(original: SceneObject, withDimensions: boolean): Item {
   const hasDimensions = withDimensions && original.hasDimensions();
   if (hasDimensions) copy.cloneDimensionsFromMesh(original);
   const entry = {
-    position: geometry.isMesh() ? geometry.getVertices() : geometry.getPositions(),
+    // A mesh keeps room for further vertices.
+    position: geometry.isMesh()
+      ? geometry.getVertices().subarray(0, geometry.getVertexAmount() * 3)
+      : geometry.getPositions(),
     matrix: original.matrixWorld.toArray(),
     dimensionsBB: hasDimensions ? original.getDimensionBoundingBox() : null,
   };
