@@ -64,6 +64,8 @@ async function selectObjects(count: number): Promise<void> {
 test('a plugin of plain data brings a button, a hot key and a command', async () => {
   const button = page.locator('[data-group-id="sample"] .tool-button');
   expect(await button.innerText()).toBe('Sample\nCtrl+Shift+Y');
+  await selectObjects(0);
+  await page.locator('[data-group-id="sample"].disabled').waitFor();
   await button.click();
   await page.locator('.toast', { hasText: 'Select an object first' }).waitFor();
   expect(await readHits()).toEqual([]);

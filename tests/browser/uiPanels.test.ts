@@ -86,6 +86,7 @@ test('a long list keeps its rows and the focus, and shows names as they are', as
     await client.showTemplateWithInnerHtml(markup, Object.assign(globalThis, { demo: { size: 3, rows } }).demo);
   }, MARKUP);
   const rows = editor.page.locator('.panel-body p');
+  await rows.first().waitFor();
   await rows.nth(500).locator('input').focus();
   await editor.page.evaluate((text) => {
     const before = [...document.querySelectorAll('.panel-body p')];
