@@ -21,6 +21,7 @@ function finish(): void {
   const blocking = Services.getService('blockingService');
   blocking.setDisableNewMessages(false);
   if (isDialogOpen) blocking.unblock();
+  else Services.getService('viewportService').setPauseAnimationFrame(false);
   isDialogOpen = false;
 }
 
@@ -35,6 +36,8 @@ export async function runBlocked<Result>(
 ): Promise<Result> {
   if (runs++ === 0) {
     Services.getService('blockingService').setDisableNewMessages(true);
+    // Half a step is not to be seen, and drawing would take the time from it.
+    Services.getService('viewportService').setPauseAnimationFrame(true);
     timer = setTimeout(() => openDialog(message), QUIET_TIME);
   }
   try {

@@ -42,6 +42,7 @@ fakeService('toolsAPI', {
 fakeService('blockingService', {
   setDisableNewMessages: () => {},
 });
+fakeService('viewportService', { setPauseAnimationFrame: () => {} });
 fakeService('objectTransformationsService', { getCurrentTransformationMode: () => 'none' });
 fakeService('visibilityService', { updateHiddenObjectsCounter: () => {} });
 fakeService('codeService', { resolveFunction: (() => () => {}) as never });

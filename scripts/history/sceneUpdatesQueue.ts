@@ -2,6 +2,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { SceneTarget } from '../projects/sceneTarget';
 import type { ChangeType } from './changeTypes';
+import { PicturePacing } from './picturePacing';
 import type { UndoRedoChangesAtom } from './undoAtom';
 import type { UndoRedoOperation } from './undoRedoOperation';
 
@@ -88,6 +89,11 @@ const idOf = (object: SceneObject | string): string => (typeof object === 'strin
 
 Services.addFactory('sceneUpdatesQueue', () => {
   let target: SceneTarget | undefined;
+  const thumbnail = new PicturePacing();
+  const refreshThumbnail = () => {
+    const changed = target;
+    thumbnail.request(() => changed === target && changed?.refreshImage(false));
+  };
   const queue: SceneUpdatesQueue = {
     targetSceneChanged(newTarget) {
       target = newTarget;
@@ -112,7 +118,7 @@ Services.addFactory('sceneUpdatesQueue', () => {
         reporting.report(atom, queue, geometryToo);
         refreshesThumbnail ||= reporting.thumbnail;
       }
-      if (refreshesThumbnail) target?.refreshImage(false);
+      if (refreshesThumbnail) refreshThumbnail();
     },
   };
   return queue;

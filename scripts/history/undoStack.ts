@@ -1,10 +1,14 @@
 import { Services } from '../core/services';
+import { PicturePacing } from './picturePacing';
 
 /** A picture that stays out of the script heap; its address works until it is released. */
 interface Snapshots {
   small: string | undefined;
   large: string | undefined;
 }
+
+/** Only the newest step still looks like the scene: one pacing for all stacks. */
+const pictures = new PicturePacing();
 
 /** Steps in the order they were made, each with the pictures of the scene that are taken after it. */
 export class UndoRedoStack<Item extends { discarded: boolean }> {
@@ -26,7 +30,7 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   push(item: Item): void {
     this.#items.push(item);
     this.#snapshots.set(item, { small: undefined, large: undefined });
-    this.#takeSnapshot(item).catch((error) => globalThis.reportAppWarning('No picture of a history step', error));
+    pictures.request(() => this.#takeSnapshot(item));
   }
 
   pop(): Item | undefined {
@@ -69,11 +73,9 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
     if (large?.startsWith('blob:')) URL.revokeObjectURL(large);
   }
 
-  /** Drawing the scene waits until the page has time; by then only the newest step still looks like the scene. */
   async #takeSnapshot(item: Item): Promise<void> {
-    await idleMoment();
     const kept = this.#snapshots.get(item);
-    if (!kept || this.peek() !== item) return;
+    if (!kept) return;
     const snapshot = await Services.getService('sceneService').takeSceneSnapshot();
     kept.small = snapshot.image;
     const large = snapshot.imageHQ && (await addressOf(snapshot.imageHQ));
@@ -81,12 +83,6 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
     else if (large) URL.revokeObjectURL(large);
   }
 }
-
-const idleMoment = (): Promise<unknown> =>
-  new Promise((resolve) => {
-    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout: 1000 });
-    else setTimeout(resolve);
-  });
 
 /** Moves a picture of megabytes from a text into a blob of the browser. */
 async function addressOf(dataUrl: string): Promise<string> {

@@ -335,3 +335,41 @@ test('the history panel lists the changes and goes to any of them', async () => 
   await expect.poll(notices).toEqual([expect.stringContaining('Please either confirm or cancel changes made with')]);
   await expectState({ tool: 'sampleLift', undo: 4 });
 });
+
+test('the open menu follows the history, and a disabled item says why', async () => {
+  await page.evaluate(() => {
+    const { uiManager } = Corvane.Services;
+    const menu = document.createElement('ul');
+    menu.style.cssText = 'position:fixed;top:0;left:600px;z-index:500';
+    menu.innerHTML = `<li data-menu-path="/edit/undo"><a class="allow-hotkeys" tabindex="0"><span class="menu-text"></span>
+      <i class="menu-check"></i><b class="counter-value"></b></a></li>`;
+    menu.addEventListener('click', (event) => uiManager.handleMenuClick('/edit/undo', event));
+    document.body.append(menu);
+    uiManager.attachTopMenuContainer(menu);
+    uiManager.createMenuItemAt('/edit', {
+      id: 'never',
+      text: 'Never',
+      hotKey: 'mod+shift+u',
+      isEnabled: 'selectedObjectsCount > 99',
+      tooltips: [{ when: 'always', text: 'Select a hundred objects' }],
+    });
+    uiManager.setActiveMenuPath('/edit');
+  });
+  const item = page.locator('[data-menu-path="/edit/undo"]');
+  const counter = item.locator('.counter-value');
+  expect(await item.locator('.menu-text').textContent()).toBe('Undo');
+  expect(await counter.getAttribute('class')).toContain('hidden');
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    return cube && threejsService.duplicateObjects(cube, null, 1, false, true);
+  });
+  await expect.poll(() => counter.textContent()).toBe('1');
+  expect(await counter.getAttribute('class')).not.toContain('hidden');
+  await item.locator('a').click();
+  await expectState({ undo: 0, redo: 1 });
+  await expect.poll(() => counter.getAttribute('class')).toContain('hidden');
+  await page.keyboard.press('Control+Shift+u');
+  await expect.poll(notices).toContainEqual(expect.stringContaining('Select a hundred objects'));
+  await page.evaluate(() => Corvane.Services.uiManager.clearActiveMenuPath());
+});
