@@ -1,3 +1,4 @@
+import type { Matrix4 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
 import { swapFaceVertexIndices } from './mirroring';
 import { centerGeometry, resetParameters } from './placement';
@@ -8,13 +9,18 @@ export function centerObject(object: SceneObject): void {
   object.updateMatrixWorld();
 }
 
-/** Writes the object's matrix into its vertices and leaves it where it was, centred on itself. */
-export function bakeObject(object: SceneObject): void {
+/** Writes a matrix into the object's vertices in place of its own placement; a mirroring one turns the faces. */
+export function bakeMatrix(object: SceneObject, matrix: Matrix4): void {
   const { geometry } = object;
-  object.updateMatrix();
-  const mirrors = object.matrix.determinant() < 0;
-  geometry.applyMatrixTopology(object.matrix);
+  const mirrors = matrix.determinant() < 0;
+  geometry.applyMatrixTopology(matrix);
   if (mirrors && geometry.isMesh()) swapFaceVertexIndices(geometry);
   resetParameters(object);
+}
+
+/** Writes the object's matrix into its vertices and leaves it where it was, centred on itself. */
+export function bakeObject(object: SceneObject): void {
+  object.updateMatrix();
+  bakeMatrix(object, object.matrix);
   centerObject(object);
 }

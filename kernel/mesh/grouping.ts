@@ -2,25 +2,18 @@ import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { SceneObject } from '../geometry/contracts';
 import { mergeProfiles } from '../profile/profileGroups';
+import { bakeMatrix } from './baking';
 import { mergeGeometry } from './merging';
-import { swapFaceVertexIndices } from './mirroring';
-import { resetParameters } from './placement';
-
-/** Moves the object's placement into its vertices, so that it stays where it is without one. */
-function bakePlacement(object: SceneObject): void {
-  object.updateMatrixWorld();
-  object.geometry.applyMatrixTopology(object.matrixWorld);
-  if (object.matrixWorld.determinant() < 0 && object.geometry.isMesh()) swapFaceVertexIndices(object.geometry);
-  resetParameters(object);
-}
 
 const isMesh = (object: SceneObject): object is Extract<SceneObject, { _materialData: unknown }> =>
   object.geometry.isMesh();
 
 /** Adds an object to another of its kind, as a part of its own or welded into it. */
 export async function addToGroup(target: SceneObject, source: SceneObject, weld: boolean): Promise<void> {
-  bakePlacement(target);
-  bakePlacement(source);
+  for (const object of [target, source]) {
+    object.updateMatrixWorld();
+    bakeMatrix(object, object.matrixWorld);
+  }
   source.geometry._groupObject._name = source.name.replace('+', '_');
   if (isMesh(target) && isMesh(source)) {
     await mergeGeometry(target.geometry, source.geometry, weld, target, source);
