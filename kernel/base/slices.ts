@@ -20,9 +20,14 @@ function makeYield(): () => Promise<void> {
 /** Lets rendering and input go on for one turn of the event loop. */
 export const nextTurn = makeYield();
 
+/** Milliseconds that slices may fill before the page gets its turn: less than a frame. */
+const turnLength = 12;
+let turnEnd = 0;
+
 /**
- * Runs a long pass over `count` elements in slices with a turn of the event loop before each.
- * False when the operation was aborted before the last slice.
+ * Runs a long pass over `count` elements in slices, with a turn of the event loop before the first and
+ * whenever the slices since the last one have filled their time: a page that draws slowly would otherwise
+ * draw a frame for each slice. False when the operation was aborted before the last slice.
  */
 export async function runInSlices(
   count: number,
@@ -32,7 +37,10 @@ export async function runInSlices(
 ): Promise<boolean> {
   for (let from = 0; from < count; from += sliceSize) {
     if (operation?.aborting) return false;
-    await nextTurn();
+    if (from === 0 || performance.now() >= turnEnd) {
+      await nextTurn();
+      turnEnd = performance.now() + turnLength;
+    }
     run(from, Math.min(from + sliceSize, count));
     operation?.updateFiniteProgress?.(Math.min(from + sliceSize, count), count);
   }

@@ -113,6 +113,19 @@ test('parts and materials decide what is drawn first', async () => {
   expect(painted.groups.map((group) => group.materialIndex)).toEqual([0, 2]);
 });
 
+test('a face behind the first slice is drawn like the others', async () => {
+  const amount = 2501;
+  const vertices = Array.from({ length: amount + 2 }, (_, id) => [id, id % 2, id % 3]).flat();
+  const strip = await makeGeometry(
+    vertices,
+    Array.from({ length: amount }, (_, face) => [face, face + 1, face + 2, -1]).flat(),
+  );
+  const position = strip.getAttribute('position');
+  const drawn = Array.from({ length: position.count }, (_, corner) => position.getX(corner));
+  expect(drawn).toEqual(Array.from({ length: amount * 3 }, (_, corner) => Math.floor(corner / 3) + (corner % 3)));
+  expect(strip.groups).toMatchObject([{ start: 0, count: amount * 3 }]);
+});
+
 test('polygon ids with gaps are closed up, even the largest ones', async () => {
   const vertices = [0, 0, 0, 1, 0, 0, 0, 1, 0];
   for (const far of [9, 4_000_000_000]) {
