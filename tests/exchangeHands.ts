@@ -1,4 +1,5 @@
-import type { Page } from 'playwright-core';
+import { readFile } from 'node:fs/promises';
+import type { Download, Page } from 'playwright-core';
 
 export interface TestFile {
   name: string;
@@ -39,9 +40,15 @@ export async function dropFiles(page: Page, ...files: TestFile[]): Promise<void>
   }, files.map(encode));
 }
 
-/** Waits for the end of an import or export: its last notice. */
+/** Imports and exports block the editor until they end. */
+export async function waitUntilFree(page: Page): Promise<void> {
+  await page.waitForFunction(() => !Corvane.Services.blockingService.isLongOperationInProgress(), undefined, {
+    timeout: 60_000,
+  });
+}
+
 export async function waitForNotice(page: Page, text: string | RegExp): Promise<void> {
-  await page.locator('#toast-container').getByText(text).last().waitFor({ timeout: 60_000 });
+  await page.locator('#toast-container').getByText(text).last().waitFor();
 }
 
 export function listScene(page: Page): Promise<SceneEntry[]> {
@@ -120,6 +127,26 @@ export function clearScene(page: Page): Promise<void> {
     const { threejsService } = Corvane.Services;
     threejsService.deleteObjects(threejsService.getAllRealObjectUUIDs(), true);
   });
+}
+
+/** Exports the selected objects; answers the files that the browser downloads. */
+export async function exportAs(page: Page, format: string): Promise<{ name: string; content: Uint8Array }[]> {
+  const download = page.waitForEvent('download');
+  await page.evaluate((id) => Corvane.Services.importExportService.export(undefined, id), format);
+  const file = await readDownload(await download);
+  await waitUntilFree(page);
+  return [file];
+}
+
+export async function readDownload(download: Download): Promise<{ name: string; content: Uint8Array }> {
+  return { name: download.suggestedFilename(), content: new Uint8Array(await readFile(await download.path())) };
+}
+
+/** Goes one step back and waits for it. */
+export async function undo(page: Page): Promise<void> {
+  const steps = await countUndoSteps(page);
+  await page.keyboard.press('Control+z');
+  await page.waitForFunction((count) => Corvane.Services.undoRedoLogService.getUndoCounter() < count, steps);
 }
 
 export const countUndoSteps = (page: Page): Promise<number> =>

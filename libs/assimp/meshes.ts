@@ -46,7 +46,7 @@ export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Ma
   shared.setIndex(geometry.index);
   const copy = new Mesh(shared, [material].flat()[0]);
   copy.name = mesh.name;
-  mesh.updateMatrixWorld();
+  mesh.updateMatrixWorld(true);
   copy.matrix.copy(mesh.matrixWorld);
   copy.matrixAutoUpdate = false;
   return copy;
