@@ -46,7 +46,7 @@ test('the areas share the window at every size, and most of it is the view', asy
 });
 
 test('no key of the dictionary is visible as text', async () => {
-  const text = await editor.page.evaluate(() => document.body.textContent);
+  const text = await editor.page.evaluate(() => document.body.innerText);
   expect(text.match(/\b(?:messages|menus|tools|buttons|scene|tooltips|dialogs|commands|toolbars)\/[\w/]+/g)).toBeNull();
 });
 

@@ -81,6 +81,7 @@ test('panels leave nothing behind', async () => {
 
 test('a long list keeps its rows and the focus, and shows names as they are', async () => {
   const name = '<img src=x onerror=a()>{b}';
+  await expect.poll(isClosing).toBe(false);
   await panel.evaluate(async (client, markup) => {
     const rows = Array.from({ length: 1000 }, (_, index) => ({ name: `row ${index}` }));
     await client.showTemplateWithInnerHtml(markup, Object.assign(globalThis, { demo: { size: 3, rows } }).demo);

@@ -18,6 +18,7 @@ class SliderControl {
   readonly #slider: Slider;
   readonly #listeners = new AbortController();
   #slides = 0;
+  #isDragged = false;
 
   constructor(field: HTMLElement, binding: Binding) {
     this.#field = field;
@@ -26,7 +27,7 @@ class SliderControl {
     const settings = readSliderSettings(field);
     const throttle = Number(field.dataset['throttle']) < 0;
     const slide = () => {
-      if (!this.#listeners.signal.aborted) this.#take('slided');
+      if (this.#isDragged && !this.#listeners.signal.aborted) this.#take('slided');
     };
     const slideLater = throttle ? slide : Services.codeService.throttleFunction(slide);
     this.#slider = new Slider(field, {
@@ -34,11 +35,13 @@ class SliderControl {
       values: [settings.min],
       started: () => {
         this.#slides = 0;
+        this.#isDragged = true;
         this.#take('start');
       },
       slid: () => slideLater(),
       changed: () => this.#take('slided'),
       stopped: () => {
+        this.#isDragged = false;
         if (this.#slides === 0 || this.value !== this.getControlValue()) this.#take('slided');
         this.#take('stop');
       },

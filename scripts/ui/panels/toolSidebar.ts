@@ -65,7 +65,8 @@ export class ToolSidebar implements Sidebar, PanelOwner {
   }
 
   show(expand?: boolean, force?: boolean): void {
-    if (this.isVisible()) {
+    // One that is still closing has to be asked again, or the panel would go with it.
+    if (this.isVisible() && !this.#closing) {
       if (force) this.#request('show');
       if (expand && this.isCollapsed()) this.#request('expand');
     } else if (force || this.#visibleCount > 0) {
