@@ -44,7 +44,7 @@ export function createServices({ dataFolder, port }: ServicesOptions): MakersSer
   router.use('/api/editor/usage', createUsage(dataFolder));
   router.use('/api/editor', createReports(dataFolder), createHelp());
   router.post('/api/editor/logout', signIn.endSession);
-  router.use(createWebsite(dataFolder, accounts, sessions));
+  router.use(createWebsite(dataFolder, accounts, sessions, signIn.findSecurity));
   router.use('/api/editor', content);
   router.use(answerFailure);
   return { router, findSecurity: signIn.findSecurity };

@@ -1,15 +1,14 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import express, { Router } from 'express';
+import express, { type Request, Router } from 'express';
 import type { Accounts } from './accounts';
-import type { Sessions } from './sessions';
+import type { SecurityRecord, Sessions } from './sessions';
 
 const pages = fileURLToPath(new URL('./pages', import.meta.url));
 
 const PAGES: Record<string, string> = {
   '/': 'home',
-  '/login': 'login',
   '/login/desktop': 'login-desktop',
   '/register': 'register',
   '/myprofile': 'profile',
@@ -31,12 +30,22 @@ function readBeacon(body: unknown): { token: string } {
 }
 
 /** The pages around the editor: signing in, the account, and where to learn more. */
-export function createWebsite(dataFolder: string, accounts: Accounts, sessions: Sessions): Router {
+export function createWebsite(
+  dataFolder: string,
+  accounts: Accounts,
+  sessions: Sessions,
+  findSecurity: (request: Request) => Promise<SecurityRecord | undefined>,
+): Router {
   const pictures = path.join(dataFolder, 'userpics');
   const router = Router({ strict: true });
   for (const [address, page] of Object.entries(PAGES)) {
     router.get(address, (_request, response) => response.sendFile(path.join(pages, `${page}.html`)));
   }
+  router.get('/login', async (request, response) => {
+    const isSignedIn = await findSecurity(request);
+    if (!isSignedIn) response.sendFile(path.join(pages, 'login.html'));
+    else response.redirect(request.query['for'] === 'desktop' ? '/login/desktop' : '/app/');
+  });
   router.use('/pages', express.static(pages, { index: false }));
   router.use('/userpics', express.static(pictures, { index: false }));
 

@@ -30,6 +30,11 @@ type Check = (featureId: string, operand: unknown) => boolean | Promise<boolean>
 const WEBGL_CONTEXTS = ['webgl', 'experimental-webgl'];
 const webGL = { tested: false, available: false, experimental: false };
 
+/** Whoever has a drawing context anyway saves the check another one. */
+export function noteWebGL(experimental: boolean): void {
+  Object.assign(webGL, { tested: true, available: true, experimental });
+}
+
 /** Asks a canvas on the page itself: some drivers refuse one that is not. */
 export function isWebGLAvailable(): boolean {
   if (webGL.tested) return webGL.available;

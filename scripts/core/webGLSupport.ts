@@ -1,4 +1,5 @@
 import type { WebGLRecord, WebGLSupportLevel } from './browserDetector';
+import { noteWebGL } from './featureChecks';
 import { Corvane } from './root';
 
 type Context = WebGLRenderingContext | WebGL2RenderingContext;
@@ -83,6 +84,7 @@ function detectLevel(): WebGLSupportLevel {
   for (const type of types) {
     const context = canvas.getContext(type) as Context | null;
     if (!context) continue;
+    noteWebGL(type === 'experimental-webgl');
     const failures = [shaderFailure(context, 'vertex'), shaderFailure(context, 'fragment')].filter(Boolean);
     for (const failure of failures) Corvane.Log.error(failure);
     release(context);
