@@ -106,14 +106,17 @@ export function createNewProjectOperations(state: SceneState) {
     }
   }
 
+  async function finalizeSceneOnCloud(): Promise<false | DataListingItemWithImage> {
+    if (!checkNoComplexTransform(true)) return false;
+    Services.usageMonitor.appFeatureUsed('finalizeSceneOnCloud');
+    return finalizeScene(Cloud, Services.saveScenesManagerService.getUpdateProjectName(state.record.name));
+  }
+
   return {
     finalizeScene,
-
-    async finalizeSceneOnCloud(): Promise<false | DataListingItemWithImage> {
-      if (!checkNoComplexTransform(true)) return false;
-      Services.usageMonitor.appFeatureUsed('finalizeSceneOnCloud');
-      return finalizeScene(Cloud);
-    },
+    finalizeSceneOnCloud,
+    saveProject: () =>
+      state.isStored() ? Services.defaultStorageService.initiateManualSaving() : finalizeSceneOnCloud(),
 
     async showNewProjectPopup(source?: string): Promise<false | null> {
       if (!checkNoComplexTransform(true)) return false;

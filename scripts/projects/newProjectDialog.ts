@@ -101,7 +101,7 @@ export function openNewProjectDialog(
     modalId: 'new-project-popup',
     backdrop: false,
     keyboard: false,
-    templateUrl: '~currentDeployment/modules/project/templates/new-project-popup',
+    templateUrl: '~currentDeployment/modules/project/templates/new-project-popup.html',
     model,
   });
   return new Promise((resolve) => model.customPopupModal.callbacks.closing.add(() => resolve(null)));

@@ -25,7 +25,7 @@ export function openSaveAsDialog(
       modalId: 'save-as-project-popup',
       backdrop: false,
       keyboard: false,
-      templateUrl: '~currentDeployment/modules/project/templates/save-as-project-popup',
+      templateUrl: '~currentDeployment/modules/project/templates/save-as-project-popup.html',
       model,
     });
     dialog.callbacks.closing.add(() => {

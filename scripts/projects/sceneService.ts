@@ -50,6 +50,8 @@ export interface SceneService {
   newBlankScene(name?: string, options?: NewProjectOptions): Promise<DataListingItemWithImage | null | undefined>;
   finalizeScene(storage?: StorageId, name?: string): Promise<DataListingItemWithImage>;
   finalizeSceneOnCloud(): Promise<false | DataListingItemWithImage>;
+  /** Stores what was changed; a scene that is no project yet becomes one. */
+  saveProject(): Promise<unknown>;
   showSaveAsProjectPopup(source?: string): Promise<false | null | DataListingItemWithImage>;
   /** Whether the current scene is a stored project. */
   isSceneLoaded(): boolean;
