@@ -89,6 +89,17 @@ function agentOf(browser: Browser): string {
   return `Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${browser.version()} Safari/537.36`;
 }
 
+/** Runs in the page: without a graphics card a picture costs all cores, so it draws five a second and not sixty. */
+function drawSeldom(): void {
+  const ask = requestAnimationFrame.bind(globalThis);
+  const cancelled = new Set<number>();
+  globalThis.requestAnimationFrame = (call) => {
+    const id = window.setTimeout(() => ask((time) => void (cancelled.delete(id) || call(time))), 200);
+    return id;
+  };
+  globalThis.cancelAnimationFrame = (id) => void cancelled.add(id);
+}
+
 /** Starts a server with a data folder of its own and opens the editor with the local user signed in. */
 export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenEditor> {
   const port = await findFreePort();
@@ -112,6 +123,7 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
   };
 
   try {
+    await page.addInitScript(drawSeldom);
     await options.prepare?.(page);
     if (options.address === undefined) {
       await context.request.post(`${address}auth/local-login`);
