@@ -9,7 +9,7 @@ const isPlain = (value: object) => {
 
 const nameOf = (value: object) => `[${value.constructor?.name || 'Object'}]`;
 
-export const cutText = (text: string) => (text.length > MAX_TEXT ? `${text.slice(0, MAX_TEXT)}…` : text);
+const cutText = (text: string) => (text.length > MAX_TEXT ? `${text.slice(0, MAX_TEXT)}…` : text);
 
 /**
  * A small copy that can be written as JSON. Scene objects, page elements and typed arrays are only named: whoever logs

@@ -18,7 +18,7 @@ export interface ConsoleMessage {
 const PLACEHOLDER = /%([sdifoOjc%])/g;
 
 /** Fills "%s", "%d", "%o" and their like; values without a place follow at the end. */
-export function formatText(template: string, values: readonly unknown[]): string {
+function formatText(template: string, values: readonly unknown[]): string {
   let next = 0;
   const text = template.replace(PLACEHOLDER, (placeholder, kind: string) => {
     if (kind === '%') return '%';

@@ -9,7 +9,7 @@ export interface EventFormat {
 const LINE_END = '\r\n';
 const formats = new Map<number, EventFormat>();
 
-export function registerEventFormat(version: number, format: EventFormat): void {
+function registerEventFormat(version: number, format: EventFormat): void {
   if (formats.has(version)) throw new Error('Event format already registered');
   formats.set(version, format);
 }

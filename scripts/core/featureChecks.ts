@@ -12,7 +12,7 @@ export interface CheckResult {
   result: boolean;
 }
 
-export class FailedCheck extends Error implements CheckResult {
+class FailedCheck extends Error implements CheckResult {
   readonly result = false;
 
   constructor(

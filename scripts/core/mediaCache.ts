@@ -63,15 +63,15 @@ class Progress {
   }
 }
 
-export function hideCachingProgress(): void {
+function hideCachingProgress(): void {
   document.body.classList.remove('showing-progress-modal');
   findPart('#cache-progress-modal')?.setAttribute('hidden', '');
 }
 
 /** Without a choice the start ends here; with one, the promise waits until the user takes it. */
-export function showCachingFailure(): void;
-export function showCachingFailure(offer: 'ignore'): Promise<void>;
-export function showCachingFailure(offer?: 'ignore'): Promise<void> | undefined {
+function showCachingFailure(): void;
+function showCachingFailure(offer: 'ignore'): Promise<void>;
+function showCachingFailure(offer?: 'ignore'): Promise<void> | undefined {
   document.body.classList.add('showing-progress-modal');
   const dialog = findPart('#cache-failure-modal');
   dialog?.removeAttribute('hidden');

@@ -15,7 +15,7 @@ export function markFatal(failure: unknown): Error {
   return error;
 }
 
-export const isFatal = (failure: unknown) => failure instanceof Error && fatal.has(failure);
+const isFatal = (failure: unknown) => failure instanceof Error && fatal.has(failure);
 
 const FULL_DISK = new Set(['QuotaExceededError', 'NS_ERROR_FILE_NO_DEVICE_SPACE']);
 

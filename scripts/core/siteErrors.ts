@@ -1,6 +1,3 @@
-/** Errors met before anything else can report them. */
-const errors: unknown[] = [];
-
 function describe(error: unknown): string {
   if (typeof error !== 'object' || error === null) return String(error);
   const { message, stack } = error as Partial<Error>;
@@ -19,11 +16,9 @@ function showOnPage(error: unknown): void {
   document.body.append(box);
 }
 
+/** For errors met before anything else can report them. */
 export function logSiteError(error: unknown): void {
   if (!error) return;
-  errors.push(error);
   console.error(error);
   if (location.href.toLowerCase().includes('show-errors')) showOnPage(error);
 }
-
-export const listSiteErrors = (): readonly unknown[] => errors;

@@ -44,7 +44,7 @@ void main() {
 
 type Flags = Partial<Omit<WebGLSupportLevel, 'level' | 'name'>>;
 
-export function describeLevel(flags: Flags): WebGLSupportLevel {
+function describeLevel(flags: Flags): WebGLSupportLevel {
   const known = {
     none: false,
     experimental: false,
