@@ -66,6 +66,22 @@ describe('questions', () => {
   });
 });
 
+test('the Enter that answers a question does nothing in the editor behind', async () => {
+  const answer = await editor.page.evaluateHandle(() => {
+    const { hotKeysService, dialogsHelper } = Corvane.Services;
+    const acted: Answer = { value: [] };
+    const note = (name: string) => () => void (acted.value as string[]).push(name);
+    hotKeysService.installGlobalHotKey('return', note('editor'));
+    hotKeysService.installGlobalHotKey('q', note('afterwards'));
+    dialogsHelper.confirmAction({ message: 'Sure?' }).then(note('dialog'));
+    return acted;
+  });
+  await editor.page.locator('.btn-choice-option:focus').waitFor();
+  await editor.page.keyboard.press('Enter');
+  await editor.page.keyboard.press('q');
+  await expectAnswer(answer).toEqual(['dialog', 'afterwards']);
+});
+
 describe('a custom dialog', () => {
   const open = (settings: ModalSettings) =>
     editor.page.evaluateHandle((given) => {

@@ -20,6 +20,7 @@ export class ModalWindow {
   readonly #element: HTMLElement;
   readonly #options: ModalOptions;
   #focusedBefore: Element | null = null;
+  #heldKey: string | undefined;
 
   constructor(element: HTMLElement, options: ModalOptions = {}) {
     this.#element = element;
@@ -35,6 +36,7 @@ export class ModalWindow {
     document.body.classList.add('modal-open');
     this.#element.focus({ preventScroll: true });
     document.addEventListener('keydown', this.#onKeyDown, true);
+    document.addEventListener('keyup', this.#onKeyUp, true);
     this.#element.addEventListener('click', this.#onClick);
     setTimeout(() => {
       if (open.includes(this)) this.#options.shown?.();
@@ -46,6 +48,9 @@ export class ModalWindow {
     if (index < 0) return;
     open.splice(index, 1);
     document.removeEventListener('keydown', this.#onKeyDown, true);
+    document.removeEventListener('keyup', this.#onKeyUp, true);
+    // The release of the Enter that pressed a button must not act in the editor behind.
+    if (this.#heldKey) swallowKeyUp(this.#heldKey);
     this.#element.removeEventListener('click', this.#onClick);
     this.#element.classList.remove('in');
     document.body.classList.toggle('modal-open', open.length > 0);
@@ -62,13 +67,17 @@ export class ModalWindow {
   };
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
+    this.#heldKey = event.key;
     if (open.at(-1) !== this) return;
     if (event.key === 'Tab') this.#keepFocusInside(event);
     if (event.key !== 'Escape' || this.#options.keyboard === false) return;
     event.preventDefault();
     event.stopPropagation();
-    swallowKeyUp(event.key);
     this.#dismiss();
+  };
+
+  readonly #onKeyUp = (): void => {
+    this.#heldKey = undefined;
   };
 
   #keepFocusInside(event: KeyboardEvent): void {
