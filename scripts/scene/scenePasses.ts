@@ -1,7 +1,7 @@
 import { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
 import { SMAAPass } from 'three/addons/postprocessing/SMAAPass.js';
 import { CopyShader } from 'three/addons/shaders/CopyShader.js';
-import { FXAAShader } from 'three/addons/shaders/FXAAShader.js';
+import { FXAAShader } from '../../kernel/scene/fxaaShader';
 import { VignetteShader } from '../../kernel/scene/vignetteShader';
 
 /** The steps that can follow the drawing of the scene; the render loop puts them together. */

@@ -3,7 +3,7 @@ import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js';
 import { RenderPass } from 'three/addons/postprocessing/RenderPass.js';
 import { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
 import { SMAAPass } from 'three/addons/postprocessing/SMAAPass.js';
-import { FXAAShader } from 'three/addons/shaders/FXAAShader.js';
+import { FXAAShader } from '../../kernel/scene/fxaaShader';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import type { View } from '../../kernel/scene/viewport';
 import { Services } from '../core/services';
