@@ -105,6 +105,9 @@ declare global {
   var openIndexedDbStorage: () => IndexedDbOperations;
 }
 
+/** What lies here is nowhere else yet: it has to be on the disk before the write counts as done. */
+const UNSAVED_WORK: ReadonlySet<StoreName> = new Set(['contentChangeTransactions', 'contentChangeReadyUploads']);
+
 const doNothing = () => {};
 
 function decodeRecord<Found extends IndexedDbRecord | undefined>(store: StoreName, record: Found): Found {
@@ -160,7 +163,8 @@ export function createIndexedDbStorage(
       return;
     }
     connection.use((database) => {
-      const transaction = database.transaction(storeName, mode);
+      const durability = UNSAVED_WORK.has(storeName) ? 'strict' : 'default';
+      const transaction = database.transaction(storeName, mode, { durability });
       journal.trace('db operation started');
       let reason: Error | undefined;
       const readResult = steps(transaction.objectStore(storeName), (error) => {

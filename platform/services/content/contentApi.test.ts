@@ -1,5 +1,5 @@
 import { existsSync, mkdtempSync, readdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
+import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -7,6 +7,7 @@ import express from 'express';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createContentService } from './contentApi';
 import { type Disk, nodeDisk } from './disk';
+import { forwardResponse } from './forwardResponse';
 
 const silent = { info: () => {}, error: () => {} };
 const full = () => Promise.reject(Object.assign(new Error('no space left'), { code: 'ENOSPC' }));
@@ -133,6 +134,42 @@ test('changes lie aside until the commit; those without files apply at once', as
   expect((await ask('POST', `${saving}/commit`, {})).status).toBe(200);
   expect([(await load(get)).name, await load(geometry)]).toEqual(['Bigger box', 'second']);
   expect(readdirSync(path.join(folder, 'ann')).filter((name) => /^geometry.*\d$/.test(name))).toHaveLength(1);
+});
+
+test('a body that breaks off leaves the file that was there', async () => {
+  const { targetId } = await createCommittedBox();
+  const saving = await beginUpdate(targetId, 'second');
+  const upload = request(`${address}${saving}/upload/objectGeometry/cube`, {
+    method: 'POST',
+    headers: { Authorization: 'Bearer ann', 'Content-Type': 'text/plain', 'Content-Length': 100 },
+  });
+  const brokenOff = new Promise((resolve) => upload.once('error', resolve));
+  upload.write('half a f', () => upload.destroy());
+  await brokenOff;
+  await ask('POST', `${saving}/commit`, {});
+  expect(await load(`content/personal/project/related-file/${targetId}/objectGeometry/cube`)).toBe('second');
+});
+
+test('replies of other servers arrive with their status and body alone', async () => {
+  const replies: Record<string, Response> = {
+    '/body': new Response('{"a":1}', { status: 201, headers: { 'X-Own': 'yes' } }),
+    '/nothing': new Response(null, { status: 204 }),
+  };
+  const app = express().get('/*path', async ({ path }, response) =>
+    forwardResponse(response, replies[path] as Response),
+  );
+  const host = createServer(app);
+  await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve));
+  const seen = [];
+  for (const route of Object.keys(replies)) {
+    const reply = await fetch(`http://127.0.0.1:${(host.address() as AddressInfo).port}${route}`);
+    seen.push([reply.status, await reply.text(), reply.headers.get('x-own')]);
+  }
+  host.close();
+  expect(seen).toEqual([
+    [201, '{"a":1}', null],
+    [204, '', null],
+  ]);
 });
 
 test('a full disk changes nothing, and the same commit goes through with space again', async () => {
