@@ -12,15 +12,35 @@ export function unpackObject({ geometryStructure }: ObjectRecord): SceneObject |
   return object;
 }
 
+/** An object as packages of an earlier program hold it: only positions and a colour. */
+interface OldObjectRecord extends ObjectRecord {
+  geo?: string;
+  color?: string;
+  position?: { elements: number[] };
+}
+
+function addOldObject({ geo, color = '', position, matrix, name }: OldObjectRecord) {
+  const place = new Matrix4().fromArray(position?.elements ?? matrix);
+  return Services.threejsService.buildFromStorageArray(geo, color, place, undefined, undefined, true, name);
+}
+
 async function addObject(record: ObjectRecord): Promise<SceneObject> {
+  const { threejsService } = Services;
   const mesh = unpackObject(record);
-  if (!mesh) throw new Error(`The geometry of ${record.name} is missing.`);
   const matrix = new Matrix4().fromArray(record.matrix);
   const { name } = record;
-  const place = { mesh, matrix, isVisible: true, isLocked: false, name, skipUndo: true };
-  const added = await Services.threejsService.addObjectToSceneByGeometryData(place);
+  const added = mesh
+    ? await threejsService.addObjectToSceneByGeometryData({
+        mesh,
+        matrix,
+        isVisible: true,
+        isLocked: false,
+        name,
+        skipUndo: true,
+      })
+    : await addOldObject(record);
   if (!added) throw new Error(`${name} has no geometry to add.`);
-  Services.threejsService.updateLightReferences([added]);
+  threejsService.updateLightReferences([added]);
   return added;
 }
 

@@ -1,3 +1,4 @@
+import { nextTurn } from '../../base/slices';
 import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages } from '../contracts';
 import { makeRecord, readTypedBytes } from './objectPackage';
 
@@ -5,6 +6,7 @@ const PACKAGE_VERSION = 1;
 const PACKAGE_HEADER_BYTES = 8;
 const PACKAGE_CHUNK_PREFIX_BYTES = 4;
 const SPACE = 0x20;
+const LARGE_BLOCK = 4_000_000;
 
 export const CONTAINER_TYPE = 'application/octet-stream';
 
@@ -25,13 +27,13 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
   const json = new Uint8Array(padded(text.length)).fill(SPACE);
   json.set(text);
   const total = PACKAGE_HEADER_BYTES + 2 * PACKAGE_CHUNK_PREFIX_BYTES + json.length + padded(length);
-  const parts = [
-    asBytes(PACKAGE_VERSION, total, json.length),
-    json,
-    asBytes(padded(length)),
-    ...blocks,
-    new Uint8Array(padded(length) - length),
-  ];
+  const parts: BlobPart[] = [asBytes(PACKAGE_VERSION, total, json.length), json, asBytes(padded(length))];
+  for (const block of blocks) {
+    // Each copy of a large block is a turn of its own: the page stays responsive.
+    if (block.byteLength > LARGE_BLOCK) await nextTurn();
+    parts.push(block.byteLength > LARGE_BLOCK ? new Blob([block]) : block);
+  }
+  parts.push(new Uint8Array(padded(length) - length));
   return new Blob(parts, { type: CONTAINER_TYPE });
 }
 
