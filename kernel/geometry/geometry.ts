@@ -1,4 +1,4 @@
-import { Box3, type BufferGeometry, type Color, type Matrix4, Vector3 } from 'three';
+import { Box3, type BufferGeometry, type Color, type Matrix4, Sphere, Vector3 } from 'three';
 import { AnimationData } from '../animation/animationData';
 import { type CancelableProcess, hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
@@ -31,6 +31,7 @@ import { UvData } from './uvData';
 import { VertexData } from './vertexData';
 
 const point = new Vector3();
+const box = new Box3();
 
 /** The editable mesh of a solid: its topology, and the triangles that are drawn of it. */
 export class Geometry extends TopologyGeometry implements GeometryContract {
@@ -142,6 +143,26 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
         this,
       );
     }
+  }
+
+  /** The ball around the box's centre: the vertices give it sooner than the corners that are drawn. */
+  override computeBoundingSphere(): void {
+    const length = this.getVertexAmount() * 3;
+    if (length === 0) {
+      super.computeBoundingSphere();
+      return;
+    }
+    const vertices = this.getVertices();
+    box.makeEmpty();
+    for (let at = 0; at < length; at += 3) box.expandByPoint(point.fromArray(vertices, at));
+    this.boundingSphere ??= new Sphere();
+    const { center } = this.boundingSphere;
+    box.getCenter(center);
+    let farthest = 0;
+    for (let at = 0; at < length; at += 3) {
+      farthest = Math.max(farthest, center.distanceToSquared(point.fromArray(vertices, at)));
+    }
+    this.boundingSphere.radius = Math.sqrt(farthest);
   }
 
   computeWorldBoundingBox(matrix: Matrix4): void {

@@ -2,7 +2,7 @@ import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from
 import { DEFAULT_COLOR } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { roundFloat } from '../base/numbers';
-import { nextTurn, runInSlices } from '../base/slices';
+import { runInSlices } from '../base/slices';
 import { PointTable } from '../base/weld';
 import type { Geometry } from './contracts';
 import { RenderAttribute } from './renderAttribute';
@@ -94,7 +94,7 @@ const areEqual = (corners: Float64Array, a: number, b: number): boolean =>
   corners[a] === corners[b] && corners[a + 1] === corners[b + 1] && corners[a + 2] === corners[b + 2];
 
 /** Brings the kept triangles together at the front of what is drawn. */
-function redraw(geometry: Geometry, origins: Uint32Array): void {
+function makeDrawnTriangles(geometry: Geometry, origins: Uint32Array) {
   const count = origins.length;
   const [positions, uvs] = [geometry.getPositions(), geometry.getUv()];
   const hadUVs = uvs.length > 0;
@@ -102,31 +102,37 @@ function redraw(geometry: Geometry, origins: Uint32Array): void {
   const colors = new Float32Array(count * 9);
   const barycentric = new Uint8Array(count * 9);
   const { r, g, b } = DEFAULT_COLOR;
-  for (let triangle = 0; triangle < count; triangle++) {
-    const from = origins[triangle] * 9;
-    const to = triangle * 9;
-    for (let at = 0; at < 9; at++) newPositions[to + at] = positions[from + at];
-    for (let at = 0; at < 9; at += 3) {
-      colors[to + at] = r;
-      colors[to + at + 1] = g;
-      colors[to + at + 2] = b;
+
+  const fill = (first: number, end: number) => {
+    for (let triangle = first; triangle < end; triangle++) {
+      const from = origins[triangle] * 9;
+      const to = triangle * 9;
+      for (let at = 0; at < 9; at++) newPositions[to + at] = positions[from + at];
+      for (let at = 0; at < 9; at += 3) {
+        colors[to + at] = r;
+        colors[to + at + 1] = g;
+        colors[to + at + 2] = b;
+      }
+      for (let at = 0; at < 9; at += 4) barycentric[to + at] = 1;
+      if (hadUVs) for (let at = 0; at < 6; at++) newUVs[triangle * 6 + at] = uvs[origins[triangle] * 6 + at];
     }
-    for (let at = 0; at < 9; at += 4) barycentric[to + at] = 1;
-    if (hadUVs) for (let at = 0; at < 6; at++) newUVs[triangle * 6 + at] = uvs[origins[triangle] * 6 + at];
-  }
-  geometry.setAttribute('position', new RenderAttribute(newPositions, 3));
-  geometry.setAttribute('normal', new RenderAttribute(new Float32Array(count * 9), 3));
-  geometry.setAttribute('color', new RenderAttribute(colors, 3));
-  geometry.setAttribute('uv', new RenderAttribute(newUVs, 2));
-  geometry.setAttribute('barycentric', new RenderAttribute(barycentric, 3));
-  geometry.setAttribute('edgestates', new RenderAttribute(new Uint8Array(count * 9), 3));
-  geometry.setAttribute('selection', new RenderAttribute(new Uint8Array(count * 3), 1));
-  geometry.clearGroups();
-  geometry.addGroup(0, count * 3, 0);
+  };
+  const use = () => {
+    geometry.setAttribute('position', new RenderAttribute(newPositions, 3));
+    geometry.setAttribute('normal', new RenderAttribute(new Float32Array(count * 9), 3));
+    geometry.setAttribute('color', new RenderAttribute(colors, 3));
+    geometry.setAttribute('uv', new RenderAttribute(newUVs, 2));
+    geometry.setAttribute('barycentric', new RenderAttribute(barycentric, 3));
+    geometry.setAttribute('edgestates', new RenderAttribute(new Uint8Array(count * 9), 3));
+    geometry.setAttribute('selection', new RenderAttribute(new Uint8Array(count * 3), 1));
+    geometry.clearGroups();
+    geometry.addGroup(0, count * 3, 0);
+  };
+  return { fill, use };
 }
 
 /** Every face is a polygon of its own, drawn as the triangle of the same number. */
-function makePolygonPerFace(geometry: Geometry, faces: Int32Array): void {
+function makePolygonPerFace(geometry: Geometry, faces: Int32Array) {
   const count = faces.length / 4;
   const triangles = new Int32Array(count * 2);
   const polygonsAndGroups = new Uint32Array(count * 2);
@@ -134,33 +140,42 @@ function makePolygonPerFace(geometry: Geometry, faces: Int32Array): void {
   const vertexRanges = new Uint32Array(count * 2);
   const faceIds = new Uint32Array(count);
   const vertexIds = new Uint32Array(count * 3);
-  for (let face = 0; face < count; face++) {
-    triangles[face * 2] = face;
-    triangles[face * 2 + 1] = -1;
-    polygonsAndGroups[face * 2] = face;
-    faceRanges[face * 2] = face;
-    faceRanges[face * 2 + 1] = 1;
-    faceIds[face] = face;
-    vertexRanges[face * 2] = face * 3;
-    vertexRanges[face * 2 + 1] = 3;
-    for (let corner = 0; corner < 3; corner++) vertexIds[face * 3 + corner] = faces[face * 4 + corner];
-  }
-  geometry.setFaceTriangles(triangles);
-  geometry.setFacePolygonsAndGroups(polygonsAndGroups);
-  geometry.setPolygonFaceStartCount(faceRanges);
-  geometry.setPolygonFaceIds(faceIds);
-  geometry.setPolygonVertexStartCount(vertexRanges);
-  geometry.setPolygonVertexIds(vertexIds);
-  geometry.setPolygonNormals(new Float32Array(count * 3));
-  geometry.setPolygonSelectionFlags(new Uint8Array(count));
+
+  const fill = (first: number, end: number) => {
+    for (let face = first; face < end; face++) {
+      triangles[face * 2] = face;
+      triangles[face * 2 + 1] = -1;
+      polygonsAndGroups[face * 2] = face;
+      faceRanges[face * 2] = face;
+      faceRanges[face * 2 + 1] = 1;
+      faceIds[face] = face;
+      vertexRanges[face * 2] = face * 3;
+      vertexRanges[face * 2 + 1] = 3;
+      for (let corner = 0; corner < 3; corner++) vertexIds[face * 3 + corner] = faces[face * 4 + corner];
+    }
+  };
+  const use = () => {
+    geometry.setFaceTriangles(triangles);
+    geometry.setFacePolygonsAndGroups(polygonsAndGroups);
+    geometry.setPolygonFaceStartCount(faceRanges);
+    geometry.setPolygonFaceIds(faceIds);
+    geometry.setPolygonVertexStartCount(vertexRanges);
+    geometry.setPolygonVertexIds(vertexIds);
+    geometry.setPolygonNormals(new Float32Array(count * 3));
+    geometry.setPolygonSelectionFlags(new Uint8Array(count));
+  };
+  return { fill, use };
 }
 
 /** Welds the triangles that are drawn into shared vertices and makes a face and a polygon of each. */
 export async function mergeVerticesAndPopulateFaces(geometry: Geometry): Promise<void> {
   const hadUVs = geometry.getUv().length > 0;
   const { vertices, faces, origins } = await weld(geometry.getPositions(), geometry.upscale, geometry.upscaleValue);
-  redraw(geometry, origins);
-  await nextTurn();
+  const drawn = makeDrawnTriangles(geometry, origins);
+  await runInSlices(origins.length, SLICE, drawn.fill);
+  const polygons = makePolygonPerFace(geometry, faces);
+  await runInSlices(origins.length, SLICE, polygons.fill);
+  drawn.use();
   geometry.setVertices(vertices);
   geometry.setVertexNormals(new Float64Array(vertices.length));
   geometry.setVertexSelectionFlags(new Uint8Array(vertices.length / 3));
@@ -173,7 +188,7 @@ export async function mergeVerticesAndPopulateFaces(geometry: Geometry): Promise
   geometry.setFaceTexturesUsed(false);
   geometry.setFaceUVs(null);
   geometry.setFaceUVsUsed(false);
-  makePolygonPerFace(geometry, faces);
+  polygons.use();
   geometry._hasOnlyTriangles = true;
   geometry.__topologyComplete = false;
   geometry.computeBoundingBox();

@@ -109,9 +109,10 @@ export class UvData {
     const drawn = geometry.getUv();
     const triangles = geometry.getFaceTriangles();
     for (let face = 0; face < geometry.getFaceAmount(); face++) {
-      for (const [half, corners] of [FIRST_TRIANGLE, SECOND_TRIANGLE].entries()) {
+      for (let half = 0; half < 2; half++) {
         const triangle = triangles[face * 2 + half];
         if (triangle < 0) continue;
+        const corners = half === 0 ? FIRST_TRIANGLE : SECOND_TRIANGLE;
         for (let slot = 0; slot < 3; slot++) {
           uvs[face * 8 + corners[slot] * 2] = drawn[triangle * 6 + slot * 2];
           uvs[face * 8 + corners[slot] * 2 + 1] = drawn[triangle * 6 + slot * 2 + 1];
