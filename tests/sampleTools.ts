@@ -48,21 +48,6 @@ function prepareSample(): void {
   globalThis.sample = { behavior: 'works', activation: 'works', reset };
 }
 
-/** Runs in the page: tools show their panels in the left sidebar, which the workspace may not have brought to life. */
-function openSidebar(): void {
-  const { panelsManager, toolsAPI } = Corvane.Services;
-  const sidebar = document.getElementById('left-sidebar');
-  const content = sidebar?.querySelector<HTMLElement>('.sidebar-content');
-  if (toolsAPI.getSidebarClient() || !sidebar || !content) return;
-  panelsManager.addSidebar(
-    'left-sidebar',
-    sidebar,
-    content,
-    () => sidebar.classList.contains('toggled'),
-    (isCollapsed) => void sidebar.classList.toggle('toggled', isCollapsed),
-  );
-}
-
 /** Runs in the page: declares two tools that move the highest vertices of the selected mesh, with a button for each. */
 function declareSampleTools(): void {
   const { toolsAPI, toolHelpers, localizationService } = Corvane.Services;
@@ -148,6 +133,5 @@ export async function addSampleTools(page: Page): Promise<void> {
     route.fulfill({ contentType: 'text/html', body: PANEL }),
   );
   await page.evaluate(prepareSample);
-  await page.evaluate(openSidebar);
   await page.evaluate(declareSampleTools);
 }

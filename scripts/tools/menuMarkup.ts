@@ -1,3 +1,4 @@
+import DOMPurify from 'dompurify';
 import type { MenuItem } from './menuItem';
 
 /** Writes an item's state into the markup that carries its path; there may be none. */
@@ -13,7 +14,7 @@ export function updateItemMarkup(item: MenuItem, container: Element | null): voi
   else link?.setAttribute('disabled', 'disabled');
 
   const text = link?.querySelector(':scope > .menu-text');
-  if (text && item.htmlAsLabel) text.innerHTML = item.htmlAsLabel;
+  if (text && item.htmlAsLabel) text.innerHTML = DOMPurify.sanitize(item.htmlAsLabel);
   else if (text) text.textContent = item.text;
   link?.querySelector(':scope > .menu-check')?.classList.toggle('hidden', !item.showTick);
   const counter = link?.querySelector(':scope > .counter-value');

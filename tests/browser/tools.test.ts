@@ -104,6 +104,8 @@ test('the panel shows the last value again after the page was loaded anew', asyn
   await expectState({ height: 112.346 });
   await page.reload();
   await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
+  await page.evaluate(() => Corvane.Events.hideProjectsList());
+  await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached' });
   await addSampleTools(page);
   await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
@@ -338,14 +340,7 @@ test('the history panel lists the changes and goes to any of them', async () => 
 
 test('the open menu follows the history, and a disabled item says why', async () => {
   await page.evaluate(() => {
-    const { uiManager } = Corvane.Services;
-    const menu = document.createElement('ul');
-    menu.style.cssText = 'position:fixed;top:0;left:600px;z-index:500';
-    menu.innerHTML = `<li data-menu-path="/edit/undo"><a class="allow-hotkeys" tabindex="0"><span class="menu-text"></span>
-      <i class="menu-check"></i><b class="counter-value"></b></a></li>`;
-    menu.addEventListener('click', (event) => uiManager.handleMenuClick('/edit/undo', event));
-    document.body.append(menu);
-    uiManager.attachTopMenuContainer(menu);
+    const { uiManager, eventManagerService } = Corvane.Services;
     uiManager.createMenuItemAt('/edit', {
       id: 'never',
       text: 'Never',
@@ -353,12 +348,13 @@ test('the open menu follows the history, and a disabled item says why', async ()
       isEnabled: 'selectedObjectsCount > 99',
       tooltips: [{ when: 'always', text: 'Select a hundred objects' }],
     });
-    uiManager.setActiveMenuPath('/edit');
+    eventManagerService.menuUpdated();
   });
-  const item = page.locator('[data-menu-path="/edit/undo"]');
+  await page.hover('#main-menu [data-menu-path="/edit"]');
+  const item = page.locator('#main-menu [data-menu-path="/edit/undo"]');
   const counter = item.locator('.counter-value');
   expect(await item.locator('.menu-text').textContent()).toBe('Undo');
-  expect(await counter.getAttribute('class')).toContain('hidden');
+  await expect.poll(() => counter.getAttribute('class')).toContain('hidden');
   await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
     const [cube] = threejsService.getAllRealObjects();
@@ -366,10 +362,9 @@ test('the open menu follows the history, and a disabled item says why', async ()
   });
   await expect.poll(() => counter.textContent()).toBe('1');
   expect(await counter.getAttribute('class')).not.toContain('hidden');
-  await item.locator('a').click();
+  await item.click();
   await expectState({ undo: 0, redo: 1 });
   await expect.poll(() => counter.getAttribute('class')).toContain('hidden');
   await page.keyboard.press('Control+Shift+u');
   await expect.poll(notices).toContainEqual(expect.stringContaining('Select a hundred objects'));
-  await page.evaluate(() => Corvane.Services.uiManager.clearActiveMenuPath());
 });
