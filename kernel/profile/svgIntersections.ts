@@ -1,4 +1,4 @@
-import { type Curve, type Path, type ShapePath, Vector2 } from 'three';
+import { Path, type ShapePath, Vector2 } from 'three';
 import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
 import type {
   OutlineBox,
@@ -40,7 +40,7 @@ function closeOutline(points: Vector2[]): Vector2[] {
 
 /** Every piece of a path is an element of its own, so that the path can cross itself. */
 function splitPath({ curves, autoClose }: Path): Vector2[][] {
-  const pieces = curves.map((curve: Curve<Vector2>) => curve.getPoints());
+  const pieces = curves.map((curve) => Object.assign(new Path(), { curves: [curve] }).getPoints());
   const [first, last] = [pieces[0]?.[0], pieces.at(-1)?.at(-1)];
   return autoClose && first && last && !areEqual(first, last) ? [...pieces, [last.clone(), first.clone()]] : pieces;
 }

@@ -52,7 +52,8 @@ export interface MessageType<Value> extends FieldType<Value> {
 }
 
 /** Small messages share a slab of the library's. */
-const inOwnBuffer = (data: Uint8Array) => (data.byteLength === data.buffer.byteLength ? data : data.slice()) as Bytes;
+const inOwnBuffer = (data: Uint8Array) =>
+  (data.byteLength === data.buffer.byteLength ? data : new Uint8Array(data)) as Bytes;
 
 /** A message whose fields are numbered from 1 in the order given. */
 export function message<Value extends object>(fields: Fields<Value>): MessageType<Value> {
@@ -103,5 +104,5 @@ export function bytesOf({ buffer, byteOffset, byteLength }: ArrayBufferView): Ui
 
 /** Fields lie anywhere in a message, numbers only at multiples of their size: hence a copy. */
 export function readArray<Kind>(Kind: new (buffer: ArrayBuffer) => Kind, field: Uint8Array): Kind {
-  return new Kind(field.slice().buffer);
+  return new Kind(new Uint8Array(field).buffer);
 }

@@ -17,15 +17,33 @@ interface Triangles {
 
 export const startSimplifier = (): Promise<void> => MeshoptSimplifier.ready;
 
+/** Points nearer than this share of the mesh's size are one: seams rarely close to the last digit. */
+const WELD_SHARE = 1e-6;
+
+function sizeOf(positions: Float32Array): number {
+  let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (const value of positions) {
+    if (value < least) least = value;
+    if (value > most) most = value;
+  }
+  return most - least || 1;
+}
+
 /** Joins corners at one place, since only triangles with common corners have edges to collapse. */
 function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles {
   const source = readArray(Float32Array, vertices);
   const corners = faceIndices.length > 0 ? readIndex(faceIndices, bytesPerIndex) : undefined;
-  const points = new PointTable(source.length / 6);
+  const cells = new PointTable(source.length / 6);
+  const perUnit = 1 / (sizeOf(source) * WELD_SHARE);
+  const toCell = (at: number) => Math.round(source[at] * perUnit);
   const sourceToPoint = new Uint32Array(source.length / 3);
+  const positions = new Float32Array(source.length);
   for (let vertex = 0; vertex < sourceToPoint.length; vertex++) {
     const at = vertex * 3;
-    sourceToPoint[vertex] = points.add(source[at], source[at + 1], source[at + 2]);
+    const known = cells.size;
+    const point = cells.add(toCell(at), toCell(at + 1), toCell(at + 2));
+    if (point === known) for (let axis = 0; axis < 3; axis++) positions[point * 3 + axis] = source[at + axis];
+    sourceToPoint[vertex] = point;
   }
   const count = corners?.length ?? sourceToPoint.length;
   const index = new Uint32Array(count - (count % 3));
@@ -39,7 +57,7 @@ function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triang
     index[kept++] = b;
     index[kept++] = c;
   }
-  return { positions: Float32Array.from(points.copyCoordinates()), index: index.slice(0, kept) };
+  return { positions: positions.slice(0, cells.size * 3), index: index.slice(0, kept) };
 }
 
 function collapse({ positions, index }: Triangles, target: number, input: SimplifierInput): Uint32Array {

@@ -45,7 +45,7 @@ function describe(error: unknown): string {
 /** Names the file to the user and lets the others go on. */
 function tellFailure(batch: ImportBatch, name: string, error: unknown): void {
   batch.hasFailures = true;
-  globalThis.reportAppError(`Import of "${name}" failed`, error);
+  globalThis.skipAppLog(`Import of "${name}" failed`, error);
   const message = readText('fileFailed', { name, reason: describe(error) });
   Services.notificationsManager.error(message, undefined, true);
 }
