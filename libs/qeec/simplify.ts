@@ -6,7 +6,7 @@ import { bytesOf, readArray } from '../native/messages';
 import type { SimplifierInput } from './messages';
 
 /** By how much one stage thins the mesh: stages are what progress is told from. */
-const STAGE_FACTOR = 2;
+const STAGE_FACTOR = 4;
 /** The number of triangles is what counts, however far the surface moves. */
 const ANY_ERROR = 1e9;
 
