@@ -176,7 +176,7 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   const { threejsService, undoRedoLogService, regionSelectionService, eventManagerService, usageMonitor } = Services;
   const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
   const selectedBefore = threejsService.getSelectedObjectUUIDs();
-  placeObjects(batch.converted, batch.stored);
+  await placeObjects(batch.converted, batch.stored);
   batch.progress.updateInfiniteProgress(readText('adding'));
   if (regionSelectionService.hasSelection()) regionSelectionService.clearSelection();
   const added = await addAll(batch);
