@@ -1,13 +1,24 @@
-import { BufferAttribute, BufferGeometry, Color, type Material, type Matrix4, Mesh, MeshPhongMaterial } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  type Material,
+  Matrix4,
+  Mesh,
+  MeshPhongMaterial,
+  MeshStandardMaterial,
+} from 'three';
 import { readArray } from '../native/messages';
 import type { FileMap } from './contracts';
 import { sequence } from './core/model';
 
+const IDENTITY = new Matrix4();
 /** What foreign files can take; the kernel's own attributes mean nothing to them. */
 const EXPORTED_ATTRIBUTES = ['position', 'normal', 'uv', 'color'];
 
 /** Puts the geometry where the matrix says; a mirrored one keeps its outside. */
 export function bakeMatrix(geometry: BufferGeometry, matrix: Matrix4): void {
+  if (matrix.equals(IDENTITY)) return;
   geometry.applyMatrix4(matrix);
   if (matrix.determinant() >= 0) return;
   const index = geometry.index ?? new BufferAttribute(sequence(geometry.attributes['position'].count), 1);
@@ -35,6 +46,17 @@ export function readMeshList(files: FileMap): Mesh[] {
 const usesVertexColors = (material: Material | Material[]) =>
   [material].flat().some(({ vertexColors }) => vertexColors);
 
+/** The exporter packs the bumps of this kind of material only. */
+function toStandard(source: Material): Material {
+  const { name, opacity, transparent } = source;
+  const material = new MeshStandardMaterial({ name, opacity, transparent, roughness: 0.8 });
+  for (const property of ['color', 'emissive', 'map', 'bumpMap', 'bumpScale', 'normalMap', 'vertexColors']) {
+    const value: unknown = Reflect.get(source, property);
+    if (value) Reflect.set(material, property, value);
+  }
+  return material;
+}
+
 /** Shares the numbers of the mesh, which stays as it is. */
 export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Material | Material[]): Mesh {
   const shared = new BufferGeometry();
@@ -44,7 +66,7 @@ export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Ma
     shared.setAttribute(name, attribute);
   }
   shared.setIndex(geometry.index);
-  const copy = new Mesh(shared, [material].flat()[0]);
+  const copy = new Mesh(shared, toStandard([material].flat()[0]));
   copy.name = mesh.name;
   mesh.updateMatrixWorld(true);
   copy.matrix.copy(mesh.matrixWorld);

@@ -160,12 +160,17 @@ function ImportDialog(inputs: ImportDialogInputs) {
     );
   }, [view, chosen, setResult]);
 
-  useEffect(() => (view.isShown ? takeKeyboard({ esc: onCancel }) : undefined), [view.isShown, onCancel]);
+  const frame = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!view.isShown) return undefined;
+    frame.current?.querySelector<HTMLElement>('.btn-main')?.focus();
+    return takeKeyboard({ esc: onCancel });
+  }, [view.isShown, onCancel]);
 
   if (!view.isShown || !result) return null;
   const isMissing = view.missing.length > 0;
   return (
-    <div className="modal in import-dialog" role="dialog" aria-modal="true">
+    <div ref={frame} className="modal in import-dialog" role="dialog" aria-modal="true">
       <div className="modal-dialog">
         <div className="modal-content">
           <div className="modal-header">

@@ -19,6 +19,8 @@ export interface ImportBatch {
   progress: LongOperationState;
   /** How the user came here, for the usage report. */
   approach: unknown;
+  /** Resolves once a cancel has ended the conversions, which then never answer. */
+  canceled: Promise<void>;
   /** Files that could not be read have been named to the user. */
   hasFailures: boolean;
 }
@@ -70,7 +72,7 @@ async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Pro
   if (batch.progress.aborting || Object.keys(bytes).length === 0) return [];
   batch.progress.updateInfiniteProgress(readText('importing'));
   try {
-    return await Services.assimpService.import(bytes);
+    return await Promise.race([Services.assimpService.import(bytes), batch.canceled.then(() => [])]);
   } catch (error) {
     tellFailure(batch, Object.keys(bytes).join(', '), error);
     return [];

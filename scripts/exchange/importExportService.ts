@@ -28,12 +28,13 @@ const readText = (key: string, scope?: object) => Services.localizationService.t
 let running: Promise<void> = Promise.resolve();
 
 /** Settles when the work does, or soon after the user cancels. */
-function waitOrCancel(work: Promise<void>, { progress }: ImportBatch): Promise<void> {
+function waitOrCancel(work: Promise<void>, { progress }: ImportBatch, tellCancel: () => void): Promise<void> {
   return new Promise((resolve, reject) => {
     const watcher = setInterval(() => {
       if (!progress.aborting) return;
       clearInterval(watcher);
       Services.assimpService.terminate();
+      tellCancel();
       resolve();
     }, CANCEL_CHECK);
     work.finally(() => clearInterval(watcher)).then(resolve, reject);
@@ -44,13 +45,17 @@ async function importFiles(approach: unknown, files: readonly File[], isPicked: 
   const { blockingService, tutorialRecordService } = Services;
   const cancellable = !tutorialRecordService.getTutorialRecordingStatus();
   const progress = blockingService.blockForLongOperation(readText('import/starting'), cancellable);
-  const batch: ImportBatch = { converted: [], stored: [], progress, approach, hasFailures: false };
+  let tellCancel = () => {};
+  const canceled = new Promise<void>((resolve) => {
+    tellCancel = resolve;
+  });
+  const batch: ImportBatch = { converted: [], stored: [], progress, approach, canceled, hasFailures: false };
   const before = running;
   const work = before.then(() => runBatch(batch, files));
   running = work.catch(() => {});
   try {
     await nextTurn();
-    await waitOrCancel(work, batch);
+    await waitOrCancel(work, batch, tellCancel);
     await nextTurn();
     const isEmpty = batch.converted.length + batch.stored.length === 0;
     if (progress.aborting) progress.markAsCanceled(readText('import/canceled'));

@@ -44,7 +44,7 @@ for (const size of MODEL_SIZES) {
     const ply = makePly(size);
     bench('read binary STL', () => void runThrough(readStl(stl)), OPTIONS);
     bench('read OBJ', () => void readObj(obj, NOTHING, 'a'), OPTIONS);
-    bench('read binary PLY', () => void readPly(ply, 'a'), OPTIONS);
+    bench('read binary PLY', () => void readPly(ply, NOTHING, 'a'), OPTIONS);
     bench('write binary STL', () => void writeBinaryStl(model), OPTIONS);
     bench('write binary glTF', () => void writeGlb(model), OPTIONS);
     bench('write OBJ', () => void writeObj(model, 'a', true), OPTIONS);

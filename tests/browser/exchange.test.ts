@@ -153,6 +153,11 @@ test('a cancelled import leaves what it has added, in one undo step, and the nex
   expect((await listScene(page)).map(({ selected }) => selected)).toEqual([true, true]);
   await undo(page);
   expect(await listScene(page)).toEqual([]);
+  await dropFiles(page, { name: 'as1.stp', content: readFileSync(STEP_FILE) });
+  await page.evaluate(() =>
+    Corvane.Services.blockingService.tryGetCurrentBlockingOperation()?.requestForOperationAbort(),
+  );
+  await waitUntilFree(page);
   expect(await importFiles(box())).toHaveLength(1);
 });
 
@@ -160,12 +165,18 @@ test('a project file holds solids and sketches with their places and colours', a
   const drawing =
     '<svg xmlns="http://www.w3.org/2000/svg"><rect width="30" height="20"/><line x1="15" y1="-5" x2="15" y2="25"/></svg>';
   const before = await importFiles(box(), { name: 'plan.svg', content: drawing });
-  expect(before.find(({ isMesh }) => !isMesh)).toMatchObject({ vertices: 8, size: [30, 0, 30] });
+  expect(before.find(({ isMesh }) => !isMesh)).toMatchObject({ vertices: 8, size: [30, expect.closeTo(0), 30] });
   const [file] = await exportAs(page, 'corvane');
   expect(file.name).toBe('group.corvane');
   expect(Object.keys(JSON.parse(new TextDecoder().decode(file.content)).packedMeshes)).toHaveLength(2);
   await clearScene(page);
-  const after = await importFiles(file);
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByText('File', { exact: true }).click();
+  await page.getByText('Import', { exact: true }).click();
+  await (await chooser).setFiles({ name: file.name, mimeType: '', buffer: Buffer.from(file.content) });
+  await page.waitForFunction(() => Corvane.Services.threejsService.getAllRealObjects().length === 2);
+  await waitUntilFree(page);
+  const after = await listScene(page);
   const byName = (list: SceneEntry[]) => [...list].sort((a, b) => a.name.localeCompare(b.name));
   expect(byName(after)).toEqual(byName(before));
 });

@@ -40,7 +40,7 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
     case '.obj':
       return readObj(bytes, companions, title);
     case '.ply':
-      return readPly(bytes, title);
+      return readPly(bytes, companions, title);
     case '.3mf':
       return read3mf(bytes, title);
     case '.x3d':

@@ -191,6 +191,7 @@ class GltfReader {
     const numbers = isIndex ? new Float64Array(count * width) : new Float32Array(count * width);
     if (bufferView !== undefined) this.#readView(accessor, { ...accessor, bufferView }, width, numbers);
     if (!sparse) return numbers;
+    if (!(sparse.count <= count)) throw new Error('The glTF file replaces more values than it has.');
     const places = new Float64Array(sparse.count);
     const values = new Float32Array(sparse.count * width);
     this.#readView({ componentType: sparse.indices.componentType, type: 'SCALAR' }, sparse.indices, 1, places);

@@ -1,8 +1,10 @@
 import type { Bytes } from '../../native/messages';
 import { ByteScanner } from './byteScanner';
+import type { Companions } from './companions';
 import { GrowingNumbers } from './growingNumbers';
-import type { Model, ModelMesh } from './model';
+import type { Model, ModelMaterial, ModelMesh } from './model';
 import { triangulate } from './polygons';
+import { readPicture } from './readMtl';
 
 type Encoding = 'ascii' | 'binary_little_endian' | 'binary_big_endian';
 
@@ -71,14 +73,23 @@ function makeTextReader(bytes: Bytes, start: number): ReadValue {
   };
 }
 
-function readHeader(scanner: ByteScanner): { encoding: Encoding; elements: Element[] } {
+interface Header {
+  encoding: Encoding;
+  elements: Element[];
+  /** The picture that many programs name in a comment. */
+  picture?: string;
+}
+
+function readHeader(scanner: ByteScanner): Header {
   let encoding: Encoding = 'ascii';
+  let picture: string | undefined;
   const elements: Element[] = [];
   for (;;) {
     if (scanner.isAtEnd()) throw new Error('The header of the PLY file has no end.');
     const words = scanner.readRest().split(/\s+/);
     const [keyword] = words;
-    if (keyword === 'end_header') return { encoding, elements };
+    if (keyword === 'end_header') return { encoding, elements, picture };
+    if (keyword === 'comment' && words[1] === 'TextureFile') picture = words.slice(2).join(' ');
     if (keyword === 'format') encoding = words[1] as Encoding;
     if (keyword === 'element') elements.push({ name: words[1], count: Number(words[2]), properties: [] });
     if (keyword !== 'property') continue;
@@ -155,10 +166,10 @@ function skipElement({ count, properties }: Element, read: ReadValue): void {
   }
 }
 
-export function readPly(bytes: Bytes, name: string): Model {
+export function readPly(bytes: Bytes, companions: Companions, name: string): Model {
   const scanner = new ByteScanner(bytes);
   if (scanner.readRest() !== 'ply') throw new Error('The file does not begin as a PLY file does.');
-  const { encoding, elements } = readHeader(scanner);
+  const { encoding, elements, picture } = readHeader(scanner);
   const read =
     encoding === 'ascii'
       ? makeTextReader(bytes, scanner.at)
@@ -171,5 +182,7 @@ export function readPly(bytes: Bytes, name: string): Model {
     else if (element.name === 'face') index = new Uint32Array(readFaces(element, read, vertices.positions));
     else skipElement(element, read);
   }
-  return { meshes: index.length > 0 ? [{ name, ...vertices, index }] : [] };
+  const map = picture && vertices.uvs ? readPicture(companions, picture) : undefined;
+  const material: ModelMaterial | undefined = map && { name: '', color: [1, 1, 1], map };
+  return { meshes: index.length > 0 ? [{ name, ...vertices, index, material }] : [] };
 }

@@ -3,7 +3,7 @@ import { GREY, type Model, type ModelMaterial, type ModelMesh } from './model';
 import { PictureNames } from './pictureNames';
 import { type SharedValues, shareCorners } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
-import { encodeEntities } from './xml';
+import { encodeEntities, makeIdentifiers } from './xml';
 
 /** A list of numbers with its description: what each of them means, such as X, Y, Z. */
 function writeSource(writer: TextWriter, id: string, { values }: SharedValues, names: string, isUv = false): void {
@@ -92,9 +92,13 @@ export function writeCollada({ meshes }: Model, baseName: string): FileMap {
   writer.write('</library_materials>\n<library_geometries>\n');
   for (const [number, mesh] of meshes.entries()) writeGeometry(writer, mesh, `mesh${number}`, idOf(mesh));
   writer.write('</library_geometries>\n<library_visual_scenes><visual_scene id="scene" name="scene">\n');
+  // Many programs show the identifier and not the name.
+  const makeId = makeIdentifiers();
+  for (const number of meshes.keys()) makeId(`mesh${number}`);
+  for (const number of materials.keys()) makeId(`material${number}`);
   for (const [number, mesh] of meshes.entries()) {
     const material = idOf(mesh);
-    writer.write(`<node id="node${number}" name="${encodeEntities(mesh.name)}" type="NODE">`);
+    writer.write(`<node id="${makeId(mesh.name || baseName)}" name="${encodeEntities(mesh.name)}" type="NODE">`);
     writer.write(`<instance_geometry url="#mesh${number}"><bind_material><technique_common>`);
     writer.write(`<instance_material symbol="${material}" target="#${material}">`);
     writer.write('<bind_vertex_input semantic="UVSET0" input_semantic="TEXCOORD" input_set="0"/></instance_material>');

@@ -2,24 +2,13 @@ import type { FileMap } from '../contracts';
 import { GREY, type Model, type ModelMesh } from './model';
 import { sharePoints } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
+import { makeIdentifiers } from './xml';
 
 const HEAD = `<?xml version="1.0" encoding="UTF-8"?>
 <X3D profile="Interchange" version="3.3">
 <head><meta name="generator" content="Corvane"/></head>
 <Scene>
 `;
-
-/** Names of nodes are identifiers, each used once. */
-function makeNamer(): (name: string) => string {
-  const used = new Set<string>();
-  return (name) => {
-    const base = name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_');
-    let unique = base;
-    for (let number = 1; used.has(unique); number++) unique = `${base}_${number}`;
-    used.add(unique);
-    return unique;
-  };
-}
 
 function writeShape(writer: TextWriter, mesh: ModelMesh): void {
   const { values, ids } = sharePoints(mesh);
@@ -37,7 +26,7 @@ function writeShape(writer: TextWriter, mesh: ModelMesh): void {
 
 export function writeX3d({ meshes }: Model, baseName: string): FileMap {
   const writer = new TextWriter();
-  const makeName = makeNamer();
+  const makeName = makeIdentifiers();
   writer.write(HEAD);
   for (const mesh of meshes) {
     writer.write(`<Transform DEF="${makeName(mesh.name || baseName)}">`);

@@ -121,3 +121,15 @@ export function* descend(element: XmlElement): Generator<XmlElement> {
     yield* descend(child);
   }
 }
+
+/** Names of nodes are identifiers, each used once in a document. */
+export function makeIdentifiers(): (name: string) => string {
+  const used = new Set<string>();
+  return (name) => {
+    const base = name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_');
+    let unique = base;
+    for (let number = 1; used.has(unique); number++) unique = `${base}_${number}`;
+    used.add(unique);
+    return unique;
+  };
+}
