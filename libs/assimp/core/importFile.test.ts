@@ -166,6 +166,53 @@ const never = (): never => {
   throw new Error('There is no file.');
 };
 
+/** Twelve triangles of a cube, seen from outside, in the space that counts depth away from the viewer. */
+function makeIrrCube(): string {
+  const box = toModelMesh(makeBox());
+  const points = Array.from({ length: box.positions.length / 3 }, (_, at) => [
+    ...box.positions.slice(at * 3, at * 3 + 3),
+  ]);
+  const lines = points.map((point) => `${point.join(' ')} 0 1 0 ffffffff 0 0`);
+  return `<mesh><buffer><material><color name="Diffuse" value="ffff8000"/></material>
+    <vertices vertexCount="${lines.length}">${lines.join('\n')}</vertices><indices>${box.index?.join(' ')}</indices></buffer></mesh>`;
+}
+
+function makeTerrain(): Uint8Array<ArrayBuffer> {
+  const chunk = (name: string, ...values: number[]) => [
+    ...strToU8(name),
+    ...new Uint8Array(Int16Array.from(values).buffer),
+  ];
+  const heights = [0, 0, 0, 0, 16384, 0, 0, 0, 0];
+  const scale = [...strToU8('SCAL'), ...new Uint8Array(Float32Array.of(10, 10, 10).buffer)];
+  return Uint8Array.from([
+    ...strToU8('TERRAGENTERRAIN '),
+    ...chunk('SIZE', 2, 0),
+    ...scale,
+    ...chunk('ALTW', 8, 0, ...heights),
+  ]);
+}
+
+test.each<[string, Record<string, string | Uint8Array<ArrayBuffer>>, number, number[]]>([
+  ['a.raw', { 'a.raw': 'part one\n0 0 0 10 0 0 0 20 0\n1 0 0 0 0 0 10 0 0 0 0 30\n' }, 2, [10, 20, 30]],
+  ['a.ter', { 'a.ter': makeTerrain() }, 8, [20, 20, 20]],
+  ['a.irrmesh', { 'a.irrmesh': makeIrrCube() }, 12, [10, 20, 30]],
+  [
+    'a.irr',
+    {
+      'a.irr': `<irr_scene><node type="mesh"><attributes><vector3d name="Rotation" value="0, 90, 0"/>
+        <string name="Mesh" value="C:/media/Cube.irrmesh"/></attributes></node></irr_scene>`,
+      'cube.irrmesh': makeIrrCube(),
+    },
+    12,
+    [30, 20, 10],
+  ],
+])('rare formats come in as well: %s', async (name, files, faces, size) => {
+  const { meshes } = await read(name, files);
+  expect(meshes.reduce((sum, mesh) => sum + countFaces(mesh), 0)).toBe(faces);
+  expect(sizeOf(meshes)).toEqual(size);
+  if (faces === 12) expect(volumeOf(meshes[0])).toBe(6000);
+});
+
 test.each([
   ['a.x3db', 'x', /"\.x3db" cannot be read/],
   ['a.fbx', 'nothing of the kind', /"a\.fbx" could not be converted/],

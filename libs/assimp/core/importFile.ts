@@ -4,10 +4,13 @@ import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
 import { read3mf } from './read3mf';
 import { type ForeignModule, readForeign } from './readForeign';
 import { isFirstVersion, readGltf } from './readGltf';
+import { readIrrMesh, readIrrScene } from './readIrr';
 import { readObj } from './readObj';
 import { readPly } from './readPly';
+import { readRaw } from './readRaw';
 import { readStep, type StepModule } from './readStep';
 import { readStl, runThrough } from './readStl';
+import { readTerrain } from './readTerrain';
 import { readX3d } from './readX3d';
 import { writeGlb } from './writeGltf';
 
@@ -27,7 +30,7 @@ export interface ConvertedFiles {
 }
 
 /** Formats that are known by name, but that nothing here reads. */
-const WITHOUT_READER = /\.(x3db|raw|ter|irr|irrmesh|m3d|a3d)$/;
+const WITHOUT_READER = /\.(x3db|m3d|a3d)$/;
 
 async function readModel(name: string, files: FileMap, companions: Companions, host: ConversionHost): Promise<Model> {
   const bytes = files[name];
@@ -45,11 +48,25 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return read3mf(bytes, title);
     case '.x3d':
       return readX3d(bytes, companions, title);
+    case '.raw':
+      return readRaw(bytes, title);
+    case '.ter':
+      return readTerrain(bytes, title);
+    case '.irrmesh':
+      return readIrrMesh(bytes, companions, title);
+    case '.irr':
+      return readIrrScene(bytes, companions, (part) => readPart(part, files, companions, host));
     case '.gltf':
     case '.glb':
       if (!isFirstVersion(bytes)) return readGltf(bytes, companions, title);
   }
   return readForeign(bytes, companions, fileNameOf(name), await host.openForeignModule());
+}
+
+/** A scene that names another scene could name itself. */
+function readPart(name: string, files: FileMap, companions: Companions, host: ConversionHost): Promise<Model> {
+  if (/\.irr$/i.test(name)) throw new Error(`The scene names another scene, "${name}".`);
+  return readModel(name, files, companions, host);
 }
 
 const PICTURE_NAMES = ['map', 'bumpMap', 'normalMap', 'emissiveMap'] as const;
