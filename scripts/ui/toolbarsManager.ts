@@ -1,4 +1,6 @@
 import { Services } from '../core/services';
+import './flagsManager';
+import { publishService } from './publishService';
 import type { ToolbarDefinition, ToolbarGroupDefinition } from './toolbars/definitions';
 import { ToolbarModel } from './toolbars/toolbarModel';
 
@@ -85,3 +87,4 @@ Services.addFactory('toolbarsManager', [
     return manager;
   },
 ]);
+publishService('Toolbars', Services.toolbarsManager);
