@@ -1,6 +1,7 @@
 import { Cache, type Material, Mesh, MeshPhongMaterial, type Object3D } from 'three';
 import { GLTFExporter } from 'three/examples/jsm/exporters/GLTFExporter.js';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
+import { nextTurn } from '../../kernel/base/slices';
 import type {
   assimpExportEntry,
   assimpImportResult,
@@ -51,7 +52,9 @@ export class AssimpImporter implements Importer {
     const requested_files = done.requested_files ?? [];
     if (!done.success) return { success: false, error: done.error, requested_files };
     try {
+      await nextTurn();
       const roots = done.files['assimp.glb'] ? await this._from_assimp(done.files) : this._from_step(done.files);
+      await nextTurn();
       return { success: true, objects: this._import_objects(roots), requested_files, warnings: done.warnings };
     } catch (error) {
       return { success: false, error: describe(error), requested_files };

@@ -89,7 +89,9 @@ export async function toKernelMesh(source: LibraryMesh): Promise<Mesh> {
   source.updateMatrixWorld();
   resetParameters(source);
   const geometry = new Geometry();
+  await nextTurn();
   geometry.convertFromBufferGeometry(source.geometry);
+  await nextTurn();
   await geometry.mergeVerticesAndPopulateFaces();
   const mesh = new Mesh(geometry, source.material);
   mesh.name = chooseName(source);
