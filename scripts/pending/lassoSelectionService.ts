@@ -5,6 +5,9 @@ import { standIn } from './standIn';
 interface PendingLassoSelectionService {
   setUpcanvas(): void;
   updateDimensions(width: number, height: number): void;
+  canUseLassoSelection(): boolean;
+  isLassoSeleSelectionActive(): boolean;
+  toggleLassoSelection(mode?: boolean | 'full' | 'partial' | 'path'): void;
 }
 
 declare module '../core/services' {
@@ -17,5 +20,8 @@ Services.addFactory('lassoSelectionService', () =>
   standIn<PendingLassoSelectionService>('lassoSelectionService', {
     setUpcanvas: () => {},
     updateDimensions: () => {},
+    canUseLassoSelection: () => false,
+    isLassoSeleSelectionActive: () => false,
+    toggleLassoSelection: () => {},
   }),
 );

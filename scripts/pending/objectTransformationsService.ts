@@ -4,6 +4,8 @@ import { Services } from '../core/services';
 /** Moves, scales, turns and bends the selected objects. */
 interface PendingTransformations {
   setMode(mode: string): void;
+  /** Remembers that an object was selected only because none was. */
+  setIfNoObjectSelectedThanSelectMode(on: boolean): void;
   getCurrentTransformationMode(): string;
   setCurrentTransformationMode(mode: string, source?: unknown): Promise<void>;
   transformFromUndoRedo(
@@ -22,6 +24,7 @@ declare module '../core/services' {
 
 Services.addFactory('objectTransformationsService', () => ({
   setMode: () => {},
+  setIfNoObjectSelectedThanSelectMode: () => {},
   getCurrentTransformationMode: () => 'none',
   setCurrentTransformationMode: async () => {},
   transformFromUndoRedo: async () => {},

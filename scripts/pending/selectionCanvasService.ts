@@ -5,6 +5,9 @@ import { standIn } from './standIn';
 interface PendingSelectionCanvasService {
   setUpcanvas(): void;
   updateDimensions(width: number, height: number): void;
+  canUseMarqueeSelection(): boolean;
+  isMarqueeSeleSelectionActive(): boolean;
+  toggleMarqueeSelection(): void;
 }
 
 declare module '../core/services' {
@@ -17,5 +20,8 @@ Services.addFactory('selectionCanvasService', () =>
   standIn<PendingSelectionCanvasService>('selectionCanvasService', {
     setUpcanvas: () => {},
     updateDimensions: () => {},
+    canUseMarqueeSelection: () => false,
+    isMarqueeSeleSelectionActive: () => false,
+    toggleMarqueeSelection: () => {},
   }),
 );

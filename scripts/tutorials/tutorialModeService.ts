@@ -142,6 +142,8 @@ interface TutorialReports {
     arcs: readonly number[],
     vertices: readonly number[],
   ): boolean;
+  /** The switches of the scene's list, by which a tutorial restores how objects were drawn. */
+  populateRenderingModesTogglers(smooth: () => void, culling: () => void, coloring: () => void): void;
   validateButtonPress(buttonId: string): void;
   validateApplyMap(map: { id: string }, mapType: string): void;
   validateObjectButtonPress(buttonId: string, uuid: string): void;

@@ -46,7 +46,11 @@ test('the areas share the window at every size, and most of it is the view', asy
 });
 
 test('no key of the dictionary is visible as text', async () => {
-  const text = await editor.page.evaluate(() => document.body.innerText);
+  const text = await editor.page.evaluate(() => {
+    const page = document.body.cloneNode(true) as HTMLElement;
+    for (const template of page.querySelectorAll('script, template')) template.remove();
+    return page.textContent;
+  });
   expect(text.match(/\b(?:messages|menus|tools|buttons|scene|tooltips|dialogs|commands|toolbars)\/[\w/]+/g)).toBeNull();
 });
 

@@ -187,6 +187,8 @@ class TextPart implements Part {
   }
 }
 
+const TYPED = Symbol('typed');
+
 class AttributePart implements Part, Binding {
   readonly element: HTMLElement;
   readonly rest: string;
@@ -223,6 +225,8 @@ class AttributePart implements Part, Binding {
   }
 
   publish(model: object, keypath: string, value: unknown): void {
+    // The element shows what was typed: whatever the model makes of it has to be shown again.
+    this.#shown = TYPED;
     if (keypath) writePath(model, keypath, value);
   }
 

@@ -99,10 +99,11 @@ function makeSteps(plugin: ApplicationPlugin): PluginInstallStep[] {
     installVariables(plugin, plugin.getContent('UIVariables') ?? []),
   );
   add('Installing known UI commands', () => installCommands(plugin, plugin.getContent('commands') ?? []));
-  steps.push(...makeMenuSteps(plugin, plugin.getContent('menus') ?? []));
+  // Before the menus, which show the keys of their commands.
   add('Installing the global hotkeys bindings', () =>
     installHotKeys(plugin, plugin.getContent('hotKeys') ?? new Map()),
   );
+  steps.push(...makeMenuSteps(plugin, plugin.getContent('menus') ?? []));
   if (Object.keys(toolbars).length > 0) add('Installing toolbars', () => installToolbars(plugin, toolbars));
   if (installCallback) {
     add(`Invoking post-installation callback for plugin ${plugin.id}`, () => resolveFunction(installCallback)(plugin));

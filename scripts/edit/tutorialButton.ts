@@ -1,0 +1,42 @@
+import { Services } from '../core/services';
+import { performGated } from '../tools/tutorialGate';
+
+/** A command's button as tutorials know it. */
+export interface TutorialButton {
+  id: string;
+  name: string;
+  /** What the command is named in the warning of a tutorial that doesn't ask for it. */
+  action: string;
+  purpose: string;
+  hotKeyId?: string;
+  category: string | (() => string);
+  menu?: string;
+}
+
+/** Runs a command unless a playing tutorial wants something else; a recorded one gets it as a step. */
+export function pressButton<Result>(button: TutorialButton, perform: () => Result): Promise<Result | undefined> {
+  const { id, name, purpose, hotKeyId, category, menu } = button;
+  return performGated<Result>({
+    isExpected: (player) => player.isButtonPressAvailable(id),
+    warning: 'messages/tutorials/actionBlockedByTutorial',
+    warningValues: { action: button.action },
+    perform,
+    report: (player) => player.validateButtonPress(id),
+    record(recorder) {
+      const hotKey = hotKeyId && Services.hotKeysService.getHotkeyTextById(hotKeyId);
+      const group = typeof category === 'string' ? category : category();
+      recorder.recordPressButton(id, name, purpose, hotKey, group, menu);
+    },
+  });
+}
+
+export function isAskedByTutorial(buttonId: string): boolean {
+  const { tutorialModeService } = Services;
+  return tutorialModeService.isTutorialMode() && tutorialModeService.isButtonPressAvailable(buttonId);
+}
+
+/** A warning from the dictionary that names the tool in the way. */
+export function warnAboutTool(key: string, toolName: string | undefined): void {
+  const { localizationService, notificationsManager } = Services;
+  notificationsManager.warning(localizationService.tryResolveTemplateString(key, { toolName }));
+}
