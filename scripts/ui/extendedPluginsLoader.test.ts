@@ -65,6 +65,8 @@ test('a second attempt goes on after what is installed', async () => {
 test('a damaged plugin names its file', async () => {
   files = describePlugin('damaged', { menus: 'menus.json' });
   await expect(loader.ensurePluginLoaded('damaged')).rejects.toThrow('menus.json of the plugin "damaged"');
+  files = { ...describePlugin('cut', { commands: 'commands.json' }), 'cut/commands.json': '[{ "id": ' };
+  await expect(loader.ensurePluginLoaded('cut')).rejects.toThrow('commands.json of the plugin "cut"');
   files = { 'folder/plugin.json': { metadata: { id: 'other' } } };
   await expect(loader.ensurePluginLoaded('folder')).rejects.toThrow('plugin id mismatch');
 });

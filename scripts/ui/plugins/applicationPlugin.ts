@@ -19,7 +19,10 @@ export function resolvePluginUrl(pluginId: string, path = ''): string {
 export async function readPluginFile(pluginId: string, path: string): Promise<unknown> {
   const url = resolvePluginUrl(pluginId, path);
   try {
-    return await Services.HttpService.getJSON(url);
+    const content = await Services.HttpService.getJSON(url);
+    // A damaged file arrives as the text that it is.
+    if (typeof content !== 'object' || content === null) throw new Error('it is no valid JSON');
+    return content;
   } catch (error) {
     const reason = (error as Error | undefined)?.message ?? error;
     throw new Error(`The file ${path} of the plugin "${pluginId}" can't be read: ${reason}`, { cause: error });
