@@ -32,7 +32,10 @@ beforeAll(async () => {
   page = editor.page;
 });
 afterAll(() => editor.close());
-beforeEach(() => clearScene(page));
+beforeEach(async () => {
+  await clearScene(page);
+  await page.evaluate(() => Corvane.Services.mainService.setOrientation('XZY'));
+});
 
 async function importFiles(...files: TestFile[]): Promise<SceneEntry[]> {
   await dropFiles(page, ...files);
