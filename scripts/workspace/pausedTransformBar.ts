@@ -18,6 +18,9 @@ Services.behaviorsManager.registerBehavior('pausedTransformBar', {
     const label = bar.querySelector('.paused-label');
     const name = bar.querySelector('.paused-tool-name');
     if (label) label.textContent = localization.tryResolveString('tools/paused');
+    const button = bar.querySelector('button');
+    button?.setAttribute('aria-label', localization.tryResolveString('tools/resume'));
+    button?.addEventListener('click', () => void toolsAPI.complexTransform.tryResume());
     const refresh = () =>
       toolsAPI.requestCurrentStatus((_typeId, _toolId, activeTool, explicitSaveTool) => {
         const isPaused = explicitSaveTool !== undefined && explicitSaveTool !== activeTool;
