@@ -8,7 +8,7 @@ export interface StoreLog {
   error(message: string, error: unknown): void;
 }
 
-const errorsOnly: StoreLog = { info: () => {}, error: (message, error) => console.error(message, error) };
+const errorsOnly: StoreLog = { info: () => {}, error: (message, error) => console.error(`${message} ${error}`) };
 
 const BACKUP = '.backup';
 const TYPE = '.type';
