@@ -1,5 +1,4 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -72,8 +71,13 @@ export class ProjectsRun {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
     this.#process = spawn(findBrowser(), flags, { stdio: 'ignore', detached: true });
-    while (!existsSync(portFile)) await new Promise((resolve) => setTimeout(resolve, 50));
-    const [port] = (await readFile(portFile, 'utf8')).split('\n');
+    const readPort = () =>
+      readFile(portFile, 'utf8').then(
+        (text) => text.split('\n')[0],
+        () => '',
+      );
+    let port = await readPort();
+    for (; !port; port = await readPort()) await new Promise((resolve) => setTimeout(resolve, 50));
     return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   }
 

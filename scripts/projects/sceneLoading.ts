@@ -79,6 +79,7 @@ async function addLoadedObject({ record, geometry }: LoadedObject): Promise<Scen
     isLocked: record.locked ?? false,
     name: record.name,
     skipUndo: true,
+    skipSnap: true,
   });
 }
 

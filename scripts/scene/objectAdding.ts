@@ -45,6 +45,8 @@ export interface ObjectBuildRecord {
   isLocked: boolean;
   name: string;
   skipUndo?: boolean;
+  /** The object stays exactly where it was stored, also outside the workspace. */
+  skipSnap?: boolean;
 }
 
 export const OBJECT_VERSION = 'objectVersionId';
@@ -172,6 +174,7 @@ export class ObjectAdding {
     await this.#prepareDrawing(object);
     const added = await this.add(object, {
       skipUndo: record.skipUndo,
+      skipSnap: record.skipSnap,
       forceSceneUpdateNotification: true,
       versionCreated: true,
     });
