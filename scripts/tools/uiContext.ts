@@ -292,9 +292,6 @@ class EditorContext implements UIContext {
     this.totalNumberOfObjects = objects.length;
     this.totalNumberOfMeshes = countMeshes(objects);
     this.totalNumberOfProfiles = objects.length - this.totalNumberOfMeshes;
-    const grouping = Services.getService('groupingService');
-    this.#isAbleToGroup = grouping.isAbleToGroup();
-    this.#isAbleToUngroup = grouping.isAbleToUngroup();
     this.transformationMode = Services.getService('objectTransformationsService').getCurrentTransformationMode();
     this.#sources.events.contextChanged();
   }
@@ -304,6 +301,9 @@ class EditorContext implements UIContext {
     this.selectedObjectsLength = selectedCount;
     this.selectedMeshesLength = countMeshes(selected);
     this.selectedProfilesLength = selected.length - this.selectedMeshesLength;
+    const grouping = Services.getService('groupingService');
+    this.#isAbleToGroup = grouping.isAbleToGroup();
+    this.#isAbleToUngroup = grouping.isAbleToUngroup();
     this.#countDetails();
   }
 

@@ -1,0 +1,104 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../openEditor';
+
+let editor: OpenEditor;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+});
+afterAll(() => editor?.close());
+
+/** Three cubes of 100 mm side by side, the first two selected. */
+beforeEach(async () => {
+  await page.evaluate(async () => {
+    const { threejsService, sceneCellBrowserService, undoRedoLogService } = Corvane.Services;
+    threejsService.deleteObjects([...threejsService.getAllRealObjects()]);
+    for (const [index, name] of ['post', 'beam', 'cap'].entries()) {
+      const mesh = await sceneCellBrowserService.getPrimitives().cube.mesh();
+      mesh.name = name;
+      mesh.position.set(index * 120 - 120, 50, 0);
+      await threejsService.addToScene(mesh);
+    }
+    await undoRedoLogService.clearUndoLogs();
+    threejsService.deselectAllObjects();
+    threejsService.selectObjects(threejsService.getAllRealObjects(({ name }) => name !== 'cap'));
+  });
+  await page.locator('#viewport_area').focus();
+});
+
+/** Name, corners, box and selection of every object, and the steps that can be undone. */
+const read = () =>
+  page.evaluate(() => {
+    const { threejsService, undoRedoLogService } = Corvane.Services;
+    const selected = threejsService.getSelectedObjects();
+    const objects = threejsService.getAllRealObjects().map((object) => {
+      const { min, max } = threejsService.getObjectsContainerBox(object);
+      const parts = object.geometry._groupObject._children.map(({ _name }) => _name);
+      const box = [min.x, max.x].map(Math.round);
+      return [object.name, object.geometry.getVertexAmount(), box, parts, selected.includes(object)];
+    });
+    objects.sort(([one], [other]) => (String(one) < String(other) ? -1 : 1));
+    return { objects, steps: undoRedoLogService.getUndoCounter() };
+  });
+const cube = (name: string, left: number, selected: boolean) => [name, 8, [left, left + 100], [], selected];
+
+test('a copy and its copy are numbered, lie on their original and are selected alone', async () => {
+  const before = await read();
+  await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
+  for (const copies of [1, 2]) {
+    await page.keyboard.press('Control+d');
+    await expect.poll(async () => (await read()).objects.length).toBe(3 + copies);
+  }
+  expect((await read()).objects).toEqual([
+    cube('beam', -50, false),
+    cube('beam (1)', -50, false),
+    cube('beam (2)', -50, true),
+    cube('cap', 70, false),
+    cube('post', -170, false),
+  ]);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await read()).objects.length).toBe(4);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await read()).objects.length).toBe(before.objects.length);
+});
+
+test('a copy that fails takes the finished ones away again', async () => {
+  const before = await read();
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const { duplicateObjects } = threejsService;
+    let calls = 0;
+    threejsService.duplicateObjects = (...args) => {
+      if (++calls < 2) return duplicateObjects(...args);
+      threejsService.duplicateObjects = duplicateObjects;
+      return Promise.reject(new Error('out of memory'));
+    };
+  });
+  await page.keyboard.press('Control+d');
+  await page.getByText('out of memory').first().waitFor();
+  expect(await read()).toEqual(before);
+  editor.consoleErrors.length = 0;
+});
+
+test('objects become one with named parts, and parts become objects; both can be undone', async () => {
+  const before = await read();
+  await page.keyboard.press('Control+g');
+  await expect.poll(async () => (await read()).objects.length).toBe(2);
+  const grouped = await read();
+  expect(grouped.objects).toEqual([cube('cap', 70, false), ['group_1', 16, [-170, 50], ['post', 'beam'], true]]);
+  await page.keyboard.press('Control+Shift+g');
+  await expect.poll(async () => (await read()).objects.length).toBe(3);
+  const apart = await read();
+  expect(apart.objects).toEqual(before.objects);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await read()).objects).toEqual(grouped.objects);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await read()).objects).toEqual(before.objects);
+  for (const wanted of [grouped, apart]) {
+    await page.keyboard.press('Control+y');
+    await expect.poll(async () => (await read()).objects).toEqual(wanted.objects);
+  }
+});
