@@ -1,0 +1,33 @@
+/** A file that another program hands to the editor. */
+export interface OpenWithHandOver {
+  name: string;
+  filename: string;
+  buffer: Buffer;
+}
+
+interface NamedValues {
+  /** The deep link of this start, or "". */
+  'start-url': string;
+  /** The query of the last deep link with its "?", or "". */
+  'start-url-params': string;
+}
+
+type HandOverKey = `open-with-corvane-${string}`;
+
+type ValueOf<Key> = Key extends keyof NamedValues ? NamedValues[Key] : OpenWithHandOver | null;
+
+export interface RuntimeValue<Value> {
+  get(): Value | undefined;
+  set(value: Value): void;
+}
+
+export type RuntimeValues = <Key extends keyof NamedValues | HandOverKey>(key: Key) => RuntimeValue<ValueOf<Key>>;
+
+/** What the shell knows for as long as it runs. */
+export function createRuntimeValues(): RuntimeValues {
+  const values = new Map<string, unknown>();
+  return <Key extends keyof NamedValues | HandOverKey>(key: Key) => ({
+    get: () => values.get(key) as ValueOf<Key> | undefined,
+    set: (value: ValueOf<Key>) => void values.set(key, value),
+  });
+}
