@@ -46,7 +46,9 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
     picture(4, ImageMaps.matcapData),
     picture(5, ImageMaps.environmentData),
   ];
-  if (environment) environment.mapping = parameter('refracts') === 1 ? CubeRefractionMapping : CubeReflectionMapping;
+  // The copy's own: other slots mirror or refract the same picture as they like.
+  const envMap = environment?.clone();
+  if (envMap) envMap.mapping = parameter('refracts') === 1 ? CubeRefractionMapping : CubeReflectionMapping;
 
   const usesVertexColors = mesh.areVertexColorsUsed();
   const colorAt = (offset: number, whenPainted: number) =>
@@ -74,7 +76,6 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
     normalScale: new Vector2(parameter('normalScaleX'), parameter('normalScaleY')),
   };
   const reflection = { reflectivity: parameter('reflectivity'), refractivity: parameter('refractivity') };
-  const envMap = environment?.clone();
 
   switch (parameter('type')) {
     case 0:

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, type Matrix4 } from 'three';
-import type { ObjectPackages, SceneObject } from '../../kernel/geometry/contracts';
+import type { Mesh as MeshContract, ObjectPackages, SceneObject } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
@@ -27,6 +27,8 @@ export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' |
 }
 
 const DRAWINGS_KEY = 'projectionsService_canvas';
+
+const isMesh = (object: SceneObject): object is MeshContract => object.geometry.isMesh();
 
 const classNameOf = (value: object | null, none: string) => value?.constructor.name || none;
 
@@ -68,7 +70,7 @@ export async function describeWithGeometry(object: SceneObject): Promise<ObjectG
 /** Lets objects that shone when they were stored or copied shine again. */
 export function updateLightReferences(objects: readonly SceneObject[], states: ObjectStates): void {
   for (const object of objects) {
-    if (!object.geometry.isMesh()) continue;
+    if (!isMesh(object)) continue;
     const { lightSource, lightTargetUUID } = object.getObjectData();
     if (lightSource) {
       Services.materialService.toggleObjectAsLightSource(object, true, states.find(lightTargetUUID));

@@ -21,11 +21,10 @@ function standOnFloor(mesh: SceneObject): void {
 }
 
 async function addDefaultShape(skipUndo?: boolean): Promise<SceneObject | false> {
-  const { sceneCellBrowserService, objectInitializationService, threejsService, eventManagerService } = Services;
+  const { sceneCellBrowserService, threejsService, eventManagerService } = Services;
   const [primitive] = Object.values(sceneCellBrowserService.getPrimitives());
   const mesh = await primitive.mesh();
   standOnFloor(mesh);
-  mesh.name = objectInitializationService.getObjectNameByType({ type: 'mesh' });
   const added = await threejsService.addToScene(mesh, { skipUndo });
   if (added) {
     threejsService.selectObject(added);

@@ -1,6 +1,11 @@
+import { Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/mesh/intersectionPlane';
+import { Services } from '../core/services';
+import type { PointerLike } from '../scene/interactionService';
 import type { DragDescription } from '../ui/toolbars/definitions';
+import { DrawingDrop } from './drawingDrop';
+import { SceneDrop } from './sceneDrop';
 
 /** Places a shape that is dragged from a catalogue into the scene, or into the drawing below the pointer. */
 export interface DragAndDropService {
@@ -16,12 +21,7 @@ export interface DragAndDropService {
   setShapeParam(): void;
   /** Keeps the shape inside the workspace as it is now. */
   setLimits(): void;
-  setShapePosition(
-    point: { x: number; y: number; z: number },
-    clamp?: boolean,
-    event?: unknown,
-    skipSnap?: boolean,
-  ): void;
+  setShapePosition(point: Vector3, clamp?: boolean, event?: unknown, skipSnap?: boolean): void;
   getShapeUUID(): string | undefined;
   /** Moves the shape below the pointer; answers the drawing plane there, if a drawing is being made. */
   onMouseHover(event: MouseEvent): IntersectionPlane | undefined;
@@ -40,3 +40,138 @@ declare module '../core/services' {
     dragAndDropService: DragAndDropService;
   }
 }
+
+const PREVIEW_PAUSE = 500;
+
+const isDrawing = () => Services.toolsAPI.complexTransform.is('basicDrawing');
+
+/** The point that the playing tutorial asks for, when the pointer is on its cube. */
+function findTutorialPoint(event: PointerLike): Vector3 | undefined {
+  const { tutorialModeService: player, mainService, threejsService } = Services;
+  if (!player.isTutorialMode()) return undefined;
+  const position = player.getActiveStep()?.data.stepData.position as Vector3 | undefined;
+  const cube = mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
+  if (position && threejsService.getIntersects(event, cube, false).length > 0) {
+    player.highlightCube();
+    return new Vector3().copy(position);
+  }
+  player.cleanCubeHighlight();
+  return undefined;
+}
+
+class DragAndDrop implements DragAndDropService {
+  #drop: SceneDrop | DrawingDrop | undefined;
+  #data: DragDescription | undefined;
+  #hasMoved = false;
+
+  setShape(shape: SceneObject, data: DragDescription, plane?: IntersectionPlane, quiet?: boolean): void {
+    this.#take(shape, data);
+    if (this.#drop instanceof DrawingDrop) this.#drop.convert(plane, quiet);
+  }
+
+  setShapeAsync(shape: SceneObject, data: DragDescription, plane?: IntersectionPlane): Promise<void> | undefined {
+    this.#take(shape, data);
+    return this.#drop instanceof DrawingDrop ? this.#drop.convertFully(plane) : undefined;
+  }
+
+  setShapeParam(): void {
+    this.#drop?.measure();
+  }
+
+  setLimits(): void {
+    // The workspace is read where it counts, on every move: it may change while a shape is dragged.
+  }
+
+  setShapePosition(point: Vector3, clamp?: boolean, _event?: unknown, skipSnap?: boolean): void {
+    if (clamp) Services.mainService.getWorldAlignBox().clampPoint(point, point);
+    this.#drop?.moveTo(point, skipSnap);
+  }
+
+  getShapeUUID(): string | undefined {
+    return this.#drop?.shape.uuid;
+  }
+
+  onMouseHover(event: MouseEvent): IntersectionPlane | undefined {
+    const asked = findTutorialPoint(event);
+    if (asked) {
+      this.#hover(asked);
+      return undefined;
+    }
+    const { threejsService, mainService, drawingService } = Services;
+    const planes: IntersectionPlane[] = isDrawing() ? drawingService.getBasicDrawingVisiblePlanes() : [];
+    const targets = isDrawing()
+      ? planes.flatMap(({ _planeMesh }) => _planeMesh ?? [])
+      : mainService.getGrid().auxIntersectionPlanes.XZ;
+    const [hit] = threejsService.getIntersects(event, targets, false);
+    if (!hit) return undefined;
+    this.#hover(hit.point.clone());
+    return planes.find(({ _planeMesh }) => _planeMesh === hit.object);
+  }
+
+  onMouseUp(_flag: boolean, plane?: IntersectionPlane): void {
+    const drop = this.#drop;
+    const data = this.#data ?? { type: '' };
+    this.#hasMoved = false;
+    this.#drop = undefined;
+    this.#data = undefined;
+    drop?.release(data, plane).catch((error: unknown) => {
+      globalThis.reportAppError(error);
+      Services.notificationsManager.error(error instanceof Error ? error.message : String(error));
+    });
+  }
+
+  cancel(): void {
+    this.#drop?.cancel();
+    this.#drop = undefined;
+    this.#data = undefined;
+    this.#hasMoved = false;
+  }
+
+  getMouseMoved(): boolean {
+    return this.#hasMoved;
+  }
+
+  addRendererContainerEventListener(type: string, handler: (event: Event) => void): void {
+    Services.rendererService.canvas.addEventListener(type, handler);
+  }
+
+  removeRendererContainerEventListener(type: string, handler: (event: Event) => void): void {
+    Services.rendererService.canvas.removeEventListener(type, handler);
+  }
+
+  /** Ends only once the outline is in the drawing: with any other number of planes the user is told, and nothing follows. */
+  async addShapeToDrawing(uuid: string): Promise<void> {
+    const { drawingService, sceneCellBrowserService, threejsService, tutorialRecordService } = Services;
+    const [plane, another] = drawingService.getBasicDrawingVisiblePlanes();
+    if (!plane || another) {
+      const { notificationsManager, localizationService } = Services;
+      notificationsManager.warning(localizationService.tryResolveString('messages/dragAndDropAlerts/useOnlyOnePlane'));
+      return new Promise(() => {});
+    }
+    const shape = await sceneCellBrowserService.getFromDndObjects('scene', uuid);
+    const original = threejsService.getObjectByUUID(uuid);
+    if (!shape || !original) throw new Error(`The scene has no object ${uuid} to draw`);
+    this.setShape(shape, { type: 'scene', uuid }, plane);
+    this.setShapeParam();
+    await new Promise((resolve) => setTimeout(resolve, PREVIEW_PAUSE));
+    this.setShapePosition(original.position.clone(), false, undefined, true);
+    await drawingService.mouseReleased();
+    if (tutorialRecordService.getTutorialRecordingStatus()) {
+      tutorialRecordService.recordDoubleClickOnObject('objectCreate', uuid);
+    }
+    drawingService.dndCompleted();
+  }
+
+  #take(shape: SceneObject, data: DragDescription): void {
+    this.#hasMoved = false;
+    this.#data = data;
+    this.#drop = isDrawing() ? new DrawingDrop(shape) : new SceneDrop(shape);
+  }
+
+  #hover(point: Vector3): void {
+    this.#hasMoved = true;
+    this.setShapePosition(point, true);
+  }
+}
+
+Services.addFactory('dragAndDropService', () => new DragAndDrop());

@@ -369,10 +369,10 @@ export class ToolDeclaration {
   }
 
   /** The command that starts the tool; the commands service tells it. */
-  setCommandId(commandId: string): this {
+  setCommandId = (commandId: string): this => {
     this._commandId = commandId;
     return this;
-  }
+  };
 
   declareNumberParameter(
     name: string,

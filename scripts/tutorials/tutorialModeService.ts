@@ -62,7 +62,13 @@ interface TutorialPlaying {
   /** The caller has judged the action. */
   stepCompleted(): void;
   refreshObjectsMap(): void;
+  addObjectToTutorialMap(uuid: string): void;
   removeLastObjectFromMap(): void;
+  /** The cube in the view that shows where to click or to drop. */
+  showPreviewCube(point: PlainPoint): void;
+  hidePreviewCube(): void;
+  highlightCube(): void;
+  cleanCubeHighlight(): void;
   setSegmentsNamesMap(names: Readonly<Record<string, string>>): void;
   skipNextToolActivationValidation(): void;
   refreshSelectionParameters(): void;

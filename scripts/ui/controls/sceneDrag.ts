@@ -71,7 +71,8 @@ export class SceneDrag {
 
   #listen(): void {
     const { signal } = this.#listeners;
-    document.addEventListener('mousemove', (event) => this.#move(event), { signal });
+    // The view keeps its pointer events to itself.
+    document.addEventListener('mousemove', (event) => this.#move(event), { signal, capture: true });
     document.addEventListener('mouseup', (event) => this.#release(event), { signal, capture: true });
     this.#view.addEventListener('mouseleave', () => this.#latest && this.#drop(), { signal });
     window.addEventListener('blur', () => this.#breakOff(), { signal });

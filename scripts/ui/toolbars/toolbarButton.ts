@@ -88,7 +88,7 @@ export class ToolbarButton {
     this.fullId = `${parentBarId}/${definition.id}`;
     this.type = definition.type ?? 'button';
     this.iconClass = definition.iconClass ?? '';
-    this.iconUrl = definition.iconUrl ?? '';
+    this.iconUrl = definition.iconUrl ? Services.siteLoader.resolveDeploymentUrl(definition.iconUrl) : '';
     this.dropdownClass = definition.dropdownClass ?? '';
     this.hasDoubleClick = definition.hasDoubleClick !== undefined;
     this.hotKeyId = findHotKeyId(definition, this.fullId);

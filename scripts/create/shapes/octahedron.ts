@@ -1,0 +1,9 @@
+import { OctahedronGeometry } from 'three';
+import { makeSolid, type ShapeDeclaration } from '../shapeDeclaration';
+import { count, length, toggle } from '../shapeSettings';
+
+export const octahedron: ShapeDeclaration = {
+  settings: [toggle('fill', true), length('radius', 50), count('segment', 3, 1, 40)],
+  shows: ['showRadius', 'showSegment'],
+  build: (values, turn) => makeSolid(new OctahedronGeometry(values.size('radius'), values.size('segment') - 1), turn),
+};

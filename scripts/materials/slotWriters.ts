@@ -1,0 +1,164 @@
+import { Color, type ColorRepresentation, CubeReflectionMapping, CubeRefractionMapping, type Texture } from 'three';
+import type { KernelMaterial, Mesh } from '../../kernel/geometry/contracts';
+import { ImageMaps, type MapKind } from '../../kernel/materials/imageMaps';
+import {
+  COLORS_PER_SLOT,
+  EMISSIVE,
+  MAPS_PER_SLOT,
+  PARAMETER,
+  PARAMETERS_PER_SLOT,
+  SPECULAR,
+} from '../../kernel/materials/materialData';
+
+type TextureSetter = 'setMap' | 'setBumpMap' | 'setNormalMap' | 'setRoughnessMap' | 'setMatcap' | 'setEnvMap';
+
+/** Which of these a slot's material has depends on its type; callers write only what it takes. */
+type SlotMaterial = KernelMaterial & {
+  [Setter in TextureSetter]?: (texture: Texture | null) => void;
+} & {
+  envMap?: Texture | null;
+  setEmissive?(color: Color): void;
+  setSpecular?(color: Color): void;
+};
+
+type ValueWriter<Value> = (mesh: Mesh, slot: number, value: Value) => void;
+/** With `dataOnly` the picture is stored, but the material shows it only once it is built anew. */
+type MapWriter = (mesh: Mesh, slot: number, key: string, dataOnly?: 0 | 1 | boolean) => void;
+
+/** Write one value of one slot into its numbers and into the material that is drawn. */
+export interface SlotWriters {
+  applyType: ValueWriter<number>;
+  applyColor: ValueWriter<ColorRepresentation>;
+  applyEmissive: ValueWriter<ColorRepresentation>;
+  applySpecular: ValueWriter<ColorRepresentation>;
+  applyOpacity: ValueWriter<number>;
+  applyShininess: ValueWriter<number>;
+  applyRoughness: ValueWriter<number>;
+  applyMetalness: ValueWriter<number>;
+  applyBumpScale: ValueWriter<number>;
+  applyNormalScaleX: ValueWriter<number>;
+  applyNormalScaleY: ValueWriter<number>;
+  applyReflectivity: ValueWriter<number>;
+  applyRefractivityFlag: ValueWriter<boolean | number>;
+  applyRefractivity: ValueWriter<number>;
+  applyWireframeVisibility: ValueWriter<boolean | number>;
+  applyWireframeColor: ValueWriter<ColorRepresentation>;
+  applyWireframeThickness: ValueWriter<number>;
+  applySmoothShadingFlag: ValueWriter<boolean | number>;
+  applyTextureMap: MapWriter;
+  applyBumpMap: MapWriter;
+  applyNormalMap: MapWriter;
+  applyRoughnessMap: MapWriter;
+  applyMatcapMap: MapWriter;
+  applyEnvironmentMap: MapWriter;
+}
+
+const materialOf = (mesh: Mesh, slot: number): SlotMaterial => mesh.material[slot];
+
+function store(mesh: Mesh, slot: number, name: keyof typeof PARAMETER, value: number): void {
+  mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]] = value;
+}
+
+const readParameter = (mesh: Mesh, slot: number, name: keyof typeof PARAMETER): number =>
+  mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]];
+
+function writeUniform(material: KernelMaterial, uniform: string, value: unknown): void {
+  material.uniforms[uniform].value = value;
+  material.needsUpdate = true;
+}
+
+const number =
+  (name: keyof typeof PARAMETER, uniform: string): ValueWriter<number> =>
+  (mesh, slot, value) => {
+    store(mesh, slot, name, value);
+    writeUniform(materialOf(mesh, slot), uniform, value);
+  };
+
+const normalScale =
+  (name: 'normalScaleX' | 'normalScaleY', axis: 'x' | 'y'): ValueWriter<number> =>
+  (mesh, slot, value) => {
+    store(mesh, slot, name, value);
+    const material = materialOf(mesh, slot);
+    material.uniforms.normalScale.value[axis] = value;
+    material.needsUpdate = true;
+  };
+
+const color =
+  (offset: number, setter: 'setColor' | 'setEmissive' | 'setSpecular'): ValueWriter<ColorRepresentation> =>
+  (mesh, slot, value) => {
+    const written = new Color(value);
+    written.toArray(mesh.getMaterialColors(), slot * COLORS_PER_SLOT + offset);
+    materialOf(mesh, slot)[setter]?.(written);
+  };
+
+const MAP_PLACES = { texture: 0, bump: 1, normal: 2, roughness: 3, matcap: 4, environment: 5 } as const;
+
+const map =
+  (kind: MapKind, setter: TextureSetter): MapWriter =>
+  (mesh, slot, key, dataOnly) => {
+    const entry = ImageMaps[`${kind}Map`][key];
+    mesh.getMaterialMaps()[slot * MAPS_PER_SLOT + MAP_PLACES[kind]] = entry;
+    if (dataOnly) return;
+    const texture = ImageMaps[`${kind}Data`][entry]?.map ?? null;
+    materialOf(mesh, slot)[setter]?.(kind === 'environment' ? makeOwnEnvironment(mesh, slot, texture) : texture);
+  };
+
+/** How the surroundings are mirrored is set on the texture: shared, it would change every object that has it. */
+function makeOwnEnvironment(mesh: Mesh, slot: number, shared: Texture | null): Texture | null {
+  const own = shared?.clone() ?? null;
+  if (own) own.mapping = mappingFor(readParameter(mesh, slot, 'refracts') === 1);
+  return own;
+}
+
+const mappingFor = (refracts: boolean) => (refracts ? CubeRefractionMapping : CubeReflectionMapping);
+
+export const slotWriters: SlotWriters = {
+  applyType(mesh, slot, type) {
+    store(mesh, slot, 'type', type);
+    const replaced = materialOf(mesh, slot);
+    mesh.material[slot] = mesh.generateMaterialFromData(slot);
+    replaced.dispose();
+  },
+  applyColor: color(0, 'setColor'),
+  applyEmissive: color(EMISSIVE, 'setEmissive'),
+  applySpecular: color(SPECULAR, 'setSpecular'),
+  applyOpacity(mesh, slot, opacity) {
+    store(mesh, slot, 'opacity', opacity);
+    const material = materialOf(mesh, slot);
+    material.opacity = opacity;
+    writeUniform(material, 'opacity', opacity);
+  },
+  applyShininess: number('shininess', 'shininess'),
+  applyRoughness: number('roughness', 'roughness'),
+  applyMetalness: number('metalness', 'metalness'),
+  applyBumpScale: number('bumpScale', 'bumpScale'),
+  applyNormalScaleX: normalScale('normalScaleX', 'x'),
+  applyNormalScaleY: normalScale('normalScaleY', 'y'),
+  applyReflectivity: number('reflectivity', 'reflectivity'),
+  applyRefractivityFlag(mesh, slot, refracts) {
+    store(mesh, slot, 'refracts', refracts ? 1 : 0);
+    const material = materialOf(mesh, slot);
+    if (!material.envMap) return;
+    material.envMap.mapping = mappingFor(Boolean(refracts));
+    material.envMap.needsUpdate = true;
+    material.needsUpdate = true;
+  },
+  applyRefractivity: number('refractivity', 'refractionRatio'),
+  applyWireframeVisibility: (mesh, slot, shown) => number('wireframe', 'wireframe')(mesh, slot, shown ? 1 : 0),
+  applyWireframeColor(mesh, slot, value) {
+    const written = new Color(value);
+    written.toArray(mesh.getMaterialParameters(), slot * PARAMETERS_PER_SLOT + PARAMETER.wireframeColor);
+    writeUniform(materialOf(mesh, slot), 'wireframeLightColor', written);
+  },
+  applyWireframeThickness: number('wireframeThickness', 'wireframeThickness'),
+  applySmoothShadingFlag(mesh, slot, smooth) {
+    store(mesh, slot, 'smoothShading', smooth ? 1 : 0);
+    mesh.computeFaceNormals(false, mesh.getMaterialParameters());
+  },
+  applyTextureMap: map('texture', 'setMap'),
+  applyBumpMap: map('bump', 'setBumpMap'),
+  applyNormalMap: map('normal', 'setNormalMap'),
+  applyRoughnessMap: map('roughness', 'setRoughnessMap'),
+  applyMatcapMap: map('matcap', 'setMatcap'),
+  applyEnvironmentMap: map('environment', 'setEnvMap'),
+};

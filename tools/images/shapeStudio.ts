@@ -1,0 +1,48 @@
+import { AmbientLight, DirectionalLight, LinearSRGBColorSpace, OrthographicCamera, Scene, WebGLRenderer } from 'three';
+import '../../kernel/threekv';
+import { Mesh } from '../../kernel/geometry/mesh';
+import { PhongMaterial } from '../../kernel/materials/meshMaterials';
+import { centerGeometry } from '../../kernel/mesh/placement';
+import { ShapeReader } from '../../scripts/create/primitiveParameters';
+import { SHAPES } from '../../scripts/create/shapes';
+
+/** Runs in a page of its own: takes a picture of every shape of the catalogue. */
+
+const SIZE = 96;
+/** Light enough for the dark theme, dark enough for the light one. */
+const COLOR = 0x2fa9c2;
+const MARGIN = 1.06;
+
+const renderer = new WebGLRenderer({ alpha: true, antialias: true, preserveDrawingBuffer: true });
+renderer.setSize(SIZE, SIZE, false);
+renderer.outputColorSpace = LinearSRGBColorSpace;
+
+const lamp = new DirectionalLight(0xffffff, 0.9);
+lamp.position.set(0.6, 2, 1.4);
+
+async function takePicture(key: keyof typeof SHAPES): Promise<string> {
+  const shape = SHAPES[key];
+  const defaults = Object.fromEntries(shape.settings.map(({ name, defaultValue }) => [name, Number(defaultValue)]));
+  const geometry = await shape.build(new ShapeReader({}, defaults), key === 'plane' ? [-90, 0, 0] : [0, 0, 0]);
+  centerGeometry(geometry);
+  geometry.computeBoundingSphere();
+  const mesh = new Mesh(geometry, new PhongMaterial({ color: COLOR, wireframe: 0, specular: 0x000000 }));
+  const scene = new Scene();
+  scene.add(mesh, lamp, new AmbientLight(0xffffff, 0.55));
+  const reach = (geometry.boundingSphere?.radius ?? 1) * MARGIN;
+  const camera = new OrthographicCamera(-reach, reach, reach, -reach, 0.1, 2000);
+  camera.position.set(500, 400, 700);
+  camera.lookAt(0, 0, 0);
+  renderer.render(scene, camera);
+  return renderer.domElement.toDataURL('image/png');
+}
+
+declare global {
+  var takeShapePictures: () => Promise<Record<string, string>>;
+}
+
+globalThis.takeShapePictures = async () => {
+  const pictures: Record<string, string> = {};
+  for (const key of Object.keys(SHAPES) as (keyof typeof SHAPES)[]) pictures[key] = await takePicture(key);
+  return pictures;
+};
