@@ -114,6 +114,7 @@ Services.behaviorsManager.registerBehavior('statusBarBehavior', {
     refreshOn(Central.SelectedObjectsLengthChanged);
     refreshOn(Central.UndoRedoToolStrokesAmountChanged);
     refreshOn(GUI.ContextChanged);
+    Services.undoRedoLogService.subscribeForNewUndoRedoMolecules(refresh);
     Tutorial.TutorialActiveStepChanged.subscribe(() => {
       highlightForTutorial(model.buttonBar);
       element.classList.toggle(

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Mesh } from '../../kernel/geometry/contracts';
 import { type OpenEditor, openEditor } from '../openEditor';
 
 let editor: OpenEditor;
@@ -101,4 +102,56 @@ test('objects become one with named parts, and parts become objects; both can be
     await page.keyboard.press('Control+y');
     await expect.poll(async () => (await read()).objects).toEqual(wanted.objects);
   }
+});
+
+const readColors = () =>
+  page.evaluate(() =>
+    Corvane.Services.threejsService
+      .getSelectedObjects()
+      .filter((object): object is Mesh => object.geometry.isMesh())
+      .map((mesh) => {
+        const [r = 0, g = 0, b = 0] = mesh.geometry.getVertexColors() ?? mesh.getMaterialColors();
+        return [r, g, b].map((part) => Math.round(part * 255));
+      }),
+  );
+
+test('colours tried on the selection go with Esc, stay with Save, and are one step', async () => {
+  await page.evaluate(() => {
+    const [first] = Corvane.Services.threejsService.getSelectedObjects();
+    if (first && 'enableVertexColorRendering' in first) first.enableVertexColorRendering();
+  });
+  const before = await readColors();
+  const steps = () => page.evaluate(() => Corvane.Services.undoRedoLogService.getUndoCounter());
+  const pick = async (name: string) => {
+    await page.locator(`[data-color-name="${name}"]`).click();
+    await expect.poll(async () => (await readColors())[1]).not.toEqual(before[1]);
+  };
+  const stepsBefore = await steps();
+  const names = await page.evaluate(async () => {
+    document.querySelector<HTMLElement>('button.selection-color')?.click();
+    const swatches = [...document.querySelectorAll<HTMLElement>('[data-color-name]')];
+    return swatches.map((swatch) => String(swatch.dataset['colorName']));
+  });
+  for (const name of names.slice(-3)) await pick(name);
+  await page.keyboard.press('Escape');
+  await expect.poll(readColors).toEqual(before);
+  expect(await steps()).toBe(stepsBefore);
+
+  await page.locator('button.selection-color').click();
+  await page.locator('[data-parameter="color"]').fill('#e53935');
+  await page.locator('.color-save').click();
+  await expect.poll(readColors).toEqual([
+    [229, 57, 53],
+    [229, 57, 53],
+  ]);
+  await expect.poll(steps).toBe(stepsBefore + 1);
+  await page.locator('#selection-opacity input').fill('50');
+  await page.keyboard.press('Enter');
+  const opacities = () =>
+    page.evaluate(() => Corvane.Services.threejsService.getSelectedObjects().map((object) => object.getOpacity()));
+  await expect.poll(opacities).toEqual([0.5, 0.5]);
+  await page.locator('#viewport_area').focus();
+  for (const _ of [1, 2]) await page.keyboard.press('Control+z');
+  await expect.poll(readColors).toEqual(before);
+  expect(await opacities()).toEqual([1, 1]);
 });

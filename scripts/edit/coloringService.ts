@@ -1,0 +1,174 @@
+import { Color } from 'three';
+import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import { COLORS_PER_SLOT } from '../../kernel/materials/materialData';
+import { Delegate } from '../core/delegate';
+import { Services } from '../core/services';
+import { takeKeyboard } from '../ui/dialogs/keyboardHolders';
+import { ColorEdit } from './colorEdit';
+import { isMesh } from './objectContent';
+import { getSelectionOpacity, setSelectionOpacity } from './opacity';
+import { pickedFaces, pickedPoints, regionOwner } from './selectedRegion';
+
+/** Colours and fades what is selected. */
+export interface ColoringService {
+  /** With the flag a new edit begins; without it, what was selected meanwhile joins the running one. */
+  storeInitialState(start?: boolean): void;
+  /** A preview on the selection; false for an empty colour. */
+  setSelectionColor(color: string): false | undefined;
+  /** Keeps the previewed colours as one step of the history. */
+  finalizeColorChanges(color?: string, tutorialValues?: unknown, buttonId?: string): Promise<void>;
+  revertSelectionColor(): void;
+  /** "#" and six digits, or "N/A". */
+  getSelectionColor(refresh?: boolean): string;
+  manuallyRefreshSelectionColorsCache(): void;
+  getSelectionColorChangedEvent(): Delegate<[]>;
+  /** From 0 to 1, as the next one. */
+  getSelectionOpacity(): number;
+  setSelectionOpacity(opacity: number, skipUndo?: boolean): Promise<void> | undefined;
+  isOpacityChangeInProgress(): false;
+  changeDrawingColor(color: string): void;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    coloringService: ColoringService;
+  }
+}
+
+const NO_COLOR = 'N/A';
+const VERTEX_COLORS_TEMPLATE = '~currentDeployment/modules/central/templates/vertex-colors-modal.html';
+
+const listTargets = (): SceneObject[] => {
+  const owner = regionOwner();
+  return owner ? [owner] : [...Services.threejsService.getSelectedObjects()];
+};
+
+/** Asks before the colours of vertices take the place of materials, or the other way round. */
+async function confirmVertexColors(kind: 'Enabling' | 'Disabling'): Promise<boolean> {
+  const { dialogsHelper, localizationService, tutorialModeService } = Services;
+  if (tutorialModeService.isTutorialMode()) return true;
+  let answer: (isConfirmed: boolean) => void = () => {};
+  const answered = new Promise<boolean>((resolve) => {
+    answer = resolve;
+  });
+  const dialog = dialogsHelper.openCustomDialog({
+    modalId: 'vertex-colors-modal',
+    templateUrl: VERTEX_COLORS_TEMPLATE,
+    backdrop: false,
+    keyboard: false,
+    model: {
+      message: localizationService.tryResolveString(`messages/confirmVertexColor${kind}`),
+      question: localizationService.tryResolveString('messages/confirmVertexColorQuestion'),
+      confirm: () => answer(true),
+      cancel: () => answer(false),
+    },
+  });
+  const releaseKeyboard = takeKeyboard({ esc: () => answer(false) });
+  const isConfirmed = await answered;
+  releaseKeyboard();
+  await dialog.close();
+  return isConfirmed;
+}
+
+async function colorRegion(edit: ColorEdit, mesh: Mesh, color: Color): Promise<void> {
+  const points = pickedPoints();
+  const usesVertexColors = mesh.areVertexColorsUsed();
+  if (points.length > 0) {
+    if (!usesVertexColors && !(await confirmVertexColors('Enabling'))) return;
+    edit.colorVertices(mesh, points, color);
+  } else {
+    if (usesVertexColors && !(await confirmVertexColors('Disabling'))) return;
+    edit.colorFaces(mesh, pickedFaces(mesh), color);
+  }
+  Services.eventManagerService.objectTransformationCompleted();
+}
+
+function averageColor(meshes: readonly Mesh[]): Color {
+  const sum = new Color(0);
+  const slotColor = new Color();
+  let count = 0;
+  for (const mesh of meshes) {
+    for (let slot = 0; slot < mesh.getMaterialCount(); slot++) {
+      sum.add(slotColor.fromArray(mesh.getMaterialColors(), slot * COLORS_PER_SLOT));
+      count++;
+    }
+  }
+  return sum.multiplyScalar(1 / count);
+}
+
+function readSelectionColor(): string {
+  const { mainService, threejsService } = Services;
+  if (regionOwner()) {
+    const color = mainService.getTransformations()._regionParameters._selectionColor;
+    return color ? `#${color.getHexString()}` : NO_COLOR;
+  }
+  const selected = threejsService.getSelectedObjects();
+  for (const { geometry } of selected) if (!geometry.isMesh()) return `#${geometry.getColor().getHexString()}`;
+  const meshes = selected.filter(isMesh);
+  return meshes.length > 0 ? `#${averageColor(meshes).getHexString()}` : NO_COLOR;
+}
+
+function recordForTutorial(tutorialValues: unknown, buttonId?: string): void {
+  const { tutorialRecordService: recorder, tutorialModeService: player } = Services;
+  if (recorder.getTutorialRecordingStatus()) {
+    const purpose = 'change color of selected object';
+    recorder.recordColorChange(tutorialValues, 'colorPicker', 'colorPicker', purpose, 'objectColorPicker');
+  }
+  if (player.isTutorialMode() && buttonId) player.validateButtonPress(buttonId);
+}
+
+Services.addFactory('coloringService', () => {
+  const colorChanged = new Delegate<[]>();
+  let edit: ColorEdit | undefined;
+  let selectionColor = NO_COLOR;
+  const announce = () => Services.eventManagerService.objectTransformationCompleted();
+
+  const service: ColoringService = {
+    storeInitialState(start) {
+      if (start) edit = new ColorEdit();
+      edit?.join(listTargets());
+    },
+    setSelectionColor(text) {
+      const digits = text === NO_COLOR ? '' : text.replace(/^#/, '');
+      if (!digits) return false;
+      if (!edit) return undefined;
+      const color = new Color(`#${digits}`);
+      const owner = regionOwner();
+      if (owner && isMesh(owner)) colorRegion(edit, owner, color).catch(globalThis.reportAppError);
+      else for (const object of listTargets()) edit.colorWhole(object, color);
+      return undefined;
+    },
+    async finalizeColorChanges(_color, tutorialValues, buttonId) {
+      const finished = edit;
+      edit = undefined;
+      if (!finished) return;
+      await finished.finish();
+      Services.regionSelectionService.updateSelectionStates();
+      service.manuallyRefreshSelectionColorsCache();
+      recordForTutorial(tutorialValues, buttonId);
+      announce();
+    },
+    revertSelectionColor() {
+      edit?.revert();
+      edit = undefined;
+      service.manuallyRefreshSelectionColorsCache();
+      announce();
+    },
+    getSelectionColor(refresh) {
+      if (refresh) service.manuallyRefreshSelectionColorsCache();
+      return selectionColor;
+    },
+    manuallyRefreshSelectionColorsCache() {
+      selectionColor = readSelectionColor();
+    },
+    getSelectionColorChangedEvent: () => colorChanged,
+    getSelectionOpacity,
+    setSelectionOpacity: (opacity, skipUndo = false) => setSelectionOpacity(opacity, !skipUndo),
+    isOpacityChangeInProgress: () => false,
+    changeDrawingColor(text) {
+      const color = Services.colorsFactory.parseHexStrict(text.replace(/^#/, ''));
+      Services.eventManagerService.Drawing.DrawingColorChanged.broadcast(color, false);
+    },
+  };
+  return service;
+});

@@ -1,0 +1,185 @@
+import { Services } from '../core/services';
+import type { SimpleEvent } from '../core/simpleEvent';
+import { type ColorChangeData, ColorPicker } from '../ui/widgets/colorPicker';
+import { readTold } from '../ui/widgets/controlEvent';
+
+/** A drag across the picker colours the objects where it rests. */
+const APPLY_DELAY = 50;
+const NO_COLOR = 'N/A';
+const SUBSCRIBER = 'behaviors/selectionColorPicker';
+const DRAWING_TOOLS = ['text', 'line', 'spline', 'arc', 'circle', 'rectangle', 'ellipse', 'donut'];
+
+const text = (key: string) => Services.localizationService.tryResolveString(key);
+const isToolAtWork = () => Services.toolsAPI.complexTransform.chosen();
+const isAnythingSelected = () => Services.threejsService.isObjectSelected();
+
+function isDrawing(): boolean {
+  const { toolsAPI } = Services;
+  const id = toolsAPI.activeToolId() ?? '';
+  return /drawing/i.test(toolsAPI.activeToolTypeId() ?? '') && DRAWING_TOOLS.some((name) => id.startsWith(name));
+}
+
+const readOpacity = () =>
+  Services.codeService.cropValueToBounds(Services.coloringService.getSelectionOpacity() * 100, 0, 100, 0);
+
+function createModel() {
+  const { hintsManager, notificationsManager } = Services;
+  return {
+    colors: {
+      /** A plain button takes the place of the colour field while no colour can be chosen. */
+      swapIcon: true,
+      hint: '',
+      hoverText: hintsManager.getFeatureHint('other:color', 'toolbarHover') || text('selection/color'),
+      ishighlightColorButon: false,
+      showNotifications() {
+        const key = isAnythingSelected() ? 'messages/pleaseFinalizeOrCancelTool' : 'messages/noSelectedObject';
+        notificationsManager.warning(text(key));
+      },
+    },
+    opacity: { min: 0, max: 100, value: 100, highlightedByTutorial: false },
+    isDisabled: true,
+  };
+}
+
+/** The colour and the opacity of what is selected, below the list of objects. */
+class SelectionLook {
+  readonly model = createModel();
+  readonly #section: HTMLElement;
+  readonly #swatch: HTMLElement;
+  readonly #picker: ColorPicker;
+  #isSaved = false;
+  #pickedColor = NO_COLOR;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(section: HTMLElement) {
+    this.#section = section;
+    Services.templatesManager.bindMarkup(section, this.model);
+    const swatch = section.querySelector<HTMLElement>('.selection-color');
+    if (!swatch) throw new Error("The selection's markup has no colour field.");
+    this.#swatch = swatch;
+    this.#picker = new ColorPicker(swatch, {
+      color: NO_COLOR,
+      texts: {
+        save: text('buttons/save'),
+        cancel: text('buttons/cancel'),
+        code: text('colorPicker/code'),
+        pick: text('colorPicker/pick'),
+      },
+      save: (color, change, buttonId) => this.#save(color, change, buttonId),
+      cancel: () => {},
+    });
+    this.#listen();
+  }
+
+  refresh(): void {
+    const isUsable = (isAnythingSelected() && !isToolAtWork()) || isDrawing();
+    const { colors } = this.model;
+    colors.hint = Services.hintsManager.getFeatureHint('other:color', isToolAtWork() ? 'hoverDisabled' : 'hover');
+    colors.swapIcon = !isUsable;
+    this.model.isDisabled = !isUsable;
+    if (isUsable) this.#picker.enable();
+    else this.#picker.disable();
+    if (!this.#picker.isOpen()) this.#show(Services.coloringService.getSelectionColor(true));
+    this.refreshOpacity();
+  }
+
+  refreshOpacity(): void {
+    this.model.opacity.value = isAnythingSelected() ? readOpacity() : 100;
+  }
+
+  /** What is selected while the picker is open takes part in the same change. */
+  followRegion(): void {
+    if (this.#picker.isOpen()) Services.coloringService.storeInitialState();
+    this.refresh();
+  }
+
+  highlightForTutorial(): void {
+    const { tutorialModeService: player } = Services;
+    const { colors, opacity } = this.model;
+    colors.ishighlightColorButon = player.isButtonPressAvailable('objectColorPicker');
+    opacity.highlightedByTutorial = player.isObjectParameterChangeAvailable('objectOpacity');
+    this.#section.classList.toggle('highlight-bar', colors.ishighlightColorButon || opacity.highlightedByTutorial);
+  }
+
+  takeFromObject(color: string, uuid: string, point: unknown): void {
+    const { x, y, z } = point as { x: number; y: number; z: number };
+    if (color) this.#picker.setColorFromPick(`#${color}`, uuid, { x, y, z });
+  }
+
+  #listen(): void {
+    this.#swatch.addEventListener('showPicker', () => {
+      this.#isSaved = false;
+      Services.coloringService.storeInitialState(true);
+    });
+    this.#swatch.addEventListener('changeColor', () => {
+      clearTimeout(this.#timer);
+      this.#timer = setTimeout(() => this.#apply(), APPLY_DELAY);
+    });
+    this.#swatch.addEventListener('hidePicker', () => this.#close());
+    this.#section.addEventListener('slider:stop', (event) => this.#changeOpacity(readTold(event, 'value')));
+    this.#section.querySelector('#selection-opacity')?.addEventListener('change', (event) => {
+      this.#changeOpacity(readTold(event, 'value') ?? this.model.opacity.value);
+    });
+  }
+
+  #show(color: string): void {
+    this.#pickedColor = color;
+    this.#picker.updatePicker(color);
+    this.#swatch.style.backgroundColor = color === NO_COLOR ? '' : color;
+  }
+
+  #apply(): void {
+    clearTimeout(this.#timer);
+    const color = this.#picker.getValue();
+    if (color === this.#pickedColor) return;
+    const { coloringService } = Services;
+    if (isAnythingSelected()) coloringService.setSelectionColor(color);
+    else if (isDrawing()) coloringService.changeDrawingColor(color);
+    this.#pickedColor = color;
+    this.#swatch.style.backgroundColor = color;
+  }
+
+  #save(color: string, change: ColorChangeData, buttonId: string): void {
+    this.#apply();
+    this.#isSaved = true;
+    Services.coloringService.finalizeColorChanges(color, change, buttonId).catch(globalThis.reportAppError);
+    Services.usageMonitor.appFeatureUsed('colorPicker', true, 'picker', 'save');
+  }
+
+  /** Closed without a save, the colours are as before. */
+  #close(): void {
+    clearTimeout(this.#timer);
+    if (!this.#isSaved) Services.coloringService.revertSelectionColor();
+    this.#show(Services.coloringService.getSelectionColor(true));
+  }
+
+  #changeOpacity(typed: unknown): void {
+    const value = Number(typed);
+    if (!isAnythingSelected() || Number.isNaN(value) || value === readOpacity()) return;
+    const { tutorialModeService: player } = Services;
+    if (player.isTutorialMode() && !player.validateParameters({ objectOpacity: value })) {
+      this.refreshOpacity();
+      return;
+    }
+    Services.coloringService.setSelectionOpacity(value / 100);
+    Services.usageMonitor.appFeatureUsed('colorPicker.opacity', true, 'textBox');
+  }
+}
+
+Services.behaviorsManager.registerBehavior('selectionColorPicker', {
+  dependencies: ['eventManagerService', 'undoRedoService'],
+  attach(section, events, undoRedo) {
+    const look = new SelectionLook(section);
+    const refreshOn = <Args extends unknown[]>(signal: SimpleEvent<Args>) =>
+      signal.subscribe(() => look.refresh(), SUBSCRIBER);
+    const { ApplicationTools, Central, Drawing, Tutorial } = events;
+    refreshOn(Drawing.DrawingStateChange);
+    refreshOn(ApplicationTools.StateChanged);
+    refreshOn(Central.SelectedObjectsLengthChanged);
+    Central.RegionSelectionChanged.subscribe(() => look.followRegion(), SUBSCRIBER);
+    Central.ColorSelectedFromObject.subscribe((...pick) => look.takeFromObject(...pick), SUBSCRIBER);
+    Tutorial.TutorialActiveStepChanged.subscribe(() => look.highlightForTutorial(), SUBSCRIBER);
+    undoRedo.subscribeForUndoRedoActs(SUBSCRIBER, () => look.refresh());
+    look.refresh();
+  },
+});
