@@ -15,8 +15,10 @@ export interface AppServerOptions {
   desktopConfig?: unknown;
 }
 
-async function findDeploymentId(dist: string): Promise<string> {
-  const [deploymentId] = await readdir(path.join(dist, 'app/deployments'));
+/** The build that is served. Hidden entries are what file managers leave behind. */
+export async function findDeploymentId(dist: string): Promise<string> {
+  const entries = await readdir(path.join(dist, 'app/deployments'));
+  const deploymentId = entries.find((name) => !name.startsWith('.'));
   if (!deploymentId) throw new Error(`No editor is built in ${dist}. Run "npm start", which builds it.`);
   return deploymentId;
 }

@@ -1,3 +1,5 @@
+import type { listenOnLoopback } from './localServer';
+
 /** What the shell knows about the computer and its own installation. Handed in, so that every platform's way can be tried on any. */
 export interface ShellHost {
   platform: NodeJS.Platform;
@@ -5,6 +7,8 @@ export interface ShellHost {
   osVersion: string;
   /** The application's own version. */
   version: string;
+  /** The program file that was started. */
+  executable: string;
   environment: Readonly<Record<string, string | undefined>>;
   homeFolder: string;
   temporaryFolder: string;
@@ -12,5 +16,8 @@ export interface ShellHost {
   /** The folder of the program itself, with "dist" and "bin" in it. */
   applicationFolder: string;
   now(): Date;
+  wait(milliseconds: number): Promise<void>;
   fetch: typeof fetch;
+  /** Serves on this computer only; answers how to stop. */
+  listen: typeof listenOnLoopback;
 }

@@ -11,13 +11,16 @@ export function createTestHost(parts: Partial<ShellHost> = {}): ShellHost {
     architecture: 'x64',
     osVersion: '6.1',
     version: '1.4.2',
+    executable: path.join(folder, 'program/corvane'),
     environment: {},
     homeFolder: path.join(folder, 'home'),
     temporaryFolder: path.join(folder, 'tmp'),
     userDataFolder: path.join(folder, 'data'),
     applicationFolder: path.join(folder, 'program'),
     now: () => new Date('2026-03-01T12:00:00Z'),
+    wait: async () => {},
     fetch,
+    listen: async () => async () => {},
     ...parts,
   };
 }

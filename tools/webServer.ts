@@ -1,21 +1,13 @@
 import { mkdir } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
 import express from 'express';
 import { createServices } from '../platform/services/services';
 import { createAppServer } from '../src/appServer';
+import { listenOnLoopback } from '../src/localServer';
 
 export interface WebRunOptions {
   dist: string;
   dataFolder: string;
   port: number;
-}
-
-/** Listens on both loopback addresses: which one "localhost" means differs between computers. */
-async function listen(server: Server, port: number, host: string): Promise<void> {
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, resolve);
-  });
 }
 
 /** The editor and the maker's services on one port, for an ordinary browser; answers how to stop it. */
@@ -40,15 +32,5 @@ export async function startWebRun({ dist, dataFolder, port }: WebRunOptions): Pr
       }),
     }),
   );
-  const servers = [createServer(app), createServer(app)] as const;
-  await listen(servers[0], port, '127.0.0.1');
-  await listen(servers[1], port, '::1').catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EADDRNOTAVAIL' && error.code !== 'EAFNOSUPPORT') throw error;
-  });
-  return async () => {
-    for (const server of servers) {
-      server.closeAllConnections();
-      server.close();
-    }
-  };
+  return listenOnLoopback(app, port);
 }

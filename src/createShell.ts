@@ -1,0 +1,28 @@
+import type { DesktopRuntime } from '../platform/desktop/contracts';
+import type { LoadedConfiguration } from './configuration';
+import { createHttpRequests } from './httpRequests';
+import type { Logger } from './logger';
+import { LogWriter } from './logWriter';
+import { generateUserAgentString } from './requestRules';
+import { createRuntimeValues } from './runtimeValues';
+import { createSealer, type SecretStore } from './secretKey';
+import { openSettings } from './settings';
+import type { Shell } from './shell';
+import type { ShellHost } from './shellHost';
+
+export interface ShellParts extends LoadedConfiguration {
+  host: ShellHost;
+  runtime: DesktopRuntime;
+  log: Logger;
+  secrets: SecretStore;
+}
+
+export function createShell({ secrets, ...parts }: ShellParts): Shell {
+  const { configuration, host, log, runtime } = parts;
+  const console = new LogWriter({ isEnabled: configuration.localDev, now: host.now });
+  const settings = openSettings(host.userDataFolder, createSealer(secrets, host.userDataFolder), log);
+  const userAgent = generateUserAgentString(host, runtime.application.browserVersion, configuration);
+  const findSecurity = () => settings('pageContextSecurity').get();
+  const http = createHttpRequests({ fetch: host.fetch, userAgent, console, findSecurity });
+  return { ...parts, console, settings, userAgent, http, runtimeValues: createRuntimeValues() };
+}

@@ -1,0 +1,63 @@
+import path from 'node:path';
+import type { Express } from 'express';
+import { findDeploymentId } from './appServer';
+import { AuthenticationContext } from './authenticationContext';
+import { createDesktopServer } from './desktopServer';
+import { EditorWindow } from './editorWindow';
+import { endWithMessage } from './endWithMessage';
+import { showLoadingWindow } from './loadingSequence';
+import { createLocalBackEnd } from './localBackEnd';
+import { EDITOR_PORT, LOCAL_BACK_END_PORT } from './outsideServices';
+import { createRequestRules } from './requestRules';
+import type { Shell } from './shell';
+
+function tellOverride({ runtime, configuration, log }: Shell): void {
+  const message = `Your custom settings from config-override.json have been successfully applied.
+
+Current configuration:
+${JSON.stringify(configuration)}`;
+  runtime.dialogs
+    .message({ title: 'Custom Configuration Loaded', message, buttons: ['OK'] })
+    .catch((error: unknown) => log.error('The box about the configuration could not be shown:', error));
+}
+
+async function takeDeployment({ host, runtime, settings }: Shell): Promise<void> {
+  const deploymentId = await findDeploymentId(path.join(host.applicationFolder, 'dist'));
+  if (settings('deploymentId').get() === deploymentId) return;
+  await runtime.session.clearCache();
+  settings('deploymentId').set(deploymentId);
+}
+
+async function listenAlone({ host }: Shell, server: Express, port: number): Promise<void> {
+  await host.listen(server, port).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    throw new Error(
+      `Another program uses port ${port}, which Corvane needs. Close that program and start Corvane again.`,
+    );
+  });
+}
+
+async function startServers(shell: Shell, editor: EditorWindow): Promise<void> {
+  const send = (channel: string, ...values: unknown[]) => editor.send(channel, ...values);
+  await listenAlone(shell, createDesktopServer(shell, send), EDITOR_PORT);
+  if (shell.configuration.mode === 'local') await listenAlone(shell, createLocalBackEnd(shell), LOCAL_BACK_END_PORT);
+}
+
+/** From the ready runtime to the editor on the screen. */
+export async function runReadySequence(shell: Shell): Promise<void> {
+  const { configuration, hasConfigOverride, log, runtime, settings, userAgent } = shell;
+  if (hasConfigOverride) tellOverride(shell);
+  const findSecurity = () => settings('pageContextSecurity').get();
+  runtime.session.setRules(createRequestRules({ configuration, userAgent, log, findSecurity }));
+  await takeDeployment(shell);
+  const authentication = new AuthenticationContext(shell);
+  const editor = new EditorWindow(shell, authentication);
+  await authentication.checkAuthenticationForStartup(async () => {
+    try {
+      await startServers(shell, editor);
+      await showLoadingWindow({ shell, authentication, editor });
+    } catch (error) {
+      await endWithMessage(shell, error);
+    }
+  });
+}

@@ -1,0 +1,213 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import express, { type Express } from 'express';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createServices } from '../platform/services/services';
+import { BUILD_CONFIGURATION, type Configuration } from './configuration';
+import { createShell } from './createShell';
+import { Logger } from './logger';
+import type { Shell } from './shell';
+import type { ShellHost } from './shellHost';
+import { startUp } from './startUp';
+import { createTestHost } from './testHost';
+import { TestRuntime } from './testRuntime';
+
+let host: ShellHost;
+let site: Server;
+let websiteUrl: string;
+/** Takes requests away from the service: an answer in its place, or no reply at all. */
+let disturb: (url: string) => Response | 'no network' | undefined;
+let served: Map<number, Express>;
+
+beforeEach(async () => {
+  disturb = () => undefined;
+  served = new Map();
+  host = createTestHost({
+    async fetch(input, options) {
+      const disturbed = disturb(String(input));
+      if (disturbed === 'no network') throw new Error('fetch failed');
+      return disturbed ?? fetch(input, options);
+    },
+    async listen(server, port) {
+      served.set(port, server as Express);
+      return async () => {};
+    },
+  });
+  mkdirSync(path.join(host.applicationFolder, 'dist/app/deployments/build-1'), { recursive: true });
+  mkdirSync(host.userDataFolder, { recursive: true });
+  writeFileSync(path.join(host.userDataFolder, 'service_worker_cleared'), '');
+  const app = express();
+  site = createServer(app).listen(0, '127.0.0.1');
+  await new Promise((resolve) => site.once('listening', resolve));
+  const { port } = site.address() as AddressInfo;
+  websiteUrl = `http://localhost:${port}`;
+  app.use(createServices({ dataFolder: path.join(host.userDataFolder, 'services'), port }).router);
+});
+afterEach(() => void site.close());
+
+function start(args: string[] = [], changes: Partial<Configuration> = {}): { desktop: TestRuntime; shell: Shell } {
+  const desktop = new TestRuntime();
+  const configuration = {
+    ...BUILD_CONFIGURATION,
+    websiteUrl,
+    apiUrl: `${websiteUrl}/api/editor`,
+    authUrl: `${websiteUrl}/auth`,
+    ...changes,
+  };
+  const noStore = () => {
+    throw new Error('There is no secret store.');
+  };
+  const shell = createShell({
+    host,
+    runtime: desktop.runtime,
+    configuration,
+    hasConfigOverride: false,
+    log: new Logger(host.userDataFolder, host.now),
+    secrets: { read: noStore, write: noStore },
+  });
+  void startUp(shell, args);
+  return { desktop, shell };
+}
+
+async function signUp(): Promise<{ code: string; link: string }> {
+  const post = async (address: string, headers: Record<string, string> = {}) =>
+    (await fetch(websiteUrl + address, { method: 'POST', headers })).json();
+  const { desktopSession } = await post('/auth/local-login');
+  return post('/auth/desktop/make-code', { Authorization: `Bearer ${desktopSession}` });
+}
+
+const isOpen = (desktop: TestRuntime, title: string) => vi.waitFor(() => expect(desktop.open).toEqual([title]));
+const editorOf = (desktop: TestRuntime) => {
+  const editor = desktop.windows.at(-1);
+  if (!editor || !('url' in editor.options.content)) throw new Error('The editor is not open.');
+  return editor;
+};
+
+async function openEditor(changes?: Partial<Configuration>) {
+  const { link } = await signUp();
+  const started = start([`${link}?x=1`], changes);
+  await vi.waitFor(() => expect(started.desktop.open).toEqual(['Corvane']));
+  await vi.waitFor(() => editorOf(started.desktop));
+  return { ...started, editor: editorOf(started.desktop) };
+}
+
+test('a link signs in and leads to the editor; the next start shows no login window', async () => {
+  const { desktop, editor } = await openEditor();
+  expect(editor.options.content).toEqual({ url: 'http://localhost:57901/app/?x=1' });
+  expect([...served.keys()]).toEqual([57901, 57902]);
+
+  await desktop.runtime.application.quit();
+  expect(editor.messages).toEqual([['save-and-quit']]);
+  await desktop.call('quit');
+  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+
+  const next = start().desktop;
+  await vi.waitFor(() => editorOf(next));
+  expect(next.windows.map(({ options }) => options.title)).not.toContain('Corvane Login');
+  const log = readFileSync(path.join(host.userDataFolder, 'log.txt'), 'utf8');
+  expect(log).toContain('Showing app window');
+  expect(log).not.toMatch(/[\da-f]{64}/);
+});
+
+test('a code signs in, a wrong one leaves the window open, and closing it ends the program', async () => {
+  const { desktop } = start();
+  await isOpen(desktop, 'Corvane Login');
+  await vi.waitFor(() => desktop.call('use-one-time-code', 'WRONG123'));
+  expect(desktop.open).toEqual(['Corvane Login']);
+  const { code } = await signUp();
+  desktop.call('use-one-time-code', code);
+  await vi.waitFor(() => editorOf(desktop));
+
+  editorOf(desktop).messages.length = 0;
+  desktop.startAgain('corvane://local');
+  desktop.startAgain('corvane://[');
+  desktop.startAgain('corvane://local?y=2');
+  expect(editorOf(desktop).messages).toEqual([['open-url-params', '?y=2']]);
+
+  desktop.call('logout');
+  await isOpen(desktop, 'Corvane Login');
+  desktop.windows.at(-1)?.askToClose();
+  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+});
+
+test.each([
+  ['the page hears nothing', false, 0, true],
+  ['the page hangs and the user gives up', 'hangs', 0, true],
+  ['the page hangs and the user waits', 'hangs', 1, false],
+] as const)('the window can be closed when %s', async (_, hears, answer, ends) => {
+  const { desktop, editor } = await openEditor();
+  editor.hears = hears;
+  desktop.answer = answer;
+  editor.askToClose();
+  await vi.waitFor(() => expect(desktop.hasEnded || desktop.boxes.length > 0).toBe(true));
+  await vi.waitFor(() => expect(desktop.hasEnded).toBe(ends));
+});
+
+test('without a network the cloud shows the offline window, this computer the editor', async () => {
+  const first = await openEditor();
+  await first.desktop.call('quit');
+  const loseNetwork = (url: string) => (url.includes('/desktop/use-token/') ? 'no network' : undefined);
+
+  disturb = loseNetwork;
+  const local = start().desktop;
+  await vi.waitFor(() => editorOf(local));
+
+  const cloud = start([], { mode: 'cloud' }).desktop;
+  await isOpen(cloud, 'Internet connection required');
+  disturb = () => undefined;
+  cloud.call('offline-try-again');
+  await vi.waitFor(() => editorOf(cloud));
+});
+
+test('a session that the service refuses is forgotten and asked for anew', async () => {
+  const first = await openEditor();
+  await first.desktop.call('quit');
+  disturb = (url) => (url.includes('/desktop/use-token/') ? new Response('{}', { status: 404 }) : undefined);
+  const { desktop } = start();
+  await isOpen(desktop, 'Corvane Login');
+  const stored = JSON.parse(readFileSync(path.join(host.userDataFolder, 'settings.json'), 'utf8'));
+  expect(stored).toMatchObject({ userId: null, desktopSession: null, pageContextSecurity: null });
+});
+
+test('a failing service is asked again behind a window; closing that keeps the sign-in', async () => {
+  const first = await openEditor();
+  await first.desktop.call('quit');
+  disturb = (url) => (url.endsWith('/desktop/use-token') ? new Response('', { status: 500 }) : undefined);
+  host.wait = () => new Promise((resolve) => setTimeout(resolve, 5));
+  const { desktop } = start();
+  await isOpen(desktop, 'Corvane');
+  desktop.windows.at(-1)?.askToClose();
+  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+  disturb = () => undefined;
+  const next = start().desktop;
+  await vi.waitFor(() => editorOf(next));
+});
+
+test('a second start hands over and ends; the very first one starts anew once', async () => {
+  const desktop = new TestRuntime();
+  desktop.isFirst = false;
+  const { shell } = start();
+  await startUp({ ...shell, runtime: desktop.runtime }, ['corvane://local?x=1']);
+  expect(desktop).toMatchObject({ hasEnded: true, windows: [] });
+
+  host.userDataFolder = path.join(host.userDataFolder, 'fresh');
+  mkdirSync(host.userDataFolder);
+  const fresh = start().desktop;
+  await vi.waitFor(() => expect(fresh.relaunches).toBe(1));
+  expect(fresh.windows).toEqual([]);
+  await isOpen(start().desktop, 'Corvane Login');
+});
+
+test('a port in use is told before the program ends', async () => {
+  host.listen = async () => {
+    throw Object.assign(new Error('in use'), { code: 'EADDRINUSE' });
+  };
+  const { link } = await signUp();
+  const { desktop } = start([link]);
+  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+  expect(desktop.boxes).toMatchObject([
+    { title: 'Corvane could not start', message: expect.stringContaining('57901') },
+  ]);
+});
