@@ -88,11 +88,15 @@ export function createSecurityContext(
     async checkUserAuth() {
       if (user || (await askWhoIsSignedIn())) return true;
       try {
-        const address = `${references.getReferences().authUrl}/password-login`;
+        const post = async (way: string, login?: object) => {
+          const address = `${references.getReferences().authUrl}/${way}`;
+          return asSecurityRecord(await http.postJSON(address, login, { crossDomain: true }));
+        };
         apply(
-          await showSignInForm(async (login) =>
-            asSecurityRecord(await http.postJSON(address, login, { crossDomain: true })),
-          ),
+          await showSignInForm({
+            withPassword: (login) => post('password-login', login),
+            withoutAccount: () => post('local-login'),
+          }),
         );
         return true;
       } catch (error) {

@@ -21,23 +21,21 @@ interface SignInFormModel {
   rememberMe: SignInField<boolean>;
   actionInProgress: boolean;
   performSignIn(event: Event): false;
+  startWithoutAccount(event: Event): false;
 }
 
-type Post = (login: SignInRequest) => Promise<SecurityRecord>;
+/** The ways to sign in that the form offers. */
+interface SignInWays {
+  withPassword(login: SignInRequest): Promise<SecurityRecord>;
+  withoutAccount(): Promise<SecurityRecord>;
+}
 
-function makeModel(post: Post, signedIn: (security: SecurityRecord) => void): SignInFormModel {
-  async function signIn(): Promise<void> {
-    const { username, password, rememberMe } = model;
-    if (!username.valid || !password.valid || model.actionInProgress) return;
+function makeModel(ways: SignInWays, signedIn: (security: SecurityRecord) => void): SignInFormModel {
+  async function signIn(ask: () => Promise<SecurityRecord>): Promise<void> {
+    if (model.actionInProgress) return;
     model.actionInProgress = true;
     try {
-      signedIn(
-        await post({
-          nameOrEmail: username.value.trim().toLowerCase(),
-          password: password.value,
-          rememberMe: rememberMe.value,
-        }),
-      );
+      signedIn(await ask());
     } catch (error) {
       const { details, message } = error as { details?: unknown; message?: string };
       globalThis.reportAppWarning(details ?? error);
@@ -46,6 +44,20 @@ function makeModel(post: Post, signedIn: (security: SecurityRecord) => void): Si
       model.actionInProgress = false;
     }
   }
+
+  async function signInWithPassword(): Promise<void> {
+    const { username, password, rememberMe } = model;
+    if (!username.valid || !password.valid) return;
+    const nameOrEmail = username.value.trim().toLowerCase();
+    await signIn(() => ways.withPassword({ nameOrEmail, password: password.value, rememberMe: rememberMe.value }));
+  }
+
+  const answer = (signingIn: () => Promise<void>) => (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    void signingIn();
+    return false as const;
+  };
 
   const model: SignInFormModel = {
     username: {
@@ -77,18 +89,14 @@ function makeModel(post: Post, signedIn: (security: SecurityRecord) => void): Si
       },
     },
     actionInProgress: false,
-    performSignIn(event) {
-      event.preventDefault();
-      event.stopPropagation();
-      void signIn();
-      return false;
-    },
+    performSignIn: answer(signInWithPassword),
+    startWithoutAccount: answer(() => signIn(ways.withoutAccount)),
   };
   return model;
 }
 
 /** Shows the sign-in form until somebody has signed in; answers who. */
-export async function showSignInForm(post: Post): Promise<SecurityRecord> {
+export async function showSignInForm(ways: SignInWays): Promise<SecurityRecord> {
   const container = document.getElementById('signInFormContainer');
   if (!container) throw new Error('The page has no place for the sign-in form.');
   const { classList } = document.body;
@@ -96,7 +104,7 @@ export async function showSignInForm(post: Post): Promise<SecurityRecord> {
   const signedIn = new Promise<SecurityRecord>((resolve) => {
     signIn = resolve;
   });
-  const view = await Services.templatesManager.render(container, 'sign-in-form.html', makeModel(post, signIn));
+  const view = await Services.templatesManager.render(container, 'sign-in-form.html', makeModel(ways, signIn));
   classList.remove('app-core-loading');
   classList.add('signing-in');
 

@@ -37,10 +37,14 @@ function targetOf(event: Event): Element | undefined {
   return event.target instanceof Element ? event.target : undefined;
 }
 
+/** They use plain keys only: a panel's last clicked button must not swallow an undo. */
+const WITHOUT_TEXT = 'button, :is([type=checkbox], [type=radio], [type=range], [type=color])';
+
 /** Whoever types into a field doesn't mean the editor. */
-export function isBlockedInput(event: Event): boolean {
+function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || event.metaKey): boolean {
   const target = targetOf(event);
   if (!target || target.matches(NUMBER_FIELDS)) return false;
+  if (isPartOfHotKey && target.matches(WITHOUT_TEXT)) return false;
   if (/^(INPUT|SELECT|TEXTAREA|BUTTON)$/.test(target.tagName)) return !target.classList.contains('allow-hotkeys');
   return target.matches('.ui-state-focus') || target.closest('.block-hotkeys, .ui-slider') !== null;
 }
@@ -149,7 +153,8 @@ export class KeyboardScope implements InputScope {
     const { chord, isCurrent, isProtected, takeSwallowed, setModifier } = this.#keyboard;
     if (takeSwallowed(keyName)) return undefined;
     const modifier = modifierOf(keyName);
-    if (!isCurrent(this) || isProtected(keyName) || isBlockedInput(event)) {
+    // An open chord began with keys that were not blocked, whichever of them is released first.
+    if (!isCurrent(this) || isProtected(keyName) || isBlockedInput(event, chord.isOpen)) {
       if (modifier) setModifier(modifier, false);
       chord.cancel();
       return undefined;

@@ -40,3 +40,12 @@ test('a user signs in on the page, once', async () => {
   editor.consoleErrors.splice(0, editor.consoleErrors.length);
   await editor.close();
 });
+
+test('a newcomer starts without an account with one click', async () => {
+  const editor = await openEditor({ address: 'app/' });
+  await editor.page.getByText('Start without an account').click();
+  await editor.page.waitForFunction(() => document.body.classList.contains('app-loaded'));
+  // The question who is signed in is meant to fail.
+  editor.consoleErrors.length = 0;
+  await editor.close();
+});

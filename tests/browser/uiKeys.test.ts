@@ -64,6 +64,17 @@ test.each([
   await expect.poll(readPressed).toEqual(expected);
 });
 
+test('a focused button keeps its plain keys and leaves the others to the editor', async () => {
+  await editor.page.evaluate(() => {
+    const button = document.createElement('button');
+    document.body.append(button);
+    button.focus();
+  });
+  await editor.page.keyboard.press('k');
+  await editor.page.keyboard.press('Control+Shift+Y');
+  await expect.poll(readPressed).toEqual(['mod+shift+y']);
+});
+
 test('text fields and dialogs keep their keys', async () => {
   await editor.page.locator('#plain-field').focus();
   await editor.page.keyboard.press('k');
