@@ -7,8 +7,8 @@ export interface DragParameters {
   /** Each object's matrix at the start, parallel to `_objects`, as are the next three. */
   _matrices: Matrix4[];
   _avgVertexNormals: Vector3[];
-  _positions: Float32Array[];
-  _vertexNormals: (Float32Array | Float64Array)[];
+  _positions: Float64Array[];
+  _vertexNormals: Float64Array[];
   readonly _size: Vector3;
   readonly _center: Vector3;
   readonly _min: Vector3;

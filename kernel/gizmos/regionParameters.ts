@@ -1,5 +1,6 @@
 import { type Color, Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
+import type { IndividualGroups } from './individualGroups';
 
 /**
  * The parts, faces, edges or vertices picked on one object: the one such record of the page.
@@ -31,7 +32,7 @@ export interface RegionParameters {
   readonly _localSize: Vector3;
   readonly _localCenter: Vector3;
   /** By object uuid, then by group number. */
-  _individualGroups: Record<string, Record<number, unknown>> | undefined;
+  _individualGroups: Record<string, IndividualGroups> | undefined;
   /** The one colour of all picked faces, when they share it. */
   _selectionColor: Color | undefined;
 }

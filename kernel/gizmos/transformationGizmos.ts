@@ -1,6 +1,19 @@
-import { Color, type Object3D, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  Color,
+  MathUtils,
+  Mesh,
+  type Object3D,
+  type ShaderMaterial,
+  Vector2,
+  Vector3,
+} from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
+import { MaterialUtils } from '../materials/materialUtils';
+import '../scene/sceneMaterials';
+import { HANDLES, type HandleDirection, type HandleRow } from './handleTables';
+import { TransformationGeometry } from './transformationGeometry';
 import type { Transformations } from './transformations';
 
 declare module '../base/namespace' {
@@ -32,6 +45,13 @@ export type TransformationMode =
 
 export type BendingPlane = 'xz' | 'xy' | 'yz';
 
+/** Along which axes the selection can be changed. */
+export interface AvailableAxes {
+  x: boolean;
+  y: boolean;
+  z: boolean;
+}
+
 /** What the handles of all sets are made of. */
 const gizmoParameters = {
   _colors: {
@@ -49,15 +69,73 @@ const gizmoParameters = {
   _YZ: new Vector3(1, 0, 0),
 };
 
+const OPACITY = 0.6;
+const MARKED = 1.5;
+const ALL_AXES: AvailableAxes = { x: true, y: true, z: true };
+
+const pointer = new Vector3();
+const start = new Vector3();
+const offset = new Vector2();
+
+/** Shared by all sets: each handle has a copy with its own colour. */
+export function makeGizmoMaterial(): ShaderMaterial {
+  const material = MaterialUtils.shaderMaterial(gizmoParameters._colors.greyish);
+  material.transparent = true;
+  material.depthTest = false;
+  material.uniforms.lightAmount.value = 0.2;
+  return material;
+}
+
+/** What the user takes hold of. */
+export class GizmoHandle extends Mesh<BufferGeometry, ShaderMaterial> {
+  readonly _unselectedColor: Color;
+
+  constructor([shape, turn, position, scale, plane, direction, color, opposite]: HandleRow, base: ShaderMaterial) {
+    const material = base.clone();
+    // A copied picture would never hear that its file has arrived.
+    material.uniforms.tMatCap = base.uniforms.tMatCap;
+    super(TransformationGeometry[`${shape}Geometry`], material);
+    this._unselectedColor = gizmoParameters._colors[color];
+    material.uniforms.ink.value = this._unselectedColor;
+    material.uniforms.opacity.value = OPACITY;
+    this.renderOrder = 1;
+    this.rotation.set(...(turn.map((degrees) => MathUtils.degToRad(degrees)) as [number, number, number]));
+    this.position.set(...position);
+    this.scale.set(...scale);
+    const [scaleX, scaleY, scaleZ] = scale;
+    const planeNormal = gizmoParameters[plane];
+    this.userData = { planeNormal, direction, opposite, scaleX, scaleY, scaleZ, visible: false, magnet: false };
+  }
+
+  get direction(): HandleDirection {
+    return this.userData.direction;
+  }
+
+  /** Points the handle out, or shows it as it was. */
+  mark(marked: boolean): void {
+    const { scaleX, scaleY, scaleZ } = this.userData;
+    this.material.uniforms.ink.value = marked ? gizmoParameters._colors.yellow : this._unselectedColor;
+    this.scale.set(scaleX, scaleY, scaleZ).multiplyScalar(marked ? MARKED : 1);
+  }
+
+  /** Shows the handle, for as long as the camera does not look along it. */
+  offer(available: boolean): void {
+    this.visible = available;
+    this.userData.visible = available;
+  }
+}
+
 /** The handles of one transformation mode. They are its children, in the order of their table. */
 export class TransformationGizmos extends HiddenObject3D {
   static readonly parameters = gizmoParameters;
 
+  declare readonly children: GizmoHandle[];
   readonly _name: TransformationMode;
   readonly _transformations: Transformations;
-  _n = 0;
+  readonly _n: number;
+  readonly _gizmoMaterial = makeGizmoMaterial();
   /** The values shown for the selection. */
-  _dimensions = new Vector3();
+  readonly _dimensions = new Vector3();
   /** Normal of the plane that the next drag runs on. */
   readonly _planeRotation: Vector3;
   /** Work in the frame of the picked region. */
@@ -77,9 +155,73 @@ export class TransformationGizmos extends HiddenObject3D {
     this._name = name;
     this._planeRotation = new Vector3(0, ['extrusion', 'rotate', 'twist'].includes(name) ? 0 : 1, 0);
     this._bendingPlane = bendingPlane;
+    const rows = HANDLES[name];
+    this._n = rows.length;
+    for (const row of rows) this.add(new GizmoHandle(row, this._gizmoMaterial) as Object3D);
   }
 
-  updateDimensions(_objects?: readonly Object3D[]): void {}
+  /** Whether the set works along axes of its own. */
+  get hasFrame(): boolean {
+    return this._localTransformation || this._manualTransformationDirection;
+  }
+
+  /** Reads the shown values anew; a drag shows what it has changed so far, and between drags that is nothing. */
+  updateDimensions(_objects?: readonly Object3D[]): void {
+    if (!this._transformations._transforming) this._dimensions.set(0, 0, 0);
+  }
+
+  updateVisibility(axes: AvailableAxes = ALL_AXES): void {
+    for (const handle of this.children) handle.offer(this.isAvailable(handle.direction, axes));
+  }
+
+  setRotationPlane(): void {
+    const { _selectedGizmo: handle, _gizmoAxisDirections } = this._transformations;
+    if (!handle) return;
+    if (this.hasFrame) this._planeRotation.copy(_gizmoAxisDirections._yAxis);
+    else if (handle.direction.startsWith('Y')) this._planeRotation.set(0, 0, 1);
+    else this._planeRotation.set(0, 1, 0);
+  }
+
+  /** One step of a drag; the pointer is on the projection plane. */
+  transform(): unknown {
+    return undefined;
+  }
+
+  /** Changes the selection by what was dragged since the start, or by typed values. */
+  applyDelta(_delta: Vector3, _extra?: Vector3, _isDragged?: boolean): void {}
+
+  setBendingPlane(plane: BendingPlane): void {
+    this._bendingPlane = plane;
+  }
+
+  protected isAvailable(direction: HandleDirection, { x, y, z }: AvailableAxes): boolean {
+    if (direction === 'XZfree' || direction.length > 2) return x && z;
+    return { X: x, Y: y, Z: z }[direction[0] as 'X' | 'Y' | 'Z'];
+  }
+
+  /** Rounds to a multiple of the step, halves upwards; without a step nothing is rounded. */
+  protected snap(value: number): number {
+    return this._stepSize > 0 ? Math.round(value / this._stepSize) * this._stepSize : value;
+  }
+
+  /** The pointer's way since the start along the two axes of the projection plane, in steps. */
+  protected dragOffset(): Vector2 {
+    const { _projectionPlane: plane, _projectedPoint, _parameters } = this._transformations;
+    offset.copy(plane.projectPoint(pointer.copy(_projectedPoint)));
+    offset.sub(plane.projectPoint(start.copy(_parameters._startPoint)));
+    return offset.set(this.snap(offset.x), this.snap(offset.y));
+  }
+
+  /** The line from where the drag began to where the gizmo would be now. */
+  protected drawWay(way: Vector3): void {
+    const { _ruler } = this._transformations;
+    _ruler._endPoint.addVectors(_ruler._startPoint, way);
+    _ruler.updateTransformationLine();
+  }
+
+  protected announce(): void {
+    this.dispatchEvent({ type: 'objectTransformationRunning' });
+  }
 }
 
 THREEkv.TransformationGizmos = TransformationGizmos;

@@ -1,7 +1,21 @@
-import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
+import {
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  Line,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  type ShaderMaterial,
+  Vector3,
+} from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
+import { MaterialUtils } from '../materials/materialUtils';
+import '../scene/sceneMaterials';
 import type { ViewCamera } from '../scene/viewCamera';
+import { TransformationGeometry } from './transformationGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -12,7 +26,16 @@ declare module '../base/namespace' {
 const OWN_CUBES = 6;
 const OWN_COLOR = 0xffff00;
 const OTHER_COLOR = 0x0000ff;
+const LINE_REST = 350;
+/** Where the protractor's hands end, from its middle. */
+const HAND = -80;
+
 const cubeShape = new BoxGeometry(1.6, 1.6, 1.6);
+const basis = new Matrix4();
+const towardsCenter = new Vector3();
+const across = new Vector3();
+const away = new Vector3();
+const hand = new Vector3();
 
 function makeCube(isOwn: boolean): Mesh {
   const color = isOwn ? OWN_COLOR : OTHER_COLOR;
@@ -22,15 +45,109 @@ function makeCube(isOwn: boolean): Mesh {
   return cube;
 }
 
-/** What measures a drag on the canvas. */
+function makeLine(renderOrder: number): Line<BufferGeometry, ShaderMaterial> {
+  const geometry = new BufferGeometry();
+  for (const name of ['position', 'color']) geometry.setAttribute(name, new BufferAttribute(new Float32Array(6), 3));
+  const material = MaterialUtils.lineShaderMaterial();
+  material.depthTest = false;
+  material.transparent = true;
+  const line = new Line(geometry, material);
+  line.renderOrder = renderOrder;
+  return line;
+}
+
+function setLine({ geometry }: Line, from: Vector3, to: Vector3): void {
+  const positions = geometry.getAttribute('position');
+  positions.setXYZ(0, ...from.toArray());
+  positions.setXYZ(1, ...to.toArray());
+  positions.needsUpdate = true;
+  geometry.computeBoundingSphere();
+}
+
+function makeEndMarker(): Mesh {
+  const material = MaterialUtils.shaderMaterial();
+  material.uniforms.ink.value.set(0xffffff);
+  material.uniforms.opacity.value = 0.6;
+  material.transparent = true;
+  material.depthTest = false;
+  const marker = new Mesh(TransformationGeometry.gizmoBottomGeometry, material);
+  marker.renderOrder = 1;
+  marker.scale.set(1.2, 0.5, 1.2);
+  marker.visible = false;
+  return marker;
+}
+
+/** What measures a drag on the canvas: the way it went, or a protractor, and markers of what stands level. */
 export class TransformationRulers extends HiddenObject3D {
+  readonly _startPoint = new Vector3();
+  readonly _endPoint = new Vector3();
+  readonly _transformationLine = makeLine(1);
+  readonly _cp1 = new HiddenObject3D();
+  readonly _cp2 = new HiddenObject3D();
+  readonly _sphere1 = makeEndMarker();
+  readonly _sphere2 = makeEndMarker();
+  readonly _circleHolder = new HiddenObject3D();
+  readonly _lightProtractorMaterial = MaterialUtils.textureShaderMaterial(
+    '~currentDeployment/img/gizmo/protractor.png',
+    [],
+  );
+  readonly _darkProtractorMaterial = MaterialUtils.textureShaderMaterial(
+    '~currentDeployment/img/gizmo/dark-protractor.png',
+    [],
+  );
+  readonly _rotationCircle = new Mesh(new PlaneGeometry(200, 200), this._lightProtractorMaterial);
+  readonly _currentAngleLine = makeLine(0.9);
+  readonly #zeroLine = makeLine(0.9);
   /** Markers at the alignment points of the selection, then of the other objects. */
   readonly _helperCubes = new HiddenObject3D();
   _isDark = false;
 
   constructor() {
     super();
-    this.add(this._helperCubes);
+    this._cp1.add(this._sphere1);
+    this._cp2.add(this._sphere2);
+    this._transformationLine.visible = false;
+    this._rotationCircle.visible = false;
+    this._rotationCircle.renderOrder = 1;
+    this._rotationCircle.add(this._currentAngleLine, this.#zeroLine);
+    this._circleHolder.add(this._rotationCircle);
+    setLine(this.#zeroLine, new Vector3(HAND, 0, 0), new Vector3());
+    this.add(this._transformationLine, this._cp1, this._cp2, this._circleHolder, this._helperCubes);
+  }
+
+  /** Shows a way; a finished one only for a moment. */
+  enableTransformationLine(from: Vector3, to: Vector3, isFinished = false): void {
+    this._startPoint.copy(from);
+    this._endPoint.copy(to);
+    this.updateTransformationLine();
+    this.#showLine(true);
+    if (isFinished) setTimeout(() => this.#showLine(false), LINE_REST);
+  }
+
+  updateTransformationLine(): void {
+    setLine(this._transformationLine, this._startPoint, this._endPoint);
+    this._cp1.position.copy(this._startPoint);
+    this._cp2.position.copy(this._endPoint);
+  }
+
+  /** Lays the protractor on a ring: its middle on the ring's, its zero towards the place where the ring was taken. */
+  enableRotationCircle(taken: Vector3, axis: Vector3, center: Vector3): void {
+    away.copy(axis).negate();
+    towardsCenter.subVectors(center, taken).projectOnPlane(axis);
+    const distance = towardsCenter.length();
+    towardsCenter.normalize();
+    across.crossVectors(away, towardsCenter);
+    this._circleHolder.position.copy(taken);
+    this._circleHolder.quaternion.setFromRotationMatrix(basis.makeBasis(towardsCenter, across, away));
+    this._rotationCircle.position.x = distance / this._circleHolder.scale.x;
+    this._rotationCircle.visible = true;
+    this._circleHolder.updateMatrixWorld(true);
+    this.updateRotationCircle(0);
+  }
+
+  updateRotationCircle(angle: number): void {
+    hand.set(HAND * Math.cos(angle), -HAND * Math.sin(angle), 0);
+    setLine(this._currentAngleLine, hand, towardsCenter.set(0, 0, 0));
   }
 
   populateCubes(count: number): void {
@@ -42,24 +159,41 @@ export class TransformationRulers extends HiddenObject3D {
     this._helperCubes.clear();
   }
 
+  /** Hides what showed a drag. */
   hideDrag(): void {
-    for (const cube of this._helperCubes.children) cube.visible = false;
+    this.#showLine(false);
+    this._rotationCircle.visible = false;
   }
 
-  followCamera(camera: ViewCamera): void {
-    const parallel = Math.min(((camera._workspaceSize / 700) * 500) / (camera.zoom * 200), 6);
+  /** Keeps markers and protractor at about the same size in the picture; answers their scales. */
+  followCamera(camera: ViewCamera, origin: Vector3): { points: number; circle: number } {
+    const { _workspaceSize: workspace, position, inPerspectiveMode } = camera;
+    const parallel = ((workspace / 700) * 500) / camera.zoom;
+    const shrink = (scale: number) => (scale < 1 ? scale ** 3 : scale);
+    const cubeScale = shrink(Math.min(parallel / 200, 6));
     for (const cube of this._helperCubes.children) {
-      const scale = camera.inPerspectiveMode
-        ? Math.min(camera.position.distanceTo(cube.position) / 500, 3.5)
-        : parallel < 1
-          ? parallel ** 3
-          : parallel;
-      cube.scale.setScalar(scale);
+      cube.scale.setScalar(inPerspectiveMode ? Math.min(position.distanceTo(cube.position) / 500, 3.5) : cubeScale);
     }
+    const reach = workspace / 100 + 3;
+    const points = inPerspectiveMode
+      ? Math.min(position.distanceTo(origin) / 220, reach)
+      : shrink(Math.min(parallel / 80, reach));
+    for (const holder of [this._cp1, this._cp2]) holder.scale.setScalar(points);
+    const wide = Math.min(parallel / 250, 6);
+    const flat = wide >= 2 ? wide : wide >= 1 ? 0.25 * wide ** 3 + 0.25 : 0.5 * wide ** 2;
+    const circle = inPerspectiveMode ? Math.min(position.distanceTo(this._circleHolder.position) / 550, 3.5) : flat;
+    this._circleHolder.scale.setScalar(circle);
+    return { points, circle };
   }
 
   updateThemeColor(dark: boolean): void {
     this._isDark = dark;
+    this._transformationLine.material.uniforms.ink.value.set(dark ? 0xffffff : 0x000000);
+    this._rotationCircle.material = dark ? this._darkProtractorMaterial : this._lightProtractorMaterial;
+  }
+
+  #showLine(visible: boolean): void {
+    for (const part of [this._transformationLine, this._sphere1, this._sphere2]) part.visible = visible;
   }
 }
 

@@ -1,6 +1,6 @@
 import { type Color, DoubleSide, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { SceneObject } from '../geometry/contracts';
+import type { PlainPoint, SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { MaterialUtils } from '../materials/materialUtils';
 import { bakeObject } from '../mesh/baking';
@@ -10,10 +10,35 @@ import type { SelectedObject } from '../scene/selectedObject';
 import type { SurroundingBox } from '../scene/surroundingBox';
 import type { ViewCamera } from '../scene/viewCamera';
 import type { Viewport } from '../scene/viewport';
+import { findAvailableAxes } from './availableAxes';
+import { BendGizmos } from './bendGizmos';
+import { CubeSelectionGizmos } from './cubeSelectionGizmos';
 import { type DragParameters, dragParameters } from './dragParameters';
+import { facePlaneToCamera } from './dragPlane';
+import { captureStart, refreshStart } from './dragStart';
+import { ExtrusionGizmos } from './extrusionGizmos';
+import { FlattenGizmos } from './flattenGizmos';
+import { type GizmoAxes, layPlane, resetAxes, spanPickMesh, turnHolder, updateDiagonals } from './gizmoFrame';
 import { GizmoMarkers, type HelperSize } from './gizmoMarkers';
-import { TransformationGizmos, type TransformationMode } from './transformationGizmos';
+import { groupSelection } from './individualGroups';
+import { InflateGizmos } from './inflateGizmos';
+import { LocalAxes } from './localAxes';
+import { MoveGizmos } from './moveGizmos';
+import { RingGizmos } from './ringDrag';
+import { RotationGizmos } from './rotationGizmos';
+import { ScaleGizmos } from './scaleGizmos';
+import { measureObjects, measureRegion } from './selectionMeasures';
+import { SkewGizmos } from './skewGizmos';
+import { TaperGizmos } from './taperGizmos';
+import {
+  type AvailableAxes,
+  type GizmoHandle,
+  TransformationGizmos,
+  type TransformationMode,
+} from './transformationGizmos';
 import { TransformationRulers } from './transformationRulers';
+import { TwistGizmos } from './twistGizmos';
+import { findTypedDelta } from './typedDeltas';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -22,16 +47,6 @@ declare module '../base/namespace' {
 }
 
 export type SelectionMode = 'object' | 'region';
-
-/** The gizmo's frame in world space. */
-export interface GizmoAxes {
-  readonly _xAxis: Vector3;
-  readonly _yAxis: Vector3;
-  readonly _zAxis: Vector3;
-  /** Between +X and +Z, and between +X and -Z. */
-  readonly _xpzpAxis: Vector3;
-  readonly _xpzmAxis: Vector3;
-}
 
 /** Handles that hide together when the camera looks along their axis. */
 const DIRECTIONS = {
@@ -51,8 +66,12 @@ const RULER_REST = 350;
 
 /** Far enough for a pointer at any place of the picture. */
 const PLANE_SIZE = 30_000;
+const DRAG_PLANE_SIZE = 3_000_000;
 
 const view = new Vector3();
+const handlePoint = new Vector3();
+const regionPoint = new Vector3();
+const UP = new Vector3(0, 1, 0);
 
 function makeAuxiliaryPlane(): Mesh<PlaneGeometry, MeshBasicMaterial> {
   const plane = new Mesh(new PlaneGeometry(PLANE_SIZE, PLANE_SIZE), new MeshBasicMaterial({ side: DoubleSide }));
@@ -99,22 +118,23 @@ export class Transformations extends GizmoMarkers {
   _controlPointsScale = 1;
   readonly _ruler = new TransformationRulers();
   readonly _gizmoHolder = new HiddenObject3D();
-  readonly _localAxes = new HiddenObject3D();
+  readonly _localAxes = new LocalAxes();
   readonly _parameters: DragParameters = dragParameters;
   readonly _gizmoParameters = TransformationGizmos.parameters;
-  _selectedGizmo: Object3D | undefined;
+  /** Under the pointer, or being dragged. */
+  _selectedGizmo: GizmoHandle | undefined;
   _highlightedGizmoUUID: string | undefined;
-  readonly _moveTransformation = new TransformationGizmos(this, 'move');
-  readonly _scaleTransformation = new TransformationGizmos(this, 'scale');
-  readonly _rotationTransformation = new TransformationGizmos(this, 'rotate');
-  readonly _skewTransformation = new TransformationGizmos(this, 'skew', 'xz');
-  readonly _taperTransformation = new TransformationGizmos(this, 'taper', 'xz');
-  readonly _twistTransformation = new TransformationGizmos(this, 'twist');
-  readonly _bendTransformation = new TransformationGizmos(this, 'bend', 'xz');
-  readonly _inflateTransformation = new TransformationGizmos(this, 'inflate');
-  readonly _flattenTransformation = new TransformationGizmos(this, 'flatten');
-  readonly _extrusionTransformation = new TransformationGizmos(this, 'extrusion');
-  readonly _cubeSelection = new TransformationGizmos(this, 'cubeSelection');
+  readonly _moveTransformation = new MoveGizmos(this);
+  readonly _scaleTransformation = new ScaleGizmos(this);
+  readonly _rotationTransformation = new RotationGizmos(this);
+  readonly _skewTransformation = new SkewGizmos(this);
+  readonly _taperTransformation = new TaperGizmos(this);
+  readonly _twistTransformation = new TwistGizmos(this);
+  readonly _bendTransformation = new BendGizmos(this);
+  readonly _inflateTransformation = new InflateGizmos(this);
+  readonly _flattenTransformation = new FlattenGizmos(this);
+  readonly _extrusionTransformation = new ExtrusionGizmos(this);
+  readonly _cubeSelection = new CubeSelectionGizmos(this);
   readonly _modeMap: ReadonlyMap<string, TransformationGizmos> = new Map(
     [
       this._moveTransformation,
@@ -137,6 +157,7 @@ export class Transformations extends GizmoMarkers {
   readonly _selectedObject: SelectedObject;
   readonly _surroundingBox: SurroundingBox;
   readonly _viewport: Viewport;
+  readonly #regionPlane = new IntersectionPlane(false);
 
   constructor(selectedObject: SelectedObject, surroundingBox: SurroundingBox, viewport: Viewport) {
     super();
@@ -163,6 +184,8 @@ export class Transformations extends GizmoMarkers {
     this._intersectables.length = 0;
     this._gizmoHolder.clear();
     if (hadSet) this.restoreTemporarilyHidenGizmoVisibility();
+    this._moveTransformation.setMode('moveTo');
+    this._scaleTransformation.setMode('size');
     const set = this._modeMap.get(mode);
     this._activeTransformation = set;
     if (mode === 'rotate') set?.updateDimensions(objects);
@@ -171,7 +194,10 @@ export class Transformations extends GizmoMarkers {
     if (set) this._manualPositionEnabled = false;
     this.updatePivotPosition();
     this.updateDimensions();
-    if (set) this._gizmoHolder.add(set);
+    if (!set) return;
+    this._gizmoHolder.add(set);
+    this.determineAvailableAxis(mode, true);
+    this.updateGizmosVisibility();
   }
 
   /** Ends picking by hand and forgets what was hovered; `keepSnapState` leaves the choices of snapping. */
@@ -185,6 +211,7 @@ export class Transformations extends GizmoMarkers {
     if (!keepSnapState) {
       this._intersectionData = undefined;
       this._wasSnapped = false;
+      this._bendTransformation.setDynamicOrigin(false);
     }
     return this;
   }
@@ -197,9 +224,11 @@ export class Transformations extends GizmoMarkers {
     return this._selectionMode;
   }
 
-  /** Call it when the selection box has changed. */
+  /** Call it when the selection box has changed. Positions and sizes are read in every mode. */
   updateDimensions(): void {
-    this._activeTransformation?.updateDimensions(this._selectedObject.objects);
+    for (const set of new Set([this._moveTransformation, this._scaleTransformation, this._activeTransformation])) {
+      set?.updateDimensions(this._selectedObject.objects);
+    }
   }
 
   updateIntersectablesArray(): void {
@@ -210,21 +239,177 @@ export class Transformations extends GizmoMarkers {
 
   /** Puts the gizmo where the selection is; an origin placed by hand stays. */
   updatePivotPosition(): void {
+    const set = this._activeTransformation;
     const axes = this._gizmoAxisDirections;
     if (!this._manualPositionEnabled) this.#offsetPointOf(this._surroundingBox, this._origin);
-    this._gizmoHolder.position.copy(this._origin);
-    this._gizmoHolder.updateMatrixWorld();
+    if (set && !set._manualTransformationDirection) {
+      const isExtrusion = set._name === 'extrusion' && this._selectionMode === 'region';
+      if (isExtrusion || set._localTransformation) this.#followRegion(isExtrusion && !set._localTransformation);
+      else resetAxes(axes);
+    }
+    turnHolder(this._gizmoHolder, this._origin, axes);
     this._regionParameters._localCenter.copy(this._origin);
-    axes._xpzpAxis.addVectors(axes._xAxis, axes._zAxis).normalize();
-    axes._xpzmAxis.subVectors(axes._xAxis, axes._zAxis).normalize();
+    updateDiagonals(axes);
+    if (set?._individualTransformation) this.updateGroupsOriginForIndividualTransformation();
     const { _mesh, _min, _max, _normal, _selectionColor } = this._regionParameters;
     if (this._selectionMode === 'region') this.updateRegionSelection(_mesh, _min, _max, _normal, _selectionColor);
-    if (this._activeTransformation) this.updateGizmosVisibility();
+    if (set) this.updateGizmosVisibility();
   }
 
   offsetPivotPosition(offset: Vector3): void {
     this._offset.copy(offset);
     this.updatePivotPosition();
+    this.updateDimensions();
+  }
+
+  /** Where the gizmo stands by the selection's box, or where it was placed. */
+  readOrigin(out: Vector3): void {
+    if (this._manualPositionEnabled) out.copy(this._origin);
+    else this.#offsetPointOf(this._surroundingBox, out);
+  }
+
+  /** The point that turns and bends go about. */
+  updateTransformationPivot(out: Vector3): void {
+    this.readOrigin(out);
+  }
+
+  /** The size of the stored objects along the gizmo's axes; the next call writes over the answer. */
+  getDirectionalDimensions(): Vector3 {
+    const objects = this._parameters._objects.length > 0 ? this._parameters._objects : this._selectedObject.objects;
+    measureObjects(objects, this._gizmoAxisDirections, this._regionParameters, true);
+    return this._regionParameters._localSize;
+  }
+
+  getLocalDimensions(): Vector3 {
+    this.updateLocalSize();
+    return this._regionParameters._localSize;
+  }
+
+  updateDirectionalSize(): void {
+    const { _objects } = this._parameters;
+    if (_objects.length > 0) measureObjects(_objects, this._gizmoAxisDirections, this._regionParameters);
+  }
+
+  updateLocalSize(): void {
+    measureRegion(this._gizmoAxisDirections, this._regionParameters);
+  }
+
+  /** The selection's size as the scale set measures it, whatever that set shows. */
+  measureSelectionSize(): Vector3 {
+    this._flattenTransformation.updateDimensions();
+    this._scaleTransformation.updateDimensions();
+    return this._scaleTransformation.measureSize();
+  }
+
+  /** Notes how the selection stands before it is changed; `isTyped` when no handle is dragged. */
+  storeParameters(objects: readonly SceneObject[], mode: string, isTyped = false): void {
+    captureStart(this, objects, mode, isTyped);
+  }
+
+  updateParameters(mode: string): void {
+    refreshStart(this, mode);
+  }
+
+  determineAvailableAxis(mode: string, apply = false): AvailableAxes {
+    const axes = findAvailableAxes(this, mode);
+    if (apply) this._modeMap.get(mode)?.updateVisibility(axes);
+    return axes;
+  }
+
+  prepareDeltaModeWise(values: PlainPoint, mode: string, shift: Vector3): Vector3 | undefined {
+    return findTypedDelta(this, values, mode, shift);
+  }
+
+  selectGizmo(handle: GizmoHandle): void {
+    if (this._selectedGizmo !== handle) this.unhighlightGizmo();
+    this._selectedGizmo = handle;
+    this._highlightedGizmoUUID = handle.uuid;
+    handle.mark(true);
+  }
+
+  unselectGizmos(): void {
+    if (!this._selectedGizmo) return;
+    this._selectedGizmo = undefined;
+    this.unhighlightGizmo();
+  }
+
+  unhighlightGizmo(): void {
+    for (const handle of this._activeTransformation?.children ?? []) handle.mark(false);
+    this._highlightedGizmoUUID = undefined;
+  }
+
+  clearHighlight(useTutorialColor?: boolean, tutorialDeselects?: boolean): void {
+    this.clearHighlightOnGivenPoint(useTutorialColor, tutorialDeselects);
+  }
+
+  /** Lays the planes on which the pointer is followed, once a handle has been taken. */
+  setActiveIntersectionPlane(hit: { object: Object3D; point: Vector3 }): void {
+    const set = this._activeTransformation;
+    if (!set) return;
+    set.setRotationPlane();
+    hit.object.getWorldPosition(handlePoint);
+    this._parameters._startPoint.copy(handlePoint);
+    layPlane(this._projectionPlane, handlePoint, set._planeRotation);
+    this._projectedPoint.copy(hit.point);
+    const camera = this._viewport.getActiveCamera();
+    if (set instanceof RingGizmos) {
+      this._ruler.enableRotationCircle(hit.point, set.ringAxis, handlePoint);
+      this._parameters._rotationPivot.copy(handlePoint);
+      set._projectedRotationPivot.copy(handlePoint);
+    } else this.setProjectionPlaneToBestPosition();
+    spanPickMesh(this._projectionPlane, DRAG_PLANE_SIZE);
+    this._intersectionAuxPlane.quaternion.copy(camera.quaternion);
+    this._intersectionAuxPlane.position.copy(handlePoint);
+    this._intersectionAuxPlane.updateMatrixWorld();
+  }
+
+  setProjectionPlaneToBestPosition(): void {
+    const set = this._activeTransformation;
+    if (!this._selectedGizmo || !set) return;
+    facePlaneToCamera(this, this._selectedGizmo.direction, set._name === 'extrusion');
+  }
+
+  resetTransformationOrientation(): void {
+    resetAxes(this._gizmoAxisDirections);
+    turnHolder(this._gizmoHolder, this._origin, this._gizmoAxisDirections);
+  }
+
+  /** Starts the drag where the pointer is, found in the way in which every later move finds it. */
+  activateGizmo(point: Vector3): void {
+    const set = this._activeTransformation;
+    this.projectIntersection(point);
+    this._parameters._startPoint.copy(this._projectedPoint);
+    this._projectionPlane.updateCenter(this._projectedPoint);
+    if (set instanceof RingGizmos) set._projectedStartPoint.copy(this._projectedPoint);
+    else this._ruler.enableTransformationLine(this._origin, this._origin);
+  }
+
+  projectIntersection(point: Vector3): Vector3 {
+    this._projectionPlane.projectPoint(this._projectedPoint.copy(point));
+    return this._projectedPoint;
+  }
+
+  /** Parts the selection into the pieces that are transformed one by one. */
+  groupForIndividualTransformation(): void {
+    this._regionParameters._individualGroups = groupSelection(this._selectedObject.objects, this._regionParameters);
+    this.#placeGroupOrigins();
+  }
+
+  updateGroupsOriginForIndividualTransformation(): void {
+    if (this._activeTransformation?._individualTransformation) this.#placeGroupOrigins();
+  }
+
+  sortSelectedRegions(): void {
+    const region = this._regionParameters;
+    const lists = [
+      region._selectedPolygonIds,
+      region._selectedFaceIds,
+      region._selectedEdgeIds,
+      region._selectedSplineIds,
+      region._selectedArcIds,
+      region._selectedVertexIds,
+    ];
+    for (const list of lists) list.sort((a, b) => a - b);
   }
 
   /** Adapts every handle and helper to the active camera. */
@@ -285,15 +470,9 @@ export class Transformations extends GizmoMarkers {
   /** Points out the handle that a tutorial asks for. */
   highlightGizmoByDirection(direction: string): void {
     for (const handle of this._activeTransformation?.children ?? []) {
-      if (!(handle instanceof Mesh) || !handle.material.uniforms?.ink) continue;
-      const isAsked = handle.userData.direction === direction;
-      const { scaleX, scaleY, scaleZ } = handle.userData;
-      handle.material.uniforms.ink.value = isAsked
-        ? this._gizmoParameters._colors.yellow
-        : Reflect.get(handle, '_unselectedColor');
-      if (!isAsked) continue;
-      handle.scale.set(scaleX, scaleY, scaleZ).multiplyScalar(1.5);
-      this._highlightedGizmoUUID = handle.uuid;
+      const isAsked = handle.direction === direction;
+      handle.mark(isAsked);
+      if (isAsked) this._highlightedGizmoUUID = handle.uuid;
     }
   }
 
@@ -317,8 +496,10 @@ export class Transformations extends GizmoMarkers {
     this._parameters._dimensions.set(0, 0, 0);
     this._parameters._pangle = 0;
     set.updateDimensions(this._selectedObject.objects);
-    this._selectedGizmo = undefined;
-    this.clearHighlightOnGivenPoint();
+    this.determineAvailableAxis(set._name, true);
+    this.updateGizmosVisibility();
+    this.unselectGizmos();
+    this.clearHighlight();
     setTimeout(() => {
       if (!this._transforming) this._ruler.hideDrag();
     }, RULER_REST);
@@ -348,7 +529,9 @@ export class Transformations extends GizmoMarkers {
   }
 
   scaleMeasurements(): void {
-    this._ruler.followCamera(this._viewport.getActiveCamera());
+    const { points, circle } = this._ruler.followCamera(this._viewport.getActiveCamera(), this._origin);
+    this._controlPointsScale = points;
+    this._cameraScale = circle;
   }
 
   setGizmoSize(size: HelperSize): void {
@@ -409,6 +592,39 @@ export class Transformations extends GizmoMarkers {
       region._verticesToTransform,
     ];
     for (const list of lists) list.length = 0;
+  }
+
+  #placeGroupOrigins(): void {
+    for (const groups of Object.values(this._regionParameters._individualGroups ?? {})) {
+      for (const { min, max, center, origin } of Object.values(groups)) {
+        center.addVectors(min, max).multiplyScalar(0.5);
+        if (this._manualPositionEnabled) origin.copy(this._origin);
+        else this.#offsetPointOf({ min, center, max }, origin);
+      }
+    }
+  }
+
+  /** Takes the frame of the picked region; the arrow of an extrusion stands where the region reaches farthest. */
+  #followRegion(atFarthest: boolean): void {
+    const { _normal, _verticesToTransform: ids, _mesh } = this._regionParameters;
+    const { _xAxis, _yAxis, _zAxis } = this._gizmoAxisDirections;
+    const plane = this.#regionPlane;
+    const { center } = this._surroundingBox;
+    layPlane(plane, center, _normal.lengthSq() > 0 ? _normal : UP);
+    _xAxis.copy(plane._dx).multiplyScalar(plane._dx.x < 0 ? -1 : 1);
+    _yAxis.copy(plane._normal);
+    _zAxis.copy(plane._dy).multiplyScalar(plane._dy.z < 0 ? -1 : 1);
+    if (!atFarthest || this._manualPositionEnabled || !_mesh) return;
+    let [above, below] = [0, 0];
+    const { geometry, matrix } = _mesh;
+    for (const id of ids) {
+      if (geometry.isMesh()) regionPoint.fromArray(geometry.getVertices(), id * 3);
+      else regionPoint.copy(geometry.getVertices()[id]);
+      const distance = plane.distanceToVectorWithoutAbs(regionPoint.applyMatrix4(matrix));
+      above = Math.max(above, distance);
+      below = Math.max(below, -distance);
+    }
+    this._origin.copy(center).addScaledVector(_yAxis, below <= above ? above : -below);
   }
 
   #isBaked({ _name, _individualTransformation }: TransformationGizmos): boolean {

@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 /** The workspace and its grid. */
 interface PendingWorkspace {
   reloadWorkspaceSettings(): Promise<void>;
+  openWorkspaceDialog(): void;
 }
 
 declare module '../core/services' {
@@ -13,4 +14,5 @@ declare module '../core/services' {
 
 Services.addFactory('workspaceService', () => ({
   reloadWorkspaceSettings: async () => {},
+  openWorkspaceDialog: () => {},
 }));

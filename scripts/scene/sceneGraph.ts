@@ -1,6 +1,7 @@
 import { Color, Group, Object3D, Scene, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import { HiddenObject3D } from '../../kernel/geometry/hiddenObject3D';
+import { TransformationGeometry } from '../../kernel/gizmos/transformationGeometry';
 import { Transformations } from '../../kernel/gizmos/transformations';
 import { GridXYZ3 } from '../../kernel/scene/gridXYZ3';
 import { LightUtils, type SceneAmbientLight } from '../../kernel/scene/lightUtils';
@@ -75,6 +76,7 @@ export interface SceneGraph {
 }
 
 export function createSceneGraph(): SceneGraph {
+  TransformationGeometry.init();
   const main = new Scene();
   main.background = new Color(0xffffff);
   const scene = named(new Object3D(), 'scene');

@@ -10,7 +10,7 @@ import { applyCopyStep } from '../../kernel/scene/copySteps';
 import '../../scripts/core/eventManagerService';
 import { Services } from '../../scripts/core/services';
 import '../../scripts/pending/regionSelectionService';
-import '../../scripts/pending/snapService';
+import '../../scripts/transform/snapService';
 import '../../scripts/scene/colorsFactory';
 import '../../scripts/scene/mainService';
 import '../../scripts/scene/objectAttributesService';

@@ -42,6 +42,7 @@ export async function gatherFiles(root: string, folder: string): Promise<void> {
   const copies = [
     ['modules', 'modules'],
     ['data/img', 'img'],
+    ['data/stl-files', 'stl-files'],
     ['data/vendor', 'vendor'],
     ['data/files', 'data'],
   ] as const;

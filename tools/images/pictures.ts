@@ -53,7 +53,21 @@ const ball: Picture = {
   ),
 };
 
+/** Marks all around a ring; the longest lies to the left, where a turn begins. */
+function protractor(file: string, ink: string): Picture {
+  const marks = Array.from({ length: 72 }, (_, place) => {
+    const angle = place * 5;
+    const length = angle % 90 === 0 ? 44 : angle % 45 === 0 ? 34 : angle % 15 === 0 ? 24 : 12;
+    const x = angle === 0 ? 34 : 48;
+    return `<rect x="${x}" y="${254.5}" width="${length + 48 - x}" height="3" fill="${ink}" transform="rotate(${angle} 256 256)"/>`;
+  });
+  const ring = `<circle cx="256" cy="256" r="208" fill="${ink}" fill-opacity="0.08" stroke="${ink}" stroke-width="3"/>`;
+  return { file, width: 512, height: 512, svg: wrap(512, 512, ring + marks.join('')) };
+}
+
 export const PICTURES: readonly Picture[] = [
+  protractor('gizmo/protractor.png', DARK_INK),
+  protractor('gizmo/dark-protractor.png', LIGHT_INK),
   ruler('rulers/ruler.png', DARK_INK),
   ruler('rulers/dark-ruler.png', LIGHT_INK),
   ...SIDES.map((side) => label(`rulers/${side.toLowerCase()}Label.png`, side.toUpperCase(), DARK_INK)),

@@ -1,0 +1,198 @@
+import { Vector3 } from 'three';
+import type { PlainPoint } from '../../kernel/geometry/contracts';
+import { sideVector } from '../../kernel/gizmos/sideVectors';
+import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
+import type { Transformations } from '../../kernel/gizmos/transformations';
+import { Services } from '../core/services';
+import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import type { TransformationEngine } from './transformationEngine';
+import type { TransformationSettings } from './transformationSettings';
+
+/** What a typed transformation leaves to its caller. */
+export interface ExactOptions {
+  skipSceneUpdate?: boolean;
+  undoUsage?: UndoRedoOperation;
+  noCompletionBroadcast?: boolean;
+  noAutoSnap?: boolean;
+}
+
+/** How recorded transformations are played back. */
+export interface ReplayOptions extends ExactOptions {
+  settings?: TransformationSettings;
+  /** Of "move" and "flatten", the values are the change itself; of "scale", a size. */
+  valuesAreDelta?: boolean;
+  snapToStep?: boolean;
+}
+
+const AXES = ['x', 'y', 'z'] as const;
+const NOTHING = new Vector3();
+
+const toVector = ({ x, y, z }: PlainPoint) => new Vector3(x, y, z);
+
+/** Applies exact values where the user drags no handle. */
+export class ExactTransformation {
+  readonly #engine: TransformationEngine;
+
+  constructor(engine: TransformationEngine) {
+    this.#engine = engine;
+  }
+
+  transform(values: PlainPoint, mode = this.#engine.mode, options: ExactOptions = {}): false | undefined {
+    const controller = Services.mainService.getTransformations();
+    const set = controller._modeMap.get(mode);
+    if (!set) return false;
+    this.#engine.typedValue.copy(toVector(values));
+    controller.storeParameters([...Services.threejsService.getSelectedObjects()], mode, true);
+    const shift = new Vector3();
+    const delta = controller.prepareDeltaModeWise(values, mode, shift);
+    if (!delta) return undefined;
+    set.applyDelta(delta, mode === 'scale' ? NOTHING.clone() : shift);
+    this.#finish(controller, set, mode, delta, options);
+    return undefined;
+  }
+
+  /** The same with the options of an earlier transformation, which are put back afterwards. */
+  transformWithSettings(values: PlainPoint, mode = this.#engine.mode, options: ReplayOptions = {}): false | undefined {
+    const controller = Services.mainService.getTransformations();
+    const set = controller._modeMap.get(mode);
+    if (!set) return false;
+    const settings = options.settings ?? Services.repeatTransformationService.getLastTransformationSettings(mode);
+    const restore = rememberOptions(controller, set);
+    try {
+      applySettings(controller, set, settings);
+      if (!options.valuesAreDelta) {
+        controller.storeParameters([...Services.threejsService.getSelectedObjects()], mode, true);
+      }
+      controller._parameters._pivot.copy(settings.manualGizmo ? settings.origin : settings.pivot);
+      controller._origin.copy(settings.origin);
+      const change = findChange(controller, set, toVector(values), settings, options);
+      if (!change) return undefined;
+      set.applyDelta(change.delta, change.shift);
+      this.#finish(controller, set, mode, change.delta, options);
+    } finally {
+      restore();
+    }
+    return undefined;
+  }
+
+  #finish(
+    controller: Transformations,
+    set: TransformationGizmos,
+    mode: string,
+    delta: Vector3,
+    { skipSceneUpdate, noCompletionBroadcast, noAutoSnap, undoUsage = this.#engine.history.usage }: ExactOptions,
+  ): void {
+    if (!skipSceneUpdate) {
+      controller.updateMatrices();
+      if (mode === 'move') {
+        const { _origin, _ruler } = controller;
+        _ruler.enableTransformationLine(new Vector3().subVectors(_origin, delta), _origin, true);
+      }
+      const staysInMatrix = mode === 'move' && controller.getSelectionMode() === 'object';
+      if (!staysInMatrix || set._individualTransformation) controller.updateGeometry();
+      if (!noCompletionBroadcast) {
+        const events = Services.eventManagerService;
+        setTimeout(() => events.objectTransformationCompleted());
+        events.sceneUpdated();
+      }
+      if (!noAutoSnap) this.#engine.keepInWorkspace(mode, undoUsage);
+    }
+    controller.updateVertexVisualization(Services.regionSelectionService.getActivePickingModeName());
+    controller.clear(true);
+  }
+}
+
+/** Answers what gives the gizmo the options back that it has now. */
+export function rememberOptions(controller: Transformations, set: TransformationGizmos): () => void {
+  const axes = Object.values(controller._gizmoAxisDirections) as Vector3[];
+  const vectors = [controller._offset, controller._parameters._pivot, ...axes];
+  const before = vectors.map((vector) => vector.clone());
+  const { _localTransformation, _individualTransformation, _manualTransformationDirection } = set;
+  const { _dynamicOrigin, _bendingPlane, _proportion, _symmetry } = set;
+  const { _scaleMode } = controller._scaleTransformation;
+  return () => {
+    for (const [index, vector] of vectors.entries()) vector.copy(before[index]);
+    controller._scaleTransformation.setMode(_scaleMode);
+    Object.assign(set, {
+      _localTransformation,
+      _individualTransformation,
+      _manualTransformationDirection,
+      _dynamicOrigin,
+      _bendingPlane,
+      _proportion,
+      _symmetry,
+    });
+  };
+}
+
+function applySettings(controller: Transformations, set: TransformationGizmos, settings: TransformationSettings): void {
+  const axes = controller._gizmoAxisDirections;
+  if (set === controller._scaleTransformation) controller._scaleTransformation.setMode(settings.scaleMode ?? 'size');
+  set._localTransformation = settings.localTransformation;
+  set._individualTransformation = settings.individualTransformation;
+  set._manualTransformationDirection = settings.manualDirection;
+  set._dynamicOrigin = settings.dynamicOrigin ?? false;
+  if (set._bendingPlane) set._bendingPlane = settings.bendingPlane ?? 'xz';
+  set._proportion = settings.proportion;
+  set._symmetry = settings.symmetry;
+  controller._origin.copy(settings.origin);
+  if (!settings.manualGizmo) controller._offset.copy(settings.offset);
+  // A store that has never been written has no axes.
+  if (settings.xAxis.lengthSq() > 0) {
+    axes._xAxis.copy(settings.xAxis);
+    axes._yAxis.copy(settings.yAxis);
+    axes._zAxis.copy(settings.zAxis);
+  }
+  if (settings.xpzpAxis) axes._xpzpAxis.copy(settings.xpzpAxis);
+  if (settings.xpzmAxis) axes._xpzmAxis.copy(settings.xpzmAxis);
+}
+
+interface Change {
+  delta: Vector3;
+  /** What the set takes beside the delta: a way of the centre, or the side that is pushed. */
+  shift: Vector3;
+}
+
+function findChange(
+  controller: Transformations,
+  set: TransformationGizmos,
+  values: Vector3,
+  settings: TransformationSettings,
+  { valuesAreDelta, snapToStep }: ReplayOptions,
+): Change | undefined {
+  const mode = set._name;
+  if (mode === 'scale' && settings.scaleMode === 'percentage' && !settings.individualTransformation) {
+    values.multiply(controller._scaleTransformation.measureSize()).divideScalar(100);
+  }
+  const shift = new Vector3();
+  const isWholeChange = valuesAreDelta && (mode === 'move' || mode === 'flatten');
+  const delta = isWholeChange
+    ? values.clone()
+    : mode === 'flatten'
+      ? values.clone().sub(set._dimensions).min(NOTHING)
+      : controller.prepareDeltaModeWise(values, mode, shift);
+  if (!delta) return undefined;
+  if (snapToStep && settings.direction !== '' && mode !== 'scale' && mode !== 'move' && set._stepSize > 0) {
+    for (const axis of AXES) delta[axis] = Math.round(delta[axis] / set._stepSize) * set._stepSize;
+  }
+  aimAtSide(mode, settings, delta, shift);
+  return { delta, shift };
+}
+
+/** Changes that began at one side of the selection are made at the same side again. */
+function aimAtSide(
+  mode: string,
+  { direction, symmetry }: TransformationSettings,
+  delta: Vector3,
+  shift: Vector3,
+): void {
+  const side = sideVector(direction === 'Y' ? 'Y+' : direction, new Vector3());
+  if (mode === 'scale') shift.multiply(side);
+  else if (mode === 'inflate') shift.copy(side);
+  else if (mode === 'flatten') {
+    if (direction === '') delta.min(NOTHING);
+    if (direction === '' || symmetry) delta.multiplyScalar(0.5);
+    if (side.x + side.y + side.z < 0) delta.negate();
+    shift.copy(direction === 'XZfree' ? side.setScalar(1) : side);
+  }
+}

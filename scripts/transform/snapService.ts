@@ -1,0 +1,155 @@
+import { Matrix4, Vector3 } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
+import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { type AlignmentPoints, colorLevelCubes, listBoxPoints } from './alignmentCubes';
+import { warnOutOfScene } from './outOfSceneDialog';
+
+/** Keeps objects inside the workspace, and finds what stands level. */
+export interface SnapService {
+  /**
+   * Moves objects back in, shrinks them where they are larger than the workspace, and answers by how much they moved;
+   * false when `extra` is a plane of the grid.
+   */
+  adjustObjectPositionToGridSize(objects: SceneObject | readonly SceneObject[], extra?: unknown): Vector3 | false;
+  adjustPositionToGridSize(extra?: unknown): Vector3 | false;
+  /** True when the workspace has grown. `objects` true means those that the undo usage records. */
+  performAutoSnapIfEnabled(
+    mode: string,
+    enlarge?: boolean,
+    undoUsage?: UndoRedoOperation,
+    objects?: boolean | readonly (SceneObject | string)[],
+  ): boolean;
+  /** Of the selection's box. The next call refills the list. */
+  getSurroundingBoxAlignmentPoints(): AlignmentPoints;
+  /** Of all other objects. */
+  getObjectsBoxesAlignmentPoints(): AlignmentPoints;
+  intersectAlignmentCubes: typeof colorLevelCubes;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    snapService: SnapService;
+  }
+}
+
+const TOLERANCE = 0.01;
+const AXES = ['y', 'x', 'z'] as const;
+/** These may make objects larger, so the workspace makes room. */
+const GROWING = ['scale', 'rotate', 'twist', 'bend', 'taper', 'skew', 'inflate', 'extrusion'];
+
+const isSceneObject = (value: unknown): value is SceneObject =>
+  value instanceof THREEkv.Mesh || value instanceof THREEkv.Profile;
+
+/** The matrix that brings the objects into the workspace, or undefined when they are in it. */
+function findCorrection(objects: readonly SceneObject[]): Matrix4 | undefined {
+  const grid = Services.mainService.getGrid();
+  const low = grid.setFromOrigin ? 0 : -grid.size / 2;
+  const bounds = { x: [low, low + grid.size], y: [0, grid.size], z: [low, low + grid.size] };
+  const box = Services.threejsService.getObjectsContainerBox(objects);
+  const size = box.getSize(new Vector3());
+  const center = box.getCenter(new Vector3()).setY(0);
+  const largest = Math.max(size.x, size.y, size.z);
+  const factor = largest > grid.size + TOLERANCE ? grid.size / largest : 1;
+  const shift = new Vector3();
+  for (const axis of AXES) {
+    const [start, end] = bounds[axis];
+    // Scaled about the scene's origin, the box may still stick out on any axis.
+    const [from, to] = [box.min[axis] * factor, box.max[axis] * factor];
+    if (size[axis] > grid.size + TOLERANCE && axis !== 'y') shift[axis] = (start + end) / 2 - center[axis] * factor;
+    else if (from < start - TOLERANCE) shift[axis] = start - from;
+    else if (to > end + TOLERANCE) shift[axis] = end - to;
+  }
+  if (factor === 1 && shift.lengthSq() === 0) return undefined;
+  return new Matrix4().makeScale(factor, factor, factor).setPosition(shift);
+}
+
+function applyCorrection(objects: readonly SceneObject[], correction: Matrix4): void {
+  for (const object of objects) {
+    object.updateMatrix();
+    object.matrix.premultiply(correction).decompose(object.position, object.quaternion, object.scale);
+    object.updateMatrixWorld();
+  }
+  const controller = Services.mainService.getTransformations();
+  if (controller.getSelectionMode() === 'object') return;
+  controller._regionParameters._min.applyMatrix4(correction);
+  controller._regionParameters._max.applyMatrix4(correction);
+}
+
+function adjust(given: SceneObject | readonly SceneObject[], extra?: unknown): Vector3 | false {
+  const objects = 'uuid' in given ? [given] : [...given];
+  const more = isSceneObject(extra) ? [extra] : Array.isArray(extra) ? extra : [];
+  const { mainService, eventManagerService } = Services;
+  if (more[0] && mainService.isGridIntersectionPlane(more[0])) return false;
+  objects.push(...more.filter(isSceneObject));
+  if (objects.length === 0) return new Vector3();
+  const correction = findCorrection(objects);
+  if (!correction) return new Vector3();
+  const center = Services.threejsService.getObjectsContainerBox(objects).getCenter(new Vector3()).setY(0);
+  applyCorrection(objects, correction);
+  mainService.updateHolder();
+  const set = mainService.getTransformations()._activeTransformation;
+  if (set) {
+    set.updateDimensions();
+    eventManagerService.updateTextureEditableValues();
+  }
+  return center.clone().applyMatrix4(correction).sub(center);
+}
+
+function resolveObjects(
+  objects: boolean | readonly (SceneObject | string)[] | undefined,
+  usage: UndoRedoOperation | undefined,
+): SceneObject[] {
+  const scene = Services.threejsService;
+  if (!objects) return [...scene.getSelectedObjects()];
+  const named = objects === true ? (usage?.getAffectedObjectsIdentifiers() ?? []) : objects;
+  return named
+    .map((one) => (typeof one === 'string' ? scene.getObjectByUUID(one) : one))
+    .filter((object) => object !== undefined);
+}
+
+function performAutoSnap(
+  ...[mode, enlarge, usage, given]: Parameters<SnapService['performAutoSnapIfEnabled']>
+): boolean {
+  const { threejsService, mainService } = Services;
+  if (mode === 'cubeSelection') return false;
+  const selected = [...threejsService.getSelectedObjects()];
+  if (mode === 'move') {
+    const way = adjust(selected);
+    const showsPlace = mainService.getTransformations()._moveTransformation._mode === 'moveTo';
+    if (showsPlace && way && way.lengthSq() > 0) warnOutOfScene();
+    return false;
+  }
+  const isGrowing = GROWING.includes(mode);
+  const objects = isGrowing ? selected : resolveObjects(given, usage);
+  const hasGrown =
+    (isGrowing || enlarge === true) && threejsService.enlargeWorkspaceIfObjectsTooHuge(mode, usage, objects);
+  adjust(objects);
+  return hasGrown;
+}
+
+Services.addFactory('snapService', (): SnapService => {
+  const own: AlignmentPoints = [];
+  const others: AlignmentPoints = [];
+  return {
+    adjustObjectPositionToGridSize: adjust,
+    adjustPositionToGridSize: (extra) => adjust([...Services.threejsService.getSelectedObjects()], extra),
+    performAutoSnapIfEnabled: performAutoSnap,
+    getSurroundingBoxAlignmentPoints() {
+      own.length = 0;
+      listBoxPoints(Services.mainService.getSurroundingBox(), own);
+      return own;
+    },
+    getObjectsBoxesAlignmentPoints() {
+      others.length = 0;
+      const selected = new Set(Services.threejsService.getSelectedObjects());
+      for (const { geometry, matrixWorld } of Services.threejsService.getAllRealObjects((one) => !selected.has(one))) {
+        geometry.computeWorldBoundingBox(matrixWorld);
+        listBoxPoints(geometry._worldBoundingBox, others);
+      }
+      return others;
+    },
+    intersectAlignmentCubes: colorLevelCubes,
+  };
+});

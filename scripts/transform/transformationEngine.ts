@@ -1,0 +1,83 @@
+import { Vector3 } from 'three';
+import { Services } from '../core/services';
+import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { TransformationHistory } from './transformationHistory';
+
+/** What dragging, typing and repeating share. */
+export class TransformationEngine {
+  /** One of the gizmo sets' names, a text of another tool, or "none". */
+  mode = 'none';
+  readonly history = new TransformationHistory();
+  /** What a running drag shows, where that is a change and no measurement. */
+  readonly runningValue = new Vector3();
+  /** The values typed last. */
+  readonly typedValue = new Vector3();
+  /** What the set showed when the drag began. */
+  readonly startDimensions = new Vector3();
+
+  /** How selection and gizmo stood when a drag began that an animation records. */
+  animationSnapshots: { transformation?: object; region?: object } = {};
+
+  /** Whether the mode shows a change, which counts from nothing, and not a place or a size. */
+  showsChange(mode: string): boolean {
+    const { _moveTransformation, _scaleTransformation } = Services.mainService.getTransformations();
+    if (mode === 'move') return _moveTransformation._mode === 'moveBy' || _moveTransformation.hasFrame;
+    if (mode === 'scale') return _scaleTransformation._scaleMode === 'percentage';
+    return mode !== 'flatten';
+  }
+
+  /** Notes from where the next change of the mode is measured. */
+  startMeasuring(mode: string): void {
+    const store = Services.repeatTransformationService;
+    const set = Services.mainService.getTransformations()._modeMap.get(mode);
+    if (!set) return;
+    if (!this.showsChange(mode)) store.setLastTransformationValue(mode, set._dimensions);
+    else store.setLastTransformationValue(mode, new Vector3().setScalar(mode === 'scale' ? 100 : 0));
+  }
+
+  /** Notes what a finished transformation changed, so that it can be repeated. */
+  registerChange(mode = this.mode, isDragged = false): boolean {
+    const { repeatTransformationService: store, mainService, eventManagerService } = Services;
+    const controller = mainService.getTransformations();
+    const set = controller._modeMap.get(mode);
+    if (!set) return false;
+    const value = this.#readChange(mode, isDragged);
+    if (!store.computeLastTransformationDelta(mode, value)) return false;
+    store.enableRepeatLastTransformation(mode);
+    eventManagerService.sceneUpdated();
+    if (isDragged && mainService.getAnimationRecordingStatus()) this.#recordAnimation(mode, value);
+    return true;
+  }
+
+  /** Moves what sticks out back in, or lets the workspace grow. */
+  keepInWorkspace(mode: string, usage: UndoRedoOperation | undefined): void {
+    if (mode === 'rotate') this.history.updateAfterMatrices();
+    if (Services.snapService.performAutoSnapIfEnabled(mode, false, usage, true)) Services.cameraService.zoomOut();
+  }
+
+  #recordAnimation(mode: string, value: Vector3): void {
+    const controller = Services.mainService.getTransformations();
+    const key = mode === 'move' || mode === 'flatten' ? value.clone().sub(this.startDimensions) : value;
+    for (const { geometry, name } of Services.threejsService.getSelectedObjects()) {
+      geometry.registerTransformationDataForAnimation(
+        mode,
+        key,
+        this.animationSnapshots.transformation,
+        name,
+        controller.getSelectionMode(),
+        this.animationSnapshots.region,
+      );
+    }
+    Services.eventManagerService.animationsAmountChanged();
+  }
+
+  #readChange(mode: string, isDragged: boolean): Vector3 {
+    const controller = Services.mainService.getTransformations();
+    const { _moveTransformation: move } = controller;
+    const shown = controller._modeMap.get(mode)?._dimensions ?? new Vector3();
+    if (!this.showsChange(mode)) return shown.clone();
+    if (!isDragged) return this.typedValue.clone();
+    if (mode === 'move' && move.hasFrame) return move._axisValues.clone();
+    return mode === 'rotate' ? this.runningValue.clone() : shown.clone();
+  }
+}

@@ -1,0 +1,166 @@
+import { Matrix4 } from 'three';
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { copyPositions } from '../../kernel/gizmos/dragStart';
+import { Services } from '../core/services';
+import type { CubeSelectionRange } from '../history/strokesHistory';
+import type { UndoRedoOperation } from '../history/undoRedoOperation';
+
+/** Their undo keeps every vertex as it was. */
+export const VERTEX_COPY_MODES: readonly string[] = [
+  'rotate',
+  'scale',
+  'skew',
+  'taper',
+  'twist',
+  'bend',
+  'inflate',
+  'flatten',
+];
+
+/** Entries per object: its uuid, its matrix before, its matrix after, its vertices before. */
+const ENTRIES = 4;
+
+const matrix = new Matrix4();
+
+function writePositions({ geometry }: SceneObject, positions: Float64Array): void {
+  if (geometry.isMesh()) geometry.getVertices().set(positions);
+  else for (const [index, vertex] of geometry.getVertices().entries()) vertex.fromArray(positions, index * 3);
+  geometry.updateRenderingBuffers(null, true);
+  geometry.computeBoundingBox();
+  geometry.computeBoundingSphere();
+  if (geometry.isMesh()) geometry.computeFaceNormals();
+  else geometry.computeVertexRings();
+}
+
+/** Puts objects back to how the list describes them, to the last bit. */
+export function restoreObjects(objectsData: readonly unknown[]): void {
+  for (let at = 0; at < objectsData.length; at += ENTRIES) {
+    const [id, placement, , positions] = objectsData.slice(at, at + ENTRIES);
+    const object = Services.threejsService.getObjectByUUID(String(id));
+    if (!object) continue;
+    if (positions instanceof Float64Array) writePositions(object, positions);
+    if (Array.isArray(placement)) {
+      matrix.fromArray(placement).decompose(object.position, object.quaternion, object.scale);
+      object.updateMatrix();
+      object.updateMatrixWorld(true);
+    }
+    object.updateDimensions();
+    object.restoreTemporarilyHidenDimensions();
+  }
+}
+
+/** Frames each transformation, so that it becomes one step of the history. */
+export class TransformationHistory {
+  /** Open from the state before to the state after. */
+  usage: UndoRedoOperation | undefined;
+  #objectsData: unknown[] = [];
+  #cubeBefore: CubeSelectionRange | undefined;
+
+  rememberBefore(mode = Services.mainService.getTransformations()._mode): void {
+    const log = Services.undoRedoLogService;
+    if (log.isUndoRedoInProgress()) return;
+    const controller = Services.mainService.getTransformations();
+    const objects = [...Services.threejsService.getSelectedObjects()];
+    if (mode === 'cubeSelection') {
+      this.#cubeBefore = this.#readCube();
+      return;
+    }
+    const usage = log.beginCurrentToolUsageForUndo(mode);
+    this.usage = usage;
+    const movesVertices = mode !== 'move' || controller.getSelectionMode() === 'region';
+    this.#objectsData = objects.flatMap((object) => {
+      object.updateMatrix();
+      const placement = object.matrix.toArray();
+      return [object.uuid, placement, [...placement], movesVertices ? copyPositions(object) : undefined];
+    });
+    if (Services.mainService.getAnimationRecordingStatus()) {
+      usage.objectsUpdated(objects);
+      for (const { geometry, matrix: placement, material } of objects) {
+        geometry.storeGeometryDataForAnimation(placement, material);
+      }
+    } else if (mode === 'move') {
+      const turnsObjects =
+        controller._activeTransformation === controller._moveTransformation && controller._moveTransformation._snap;
+      usage.selectionUpdated(objects, Services.regionSelectionService.getAllSelectionIds());
+      usage.captureTransformationUpdate(objects, movesVertices || turnsObjects);
+    } else if (mode !== 'extrusion' && !VERTEX_COPY_MODES.includes(mode)) {
+      globalThis.reportAppError(`Undo not implemented for transformations of type: ${mode}`);
+    }
+  }
+
+  rememberAfter(mode = Services.mainService.getTransformations()._mode): void {
+    if (Services.undoRedoLogService.isUndoRedoInProgress()) return;
+    if (mode === 'cubeSelection') {
+      this.#rememberCube();
+      return;
+    }
+    const { usage } = this;
+    this.usage = undefined;
+    if (!usage) return;
+    const isRecording = Services.mainService.getAnimationRecordingStatus();
+    if (VERTEX_COPY_MODES.includes(mode) && !isRecording) this.#addRecord(usage, mode);
+    usage.operationCompleted();
+  }
+
+  discard(): void {
+    this.usage = undefined;
+  }
+
+  /** A turn is remembered with the place where it ended. */
+  updateAfterMatrices(): void {
+    for (const [index, object] of Services.threejsService.getSelectedObjects().entries()) {
+      if (this.#objectsData[index * ENTRIES] === object.uuid) {
+        this.#objectsData[index * ENTRIES + 2] = object.matrix.toArray();
+      }
+    }
+  }
+
+  /** Takes back what was changed since the state before. */
+  putBack(): void {
+    restoreObjects(this.#objectsData);
+    this.discard();
+  }
+
+  #readCube(): CubeSelectionRange | undefined {
+    return Services.toolsAPI.activeTool()?.getAllParameters();
+  }
+
+  #rememberCube(): void {
+    const [object] = Services.threejsService.getSelectedObjects();
+    if (!object) return;
+    const source = object.geometry.isMesh() ? Services.contourFaceSplitService : Services.profileSplitService;
+    const after = this.#readCube();
+    Services.undoRedoLogService
+      .getToolStrokes()
+      ?.rememberCubeSelectionStroke(source.getGeometrySource() ?? object, after, this.#cubeBefore);
+    this.#cubeBefore = after;
+  }
+
+  #addRecord(usage: UndoRedoOperation, mode: string): void {
+    const store = Services.repeatTransformationService;
+    const settings = store.getLastTransformationSettings(mode);
+    usage.objectsTransformationCompleted(
+      [...Services.threejsService.getSelectedObjects()],
+      [...this.#objectsData],
+      [
+        mode,
+        Services.mainService.getTransformations().getSelectionMode(),
+        store.getLastTransformationDelta(mode).clone(),
+        settings.manualGizmo,
+        settings.manualDirection,
+        settings.size.clone(),
+        settings.origin.clone(),
+        settings.offset.clone(),
+        settings.pivot.clone(),
+        settings.direction,
+        settings.symmetry,
+        settings.proportion,
+        settings.localTransformation,
+        settings.individualTransformation,
+        settings.xAxis.clone(),
+        settings.yAxis.clone(),
+        settings.zAxis.clone(),
+      ],
+    );
+  }
+}

@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core';
+
+type Way = readonly [x: number, y: number, z: number];
+
+interface DragOptions {
+  button?: 'left' | 'right';
+  /** Ends the drag; without it the button stays down. */
+  release?: boolean;
+}
+
+/** Starts a transformation mode on what is selected, as its button does. */
+export const startMode = (page: Page, mode: string): Promise<void> =>
+  page.evaluate((mode) => Corvane.Services.objectTransformationsService.setCurrentTransformationMode(mode), mode);
+
+/** Where the middle of a handle's shape shows, and where a spot the given way off in the scene does. */
+function findHandle(page: Page, direction: string, way: Way): Promise<{ from: Way; to: Way }> {
+  return page.evaluate(
+    ([direction, [x, y, z]]) => {
+      const { mainService, cameraService } = Corvane.Services;
+      const controller = mainService.getTransformations();
+      const camera = cameraService.getCamera();
+      const shown = controller._activeTransformation?.children.filter(
+        (handle) => handle.visible && handle.direction === direction,
+      );
+      const handle = shown?.at(-1);
+      if (!handle) throw new Error(`No handle ${direction} shows.`);
+      handle.updateWorldMatrix(true, false);
+      const box = handle.geometry.boundingBox;
+      if (!box) throw new Error('The shapes of the handles have not arrived.');
+      const isRing = box.max.x > 5;
+      const middle = isRing ? box.max.clone().set(8, 0, 0) : box.min.clone().add(box.max).multiplyScalar(0.5);
+      const start = middle.applyMatrix4(handle.matrixWorld);
+      const canvas = document.querySelector('#corvane-canvas')?.getBoundingClientRect();
+      if (!canvas) throw new Error('The page has no canvas.');
+      const show = (point: typeof start) => {
+        const { x, y } = point.clone().project(camera);
+        return [canvas.left + ((x + 1) / 2) * canvas.width, canvas.top + ((1 - y) / 2) * canvas.height, 0] as const;
+      };
+      const end = start.clone();
+      end.set(end.x + x, end.y + y, end.z + z);
+      return { from: show(start), to: show(end) };
+    },
+    [direction, way] as const,
+  );
+}
+
+/** Takes a handle in the middle of its shape and drags it to where a spot that way off in the scene shows. */
+export async function dragHandle(
+  page: Page,
+  direction: string,
+  way: Way,
+  { button = 'left', release = true }: DragOptions = {},
+): Promise<void> {
+  const { from, to } = await findHandle(page, direction, way);
+  await page.mouse.move(from[0], from[1]);
+  await page.mouse.down({ button });
+  await page.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2);
+  await page.mouse.move(to[0], to[1]);
+  if (release) await page.mouse.up({ button });
+}
