@@ -35,7 +35,9 @@ export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'm
       const { x, z } = profile.getVertices()[vertex];
       return `${twoDecimals(x) - box.min.x + MARGIN} ${twoDecimals(z) - box.min.z + MARGIN} `;
     });
-    if (points.length >= 3) elements.push(`<path d="M ${points.join('L ')}" stroke="black" />`);
+    // A closed chain has as many vertices as edges; without the command its last line would be lost.
+    const closing = points.length === edgePath.length ? 'Z ' : '';
+    if (points.length >= 3) elements.push(`<path d="M ${points.join('L ')}${closing}" stroke="black" />`);
   }
   return elements.join('');
 }

@@ -167,7 +167,7 @@ describe('chains of edges', () => {
       makeProfile([...square(10), [50, 0, 0], [60, 0, 0]], [...ring(4), [4, 5]]),
       new Box3(new Vector3()),
     );
-    expect(svg).toBe('<path d="M 15 5 L 15 15 L 5 15 L 5 5 " stroke="black" />');
+    expect(svg).toBe('<path d="M 15 5 L 15 15 L 5 15 L 5 5 Z " stroke="black" />');
   });
 });
 
