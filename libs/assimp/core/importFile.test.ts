@@ -91,6 +91,17 @@ test.each([
   expect(meshes.every((mesh) => volumeOf(mesh) > 0)).toBe(true);
 });
 
+test('triangles of a 3MF file keep the colours that they name', async () => {
+  const painted = cube.replace('v3="1"/>', 'v3="1" pid="7" p1="1"/>');
+  const colors = '<color color="#ff0000"/><color color="#0000ff80"/>';
+  const model = `<model><resources><m:colorgroup id="7">${colors}</m:colorgroup>
+    <object id="1" pid="7" pindex="0">${painted}</object></resources><build><item objectid="1"/></build></model>`;
+  const archive = zipSync({ '3D/3dmodel.model': strToU8(model) });
+  const { meshes } = await read('a.3mf', { 'a.3mf': archive as Uint8Array<ArrayBuffer> });
+  expect(meshes.map(countFaces)).toEqual([12]);
+  expect([...(meshes[0].colors ?? [])].slice(0, 18)).toEqual([0, 0, 1, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 0, 1, 0, 0]);
+});
+
 test('whole numbers under a small scale come in at their size, and mirrored parts keep their outside', async () => {
   const positions = new Int16Array(toModelMesh(makeBox()).positions.map((value) => value * 10 + 500));
   const index = Uint16Array.from(makeBox().index?.array ?? []);

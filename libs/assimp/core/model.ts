@@ -140,3 +140,9 @@ const toLinear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value 
 /** Colours of light as some formats and modules keep them, turned into those that are shown, and back. */
 export const fromLinear = ([r, g, b]: readonly number[]): Rgb => [toStored(r), toStored(g), toStored(b)];
 export const intoLinear = ([r, g, b]: readonly number[]): Rgb => [toLinear(r), toLinear(g), toLinear(b)];
+
+/** The same for a list of colours, which is changed in place. */
+export function convertColors(colors: Float32Array, convert: (color: readonly number[]) => Rgb): Float32Array {
+  for (let at = 0; at < colors.length; at += 3) colors.set(convert([colors[at], colors[at + 1], colors[at + 2]]), at);
+  return colors;
+}

@@ -1,7 +1,9 @@
 import type { Bytes } from '../../native/messages';
 import { unpackArchive } from './archive';
+import { gather } from './cornerTable';
 import { GrowingNumbers } from './growingNumbers';
 import {
+  GREY,
   IDENTITY,
   type Matrix,
   type Model,
@@ -24,12 +26,26 @@ interface Component {
   matrix: Matrix;
 }
 
+/** Which colours the triangles name: a group, and a place in it for each corner. */
+interface Paint {
+  groupNames: string[];
+  /** Four numbers per triangle: place of the group's name, then of the three colours; -1 for those of the solid. */
+  places: Int32Array;
+}
+
+interface SolidMesh {
+  positions: Float32Array;
+  index: Uint32Array;
+  paint?: Paint;
+}
+
 interface Solid {
   name: string;
-  mesh?: Pick<ModelMesh, 'positions' | 'index'>;
+  mesh?: SolidMesh;
   components: Component[];
   /** The group of colours, and the place within it. */
-  property: readonly [group: string | undefined, place: string | undefined];
+  group: string;
+  place: number;
 }
 
 /** One model file of the archive. */
@@ -64,13 +80,16 @@ const readComponent = ({ attributes }: XmlElement, path: string): Component => (
   matrix: readMatrix(attributes['transform']),
 });
 
+const readPlace = (text: string | undefined, missing: number) => (text === undefined ? missing : Number(text));
+
 /** Points and triangles are taken as they pass, so that they never lie about as elements. */
 class MeshCollector {
   #positions = new GrowingNumbers(new Float32Array(64));
   #index = new GrowingNumbers(new Uint32Array(64));
-  #triangleProperty: Solid['property'] | undefined;
-  readonly #meshes = new Map<XmlElement, Pick<ModelMesh, 'positions' | 'index'>>();
-  readonly #properties = new Map<XmlElement, Solid['property'] | undefined>();
+  #paint = new GrowingNumbers(new Int32Array(64));
+  #groupNames: string[] = [];
+  #isPainted = false;
+  readonly #meshes = new Map<XmlElement, SolidMesh>();
 
   take = (element: XmlElement): boolean => {
     const { name, attributes } = element;
@@ -89,24 +108,60 @@ class MeshCollector {
   };
 
   meshOf = (element: XmlElement | undefined) => element && this.#meshes.get(element);
-  /** The first colour that a triangle names. */
-  propertyOf = (element: XmlElement | undefined) => element && this.#properties.get(element);
 
   #addTriangle(attributes: Record<string, string>): void {
     const corners = [Number(attributes['v1']), Number(attributes['v2']), Number(attributes['v3'])];
     const count = this.#positions.length / 3;
     if (!corners.every((corner) => corner >= 0 && corner < count)) return;
     for (const corner of corners) this.#index.push(corner);
-    if (attributes['pid']) this.#triangleProperty ??= [attributes['pid'], attributes['p1']];
+    const first = readPlace(attributes['p1'], -1);
+    this.#isPainted ||= first >= 0;
+    this.#paint.push(this.#placeOfGroup(attributes['pid']));
+    this.#paint.push(first);
+    this.#paint.push(readPlace(attributes['p2'], first));
+    this.#paint.push(readPlace(attributes['p3'], first));
+  }
+
+  #placeOfGroup(name: string | undefined): number {
+    if (name === undefined) return -1;
+    const known = this.#groupNames.indexOf(name);
+    return known < 0 ? this.#groupNames.push(name) - 1 : known;
   }
 
   #finishMesh(element: XmlElement): void {
-    this.#meshes.set(element, { positions: this.#positions.view().slice(), index: this.#index.view().slice() });
-    this.#properties.set(element, this.#triangleProperty);
+    this.#meshes.set(element, {
+      positions: this.#positions.view().slice(),
+      index: this.#index.view().slice(),
+      paint: this.#isPainted ? { groupNames: this.#groupNames, places: this.#paint.view().slice() } : undefined,
+    });
     this.#positions = new GrowingNumbers(new Float32Array(64));
     this.#index = new GrowingNumbers(new Uint32Array(64));
-    this.#triangleProperty = undefined;
+    this.#paint = new GrowingNumbers(new Int32Array(64));
+    this.#groupNames = [];
+    this.#isPainted = false;
   }
+}
+
+/** The mesh in the colour of its solid, or with a colour at each corner when its triangles name several. */
+function paintMesh({ positions, index, paint }: SolidMesh, { group, place, name }: Solid, colors: Part['colors']) {
+  const own = colors.get(group)?.[place];
+  const mesh: ModelMesh = { name, positions, index, material: own };
+  if (!paint) return mesh;
+  const groups = paint.groupNames.map((groupName) => colors.get(groupName));
+  const used = new Set<ModelMaterial | undefined>();
+  const cornerColors = new Float32Array(index.length * 3);
+  for (let corner = 0; corner < index.length; corner++) {
+    const at = Math.floor(corner / 3) * 4;
+    const named = paint.places[at + 1 + (corner % 3)];
+    const known = paint.places[at] < 0 ? colors.get(group) : groups[paint.places[at]];
+    const material = named < 0 ? own : known?.[named];
+    used.add(material);
+    cornerColors.set(material?.color ?? GREY, corner * 3);
+  }
+  const [material] = used;
+  if (used.size === 1) return { ...mesh, material };
+  const white: ModelMaterial = { name: '', color: [1, 1, 1] };
+  return { name, positions: gather(positions, Int32Array.from(index), 3), colors: cornerColors, material: white };
 }
 
 function readPart(bytes: Bytes, path: string): Part {
@@ -129,9 +184,8 @@ function readPart(bytes: Bytes, path: string): Part {
         name: attributes['name'] ?? '',
         mesh: collector.meshOf(mesh),
         components: (components?.children ?? []).map((component) => readComponent(component, path)),
-        property: attributes['pid']
-          ? [attributes['pid'], attributes['pindex']]
-          : (collector.propertyOf(mesh) ?? [undefined, undefined]),
+        group: attributes['pid'] ?? '',
+        place: readPlace(attributes['pindex'], 0),
       });
     }
   }
@@ -171,12 +225,10 @@ export function read3mf(bytes: Bytes, name: string): Model {
     const part = openPart(path);
     const solid = part.solids.get(id);
     if (!solid || depth > DEEPEST_NESTING) return;
-    const [group = '', position] = solid.property;
     const world = multiply(parent, matrix);
     const solidName = solid.name || outerName;
-    if (solid.mesh?.index?.length) {
-      const material = part.colors.get(group)?.[Number(position ?? 0)];
-      meshes.push(placeMesh({ ...solid.mesh, name: solidName, material }, world));
+    if (solid.mesh?.index.length) {
+      meshes.push(placeMesh({ ...paintMesh(solid.mesh, solid, part.colors), name: solidName }, world));
     }
     for (const component of solid.components) place(component, world, solidName, depth + 1);
   }

@@ -12,6 +12,7 @@ import {
   openBinaryGltf,
 } from './gltfFile';
 import {
+  convertColors,
   fromLinear,
   IDENTITY,
   type Matrix,
@@ -165,6 +166,7 @@ class GltfReader {
     }
     const source = material === undefined ? undefined : this.#document.materials?.[material];
     const texture = source && textureOf(source);
+    const colors = read('COLOR_0', 3);
     const uvs = read(`TEXCOORD_${texture?.texCoord ?? 0}`, 2);
     const index =
       corners ?? (mode === TRIANGLES ? undefined : Uint32Array.from({ length: vertexCount }, (_, at) => at));
@@ -173,7 +175,7 @@ class GltfReader {
       positions,
       normals: read('NORMAL', 3),
       uvs: uvs && transformUVs(uvs, texture),
-      colors: read('COLOR_0', 3),
+      colors: colors && this.#colors === 'linear' ? convertColors(colors, fromLinear) : colors,
       index: index && toTriangles(index, mode),
       material: material === undefined ? undefined : this.#readMaterial(material),
     };

@@ -110,12 +110,19 @@ function checkCount({ name, count, properties }: Element, encoding: Encoding, si
   }
 }
 
-function readVertices({ count, properties }: Element, read: ReadValue): Pick<ModelMesh, 'positions' | 'uvs'> {
+type Vertices = Pick<ModelMesh, 'positions' | 'uvs' | 'colors'>;
+
+/** Colours are shares of the largest value that their type holds. */
+const BRIGHTEST: Record<string, number> = { uchar: 255, uint8: 255, ushort: 65535, uint16: 65535 };
+
+function readVertices({ count, properties }: Element, read: ReadValue): Vertices {
   const positions = new Float32Array(count * 3);
   const find = (...names: string[]) => properties.findIndex(({ name }) => names.includes(name));
   const hasUVs = find('u', 's', 'texture_u') >= 0 && find('v', 't', 'texture_v') >= 0;
   const uvs = hasUVs ? new Float32Array(count * 2) : undefined;
+  const colors = find('red') >= 0 ? new Float32Array(count * 3) : undefined;
   const targets = properties.map(({ name }) => ['x', 'y', 'z'].indexOf(name));
+  const colorTargets = properties.map(({ name }) => ['red', 'green', 'blue'].indexOf(name));
   const uvTargets = properties.map(({ name }) =>
     ['u', 's', 'texture_u'].includes(name) ? 0 : ['v', 't', 'texture_v'].includes(name) ? 1 : -1,
   );
@@ -128,11 +135,13 @@ function readVertices({ count, properties }: Element, read: ReadValue): Pick<Mod
       }
       const value = read(type);
       if (targets[at] >= 0) positions[vertex * 3 + targets[at]] = value;
-      else if (uvs && uvTargets[at] === 0) uvs[vertex * 2] = value;
+      else if (colors && colorTargets[at] >= 0) {
+        colors[vertex * 3 + colorTargets[at]] = value / (BRIGHTEST[type] ?? 1);
+      } else if (uvs && uvTargets[at] === 0) uvs[vertex * 2] = value;
       else if (uvs && uvTargets[at] === 1) uvs[vertex * 2 + 1] = 1 - value;
     }
   }
-  return { positions, uvs };
+  return { positions, uvs, colors };
 }
 
 function readFaces({ count, properties }: Element, read: ReadValue, positions: ArrayLike<number>): Uint32Array {
@@ -174,7 +183,7 @@ export function readPly(bytes: Bytes, companions: Companions, name: string): Mod
     encoding === 'ascii'
       ? makeTextReader(bytes, scanner.at)
       : makeBinaryReader(bytes, scanner.at, encoding === 'binary_little_endian');
-  let vertices: Pick<ModelMesh, 'positions' | 'uvs'> = { positions: new Float32Array(0) };
+  let vertices: Vertices = { positions: new Float32Array(0) };
   let index = new Uint32Array(0);
   for (const element of elements) {
     checkCount(element, encoding, bytes.length);

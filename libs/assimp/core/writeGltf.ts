@@ -1,6 +1,6 @@
 import type { Bytes } from '../../native/messages';
 import { type GltfDocument, type GltfMaterial, joinBinaryGltf } from './gltfFile';
-import { intoLinear, type Model, type ModelMaterial, type Picture, type Rgb } from './model';
+import { convertColors, intoLinear, type Model, type ModelMaterial, type Picture, type Rgb } from './model';
 import type { ColorForm } from './readGltf';
 
 const FLOAT = 5126;
@@ -113,7 +113,10 @@ class GltfWriter {
     };
     if (normals) attributes['NORMAL'] = this.#addNumbers(normals, 'VEC3');
     if (uvs) attributes['TEXCOORD_0'] = this.#addNumbers(uvs, 'VEC2');
-    if (colors) attributes['COLOR_0'] = this.#addNumbers(colors, 'VEC3');
+    if (colors) {
+      const written = this.#colors === 'linear' ? convertColors(colors.slice(), intoLinear) : colors;
+      attributes['COLOR_0'] = this.#addNumbers(written, 'VEC3');
+    }
     const indices =
       index &&
       add(this.document.accessors, {
