@@ -190,6 +190,7 @@ export abstract class SurfaceMaterial extends ShaderMaterial implements KernelMa
       color: value<Color>('diffuse'),
       opacity: value<number>('opacity'),
       flatShading: !THREEkv.SMOOTH_RENDERING,
+      vertexColors: this.vertexColors,
     });
     if (has('emissive')) converted.emissive.copy(this.uniforms.emissive.value);
     if (has('specular')) {
