@@ -1,8 +1,8 @@
 import { BufferAttribute, BufferGeometry, Ray, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { pickTreeOf } from './pickTree';
+import { buildTreeData, pickTreeOf, preparePickTree } from './pickTree';
 
-test('the tree follows moved and replaced positions', () => {
+test('the tree follows moved and replaced positions', async () => {
   const geometry = new BufferGeometry();
   const triangleAt = (z: number) => new BufferAttribute(new Float32Array([-1, -1, z, 1, -1, z, 0, 1, z]), 3);
   const distance = () =>
@@ -18,4 +18,10 @@ test('the tree follows moved and replaced positions', () => {
 
   geometry.setAttribute('position', triangleAt(7));
   expect(distance()).toBe(3);
+
+  await preparePickTree(geometry, async (copy) => {
+    geometry.setAttribute('position', triangleAt(8));
+    return buildTreeData(copy);
+  });
+  expect(distance()).toBe(2);
 });

@@ -1,5 +1,5 @@
-import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from 'three';
-import { MeshBVH } from 'three-mesh-bvh';
+import { BufferAttribute, BufferGeometry, type InterleavedBufferAttribute } from 'three';
+import { MeshBVH, type SerializedBVH } from 'three-mesh-bvh';
 
 interface KeptTree {
   tree: MeshBVH;
@@ -29,6 +29,24 @@ export function pickTreeOf(geometry: BufferGeometry): MeshBVH {
   const tree = new MeshBVH(geometry, { indirect: true });
   trees.set(geometry, { tree, positions, length: positions.count, version });
   return tree;
+}
+
+/** The tree of such positions in a form that can pass between threads. */
+export function buildTreeData(positions: Float32Array): SerializedBVH {
+  const geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3));
+  return MeshBVH.serialize(new MeshBVH(geometry, { indirect: true }), { cloneBuffers: false });
+}
+
+/** Has the tree built elsewhere; the geometry may change meanwhile. */
+export async function preparePickTree(
+  geometry: BufferGeometry,
+  build: (positions: Float32Array) => Promise<SerializedBVH>,
+): Promise<void> {
+  const positions = geometry.getAttribute('position');
+  const version = versionOf(positions);
+  const data = await build(Float32Array.from(positions.array));
+  const tree = MeshBVH.deserialize(data, geometry, { setIndex: false });
+  trees.set(geometry, { tree, positions, length: positions.count, version });
 }
 
 export function dropPickTree(geometry: BufferGeometry): void {

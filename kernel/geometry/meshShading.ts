@@ -1,9 +1,11 @@
 import { type Color, Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../base/constants';
 import { type CancelableProcess, hooks } from '../base/hooks';
+import { runInSlices } from '../base/slices';
 import type { Geometry, Ids } from './contracts';
 
 const FACES_PER_STEP = 7500;
+const SLICE = 20_000;
 const PARAMETERS_PER_SLOT = 20;
 const SMOOTH_SHADING = 16;
 
@@ -47,10 +49,10 @@ function writeNormal(vertices: Float64Array, a: number, b: number, c: number, ou
 }
 
 /** The normals of the faces; one without area looks up. */
-function writeFaceNormals(geometry: Geometry, normals: Float64Array): void {
+function writeFaceNormals(geometry: Geometry, normals: Float64Array, first: number, end: number): void {
   const vertices = geometry.getVertices();
   const faces = geometry.getFaces();
-  for (let face = 0; face * 3 < normals.length; face++) {
+  for (let face = first; face < end; face++) {
     const a = faces[face * 4] * 3;
     const c = faces[face * 4 + 2] * 3;
     const d = faces[face * 4 + 3] * 3;
@@ -62,34 +64,41 @@ function writeFaceNormals(geometry: Geometry, normals: Float64Array): void {
   }
 }
 
-/** The normals of the vertices, each the direction of the sum over the faces around it. */
-function writeVertexNormals(geometry: Geometry, faceNormals: Float64Array, normals: Float64Array): void {
-  const faces = geometry.getFaces();
-  normals.fill(0);
-  for (let at = 0; at < geometry.getFaceAmount() * 4; at++) {
+/** Adds the normal of each face to those of its corners. */
+function addToCorners(faces: Int32Array, faceNormals: Float64Array, sums: Float64Array, first: number, end: number) {
+  for (let at = first * 4; at < end * 4; at++) {
     if (faces[at] < 0) continue;
     const vertex = faces[at] * 3;
     const face = (at >> 2) * 3;
-    normals[vertex] += faceNormals[face];
-    normals[vertex + 1] += faceNormals[face + 1];
-    normals[vertex + 2] += faceNormals[face + 2];
+    sums[vertex] += faceNormals[face];
+    sums[vertex + 1] += faceNormals[face + 1];
+    sums[vertex + 2] += faceNormals[face + 2];
   }
-  for (let at = 0; at < normals.length; at += 3) {
-    const x = normals[at];
-    const y = normals[at + 1];
-    const z = normals[at + 2];
+}
+
+function normalize(vectors: Float64Array, first: number, end: number): void {
+  for (let at = first * 3; at < end * 3; at += 3) {
+    const x = vectors[at];
+    const y = vectors[at + 1];
+    const z = vectors[at + 2];
     const length = Math.sqrt(x * x + y * y + z * z) || 1;
-    normals[at] = x / length;
-    normals[at + 1] = y / length;
-    normals[at + 2] = z / length;
+    vectors[at] = x / length;
+    vectors[at + 1] = y / length;
+    vectors[at + 2] = z / length;
   }
 }
 
 /** A polygon takes the normal of the last face in its list. */
-function writePolygonNormals(geometry: Geometry, faceNormals: Float64Array, normals: Float32Array): void {
+function writePolygonNormals(
+  geometry: Geometry,
+  faceNormals: Float64Array,
+  normals: Float32Array,
+  first: number,
+  end: number,
+): void {
   const startCount = geometry.getPolygonFaceStartCount();
   const faceIds = geometry.getPolygonFaceIds();
-  for (let polygon = 0; polygon * 3 < normals.length; polygon++) {
+  for (let polygon = first; polygon < end; polygon++) {
     const last = startCount[polygon * 2] + startCount[polygon * 2 + 1] - 1;
     for (let axis = 0; axis < 3; axis++) normals[polygon * 3 + axis] = faceNormals[faceIds[last] * 3 + axis];
   }
@@ -115,41 +124,88 @@ function readSmoothSlots(geometry: Geometry, parameters?: ArrayLike<number> | nu
   return smooth;
 }
 
-/** Renews all normals of the topology, and draws each face flat or smooth as its material asks. */
-export function computeFaceNormals(geometry: Geometry, materialParameters?: ArrayLike<number> | null): void {
-  const faceNormals = new Float64Array(geometry.getFaceAmount() * 3);
-  const vertexNormals = new Float64Array(geometry.getVertexAmount() * 3);
-  const polygonNormals = new Float32Array(geometry.getPolygonAmount() * 3);
-  writeFaceNormals(geometry, faceNormals);
-  writeVertexNormals(geometry, faceNormals, vertexNormals);
-  writePolygonNormals(geometry, faceNormals, polygonNormals);
+/** The passes that renew all normals, one after the other, each over a number of elements. */
+class NormalsUpdate {
+  readonly passes: readonly { count: number; run: (first: number, end: number) => void }[];
+  readonly #geometry: Geometry;
+  readonly #faceNormals: Float64Array;
+  readonly #vertexNormals: Float64Array;
+  readonly #polygonNormals: Float32Array;
+  readonly #smoothSlots: Uint8Array;
 
-  const drawn = geometry.getNormals();
-  const triangles = geometry.getFaceTriangles();
-  const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
-  const smooth = readSmoothSlots(geometry, materialParameters);
-  for (let face = 0; face < geometry.getFaceAmount(); face++) {
-    if (smooth[slots ? slots[face] : 0] === 1) {
-      drawFace(geometry, face, vertexNormals, drawn);
-      continue;
-    }
-    for (let half = face * 2; half < face * 2 + 2; half++) {
-      if (triangles[half] < 0) continue;
-      for (let at = triangles[half] * 9; at < triangles[half] * 9 + 9; at += 3) {
-        drawn[at] = faceNormals[face * 3];
-        drawn[at + 1] = faceNormals[face * 3 + 1];
-        drawn[at + 2] = faceNormals[face * 3 + 2];
+  constructor(geometry: Geometry, materialParameters?: ArrayLike<number> | null) {
+    const [faces, vertices] = [geometry.getFaceAmount(), geometry.getVertexAmount()];
+    const polygons = geometry.getPolygonAmount();
+    this.#geometry = geometry;
+    this.#faceNormals = new Float64Array(faces * 3);
+    this.#vertexNormals = new Float64Array(vertices * 3);
+    this.#polygonNormals = new Float32Array(polygons * 3);
+    this.#smoothSlots = readSmoothSlots(geometry, materialParameters);
+    const [ofFaces, ofVertices, ofPolygons] = [this.#faceNormals, this.#vertexNormals, this.#polygonNormals];
+    this.passes = [
+      { count: faces, run: (first, end) => writeFaceNormals(geometry, ofFaces, first, end) },
+      { count: faces, run: (first, end) => addToCorners(geometry.getFaces(), ofFaces, ofVertices, first, end) },
+      { count: vertices, run: (first, end) => normalize(ofVertices, first, end) },
+      { count: polygons, run: (first, end) => writePolygonNormals(geometry, ofFaces, ofPolygons, first, end) },
+      { count: faces, run: (first, end) => this.#draw(first, end) },
+    ];
+  }
+
+  finish(): void {
+    const geometry = this.#geometry;
+    geometry.setAveragePolygonNormal(averageOf(this.#polygonNormals, geometry.upscale));
+    geometry.setAverageFaceNormal(averageOf(this.#faceNormals, geometry.upscale));
+    geometry.setAverageVertexNormal(averageOf(this.#vertexNormals, geometry.upscale));
+    geometry.setFaceNormals(this.#faceNormals);
+    geometry.setVertexNormals(this.#vertexNormals);
+    geometry.setPolygonNormals(this.#polygonNormals);
+    geometry.attributes.normal.needsUpdate = true;
+  }
+
+  /** Flat or smooth, as the material of each face asks. */
+  #draw(first: number, end: number): void {
+    const geometry = this.#geometry;
+    const drawn = geometry.getNormals();
+    const triangles = geometry.getFaceTriangles();
+    const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
+    for (let face = first; face < end; face++) {
+      if (this.#smoothSlots[slots ? slots[face] : 0] === 1) {
+        drawFace(geometry, face, this.#vertexNormals, drawn);
+        continue;
+      }
+      for (let half = face * 2; half < face * 2 + 2; half++) {
+        if (triangles[half] >= 0) fillTriangle(drawn, triangles[half], this.#faceNormals, face);
       }
     }
   }
+}
 
-  geometry.setAveragePolygonNormal(averageOf(polygonNormals, geometry.upscale));
-  geometry.setAverageFaceNormal(averageOf(faceNormals, geometry.upscale));
-  geometry.setAverageVertexNormal(averageOf(vertexNormals, geometry.upscale));
-  geometry.setFaceNormals(faceNormals);
-  geometry.setVertexNormals(vertexNormals);
-  geometry.setPolygonNormals(polygonNormals);
-  geometry.attributes.normal.needsUpdate = true;
+function fillTriangle(drawn: Float32Array, triangle: number, faceNormals: Float64Array, face: number): void {
+  for (let at = triangle * 9; at < triangle * 9 + 9; at += 3) {
+    drawn[at] = faceNormals[face * 3];
+    drawn[at + 1] = faceNormals[face * 3 + 1];
+    drawn[at + 2] = faceNormals[face * 3 + 2];
+  }
+}
+
+/** Renews all normals of the topology, and draws each face flat or smooth as its material asks. */
+export function computeFaceNormals(geometry: Geometry, materialParameters?: ArrayLike<number> | null): void {
+  const update = new NormalsUpdate(geometry, materialParameters);
+  for (const { count, run } of update.passes) run(0, count);
+  update.finish();
+}
+
+/** The same while the page stays responsive; the geometry must not change meanwhile. */
+export async function computeFaceNormalsInSlices(
+  geometry: Geometry,
+  materialParameters?: ArrayLike<number> | null,
+): Promise<void> {
+  const update = new NormalsUpdate(geometry, materialParameters);
+  for (const { count, run } of update.passes) {
+    if (count > SLICE) await runInSlices(count, SLICE, run);
+    else run(0, count);
+  }
+  update.finish();
 }
 
 /** Gives every render group one colour; the default where the list has none. */

@@ -1,9 +1,10 @@
 import type { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
-import { pickTreeOf } from '../../kernel/base/pickTree';
-import { type LongOperation, nextTurn } from '../../kernel/base/slices';
+import { type LongOperation, nextTurn, runInSlices } from '../../kernel/base/slices';
+import { countUp } from '../../kernel/base/sorting';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { InstancedGeometry } from '../../kernel/geometry/instancedGeometry';
+import { computeFaceNormalsInSlices } from '../../kernel/geometry/meshShading';
 import { Profile } from '../../kernel/geometry/profile';
 import { bakeObject, centerObject } from '../../kernel/mesh/baking';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
@@ -12,6 +13,7 @@ import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { MainService } from './mainService';
 import type { ObjectStates } from './objectStates';
+import { buildPickTree } from './pickTreeBuilding';
 
 export interface ObjectVersions {
   objectVersionId: number;
@@ -95,19 +97,32 @@ function settle(object: SceneObject): void {
   object.renderOrder = 0.5;
 }
 
+const FACES_PER_SLICE = 20_000;
+
+/** Does for some faces at a time what would hold up the page on a large mesh. */
+async function runOverFaces({ geometry }: Mesh, run: (faceIds: Uint32Array) => void): Promise<void> {
+  const faceIds = countUp(geometry.getFaceAmount());
+  if (faceIds.length <= FACES_PER_SLICE) run(faceIds);
+  else await runInSlices(faceIds.length, FACES_PER_SLICE, (from, to) => run(faceIds.subarray(from, to)));
+}
+
 /** What a mesh carries beside its vertices and faces; each step is long on a large one. */
-const COMPLETIONS: readonly ((mesh: Mesh) => void)[] = [
+const COMPLETIONS: readonly ((mesh: Mesh) => void | Promise<void>)[] = [
   ({ geometry }) => {
     geometry.allocateArrays();
     geometry.initFaceRings();
   },
-  ({ geometry }) => geometry.updateFacesAabbAndNormal(),
-  (mesh) => mesh.computeFaceNormals(),
-  ({ geometry }) => {
+  (mesh) => runOverFaces(mesh, (faceIds) => mesh.geometry.updateFacesAabbAndNormal(faceIds)),
+  (mesh) =>
+    mesh.geometry.getPolygonAmount() > 0
+      ? computeFaceNormalsInSlices(mesh.geometry, mesh.getMaterialParameters())
+      : mesh.computeFaceNormals(),
+  async (mesh) => {
+    const { geometry } = mesh;
     if (geometry.areFaceUVsUsed()) return;
     geometry.setFaceUVsUsed(true);
     geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
-    geometry.computeUVs(null, 'Box UV');
+    await runOverFaces(mesh, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
   },
 ];
 
@@ -232,13 +247,14 @@ export class ObjectAdding {
     for (const complete of COMPLETIONS) {
       if (blocking?.aborting) return false;
       await nextTurn();
-      complete(mesh);
+      await complete(mesh);
     }
     await nextTurn();
+    const tree = buildPickTree(mesh.geometry);
     const hasEdges = await mesh.geometry.populateEdges(blocking);
     await nextTurn();
     if (!hasEdges || blocking?.aborting) return false;
-    pickTreeOf(mesh.geometry);
+    await tree;
     this.#main.addToScene(mesh);
     this.#announce(mesh, options);
     return mesh;

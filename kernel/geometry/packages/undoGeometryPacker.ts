@@ -91,11 +91,14 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
     const { facesCount } = this.openRecord();
     const faces = geometry.getFaces();
     const polygonsAndGroups = geometry._faceData.polygonsAndGroups();
+    const words = this.#words;
+    let at = this.#offset;
     for (let face = 0; face < facesCount; face++) {
-      for (let corner = 0; corner < 4; corner++) this.#words[this.#offset++] = faces[face * 4 + corner];
-      this.#words[this.#offset++] = polygonsAndGroups[face * 2];
-      this.#words[this.#offset++] = polygonsAndGroups[face * 2 + 1];
+      for (let corner = 0; corner < 4; corner++) words[at++] = faces[face * 4 + corner];
+      words[at++] = polygonsAndGroups[face * 2];
+      words[at++] = polygonsAndGroups[face * 2 + 1];
     }
+    this.#offset = at;
     return this;
   }
 
