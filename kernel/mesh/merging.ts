@@ -12,7 +12,7 @@ const SLICE = 2500;
 const MOST_SLOTS = 256;
 
 function countPolygons(geometry: Geometry): number {
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = geometry._faceData.polygonsAndGroups();
   let count = 0;
   for (let at = 0; at < polygonsAndGroups.length; at += 2) count = Math.max(count, polygonsAndGroups[at] + 1);
   return count;
@@ -124,9 +124,9 @@ async function mergeInto(
   const { vertices, colors, vertexOfSource } = await mergeVertices(target, source, weld);
 
   const [ownCount, addedCount] = [target.getFaceAmount(), source.getFaceAmount()];
-  const [addedFaces, addedPolygons] = [source.getFaces(), source.getFacePolygonsAndGroups()];
+  const [addedFaces, addedPolygons] = [source.getFaces(), source._faceData.polygonsAndGroups()];
   const faces = extendArray(target.getFaces(), addedCount * 4);
-  const polygonsAndGroups = extendArray(target.getFacePolygonsAndGroups(), addedCount * 2);
+  const polygonsAndGroups = extendArray(target._faceData.polygonsAndGroups(), addedCount * 2);
   const faceSlots = new Uint8Array(slots.amount > 1 ? ownCount + addedCount : 0);
   if (slots.amount > 1 && target.areFaceTexturesUsed()) faceSlots.set(target.getFaceTextures() ?? []);
   const sourceSlots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
