@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
+import { startLongOperation } from '../projects/longOperations';
 
-/** The link to the desktop shell. */
+/** The link to the desktop shell. Without a shell it does nothing. */
 interface PendingDesktopIntegration {
   init(): Promise<void>;
 }
@@ -11,6 +12,93 @@ declare module '../core/services' {
   }
 }
 
-Services.addFactory('desktopIntegrationService', () => ({
-  init: async () => {},
-}));
+interface DesktopBridge {
+  addShellMessageListener(channel: string, listener: (event: unknown, ...values: unknown[]) => void): () => void;
+  quit(): Promise<void>;
+  log_error(text: string): Promise<void>;
+}
+
+/** How long the user waits for a save before being asked. */
+const SAVING_TIME = 30_000;
+
+const text = (key: string) => Services.localizationService.tryResolveString(`messages/closing/${key}`);
+
+/** Waits until no change is under way any more: one that is still being put together would miss the save. */
+function storageIdle(signal: AbortSignal): Promise<void> {
+  const { defaultStorageService } = Services;
+  return new Promise((resolve) => {
+    const check = () => {
+      const { activityLevel, pendingChangesCount } = defaultStorageService.getStorageActivityLevel();
+      if (!signal.aborted && activityLevel + pendingChangesCount > 0) return;
+      defaultStorageService.stopStorageActivityMonitoring(check);
+      resolve();
+    };
+    signal.addEventListener('abort', check);
+    defaultStorageService.monitorStorageActivity(check);
+    check();
+  });
+}
+
+async function saveWhenIdle(signal: AbortSignal): Promise<boolean> {
+  await storageIdle(signal);
+  return !signal.aborted && Services.defaultStorageService.initiateManualSaving();
+}
+
+/** True when everything is stored, false when that failed or takes too long. */
+async function saveInTime(): Promise<boolean> {
+  const timer = new AbortController();
+  const timeIsUp = new Promise<false>((resolve) => timer.signal.addEventListener('abort', () => resolve(false)));
+  const timeout = setTimeout(() => timer.abort(), SAVING_TIME);
+  try {
+    return await Promise.race([saveWhenIdle(timer.signal), timeIsUp]);
+  } catch (error) {
+    globalThis.reportAppError(error);
+    return false;
+  } finally {
+    clearTimeout(timeout);
+  }
+}
+
+/** True when the program may end: all is saved, or the user leaves without. */
+async function prepareToQuit(): Promise<boolean> {
+  const { dialogsHelper, notificationsManager, sceneService, tutorialRecordService } = Services;
+  if (tutorialRecordService.getTutorialRecordingStatus()) {
+    notificationsManager.error(text('tutorialIsRecorded'));
+    return false;
+  }
+  if (!(await sceneService.confirmLeavingScene())) return false;
+  const operation = await startLongOperation(text('saving'));
+  const isSaved = await saveInTime();
+  if (isSaved) operation.markAsCompleted();
+  else operation.markAsCanceled();
+  return isSaved || dialogsHelper.confirmAction({ message: text('quitWithoutSaving') });
+}
+
+function createIntegration(): PendingDesktopIntegration {
+  let isClosing = false;
+
+  async function saveAndQuit(bridge: DesktopBridge): Promise<void> {
+    if (isClosing) return;
+    isClosing = true;
+    try {
+      if (await prepareToQuit()) await bridge.quit();
+    } catch (error) {
+      globalThis.reportAppError(error);
+    } finally {
+      isClosing = false;
+    }
+  }
+
+  return {
+    async init() {
+      const bridge = Reflect.get(globalThis, 'desktopBridge') as DesktopBridge | undefined;
+      if (!bridge) return;
+      bridge.addShellMessageListener('save-and-quit', () => void saveAndQuit(bridge));
+      addEventListener('error', ({ message, filename, lineno, colno }) => {
+        void bridge.log_error(`${message} at ${filename}:${lineno}:${colno}`);
+      });
+    },
+  };
+}
+
+Services.addFactory('desktopIntegrationService', createIntegration);

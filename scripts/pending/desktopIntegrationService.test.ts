@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Services } from '../core/services';
+import './desktopIntegrationService';
+
+const level = { activityLevel: 0, pendingChangesCount: 0, unsavedChangesCount: 0 };
+const monitors = new Set<() => void>();
+const save = vi.fn(async () => true);
+const confirmAction = vi.fn(async () => false);
+const getTutorialRecordingStatus = vi.fn(() => false);
+const confirmLeavingScene = vi.fn(async () => true);
+const operation = { markAsCompleted: vi.fn(), markAsCanceled: vi.fn() };
+const listeners = new Map<string, () => void>();
+const bridge = {
+  addShellMessageListener: (channel: string, listener: () => void) => listeners.set(channel, listener),
+  quit: vi.fn(),
+  log_error: vi.fn(),
+};
+
+const add = (name: string, service: unknown) => Services.addConstant(name as 'console', service as Console);
+vi.stubGlobal('desktopBridge', bridge);
+vi.stubGlobal('reportAppError', () => {});
+add('localizationService', { tryResolveString: (key: string) => key });
+add('notificationsManager', { error: () => {} });
+add('tutorialRecordService', { getTutorialRecordingStatus });
+add('sceneService', { confirmLeavingScene });
+add('dialogsHelper', { confirmAction });
+add('blockingService', {
+  blockForLongOperation: () => ({ ...operation, callbacks: { waitUIReady: { add: (run: () => void) => run() } } }),
+});
+add('defaultStorageService', {
+  getStorageActivityLevel: () => level,
+  monitorStorageActivity: (listener: () => void) => monitors.add(listener),
+  stopStorageActivityMonitoring: (listener: () => void) => monitors.delete(listener),
+  initiateManualSaving: save,
+});
+await Services.desktopIntegrationService.init();
+
+const close = () => listeners.get('save-and-quit')?.();
+beforeEach(() => void vi.clearAllMocks());
+
+test('closing waits for changes that are still being put together, saves once and then quits', async () => {
+  level.pendingChangesCount = 1;
+  close();
+  close();
+  await vi.waitFor(() => expect(monitors.size).toBe(1));
+  expect(save).not.toHaveBeenCalled();
+  level.pendingChangesCount = 0;
+  for (const monitor of [...monitors]) monitor();
+  await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
+  expect([save.mock.calls.length, monitors.size]).toEqual([1, 0]);
+});
+
+test.each([
+  ['a tutorial is recorded', () => void getTutorialRecordingStatus.mockReturnValueOnce(true), false, 0],
+  [
+    'the user keeps a scene that is in no project',
+    () => void confirmLeavingScene.mockResolvedValueOnce(false),
+    false,
+    0,
+  ],
+  ['saving fails', () => void save.mockResolvedValueOnce(false), false, 1],
+  ['saving fails and the user leaves all the same', () => void save.mockRejectedValueOnce(new Error()), true, 1],
+])('when %s', async (_, arrange, leaves, questions) => {
+  arrange();
+  confirmAction.mockResolvedValueOnce(leaves);
+  close();
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect([bridge.quit.mock.calls.length, confirmAction.mock.calls.length]).toEqual([Number(leaves), questions]);
+  confirmAction.mockReset();
+});
+
+test('a save that never ends is given up after half a minute', async () => {
+  vi.useFakeTimers();
+  save.mockReturnValueOnce(new Promise(() => {}));
+  confirmAction.mockResolvedValueOnce(false);
+  close();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([bridge.quit.mock.calls.length, confirmAction.mock.calls.length]).toEqual([0, 1]);
+  vi.useRealTimers();
+});
