@@ -1,13 +1,14 @@
-import { randomInt } from 'node:crypto';
+import { createHash, randomInt } from 'node:crypto';
 import { type Request, type Response, Router } from 'express';
 import type { SecurityRecord, Sessions } from './sessions';
 
 /** Without letters and digits that look alike. */
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
-const CODE_LENGTH = 8;
+const CODE_LENGTH = 10;
 const CODE_LIFETIME = 10 * 60 * 1000;
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '');
+const hash = (code: string) => createHash('sha256').update(code).digest('hex');
 const makeCode = () => Array.from({ length: CODE_LENGTH }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
 
 /** The ways by which a sign-in in the browser reaches the desktop program: a link with a session, or a short code. */
@@ -15,7 +16,7 @@ export function createDesktopSignIn(
   sessions: Sessions,
   findSecurity: (request: Request) => Promise<SecurityRecord | undefined>,
 ): Router {
-  /** Good once, and for minutes only, so they need not survive a restart. */
+  /** By the hashes of the codes. Good once, and for minutes only, so they need not survive a restart. */
   const codes = new Map<string, { token: string; expires: number }>();
   const router = Router();
 
@@ -38,12 +39,12 @@ export function createDesktopSignIn(
     }
     const desktop = await sessions.begin(security.user);
     const code = makeCode();
-    codes.set(code, { token: desktop.desktopSession, expires: Date.now() + CODE_LIFETIME });
+    codes.set(hash(code), { token: desktop.desktopSession, expires: Date.now() + CODE_LIFETIME });
     response.json({ code, link: `corvane://${desktop.desktopSession}/${encodeURIComponent(security.user.id)}` });
   });
 
   router.post('/use-code', async ({ body }, response) => {
-    const code = text(body?.activationCode).trim().toUpperCase();
+    const code = hash(text(body?.activationCode).trim().toUpperCase());
     const known = codes.get(code);
     codes.delete(code);
     const security = known && known.expires > Date.now() ? await sessions.renew(known.token) : undefined;

@@ -48,6 +48,8 @@ export function createWebsite(
   });
   router.use('/pages', express.static(pages, { index: false }));
   router.use('/userpics', express.static(pictures, { index: false }));
+  // What a release makes is put here, for the installed programs to find.
+  router.use('/downloads/updates', express.static(path.join(dataFolder, 'updates'), { index: false }));
 
   router.get('/api/editor/user/:id/avatar-of', ({ params }, response) => {
     const own = /^[\w-]+$/.test(params.id) ? path.join(pictures, `${params.id}.png`) : '';

@@ -4,7 +4,8 @@ const say = (text) => {
   if (message) message.textContent = text;
 };
 
-const isForDesktop = new URLSearchParams(location.search).get('for') === 'desktop';
+const isForDesktop =
+  location.pathname === '/login/desktop' || new URLSearchParams(location.search).get('for') === 'desktop';
 
 async function post(address, body = {}) {
   say('');
@@ -39,10 +40,11 @@ async function handOverToDesktop() {
     const { code, link } = await post('/auth/desktop/make-code');
     find('#desktop-link').href = link;
     find('#code').textContent = code;
+    find('#sign-in').hidden = true;
     find('#hand-over').hidden = false;
     location.assign(link);
   } catch (error) {
-    if (error.status === 403) location.assign('/login?for=desktop');
+    if (error.status === 403) find('#sign-in').hidden = false;
     else report(error);
   }
 }
