@@ -25,8 +25,12 @@ export interface RuntimeOptions {
   /** Where the program's own files lie. */
   applicationFolder: string;
   log: RuntimeLog;
-  /** Stands in place of this program's own server in an address that a page opens outside. */
+  /** The root of this program's own server, without a slash at the end. */
+  localUrl: string;
+  /** Stands in place of `localUrl` in an address that a page opens outside. */
   websiteUrl: string;
+  /** Pages whose address begins so get a window of the program, without a bridge, when a page opens them. */
+  ownPages: string;
 }
 
 /** Ends a subscription; a second call does nothing. */
@@ -98,6 +102,8 @@ export interface Windows {
 export interface PageBytes {
   readonly size: number;
   read(): AsyncIterable<Uint8Array>;
+  /** Frees the bytes; who keeps them unread calls this too. */
+  release(): void;
 }
 
 export type ChannelHandler = (window: DesktopWindow, ...values: unknown[]) => unknown;

@@ -1,0 +1,57 @@
+import { spawn } from 'node:child_process';
+import type { Application } from './contracts';
+
+export interface ApplicationHost {
+  browserVersion: string;
+  windowCount(): number;
+  closeWindows(): Promise<void>;
+  /** Ends the browser at once, when nothing can be asked any more. */
+  killWindows(): void;
+  releaseLock(): Promise<void>;
+  /** Starts this program, with its arguments. */
+  command: readonly string[];
+}
+
+export function createApplication(host: ApplicationHost): Application {
+  const requestListeners = new Set<() => boolean>();
+  const quitListeners = new Set<() => void>();
+  let isQuitting = false;
+
+  async function quit(): Promise<void> {
+    if (isQuitting) return;
+    if (host.windowCount() > 0) {
+      // All are asked: each may have its own page to save.
+      const answers = [...requestListeners].map((listener) => listener());
+      if (answers.includes(true)) return;
+    }
+    isQuitting = true;
+    await host.closeWindows();
+    for (const listener of [...quitListeners]) listener();
+    await host.releaseLock();
+    process.exit(process.exitCode ?? 0);
+  }
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
+  process.on('exit', () => host.killWindows());
+
+  return {
+    browserVersion: host.browserVersion,
+    quit,
+    onQuitRequest(listener) {
+      requestListeners.add(listener);
+      return () => void requestListeners.delete(listener);
+    },
+    onQuit(listener) {
+      quitListeners.add(listener);
+      return () => void quitListeners.delete(listener);
+    },
+    async relaunch() {
+      await host.releaseLock();
+      const [program = process.execPath, ...args] = host.command;
+      const next = spawn(program, args, { stdio: 'inherit', detached: process.platform !== 'win32' });
+      await new Promise((resolve, reject) => next.once('spawn', resolve).once('error', reject));
+      next.unref();
+      process.exit(0);
+    },
+  };
+}

@@ -1,0 +1,109 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { Readable, Writable } from 'node:stream';
+import { ProtocolPipe } from './protocol';
+
+const EXECUTABLES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  linux: ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome', '/snap/bin/chromium'],
+  darwin: [
+    '/Applications/Chromium.app/Contents/MacOS/Chromium',
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  ],
+  win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LOCALAPPDATA'].flatMap((variable) => {
+    const folder = process.env[variable];
+    if (!folder) return [];
+    return [
+      path.join(folder, 'Chromium/Application/chrome.exe'),
+      path.join(folder, 'Google/Chrome/Application/chrome.exe'),
+    ];
+  }),
+};
+
+export function findBrowserExecutable(): string {
+  const found = EXECUTABLES[process.platform]?.find(existsSync);
+  if (!found) throw new Error('Corvane needs Chromium, and none is installed. Install it and start Corvane again.');
+  return found;
+}
+
+/** Both the starts that open the first window and those that only ask the running browser for another one. */
+function browserArguments(profileFolder: string, address: string): string[] {
+  const added = (process.env['CORVANE_BROWSER_ARGS'] ?? '').split('\n').filter((line) => line.trim());
+  return [
+    `--user-data-dir=${profileFolder}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-session-crashed-bubble',
+    '--disable-background-networking',
+    '--disable-sync',
+    '--disable-features=Translate,GlobalMediaControls',
+    // The sandbox can't hold the system's administrator, and Chromium refuses to start then.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...added,
+    `--app=${address}`,
+  ];
+}
+
+/** A browser that was killed would offer to restore its pages; ours come back by themselves. */
+async function forgetCrash(profileFolder: string): Promise<void> {
+  const file = path.join(profileFolder, 'Default/Preferences');
+  try {
+    const preferences = JSON.parse(await readFile(file, 'utf8'));
+    if (preferences.profile?.exit_type !== 'Crashed') return;
+    preferences.profile.exit_type = 'Normal';
+    await writeFile(file, JSON.stringify(preferences));
+  } catch {
+    // A new profile has no preferences yet, and broken ones are replaced by the browser.
+  }
+}
+
+/** The one Chromium that shows all windows. It ends with its last window. */
+export class BrowserProcess {
+  readonly pipe: ProtocolPipe;
+  readonly ended: Promise<void>;
+
+  private constructor(
+    private readonly profileFolder: string,
+    private readonly child: ChildProcess,
+  ) {
+    const [, , , output, input] = child.stdio;
+    if (!(output instanceof Writable) || !(input instanceof Readable)) throw new Error('The browser has no pipe.');
+    this.pipe = new ProtocolPipe(output, input);
+    this.ended = new Promise((resolve) => child.once('exit', () => resolve()));
+  }
+
+  static async start(profileFolder: string, address: string): Promise<BrowserProcess> {
+    const executable = findBrowserExecutable();
+    if (process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY']) {
+      throw new Error('Corvane needs a screen: neither DISPLAY nor WAYLAND_DISPLAY is set.');
+    }
+    await mkdir(profileFolder, { recursive: true });
+    await forgetCrash(profileFolder);
+    // A process group of its own: Ctrl+C in the terminal must not end the page before it has saved.
+    const child = spawn(
+      executable,
+      ['--remote-debugging-pipe', '--enable-unsafe-extension-debugging', ...browserArguments(profileFolder, address)],
+      {
+        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        detached: process.platform !== 'win32',
+      },
+    );
+    await new Promise((resolve, reject) => child.once('spawn', resolve).once('error', reject));
+    return new BrowserProcess(profileFolder, child);
+  }
+
+  /** A second start hands its address to the running browser and ends. */
+  openAnotherWindow(address: string): void {
+    const started = spawn(findBrowserExecutable(), browserArguments(this.profileFolder, address), { stdio: 'ignore' });
+    started.unref();
+  }
+
+  kill(): void {
+    const id = this.child.pid;
+    if (id === undefined || this.child.exitCode !== null || this.child.signalCode !== null) return;
+    if (process.platform === 'win32') this.child.kill('SIGKILL');
+    else process.kill(-id, 'SIGKILL');
+  }
+}

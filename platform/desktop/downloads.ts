@@ -1,0 +1,60 @@
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { Dialogs, RuntimeLog } from './contracts';
+import type { ProtocolSession } from './protocol';
+
+/** Moves over the borders of disks too, and never leaves half a file under the chosen name. */
+async function move(from: string, to: string): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch {
+    const beside = `${to}.part`;
+    try {
+      await copyFile(from, beside);
+      await rename(beside, to);
+    } catch (error) {
+      await rm(beside, { force: true });
+      throw error;
+    }
+    await rm(from, { force: true });
+  }
+}
+
+/** Files that a page hands out by itself end in the same save dialog as every export. */
+export async function catchDownloads(
+  browser: ProtocolSession,
+  folder: string,
+  dialogs: Dialogs,
+  log: RuntimeLog,
+): Promise<void> {
+  const names = new Map<string, string>();
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
+
+  const finish = async (guid: string, fileName: string) => {
+    const file = path.join(folder, guid);
+    const extension = fileName.slice(fileName.lastIndexOf('.') + 1);
+    const filter = { name: `*.${extension} file`, extension };
+    try {
+      const target = await dialogs.save({ fileName, filter, button: 'Export' });
+      if (target) await move(file, target);
+    } catch (error) {
+      log.error('A download was not saved', error);
+      await dialogs.error('Error', String(error));
+    } finally {
+      await rm(file, { force: true });
+    }
+  };
+  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
+  browser.on('Browser.downloadProgress', ({ guid, state }) => {
+    if (state === 'inProgress') return;
+    const fileName = names.get(guid);
+    names.delete(guid);
+    if (state === 'completed' && fileName) void finish(guid, fileName);
+  });
+  await browser.send('Browser.setDownloadBehavior', {
+    behavior: 'allowAndName',
+    downloadPath: folder,
+    eventsEnabled: true,
+  });
+}

@@ -1,0 +1,73 @@
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import path from 'node:path';
+import type { BrowserWindows } from './browserWindows';
+import type { SaveDialogOptions } from './contracts';
+import { localPage } from './localPage';
+
+const SIZE = { width: 560, height: 460 };
+const BRIDGE = {
+  name: 'box',
+  members: { list: { calls: 'list' }, accept: { calls: 'accept' }, cancel: { calls: 'cancel' } },
+};
+
+interface ListedFolder {
+  folder: string;
+  parent: string;
+  entries: { name: string; path: string; isFolder: boolean }[];
+}
+
+async function listFolder(folder: string, extension: string): Promise<ListedFolder> {
+  // A folder that may not be read shows empty; the way up stays.
+  const found = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const ending = `.${extension}`.toLowerCase();
+  const entries = found
+    .filter(({ name }) => !name.startsWith('.'))
+    .map((entry) => ({ name: entry.name, path: path.join(folder, entry.name), isFolder: entry.isDirectory() }))
+    .filter(({ name, isFolder }) => isFolder || name.toLowerCase().endsWith(ending))
+    .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
+  return { folder, parent: path.dirname(folder), entries };
+}
+
+/** Names that come from a page or a server must not lead out of the folder that the user sees. */
+export function proposedName(fileName: string): string {
+  return path.win32.basename(fileName) || 'untitled';
+}
+
+/** The path that a user means who typed this name: a name without an ending gets that of the file's kind. */
+export function chosenPath(folder: string, typed: string, extension: string): string {
+  const name = typed.trim();
+  const named = path.extname(name) || !extension ? name : `${name}.${extension}`;
+  return path.resolve(folder, named);
+}
+
+export class SaveDialog {
+  private lastFolder = [path.join(homedir(), 'Downloads'), homedir()].find(existsSync) ?? path.resolve('/');
+
+  constructor(private readonly windows: BrowserWindows) {}
+
+  async ask({ fileName, filter, button }: SaveDialogOptions): Promise<string | undefined> {
+    let chosen: string | undefined;
+    const proposed = proposedName(fileName);
+    const extension = proposed.includes('.') ? filter.extension : '';
+    const data = { folder: this.lastFolder, fileName: proposed, button };
+    const box = await this.windows.openBox(
+      { title: button, size: SIZE, content: { html: localPage('save', button, data) }, bridge: BRIDGE },
+      {
+        list: (_window, folder) => listFolder(String(folder), filter.extension),
+        accept: (window, folder, name, replaces) => {
+          const target = chosenPath(String(folder), String(name), extension);
+          if (existsSync(target) && replaces !== true) return false;
+          chosen = target;
+          this.lastFolder = path.dirname(target);
+          void window.close();
+          return true;
+        },
+        cancel: (window) => void window.close(),
+      },
+    );
+    await box.closed;
+    return chosen;
+  }
+}
