@@ -47,8 +47,13 @@ export function createApplication(host: ApplicationHost): Application {
     },
     async relaunch() {
       await host.releaseLock();
+      if (process.send) {
+        // Whoever started this process starts the next one and stays with it.
+        await new Promise((resolve) => process.send?.('relaunch', resolve));
+        process.exit(0);
+      }
       const [program = process.execPath, ...args] = host.command;
-      const next = spawn(program, args, { stdio: 'inherit', detached: process.platform !== 'win32' });
+      const next = spawn(program, args, { stdio: 'inherit' });
       await new Promise((resolve, reject) => next.once('spawn', resolve).once('error', reject));
       next.unref();
       process.exit(0);

@@ -59,6 +59,12 @@ async function forgetCrash(profileFolder: string): Promise<void> {
   }
 }
 
+function killGroup(child: ChildProcess): void {
+  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
+  if (process.platform === 'win32') child.kill('SIGKILL');
+  else process.kill(-child.pid, 'SIGKILL');
+}
+
 /** The one Chromium that shows all windows. It ends with its last window. */
 export class BrowserProcess {
   readonly pipe: ProtocolPipe;
@@ -96,14 +102,16 @@ export class BrowserProcess {
 
   /** A second start hands its address to the running browser and ends. */
   openAnotherWindow(address: string): void {
-    const started = spawn(findBrowserExecutable(), browserArguments(this.profileFolder, address), { stdio: 'ignore' });
-    started.unref();
+    const second = spawn(findBrowserExecutable(), browserArguments(this.profileFolder, address), {
+      stdio: 'ignore',
+      detached: process.platform !== 'win32',
+    });
+    second.once('error', () => {});
+    // One that finds nobody to hand over to would become a browser out of the program's reach.
+    void this.ended.then(() => killGroup(second));
   }
 
   kill(): void {
-    const id = this.child.pid;
-    if (id === undefined || this.child.exitCode !== null || this.child.signalCode !== null) return;
-    if (process.platform === 'win32') this.child.kill('SIGKILL');
-    else process.kill(-id, 'SIGKILL');
+    killGroup(this.child);
   }
 }

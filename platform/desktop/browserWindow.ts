@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process';
 import type { Protocol } from 'devtools-protocol';
 import type { DesktopWindow, RuntimeLog, Size, Unsubscribe, WindowOptions } from './contracts';
 import { createPageBytes } from './pageBytes';
@@ -9,6 +10,13 @@ export interface WindowHost {
   call(window: BrowserWindow, channel: string, values: unknown[]): Promise<unknown>;
   showMenu(window: BrowserWindow): void;
   runCommand(window: BrowserWindow, menu: number, item: number): void;
+}
+
+/** How the program reaches a page. */
+export interface PageConnection {
+  session: ProtocolSession;
+  browser: ProtocolSession;
+  targetId: string;
 }
 
 interface Area extends Size {
@@ -44,9 +52,7 @@ export class BrowserWindow implements DesktopWindow {
 
   constructor(
     readonly options: WindowOptions,
-    readonly session: ProtocolSession,
-    private readonly browser: ProtocolSession,
-    readonly targetId: string,
+    private page: PageConnection,
     private readonly host: WindowHost,
   ) {
     this.closed = new Promise((resolve) => {
@@ -61,12 +67,21 @@ export class BrowserWindow implements DesktopWindow {
     this.end();
   }
 
+  /** Goes on with another page, after a browser that died. */
+  async reconnect(page: PageConnection): Promise<void> {
+    this.page = page;
+    this.isCrashed = false;
+    this.contextId = undefined;
+    await this.prepare();
+  }
+
   async prepare(): Promise<void> {
-    const { session, options } = this;
+    const { options } = this;
+    const { session, targetId } = this.page;
     session.on('Page.javascriptDialogOpening', (dialog) => this.answerUnload(dialog));
     session.on('Runtime.bindingCalled', (call) => this.receive(call));
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (context.name === WORLD && context.auxData?.frameId === this.targetId) this.contextId = context.id;
+      if (context.name === WORLD && context.auxData?.frameId === targetId) this.contextId = context.id;
     });
     session.on('Runtime.executionContextsCleared', () => {
       this.contextId = undefined;
@@ -100,13 +115,13 @@ export class BrowserWindow implements DesktopWindow {
   async load(): Promise<void> {
     const loaded = new Set<string>();
     let check = () => {};
-    const stop = this.session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
+    const stop = this.page.session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
       if (name === 'load') loaded.add(loaderId);
       check();
     });
     try {
       const url = addressOf(this.options.content);
-      const { loaderId, errorText } = await this.session.send('Page.navigate', { url });
+      const { loaderId, errorText } = await this.page.session.send('Page.navigate', { url });
       if (errorText && errorText !== ABORTED) throw new Error(`${this.options.title}: ${errorText}`);
       const hasLoaded = new Promise<void>((resolve) => {
         check = () => (!loaderId || loaded.has(loaderId)) && resolve();
@@ -127,7 +142,7 @@ export class BrowserWindow implements DesktopWindow {
   async evaluate(expression: string): Promise<unknown> {
     if (this.contextId === undefined || this.isCrashed || this.isClosed) return undefined;
     const run = { expression, contextId: this.contextId, awaitPromise: true, returnByValue: true, userGesture: true };
-    const evaluated = await this.session.send('Runtime.evaluate', run).catch((error) => {
+    const evaluated = await this.page.session.send('Runtime.evaluate', run).catch((error) => {
       if (this.isClosed || this.isCrashed) return undefined;
       throw error;
     });
@@ -145,27 +160,30 @@ export class BrowserWindow implements DesktopWindow {
   async close(): Promise<void> {
     if (this.isClosed) return;
     this.isClosing = true;
-    await this.browser.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
+    await this.page.browser.send('Target.closeTarget', { targetId: this.page.targetId }).catch(() => {});
     await this.closed;
   }
 
   async openDevTools(): Promise<void> {
-    await this.browser.send('Target.openDevTools', { targetId: this.targetId });
+    await this.page.browser.send('Target.openDevTools', { targetId: this.page.targetId });
   }
 
   async setState(windowState: Protocol.Browser.WindowState): Promise<void> {
-    await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } });
+    await this.page.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } });
   }
 
   async getState(): Promise<Protocol.Browser.WindowState | undefined> {
-    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId });
+    const { bounds } = await this.page.browser.send('Browser.getWindowBounds', { windowId: this.windowId });
     return bounds.windowState;
   }
 
   private async place(): Promise<void> {
-    const { windowId } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId });
+    const { windowId } = await this.page.browser.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
     this.windowId = windowId;
-    const { result } = await this.session.send('Runtime.evaluate', { expression: READ_WORK_AREA, returnByValue: true });
+    const { result } = await this.page.session.send('Runtime.evaluate', {
+      expression: READ_WORK_AREA,
+      returnByValue: true,
+    });
     const area: Area = result.value;
     const { size } = this.options;
     const wanted = typeof size === 'function' ? size(area) : size;
@@ -177,16 +195,24 @@ export class BrowserWindow implements DesktopWindow {
       width,
       height,
     };
-    await this.browser.send('Browser.setWindowBounds', { windowId, bounds: this.bounds });
+    await this.page.browser.send('Browser.setWindowBounds', { windowId, bounds: this.bounds });
+    if (this.options.frame === false) this.removeFrame();
+  }
+
+  /** Window managers of X11 read this hint; where nobody does, the frame stays. */
+  private removeFrame(): void {
+    if (process.platform !== 'linux') return;
+    const hint = ['-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', '2, 0, 0, 0, 0'];
+    execFile('xprop', ['-name', this.options.title, ...hint], () => {});
   }
 
   private async holdSize(): Promise<void> {
-    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId });
+    const { bounds } = await this.page.browser.send('Browser.getWindowBounds', { windowId: this.windowId });
     if (bounds.windowState === 'minimized') return;
     if (bounds.windowState !== 'normal') await this.setState('normal');
     const { width, height } = this.bounds;
     if (bounds.width === width && bounds.height === height) return;
-    await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { width, height } });
+    await this.page.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { width, height } });
   }
 
   private noticeLoad(): void {
@@ -200,7 +226,7 @@ export class BrowserWindow implements DesktopWindow {
     if (!this.options.bridge && !this.isClosing) return;
     const isRefused = this.isUserClosing && !this.isClosing && this.closeListeners.size > 0;
     this.isUserClosing = false;
-    this.session.send('Page.handleJavaScriptDialog', { accept: !isRefused }).catch(() => {});
+    this.page.session.send('Page.handleJavaScriptDialog', { accept: !isRefused }).catch(() => {});
     if (isRefused) for (const listener of [...this.closeListeners]) listener();
   }
 
@@ -219,7 +245,7 @@ export class BrowserWindow implements DesktopWindow {
       if ('json' in value) return value.json;
       const blob = `${WORLD}.blobs.get(${value.blob})`;
       const release = `void ${WORLD}.blobs.delete(${value.blob})`;
-      return createPageBytes(this.session, contextId, { blob, release }, value.size);
+      return createPageBytes(this.page.session, contextId, { blob, release }, value.size);
     });
     let result: { value?: unknown; error?: string };
     try {
@@ -229,7 +255,7 @@ export class BrowserWindow implements DesktopWindow {
     }
     const expression = `${WORLD}.answer(${id}, ${JSON.stringify(result)})`;
     // The call may have closed the window or reloaded its page.
-    await this.session.send('Runtime.evaluate', { expression, contextId }).catch(() => {});
+    await this.page.session.send('Runtime.evaluate', { expression, contextId }).catch(() => {});
   }
 
   private async callShell(channel: string, values: unknown[]): Promise<unknown> {

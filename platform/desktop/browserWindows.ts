@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import { BrowserProcess } from './browserProcess';
-import { BrowserWindow, type WindowHost } from './browserWindow';
+import { BrowserWindow, type PageConnection, type WindowHost } from './browserWindow';
 import type { ChannelHandler, DesktopWindow, WindowOptions, Windows } from './contracts';
 import { zoomPage } from './pageZoom';
 import type { ProtocolSession } from './protocol';
@@ -16,19 +16,24 @@ export interface WindowsHost extends WindowHost {
   openFromPage(url: string): void;
   /** No window is left that counts; boxes don't. */
   lastClosed(): void;
+  /** The browser had died, and its windows are there again. */
+  recovered(): void;
 }
 
 type Attached = Protocol.Target.AttachedToTargetEvent;
 
 /** All windows of the program, in one Chromium that starts with the first. */
 export class BrowserWindows implements Windows {
-  private readonly all = new Map<string, BrowserWindow>();
+  private readonly all = new Map<ProtocolSession, BrowserWindow>();
   private readonly boxes = new Set<DesktopWindow>();
   private readonly expected = new Map<string, (attached: Attached) => void>();
   /** Addresses that pages have opened, and the windows still without one, in the order in which they came. */
   private readonly openedAddresses: string[] = [];
   private readonly namelessWindows: ((url: string) => void)[] = [];
-  private process: Promise<BrowserProcess> | undefined;
+  private process: BrowserProcess | undefined;
+  private turn: Promise<unknown> = Promise.resolve();
+  private hasRecovered = false;
+  private isEnding = false;
   private lastMark = 0;
   private opening = 0;
 
@@ -37,14 +42,20 @@ export class BrowserWindows implements Windows {
   async open(options: WindowOptions): Promise<BrowserWindow> {
     this.opening++;
     const window = await this.create(options).finally(() => this.opening--);
-    await this.loadOrClose(window);
+    try {
+      await window.load();
+    } catch (error) {
+      await window.close();
+      throw error;
+    }
     return window;
   }
 
   /** A window that asks or tells something, with channels of its own. It doesn't keep the program alive. */
   async openBox(options: WindowOptions, handlers: Handlers): Promise<BrowserWindow> {
     const window = await this.create(options, handlers);
-    await this.loadOrClose(window);
+    // Closing it before it has loaded is an answer too.
+    await Promise.race([window.closed, window.load()]);
     return window;
   }
 
@@ -54,105 +65,138 @@ export class BrowserWindows implements Windows {
   }
 
   async closeAll(): Promise<void> {
+    this.isEnding = true;
     await Promise.all([...this.all.values()].map((window) => window.close()));
-    await (await this.process)?.ended;
+    await this.process?.ended;
   }
 
   kill(): void {
-    this.process?.then((browser) => browser.kill()).catch(() => {});
+    this.isEnding = true;
+    this.process?.kill();
   }
 
   async zoom(window: BrowserWindow, factor?: number): Promise<void> {
-    const browser = await this.process;
-    if (browser) await zoomPage(browser.pipe, window.windowId, factor);
+    if (this.process) await zoomPage(this.process.pipe, window.windowId, factor);
   }
 
-  private async loadOrClose(window: BrowserWindow): Promise<void> {
-    try {
-      await window.load();
-    } catch (error) {
-      await window.close();
-      throw error;
-    }
-  }
-
-  /** The window starts with an empty page that carries a mark, so that the right session is told from the others. */
   private async create(options: WindowOptions, handlers?: Handlers): Promise<BrowserWindow> {
-    const mark = `corvane-window-${++this.lastMark}`;
-    const title = encodeURIComponent(options.title.replaceAll('<', '&lt;'));
-    const address = `data:text/html;charset=utf-8,<meta name=color-scheme content=dark><title>${title}</title><body id=${mark}>`;
-    const attached = new Promise<Attached>((resolve) => this.expected.set(mark, resolve));
-    const browser = await this.startBrowser(address);
-    const { sessionId, targetInfo } = await Promise.race([
-      attached,
-      browser.ended.then(() => {
-        throw new Error(`The browser ended before the window "${options.title}" opened.`);
-      }),
-    ]);
-    const { pipe } = browser;
-    const session = pipe.session(sessionId);
-    const window = new BrowserWindow(options, session, pipe.browser, targetInfo.targetId, {
+    const page = await this.openPage(options.title);
+    const window = new BrowserWindow(options, page, {
       ...this.host,
       call: async (caller, channel, values) =>
         handlers ? handlers[channel]?.(caller, ...values) : this.host.call(caller, channel, values),
     });
-    this.all.set(sessionId, window);
     if (handlers) this.boxes.add(window);
-    session.on('Page.windowOpen', ({ url }) => this.noticeOpened(url));
-    await this.host.attachPage(session);
+    this.all.set(page.session, window);
     await window.prepare();
     return window;
   }
 
-  private async startBrowser(address: string): Promise<BrowserProcess> {
-    const running = await this.process;
-    if (running && this.all.size > 0) {
+  /** The window starts with an empty page that carries a mark, so that the right session is told from the others. */
+  private async openPage(title: string): Promise<PageConnection> {
+    const mark = `corvane-window-${++this.lastMark}`;
+    const head = `<meta name=color-scheme content=dark><title>${encodeURIComponent(title.replaceAll('<', '&lt;'))}</title>`;
+    const attached = new Promise<Attached>((resolve) => this.expected.set(mark, resolve));
+    try {
+      const process = await this.startBrowser(`data:text/html;charset=utf-8,${head}<body id=${mark}>`);
+      const lost = process.ended.then(() => {
+        throw new Error(`The browser ended before the window "${title}" opened.`);
+      });
+      const { sessionId, targetInfo } = await Promise.race([attached, lost]);
+      const session = process.pipe.session(sessionId);
+      session.on('Page.windowOpen', ({ url }) => this.noticeOpened(url));
+      await this.host.attachPage(session);
+      return { session, browser: process.pipe.browser, targetId: targetInfo.targetId };
+    } finally {
+      this.expected.delete(mark);
+    }
+  }
+
+  /** One at a time, so that two first windows don't start two browsers. */
+  private startBrowser(address: string): Promise<BrowserProcess> {
+    const started = this.turn.then(() => this.findOrLaunch(address));
+    this.turn = started.catch(() => {});
+    return started;
+  }
+
+  private async findOrLaunch(address: string): Promise<BrowserProcess> {
+    const running = this.process;
+    if (running && (this.all.size > 0 || this.expected.size > 1)) {
       running.openAnotherWindow(address);
       return running;
     }
     // Its last window is gone, so it is about to end and would take a new one along.
     await running?.ended;
-    this.process = this.launch(address);
-    this.process.catch(() => {
-      this.process = undefined;
-    });
-    return this.process;
+    return this.launch(address);
   }
 
   private async launch(address: string): Promise<BrowserProcess> {
     const started = await BrowserProcess.start(this.host.profileFolder, address);
+    this.process = started;
     const { browser } = started.pipe;
     browser.on('Target.attachedToTarget', (event) => this.receive(started, event));
-    browser.on('Target.detachedFromTarget', ({ sessionId }) => this.forget(started, sessionId));
-    void started.ended.then(() => {
-      this.process = undefined;
-      for (const sessionId of [...this.all.keys()]) this.forget(started, sessionId);
+    browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.forget(started.pipe.session(sessionId));
+      started.pipe.endSession(sessionId);
     });
+    void started.ended.then(() => this.noticeEnd(started));
     await this.host.attach(browser);
     await browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     return started;
   }
 
-  private forget(browser: BrowserProcess, sessionId: string): void {
-    browser.pipe.endSession(sessionId);
-    const window = this.all.get(sessionId);
+  private forget(session: ProtocolSession): void {
+    const window = this.all.get(session);
     if (!window) return;
-    this.all.delete(sessionId);
+    this.all.delete(session);
     window.markClosed();
     if (!this.boxes.delete(window) && this.count === 0) this.host.lastClosed();
+  }
+
+  /** A browser whose windows still stand has died. The first time they come back. */
+  private noticeEnd(ended: BrowserProcess): void {
+    if (this.process === ended) this.process = undefined;
+    const lost = [...this.all].filter(([, window]) => !this.boxes.has(window) && 'url' in window.options.content);
+    if (lost.length === 0 || this.hasRecovered || this.isEnding) {
+      for (const session of [...this.all.keys()]) this.forget(session);
+      return;
+    }
+    this.hasRecovered = true;
+    this.opening++;
+    this.recover(lost.map(([, window]) => window))
+      .catch((error) => this.host.log.error('The windows could not be opened again', error))
+      .finally(() => {
+        this.opening--;
+        if (this.count === 0) this.host.lastClosed();
+      });
+    for (const [session, window] of [...this.all]) {
+      if (lost.some(([, kept]) => kept === window)) this.all.delete(session);
+      else this.forget(session);
+    }
+  }
+
+  private async recover(windows: readonly BrowserWindow[]): Promise<void> {
+    for (const window of windows) {
+      try {
+        const page = await this.openPage(window.options.title);
+        this.all.set(page.session, window);
+        await window.reconnect(page);
+        await window.load();
+      } catch (error) {
+        window.markClosed();
+        throw error;
+      }
+    }
+    this.host.recovered();
   }
 
   private receive(browser: BrowserProcess, event: Attached): void {
     const { url, type } = event.targetInfo;
     const mark = /corvane-window-\d+/.exec(url)?.[0] ?? '';
     const expect = this.expected.get(mark);
-    if (expect && type === 'page') {
-      this.expected.delete(mark);
-      expect(event);
-      return;
-    }
     const session = browser.pipe.session(event.sessionId);
-    if (type === 'page' && !url.startsWith('devtools:')) void this.redirect(browser, event);
+    if (expect && type === 'page') expect(event);
+    else if (type === 'page' && !url.startsWith('devtools:')) void this.redirect(browser, event);
     else session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   }
 

@@ -15,6 +15,8 @@ export async function zoomPage(pipe: ProtocolPipe, windowId: number, factor?: nu
     // Loading it again wakes its worker, which the browser puts to sleep after a while.
     await pipe.browser.send('Extensions.loadUnpacked', { path: EXTENSION });
     const worker = pipe.session(await attached);
+    // A worker that has not run yet would be started anew under the call.
+    await worker.send('Runtime.runIfWaitingForDebugger');
     const zoom = factor === undefined ? '1' : `${factor} * (await chrome.tabs.getZoom(tab.id))`;
     const expression = `(async () => {
       const [tab] = await chrome.tabs.query({ windowId: ${windowId} });

@@ -60,6 +60,15 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
     showMenu: (window) => menu.toggle(window),
     runCommand: (window, group, item) => menu.run(window, group, item),
     attachPage: (page) => session.attachPage(page),
+    recovered() {
+      const box = {
+        title: 'Corvane',
+        message: 'The window had to be opened again.',
+        detail: 'Its browser ended unexpectedly. Changes that were not saved yet come back from their buffer.',
+        buttons: ['OK'],
+      };
+      dialogs.message(box).catch((error) => log.error('A message could not be shown', error));
+    },
     lastClosed: () => void application.quit(),
     async attach(browser) {
       await session.attach(browser);
