@@ -15,7 +15,7 @@ function heightFor({ message, detail = '' }: MessageOptions): number {
   return Math.min(120 + lines * 20, 600);
 }
 
-async function writeWhole(target: string, bytes: PageBytes): Promise<void> {
+export async function writeWhole(target: string, bytes: PageBytes): Promise<void> {
   const unfinished = path.join(path.dirname(target), `.${randomUUID()}.part`);
   try {
     const file = await open(unfinished, 'wx');

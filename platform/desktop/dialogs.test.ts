@@ -1,0 +1,45 @@
+import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import type { PageBytes } from './contracts';
+import { writeWhole } from './dialogs';
+import { chosenPath, proposedName } from './saveDialog';
+
+test.each([
+  ['../../etc/part.stl', 'part.stl'],
+  ['C:\\models\\part.stl', 'part.stl'],
+  ['/', 'untitled'],
+])('of the proposed name %s only the last part counts', (proposed, expected) => {
+  expect(proposedName(proposed)).toBe(expected);
+});
+
+test.each([
+  ['part', 'stl', '/models/part.stl'],
+  ['part.obj', 'stl', '/models/part.obj'],
+  ['/other/part.stl', 'stl', '/other/part.stl'],
+  ['README', '', '/models/README'],
+])('the typed name %s of a .%s file means %s', (typed, extension, expected) => {
+  expect(chosenPath('/models', typed, extension)).toBe(expected);
+});
+
+test('a failure in the middle leaves the older file whole and nothing beside it', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-write-'));
+  const target = path.join(folder, 'part.stl');
+  await writeFile(target, 'older');
+  let released = 0;
+  const bytes = (fails: boolean): PageBytes => ({
+    size: 6,
+    async *read() {
+      yield Buffer.from('new');
+      if (fails) throw new Error('The page is gone.');
+      yield Buffer.from('est');
+    },
+    release: () => void released++,
+  });
+
+  await expect(writeWhole(target, bytes(true))).rejects.toThrow('The page is gone.');
+  expect([await readdir(folder), await readFile(target, 'utf8')]).toEqual([['part.stl'], 'older']);
+  await writeWhole(target, bytes(false));
+  expect([await readFile(target, 'utf8'), released]).toEqual(['newest', 2]);
+});
