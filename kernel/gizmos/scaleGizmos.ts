@@ -123,14 +123,13 @@ export class ScaleGizmos extends TransformationGizmos {
   }
 
   applyToRegionIndividual(given: Vector3, way: Vector3, isDragged: boolean): void {
-    const whole = this._transformations._surroundingBox.size();
     moveGroups(this._transformations, 'start', ({ start }) => {
       const center = start.getCenter(new Vector3());
       const extent = start.getSize(new Vector3());
       const own = new Vector3();
       const kept = new Vector3();
       for (const axis of AXES) {
-        const typedBase = this._scaleMode === 'percentage' ? whole[axis] : extent[axis];
+        const typedBase = this._scaleMode === 'percentage' ? 100 : extent[axis];
         own[axis] = isDragged ? given[axis] : given[axis] === 0 || extent[axis] === 0 ? 1 : given[axis] / typedBase;
         kept[axis] = ((extent[axis] * own[axis] - extent[axis]) / 2) * way[axis];
       }

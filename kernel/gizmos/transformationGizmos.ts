@@ -70,7 +70,7 @@ const gizmoParameters = {
 };
 
 const OPACITY = 0.6;
-const MARKED = 1.5;
+const POINTED_OUT = 1.5;
 const ALL_AXES: AvailableAxes = { x: true, y: true, z: true };
 
 const pointer = new Vector3();
@@ -111,11 +111,17 @@ export class GizmoHandle extends Mesh<BufferGeometry, ShaderMaterial> {
     return this.userData.direction;
   }
 
-  /** Points the handle out, or shows it as it was. */
+  /** Shows whether the pointer is on the handle. It keeps its size, or a ring would slip away from the pointer. */
   mark(marked: boolean): void {
     const { scaleX, scaleY, scaleZ } = this.userData;
     this.material.uniforms.ink.value = marked ? gizmoParameters._colors.yellow : this._unselectedColor;
-    this.scale.set(scaleX, scaleY, scaleZ).multiplyScalar(marked ? MARKED : 1);
+    this.scale.set(scaleX, scaleY, scaleZ);
+  }
+
+  /** Asks the user to take this handle. */
+  pointOut(): void {
+    this.mark(true);
+    this.scale.multiplyScalar(POINTED_OUT);
   }
 
   /** Shows the handle, for as long as the camera does not look along it. */

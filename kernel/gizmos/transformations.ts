@@ -471,7 +471,8 @@ export class Transformations extends GizmoMarkers {
   highlightGizmoByDirection(direction: string): void {
     for (const handle of this._activeTransformation?.children ?? []) {
       const isAsked = handle.direction === direction;
-      handle.mark(isAsked);
+      if (isAsked) handle.pointOut();
+      else handle.mark(false);
       if (isAsked) this._highlightedGizmoUUID = handle.uuid;
     }
   }

@@ -36,7 +36,9 @@ export function findTypedDelta(
       return difference.min(new Vector3()).multiplyScalar(0.5);
     case 'scale': {
       if (set._individualTransformation) return values;
+      const { _scaleMode } = controller._scaleTransformation;
       const base = controller._scaleTransformation.measureSize();
+      if (_scaleMode === 'percentage') values.multiply(base).divideScalar(100);
       shift.subVectors(values, base).multiplyScalar(0.5);
       for (const axis of AXES) values[axis] = base[axis] === 0 ? 1 : values[axis] / base[axis];
       return values;

@@ -6,7 +6,7 @@ import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { TransformationEngine } from './transformationEngine';
-import type { TransformationSettings } from './transformationSettings';
+import { readSettings, type TransformationSettings } from './transformationSettings';
 
 /** What a typed transformation leaves to its caller. */
 export interface ExactOptions {
@@ -22,6 +22,13 @@ export interface ReplayOptions extends ExactOptions {
   /** Of "move" and "flatten", the values are the change itself; of "scale", a size. */
   valuesAreDelta?: boolean;
   snapToStep?: boolean;
+}
+
+/** How typed values enter the history. */
+export interface StepOptions {
+  isRepeatable?: boolean;
+  /** Objects go back into the workspace without a word. */
+  staysSilent?: boolean;
 }
 
 const AXES = ['x', 'y', 'z'] as const;
@@ -73,6 +80,31 @@ export class ExactTransformation {
       restore();
     }
     return undefined;
+  }
+
+  /** As one step of the history, which can be repeated unless told otherwise. */
+  applyAsStep(values: PlainPoint, mode: string, { isRepeatable = true, staysSilent = false }: StepOptions = {}): void {
+    const { mainService, repeatTransformationService: store, snapService } = Services;
+    const { history } = this.#engine;
+    const controller = mainService.getTransformations();
+    const set = controller._modeMap.get(mode);
+    if (!set || controller._transforming) return;
+    history.rememberBefore(mode);
+    try {
+      if (isRepeatable) {
+        this.#engine.startMeasuring(mode);
+        controller.updateParameters(mode);
+        store.setLastTransformationDirection(mode, '');
+        store.setLastTransformationSettings(mode, readSettings(controller, set));
+      }
+      this.transform(values, mode, { noAutoSnap: staysSilent });
+      if (staysSilent) snapService.adjustPositionToGridSize();
+      mainService.updateHolder();
+      if (isRepeatable) this.#engine.registerChange(mode);
+      history.rememberAfter(mode);
+    } catch (error) {
+      this.#engine.takeBack(error);
+    }
   }
 
   #finish(
@@ -161,9 +193,6 @@ function findChange(
   { valuesAreDelta, snapToStep }: ReplayOptions,
 ): Change | undefined {
   const mode = set._name;
-  if (mode === 'scale' && settings.scaleMode === 'percentage' && !settings.individualTransformation) {
-    values.multiply(controller._scaleTransformation.measureSize()).divideScalar(100);
-  }
   const shift = new Vector3();
   const isWholeChange = valuesAreDelta && (mode === 'move' || mode === 'flatten');
   const delta = isWholeChange

@@ -268,19 +268,9 @@ export class GizmoInteraction {
 
   /** Puts everything back as it was before the press, so that the next drag works. */
   #fail(error: unknown): void {
-    const { mainService, notificationsManager, localizationService } = Services;
-    const controller = mainService.getTransformations();
-    globalThis.reportAppError('A drag of the gizmo failed', error);
     this.#waiting = undefined;
     this.#endOnBlur?.();
-    this.#engine.history.putBack();
-    controller._transforming = false;
-    controller._parameters._tdelta.set(0, 0, 0);
-    controller.unselectGizmos();
-    controller.removeGuideCubes();
-    controller._ruler.hideDrag();
-    mainService.updateHolder();
-    notificationsManager.error(localizationService.tryResolveString('messages/transformation/failed'));
+    this.#engine.takeBack(error);
   }
 
   /** Nobody tells the page of a release that happens while another window has the focus. */

@@ -6,7 +6,7 @@ import type { InteractionFilterContext, PointerLike } from '../scene/interaction
 import { Alignment, AlignPoint, AlignReference } from './alignment';
 import { bendingPlaneNames } from './bendingPlaneNames';
 import { findConstraints, type TransformationConstraints } from './constraints';
-import { ExactTransformation } from './exactTransformation';
+import { ExactTransformation, type StepOptions } from './exactTransformation';
 import { GizmoInteraction } from './gizmoInteraction';
 import { type OriginPoint, OriginPoints } from './originPoints';
 import { TransformationEngine } from './transformationEngine';
@@ -65,6 +65,8 @@ interface ExactTransformations {
     snapToStep?: boolean,
     direction?: string,
   ): false | undefined;
+  /** Applies what the user typed, as one step of the history. */
+  applyTypedValues(values: PlainPoint, mode: string, options?: StepOptions): void;
   /** Makes the last transformation of the mode again. */
   repeatLastTransformationByMode(mode: string): Promise<void>;
   /** Call it before a typed transformation: its change is measured from what shows now. */
@@ -221,6 +223,7 @@ function createExact(engine: TransformationEngine, exact: ExactTransformation): 
       const options = { skipSceneUpdate, undoUsage, noCompletionBroadcast, noAutoSnap, settings };
       return exact.transformWithSettings(values, mode, { ...options, valuesAreDelta, snapToStep });
     },
+    applyTypedValues: (values, mode, options) => exact.applyAsStep(values, mode, options),
     async repeatLastTransformationByMode(mode) {
       const { mainService, repeatTransformationService: store, usageMonitor } = Services;
       const set = mainService.getTransformations()._modeMap.get(mode);

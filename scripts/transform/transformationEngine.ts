@@ -49,6 +49,21 @@ export class TransformationEngine {
     return true;
   }
 
+  /** Puts everything back as it was before the step, and tells the user. */
+  takeBack(error: unknown): void {
+    const { mainService, notificationsManager, localizationService } = Services;
+    const controller = mainService.getTransformations();
+    globalThis.reportAppError('A transformation failed', error);
+    this.history.putBack();
+    controller._transforming = false;
+    controller._parameters._tdelta.set(0, 0, 0);
+    controller.unselectGizmos();
+    controller.removeGuideCubes();
+    controller._ruler.hideDrag();
+    mainService.updateHolder();
+    notificationsManager.error(localizationService.tryResolveString('messages/transformation/failed'));
+  }
+
   /** Moves what sticks out back in, or lets the workspace grow. */
   keepInWorkspace(mode: string, usage: UndoRedoOperation | undefined): void {
     if (mode === 'rotate') this.history.updateAfterMatrices();
