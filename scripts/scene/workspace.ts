@@ -95,7 +95,8 @@ export function arrangeWorkspace(
   const initGridSettings = (record: Readonly<Record<string, unknown>>) => {
     const defaults = readDefaults();
     const settings = mergeSettings(defaults, record);
-    const preferences = readScenePreferences(panelSettings.getPanelSettings('preferences'));
+    const stored = panelSettings.getPanelSettings('preferences');
+    const preferences = Services.preferencesService.getPreferencesSettings() ?? readScenePreferences(stored);
     const { size, step, recovered } = boundWorkspace(settings.size, settings.step);
     if (recovered) notifications.warning('Workspace settings are recovered');
     setGrid(size, step);

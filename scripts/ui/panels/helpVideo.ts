@@ -7,6 +7,7 @@ const MINIMIZED_KEY = 'isTooltipMinimize';
 export class HelpVideo {
   readonly #box: HTMLElement | null;
   readonly #tabs: HTMLElement;
+  #shownTool: PanelTool | undefined;
 
   constructor(content: HTMLElement, tabs: HTMLElement) {
     this.#box = content.querySelector<HTMLElement>('.tooltip-container');
@@ -16,8 +17,20 @@ export class HelpVideo {
     }
   }
 
+  /** The latest call wins when the address of an earlier one arrives late. */
   show(tool?: PanelTool): void {
-    const video = tool && Services.featuresManager.getFeatureTooltipVideoData(`tools:${tool.typeId}:${tool.id}`);
+    this.#shownTool = tool;
+    this.#showVideo(undefined);
+    if (!tool) return;
+    Services.featuresManager
+      .getFeatureTooltipVideoData(`tools:${tool.typeId}:${tool.id}`)
+      .then((video) => {
+        if (this.#shownTool === tool) this.#showVideo(video);
+      })
+      .catch(globalThis.reportAppError);
+  }
+
+  #showVideo(video: string | undefined): void {
     this.#tabs.classList.toggle('tip-open', Boolean(video));
     if (!this.#box) return;
     this.#box.hidden = !video;

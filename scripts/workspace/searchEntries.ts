@@ -1,0 +1,127 @@
+import { Services } from '../core/services';
+import type { Tool } from '../tools/tool';
+
+/** Something that the search can find and run. */
+export interface SearchEntry {
+  id: string;
+  name: string;
+  aliases: readonly string[];
+  /** Says where the entry belongs, below its name. */
+  group: string;
+  tool?: Tool;
+  /** Of tools: favourites and other names go by it. */
+  featureId?: string;
+  canUseNow(): boolean;
+  run(event: Event): void;
+}
+
+const TOOL_TYPES = [
+  'Toolkit',
+  'Sculpting',
+  'Transformation',
+  'Drawing',
+  'BasicDrawing',
+  'Helpers',
+  'Primitives',
+  'Selection',
+  'Utilities',
+  'Rendering',
+] as const;
+const HIDDEN_TOOLS = ['Pick Objects', 'Move Points'];
+const SCULPTING_TOOL = 'Standard Brush';
+
+const text = (key: string) => Services.localizationService.tryResolveString(key);
+const use = (commandId: string) => void Services.commandsManager.tryUseCommand(commandId, 'search');
+
+export const featureIdOf = ({ typeId, id }: Pick<Tool, 'typeId' | 'id'>): string => `tools:${typeId}:${id}`;
+
+function describeTool(tool: Tool, name: string, aliases: ReadonlyMap<string, readonly string[]>): SearchEntry {
+  const featureId = featureIdOf(tool);
+  return {
+    id: tool.id,
+    name,
+    aliases: aliases.get(featureId) ?? [],
+    group: tool.getToolbarName(),
+    tool,
+    featureId,
+    canUseNow: () => tool.canUseNow(),
+    run: () => use(tool.getCommandId()),
+  };
+}
+
+function listTools(aliases: ReadonlyMap<string, readonly string[]>): SearchEntry[] {
+  const { toolsAPI, commandsManager } = Services;
+  const tools = new Set(TOOL_TYPES.flatMap((type) => Object.values(toolsAPI[type]?.Tools ?? {})));
+  return [...tools]
+    .filter((tool) => !HIDDEN_TOOLS.includes(tool.getName()) && commandsManager.isKnownCommand(tool.getCommandId()))
+    .flatMap((tool) => {
+      const entry = describeTool(tool, tool.getName(), aliases);
+      return tool.getName() === SCULPTING_TOOL ? [entry, describeTool(tool, 'Sculpting', aliases)] : [entry];
+    });
+}
+
+/** None when the editor has no such command. */
+function describeCommand(id: string, group = ''): SearchEntry[] {
+  const { commandsManager } = Services;
+  if (!commandsManager.isKnownCommand(id)) return [];
+  const command = commandsManager.getCommandUIAdapter(id);
+  return [{ id, name: command.getName(), aliases: [], group, canUseNow: command.canUseNow, run: () => use(id) }];
+}
+
+/** None when the menus have no such entry. */
+function describeMenu(path: string): SearchEntry[] {
+  const { uiManager } = Services;
+  const item = uiManager.getItemByPath(path);
+  if (!item) return [];
+  return [
+    {
+      id: path,
+      name: item.text,
+      aliases: [],
+      group: '',
+      canUseNow: () => uiManager.getItemByPath(path)?.isEnabled !== false,
+      run: (event) => void uiManager.handleMenuClick(path, event, 'search'),
+    },
+  ];
+}
+
+function openColorPicker(): void {
+  const { threejsService, notificationsManager } = Services;
+  if (threejsService.isObjectSelected()) document.querySelector<HTMLElement>('button.selection-color')?.click();
+  else notificationsManager.warning(text('messages/noSelectedObject'));
+}
+
+function describeAction(id: string, name: string, run: () => void): SearchEntry {
+  return { id, name, aliases: [], group: '', canUseNow: () => true, run };
+}
+
+/** Everything that can be found, in the order in which it is shown. */
+export function listSearchEntries(aliases: ReadonlyMap<string, readonly string[]>): SearchEntry[] {
+  return [
+    ...listTools(aliases),
+    ...describeCommand('import'),
+    ...describeCommand('download'),
+    ...describeMenu('/file/objectHistory'),
+    ...describeCommand('slicer'),
+    ...describeMenu('/view/referenceImage'),
+    ...describeCommand('copy'),
+    ...describeCommand('delete'),
+    ...describeCommand('undo'),
+    ...describeCommand('redo'),
+    ...describeCommand('copyOffsetPanel', 'Tools'),
+    describeAction('color', 'Color', openColorPicker),
+    ...describeCommand('toggleMarqueeSelection'),
+    ...describeCommand('inverseSelection'),
+    ...describeMenu('/view/hide'),
+    ...describeMenu('/view/hideAll'),
+    ...describeCommand('selectAll'),
+    ...describeMenu('/view/showAll'),
+    ...describeCommand('deselectAll'),
+    ...describeCommand('group'),
+    ...describeCommand('ungroup'),
+    ...describeCommand('lockSelected'),
+    describeAction('combined', text('scene/combinedTooltipText'), () =>
+      Services.eventManagerService.giveViewParameter('combined'),
+    ),
+  ];
+}

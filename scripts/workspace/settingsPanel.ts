@@ -1,0 +1,70 @@
+import { Services } from '../core/services';
+import type { SidebarClient } from '../ui/panelsManager';
+
+const TEMPLATES = '~currentDeployment/modules/settings/templates/';
+
+/**
+ * A panel of settings in the left sidebar. Every edit shows in the scene at once; finalizing keeps the edits, and closing
+ * asks whether to take them back to what they were when the panel opened.
+ */
+export class SettingsPanel<Model extends object, Settings extends object> {
+  /** None while the panel is closed. */
+  model: Model | undefined;
+  /** The panel has edits that were not applied; a discard and a new opening leave it so. */
+  isChanged = false;
+  readonly #file: string;
+  readonly #title: string;
+  #panel: SidebarClient | undefined;
+  #before: Settings | undefined;
+
+  constructor(id: string, titleKey: string, file: string) {
+    this.#file = file;
+    this.#title = Services.localizationService.tryResolveString(titleKey);
+    Services.panelsManager.registerClientForLeftSidebar(
+      id,
+      this.#title,
+      (panel) => {
+        this.#panel = panel;
+      },
+      { closeIcon: true },
+    );
+  }
+
+  /** An open panel only comes to the front. */
+  async open(settings: Settings, createModel: () => Model): Promise<void> {
+    if (this.#panel?.isVisible()) {
+      this.#panel.makeCurrent();
+      return;
+    }
+    this.model = createModel();
+    this.#before = structuredClone(settings);
+    await this.#panel?.showTemplate(`${TEMPLATES}${this.#file}`, this.model, this.#title);
+  }
+
+  /** Number fields read their limits anew. */
+  rebind(): void {
+    if (this.model) this.#panel?.updateModelForContent(this.model);
+  }
+
+  hide(): void {
+    this.#panel?.hide(true);
+    this.forget();
+  }
+
+  forget(): void {
+    this.model = undefined;
+    this.#before = undefined;
+  }
+
+  /**
+   * The sidebar closes the panel when this resolves, and keeps it when this rejects. Settings that cannot be given back,
+   * which `giveBack` tells with false, keep it open too.
+   */
+  async close(giveBack: (before: Settings) => unknown): Promise<void> {
+    if (this.isChanged && this.#before) {
+      if ((await Services.dialogsHelper.askToDiscardChanges()) !== 'discardChanges') throw false;
+      if ((await giveBack(this.#before)) === false) throw false;
+    }
+    this.forget();
+  }
+}

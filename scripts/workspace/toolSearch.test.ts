@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { SearchEntry } from './searchEntries';
+import { findRows, suggestRows } from './searchRows';
+
+const entry = (name: string, aliases: string[] = [], isTool = true): SearchEntry => ({
+  id: name,
+  name,
+  aliases,
+  group: '',
+  canUseNow: () => true,
+  run: () => {},
+  ...(isTool ? { tool: {} as NonNullable<SearchEntry['tool']>, featureId: `tools:shapes:${name}` } : {}),
+});
+const entries = [
+  entry('Cube', ['box']),
+  entry('Sphere', ['ball', 'globe']),
+  entry('Capsule'),
+  entry('Copy', [], false),
+];
+const search = (word: string, favorites: string[] = []) => {
+  const { main, aliases } = findRows(entries, word, favorites, 'Nothing found');
+  return [main, aliases].map((rows) => rows.map(({ before, hit, after }) => `${before}[${hit}]${after}`));
+};
+
+test.each([
+  [
+    'a name in any case, favourites first',
+    'C',
+    ['tools:shapes:Capsule'],
+    [['[C]apsule', '[C]ube', '[C]opy'], ['box[]']],
+  ],
+  ['another name', 'ball', [], [['Sphere[]'], ['[ball]', 'globe[]']]],
+  ['nothing', '<img>', [], [['Nothing found[]'], []]],
+])('finds %s', (_, word, favorites, rows) => {
+  expect(search(word, favorites)).toEqual(rows);
+});
+
+test('an empty field offers four favourites, then the tools used last', () => {
+  const many = ['A', 'B', 'C', 'D', 'E'].map((name) => entry(name));
+  const ids = many.map(({ featureId }) => String(featureId));
+  const rows = suggestRows(many, ids, [ids[4] ?? '', 'tools:shapes:gone']);
+  expect(rows.map(({ text, isRecent }) => text + (isRecent ? '↻' : ''))).toEqual(['A', 'B', 'C', 'D', 'E↻']);
+});

@@ -1,0 +1,176 @@
+import { storeText } from '../core/localStore';
+import { Services } from '../core/services';
+import type { Tool } from '../tools/tool';
+import type { BoundView } from '../ui/templatesManager';
+import { featureIdOf, listSearchEntries, type SearchEntry } from './searchEntries';
+import { findRows, type SearchRow, suggestRows } from './searchRows';
+
+const SUBSCRIBER = 'toolSearchBarBehavior';
+const FAVORITES = 'toolFavorites';
+const SEARCH_DELAY = 300;
+const RECENT_TOOLS = 3;
+const PICKING_TOOL = 'Pick Objects';
+const HIGHLIGHT = 'top-menu-drop-container-highlight-search';
+const GROUP_HIGHLIGHT = 'top-menu-drop-container-search';
+
+function readFavorites(): string[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(FAVORITES) ?? '[]');
+    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
+  } catch {
+    return [];
+  }
+}
+
+async function readAliases(): Promise<ReadonlyMap<string, readonly string[]>> {
+  const features = await Services.featuresManager.getAllFeatures();
+  return new Map(features.map(({ featureId, aliasesJson }) => [featureId, aliasesJson]));
+}
+
+/** Shows where in the toolbar a tool sits. */
+function highlightInToolbar(tool: Tool | undefined, on: boolean): void {
+  if (!tool) return;
+  const group = CSS.escape(tool.getToolbarName());
+  const button = CSS.escape(`topToolbar/${tool.getToolbarName()}/${tool.id}`);
+  document.querySelector(`[data-alias-group-id="${group}"]`)?.classList.toggle(GROUP_HIGHLIGHT, on);
+  document.querySelector(`[data-submenu-fullid="${button}"]`)?.classList.toggle(HIGHLIGHT, on);
+}
+
+/** Finds tools and commands by their names, and keeps the user's favourites. */
+class ToolSearch {
+  readonly model = {
+    searchKeyword: '',
+    searchResult: [] as SearchRow[],
+    aliases: [] as SearchRow[],
+    foundResult: false,
+    buildHelpCenterHtml: () => this.searchSoon(),
+    buildHelpCenterHtmlBySubmit: (event: Event) => {
+      event.preventDefault();
+      this.searchSoon();
+    },
+    clearSelectionAndSearchItems: () => this.clear(),
+    focusField: () => this.#field.focus(),
+    enterRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row, true),
+    leaveRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row, false),
+    clickRow: (event: Event, { row }: { row: SearchRow }) => this.#use(row, event),
+  };
+  readonly #element: HTMLElement;
+  readonly #field: HTMLInputElement;
+  readonly #view: BoundView;
+  #favorites = readFavorites();
+  #recent: string[] = [];
+  #aliases: ReadonlyMap<string, readonly string[]> | undefined;
+  #entries: SearchEntry[] | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(element: HTMLElement) {
+    this.#element = element;
+    this.#view = Services.templatesManager.bindMarkup(element, this.model);
+    const field = element.querySelector<HTMLInputElement>('#helpSearchFeatures');
+    if (!field) throw new Error("The search's markup has no field.");
+    this.#field = field;
+    const lastUsed = Services.toolsAPI.getLastUsedTool();
+    if (lastUsed) this.rememberTool(lastUsed);
+    this.#listen();
+    readAliases()
+      .then((aliases) => {
+        this.#aliases = aliases;
+      })
+      .catch(globalThis.reportAppError);
+  }
+
+  rememberTool(tool: Tool): void {
+    if (tool.getName() === PICKING_TOOL) return;
+    const id = featureIdOf(tool);
+    this.#recent = [id, ...this.#recent.filter((one) => one !== id)].slice(0, RECENT_TOOLS);
+  }
+
+  searchSoon(): void {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.#search(), SEARCH_DELAY);
+  }
+
+  clear(): void {
+    clearTimeout(this.#timer);
+    this.model.searchKeyword = '';
+    this.#show([], []);
+  }
+
+  #search(): void {
+    if (document.activeElement !== this.#field || !this.#aliases) return;
+    this.#entries ??= listSearchEntries(this.#aliases);
+    const word = this.model.searchKeyword.trim();
+    if (!word) {
+      this.#show(suggestRows(this.#entries, this.#favorites, this.#recent), []);
+      return;
+    }
+    const nothing = Services.localizationService.tryResolveString('search/nothingFound');
+    const { main, aliases } = findRows(this.#entries, word, this.#favorites, nothing);
+    this.#show(main, aliases);
+  }
+
+  #show(rows: SearchRow[], aliases: SearchRow[]): void {
+    Object.assign(this.model, { searchResult: rows, aliases, foundResult: rows.length > 0 });
+    this.#view.update();
+  }
+
+  #use({ entry }: SearchRow, event: Event): void {
+    entry?.run(event);
+    if (entry && !entry.tool && this.model.searchKeyword) return;
+    highlightInToolbar(entry?.tool, false);
+    this.clear();
+    this.#field.blur();
+  }
+
+  #highlight(row: SearchRow, on: boolean): void {
+    const names = row.entry ? [row.entry.name, ...row.entry.aliases] : [];
+    for (const element of this.#element.querySelectorAll<HTMLElement>('.result-element-item')) {
+      element.classList.toggle(HIGHLIGHT, on && names.includes(element.dataset['text'] ?? ''));
+    }
+    highlightInToolbar(row.entry?.tool, on);
+  }
+
+  #toggleFavorite(featureId: string): void {
+    const isFavorite = this.#favorites.includes(featureId);
+    this.#favorites = isFavorite ? this.#favorites.filter((one) => one !== featureId) : [...this.#favorites, featureId];
+    storeText(FAVORITES, JSON.stringify(this.#favorites));
+    this.#field.focus();
+    this.#search();
+  }
+
+  #listen(): void {
+    const field = this.#field;
+    for (const name of ['focus', 'click', 'input', 'change', 'keydown']) {
+      field.addEventListener(name, () => this.searchSoon());
+    }
+    field.addEventListener('keydown', (event) => {
+      if (event.key === 'Escape') field.blur();
+    });
+    field.addEventListener('blur', () => this.clear());
+    // The field keeps the focus while a row is clicked.
+    this.#element.querySelector('#searchResult')?.addEventListener('mousedown', (event) => event.preventDefault());
+    window.addEventListener(
+      'click',
+      (event) => {
+        const star = event.target instanceof Element ? event.target.closest<HTMLElement>('.favorite-star') : null;
+        const featureId = star?.dataset['toolId'];
+        if (!featureId) return;
+        event.stopImmediatePropagation();
+        event.preventDefault();
+        this.#toggleFavorite(featureId);
+      },
+      { capture: true },
+    );
+  }
+}
+
+Services.behaviorsManager.registerBehavior('toolSearchBarBehavior', {
+  dependencies: ['eventManagerService', 'toolsAPI'],
+  attach(element, events, toolsAPI) {
+    const search = new ToolSearch(element);
+    events.ApplicationTools.StateChanged.subscribe(() => {
+      const tool = toolsAPI.activeTool();
+      if (tool) search.rememberTool(tool);
+    }, SUBSCRIBER);
+  },
+});

@@ -1,0 +1,23 @@
+import type { Units } from '../core/events';
+
+const SHOWN_INCHES = 0.03937;
+const STORED_INCH = 25.4;
+
+/** Lengths are kept in millimetres; only fields show inches. */
+export const toShownLength = (millimetres: number, units: Units): number =>
+  units === 'in' ? Math.round(millimetres * SHOWN_INCHES * 1000) / 1000 : millimetres;
+
+export const toStoredLength = (shown: number, units: Units): number =>
+  Math.round((units === 'in' ? shown * STORED_INCH : shown) * 1000) / 1000;
+
+export const sizeLimits = (units: Units) => (units === 'in' ? { min: 4, max: 40_000 } : { min: 100, max: 1_000_000 });
+
+const SMALLEST_STEP = 0.1;
+
+export const stepLimits = (units: Units) => ({ min: SMALLEST_STEP, max: units === 'in' ? 250 : 100_000 });
+
+/** At least two steps fit into the workspace. */
+export function fitSizeToStep(size: number, step: number, largest: number): { size: number; step: number } {
+  const usableStep = Math.max(SMALLEST_STEP, step);
+  return { size: Math.min(largest, Math.max(size, usableStep * 2)), step: usableStep };
+}

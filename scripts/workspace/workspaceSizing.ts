@@ -1,0 +1,40 @@
+import { Services } from '../core/services';
+
+const listObjects = () => Services.threejsService.getAllRealObjects();
+
+/** Whether some object would stand outside a workspace of that size around the middle of the floor. */
+function wouldLeaveOutside(size: number): boolean {
+  const objects = listObjects();
+  if (objects.length === 0) return false;
+  const { min, max } = Services.threejsService.getObjectsContainerBox(objects);
+  return 2 * Math.max(...[...min.toArray(), ...max.toArray()].map(Math.abs)) > size;
+}
+
+export function moveObjectsInside(): void {
+  const objects = listObjects();
+  if (objects.length > 0) Services.snapService.adjustObjectPositionToGridSize(objects);
+}
+
+/**
+ * Changes the workspace to a size. Objects that would stand outside are moved in after a question, as one step of the
+ * history; false when the user says no, and then nothing changes.
+ */
+export async function resizeWorkspace(size: number, change: () => void): Promise<boolean> {
+  if (!wouldLeaveOutside(size)) {
+    change();
+    return true;
+  }
+  const { dialogsHelper, localizationService, undoRedoLogService, mainService, eventManagerService } = Services;
+  const message = localizationService.tryResolveString('messages/resizingMovesObjects');
+  if (!(await dialogsHelper.confirmAction({ message }))) return false;
+  const operation = undoRedoLogService
+    .beginActionForUndo('gridSizeScaling')
+    .captureCurrentSelection()
+    .objectsUpdated(listObjects())
+    .captureWorkspaceSize(mainService.getGridSize());
+  change();
+  moveObjectsInside();
+  operation.operationCompleted();
+  eventManagerService.objectTransformationCompleted();
+  return true;
+}
