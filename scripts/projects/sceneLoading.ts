@@ -252,9 +252,8 @@ export function createLoadingOperations(state: SceneState) {
   }
 
   async function startBlankScene(): Promise<void> {
-    const { mainService, eventManagerService, visibilityService } = Services;
+    const { eventManagerService, visibilityService } = Services;
     await startUnsavedScene(state, { keepObjects: true });
-    await mainService.resetGridSettings();
     const target = state.ensureTarget();
     target.fullRefresh();
     eventManagerService.currentSceneChanged(target.token, state.record.name);

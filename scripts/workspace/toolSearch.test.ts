@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { SearchEntry } from './searchEntries';
 import { findRows, suggestRows } from './searchRows';
+import { rankTools } from './toolRanking';
 
 const entry = (name: string, aliases: string[] = [], isTool = true): SearchEntry => ({
   id: name,
@@ -40,4 +41,8 @@ test('an empty field offers four favourites, then the tools used last', () => {
   const ids = many.map(({ featureId }) => String(featureId));
   const rows = suggestRows(many, ids, [ids[4] ?? '', 'tools:shapes:gone']);
   expect(rows.map(({ text, isRecent }) => text + (isRecent ? '↻' : ''))).toEqual(['A', 'B', 'C', 'D', 'E↻']);
+});
+
+test('the most used tools come first, of equal ones the newer', () => {
+  expect(rankTools({ move: 3, splineMove: 9, scale: 3, rotate: 5, bend: 1 }, 3)).toEqual(['rotate', 'scale', 'move']);
 });

@@ -1,0 +1,93 @@
+import { isPlainRecord } from '../core/plainData';
+import { Services } from '../core/services';
+import type { Tool } from '../tools/tool';
+import { rankTools } from './toolRanking';
+
+const PANEL = 'mostUsedPanel';
+const TEMPLATE = 'ui/controls/most-used-panel.html';
+const LOAD_DELAY = 200;
+const WIDE_WINDOW = 1600;
+const OWN_ICONS: Readonly<Record<string, string>> = {
+  move: 'crv-icon-transformation-move-1',
+  scale: 'crv-icon-transformation-scale-1',
+  rotate: 'crv-icon-transformation-rotate-1',
+};
+
+function describeTool(tool: Tool) {
+  const { toolsAPI, localizationService } = Services;
+  const isEnabled = toolsAPI.canActivateTool(tool);
+  const name = tool.getName();
+  const blocked = 'messages/toolIsNotUsableInCurrentContext';
+  return {
+    name,
+    toolName: name,
+    iconClass: OWN_ICONS[tool.id] ?? tool.getIconClass(),
+    isActive: tool.isActive(),
+    isEnabled,
+    tooltipText: isEnabled ? name : localizationService.tryResolveTemplateString(blocked, { toolName: name }),
+    click() {
+      if (toolsAPI.canActivateTool(tool)) toolsAPI.activateTool(tool).catch(globalThis.reportAppError);
+    },
+  };
+}
+
+class MostUsedTools {
+  #counter: Record<string, number> = {};
+  #types: Record<string, string> = {};
+  #amount = 4;
+  readonly #element: HTMLElement;
+
+  constructor(element: HTMLElement) {
+    this.#element = element;
+    const title = element.closest('.right-side-panel')?.querySelector('.section-title > span');
+    if (title) title.textContent = Services.localizationService.tryResolveString('scene/mostUsed');
+  }
+
+  load(): void {
+    const { counter, toolTypeMap } = Services.corvanePluginService.getPanelSettings(PANEL);
+    for (const [id, count] of Object.entries(isPlainRecord(counter) ? counter : {})) this.#counter[id] = Number(count);
+    for (const [id, type] of Object.entries(isPlainRecord(toolTypeMap) ? toolTypeMap : {})) {
+      this.#types[id] = String(type);
+    }
+    this.refresh();
+  }
+
+  count(tool: Tool | undefined): void {
+    const { toolsAPI, corvanePluginService } = Services;
+    if (!tool || tool === toolsAPI.Selection.Tools['Objects'] || tool.typeId === toolsAPI.Primitives._id) return;
+    this.#counter[tool.id] = (this.#counter[tool.id] ?? 0) + 1;
+    this.#types[tool.id] = tool.typeId;
+    corvanePluginService.setPanelSettings(PANEL, { counter: this.#counter, toolTypeMap: this.#types });
+    this.refresh();
+  }
+
+  refresh(): void {
+    const { toolsAPI, templatesManager } = Services;
+    if (document.body.clientWidth >= WIDE_WINDOW) this.#amount = 7;
+    const toolsIcons = rankTools(this.#counter, this.#amount).flatMap((id) => {
+      const type = this.#types[id] ?? '';
+      return toolsAPI.isKnownToolId(type, id) ? [describeTool(toolsAPI.resolveTool(type, id))] : [];
+    });
+    this.#element.closest<HTMLElement>('.right-side-panel')?.toggleAttribute('hidden', toolsIcons.length === 0);
+    templatesManager.render(this.#element, TEMPLATE, { toolsIcons }).catch(globalThis.reportAppError);
+  }
+}
+
+/** The tools that the user works with most, at hand in the right panel. */
+Services.behaviorsManager.registerBehavior('mostUsedPanel', {
+  dependencies: ['toolsAPI', 'eventManagerService'],
+  attach(element, toolsAPI, events, context) {
+    const subscriber = `behaviors/lastUsedPanel#${context.$contextId}`;
+    const tools = new MostUsedTools(element);
+    let lastCounted: Tool | undefined;
+    setTimeout(() => tools.load(), LOAD_DELAY);
+    events.ApplicationTools.StateChanged.subscribe(() => {
+      const tool = toolsAPI.activeTool();
+      // The state is told more than once while a tool works.
+      if (tool !== lastCounted) tools.count(tool);
+      else tools.refresh();
+      lastCounted = tool;
+    }, subscriber);
+    events.Central.SelectedObjectsLengthChanged.subscribe(() => tools.refresh(), subscriber);
+  },
+});
