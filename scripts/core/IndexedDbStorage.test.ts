@@ -20,6 +20,7 @@ const run = <Result = void>(
   operation: (onDone: (result: Result) => void, onError: (error: unknown) => void) => void,
 ): Promise<Result> => new Promise(operation);
 
+const { transaction } = IDBDatabase.prototype;
 let user = 0;
 let storage: IndexedDbOperations;
 beforeEach(() => {
@@ -49,6 +50,23 @@ test.each([
     'c',
     'd',
   ]);
+});
+
+test('goes on after the browser has dropped the connection', async () => {
+  let database: IDBDatabase | undefined;
+  const opened = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (
+    this: IDBDatabase,
+    ...given
+  ) {
+    database = this;
+    return transaction.apply(this, given);
+  });
+  await save('scene', 'one', 'x');
+  opened.mockRestore();
+  database?.close();
+  database?.onclose?.(new Event('close'));
+  await save('scene', 'two', 'x');
+  expect(await run<number>((done, fail) => storage.getRecordsCountForType('scene', done, fail))).toBe(2);
 });
 
 test('renames what is there and says what is not', async () => {

@@ -114,6 +114,11 @@ export class UserDatabaseConnection {
         this.#journal.trace(`database requested for user ${this.userId} with version ${this.dbVersion}`);
         const database = await requestDatabase(this.databaseName, this.dbVersion, this.#journal);
         closeBeforeErasure(database);
+        // Only the browser itself ends a connection so, after a fault of the disk: the next operation opens it anew.
+        database.onclose = () => {
+          this.dbConnection = undefined;
+          this.#opening = undefined;
+        };
         this.dbConnection = database;
         this.#journal.trace(`database ready for user ${this.userId}`);
         return database;

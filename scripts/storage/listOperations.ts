@@ -3,6 +3,7 @@ import type { StorageActivity } from './contentStorage';
 import type { ContentStorageEntry } from './contentStorageEntry';
 import type { DefaultStorageService } from './defaultStorageService';
 import { SceneUpdateInformation } from './sceneUpdateInformation';
+import { runActivity } from './storageActivity';
 import {
   type ContentMetadata,
   type ContentType,
@@ -79,17 +80,8 @@ export function createListOperations(host: ListsHost): ListOperations {
     return items;
   }
 
-  async function perform<Result>(operation: (activity: StorageActivity) => Promise<Result>): Promise<Result> {
-    const activity = host.openActivity();
-    try {
-      const result = await operation(activity);
-      if (!activity.isLongTerm) activity.complete(result);
-      return result;
-    } catch (error) {
-      if (!activity.isLongTerm) activity.registerFailure(error);
-      throw error;
-    }
-  }
+  const perform = <Result>(operation: (activity: StorageActivity) => Promise<Result>) =>
+    runActivity(host.openActivity(), operation);
 
   async function recycle(type: ContentType, token: DataItemToken): Promise<unknown> {
     const result = await perform(async (activity) => {

@@ -1,6 +1,7 @@
 import type { NamedItemRecord, StorageActivity } from './contentStorage';
 import type { ContentStorageEntry } from './contentStorageEntry';
 import type { NamedDataItem, NamedDataItemsCollection } from './defaultStorageService';
+import { runActivity } from './storageActivity';
 import { DataItemToken, KnownSecurityScopes, KnownStorageIdentifiers, type StorageId } from './storedContent';
 
 export interface NamedItemsHost {
@@ -40,17 +41,8 @@ export function createNamedItemsCollection(
     items = [...items.filter((other) => !other.token.equals(item.token)), item].sort(byName);
   }
 
-  async function perform<Result>(operation: (activity: StorageActivity) => Promise<Result>): Promise<Result> {
-    const activity = host.openActivity();
-    try {
-      const result = await operation(activity);
-      if (!activity.isLongTerm) activity.complete(result);
-      return result;
-    } catch (error) {
-      if (!activity.isLongTerm) activity.registerFailure(error);
-      throw error;
-    }
-  }
+  const perform = <Result>(operation: (activity: StorageActivity) => Promise<Result>) =>
+    runActivity(host.openActivity(), operation);
 
   const implementationOf = (storage: StorageId) => host.entryOf(storage).implementation;
 
