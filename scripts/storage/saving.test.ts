@@ -237,6 +237,19 @@ test('what the user discards at the start never comes back', async () => {
   expect(await see()).toEqual([]);
 });
 
+test('a picture taken after the last save is sent at the next start without a question', async () => {
+  await edit(front, 'cube', 'first');
+  await front.initiateManualSaving();
+  const picture = 'data:image/png;base64,iVBORw==';
+  await front.scheduleSceneUpdate(new SceneUpdateInformation(box, { componentId: 'imageUrl' }, picture));
+  const next = openWindow('next', true);
+  expect((await next.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
+  await next.clearUnsavedTransactionsBuffer();
+  await vi.waitFor(async () => expect(await browserRecords.count('contentChangeTransactions')).toBe(0));
+  expect(harness.requests.at(-1)?.path).toMatch(/commit$/);
+  expect(await see()).toEqual(['cube:first:0']);
+});
+
 test('work on a project that somebody else saved meanwhile becomes a project of its own', async () => {
   await edit(front, 'cube', 'old');
   await front.initiateManualSaving();

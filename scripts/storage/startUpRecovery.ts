@@ -29,6 +29,12 @@ const isSendable = ({ storageId, targetId }: PersistedTransaction) =>
   storageId !== KnownStorageIdentifiers.UnsavedScene &&
   targetId !== KnownStorageIdentifiers.UnsavedScene;
 
+/** The project's picture is taken when the user pauses, which may be after the last save. */
+const holdsOnlyPictures = ({ verb, metadataChangesCount, preparedUploadsList }: PersistedTransaction) =>
+  verb === 'update' &&
+  metadataChangesCount === 0 &&
+  preparedUploadsList.every(({ relationType }) => relationType === 'preview');
+
 function describe(transaction: PersistedTransaction): BufferedTransaction {
   const { id, targetType, storageId, metadata, metadataChangesCount, preparedUploadsList } = transaction;
   return {
@@ -148,6 +154,10 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
     );
   }
 
+  async function sendQuietly(records: readonly PersistedTransaction[]): Promise<void> {
+    for (const record of records) await send(describe(record), () => {}).catch(globalThis.reportAppWarning);
+  }
+
   const dropRecords = (records: readonly PersistedTransaction[]) =>
     Promise.all(records.map((record) => rebuild(host, record).discard()));
 
@@ -162,11 +172,14 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
       }
       await dropRecords(dropped);
       await dropUploadsWithoutTransaction(new Set(kept.map(({ id }) => id)));
-      leftovers = kept.map(describe);
+      // Nobody needs to be asked about pictures. With work beside them they keep their place among it.
+      const hasWork = !kept.every(holdsOnlyPictures);
+      if (!hasWork) void sendQuietly(kept);
+      leftovers = hasWork ? kept.map(describe) : [];
       hasTriedToSend = false;
       return {
-        hasUnsavedTransactions: kept.length > 0,
-        unsavedTransactionsCount: kept.length,
+        hasUnsavedTransactions: hasWork,
+        unsavedTransactionsCount: leftovers.length,
         transactions: [...leftovers],
       };
     },
