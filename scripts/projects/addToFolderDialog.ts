@@ -10,20 +10,18 @@ interface FolderChoice extends FolderRecord {
 
 /** Opens a dialog that Esc closes; the keyboard is its own meanwhile. */
 export function openFolderDialog(modalId: string, template: string, model: object, onClose?: () => void) {
-  const { dialogsHelper, hotKeysService } = Services;
-  const dialog = dialogsHelper.openCustomDialog({
+  const dialog = Services.dialogsHelper.openCustomDialog({
     modalId,
     templateUrl: `${TEMPLATES}/${template}.html`,
     backdrop: false,
     keyboard: false,
     model,
+    keys: { esc: () => close() },
   });
   const close = async () => {
-    hotKeysService.leaveModalMode();
     await dialog.close();
     onClose?.();
   };
-  hotKeysService.enterModalMode({ esc: close });
   return close;
 }
 

@@ -75,6 +75,9 @@ export interface BrowsableListUISettings {
 
 export type ListRecord = DataListingItemWithImage & { folderName?: string; selected?: boolean };
 
+/** Why an item has kept its name; the user has been told. */
+export type RenameRefusal = 'blank' | 'failed';
+
 /** A record as panels show it. */
 export interface ListedItem {
   id: ListRecord['id'];
@@ -265,17 +268,21 @@ export class BrowsableList {
     return this.isNameBusy(name) ? this.getNewItemName() : name;
   }
 
-  updateNameByKey(key: string, newName: unknown, callback?: (result?: 'blank') => void): void {
+  updateNameByKey(key: string, newName: unknown, callback?: (result?: RenameRefusal) => void): void {
     const record = this.#records.get(key);
     if (record && String(newName ?? '').trim() !== record.name) this.#rename(record, newName, callback);
   }
 
-  updateNameByToken(token: DataItemToken, newName: unknown, callback?: (result?: 'blank') => void): void {
+  updateNameByToken(token: DataItemToken, newName: unknown, callback?: (result?: RenameRefusal) => void): void {
     this.#rename(this.#records.get(token.toString()) ?? { token, name: '' }, newName, callback);
   }
 
   /** Whoever waits for the callback is called also when the storage refuses: the record then keeps its name. */
-  #rename(record: Pick<ListRecord, 'token' | 'name'>, newName: unknown, callback?: (result?: 'blank') => void): void {
+  #rename(
+    record: Pick<ListRecord, 'token' | 'name'>,
+    newName: unknown,
+    callback?: (result?: RenameRefusal) => void,
+  ): void {
     const name = String(newName ?? '').trim();
     if (!name) {
       Services.notificationsManager.warning(text('messages/nameCanNotBeBlank'));
@@ -285,15 +292,17 @@ export class BrowsableList {
     this.dataSource
       .renameItemByToken(record.token, name)
       .then(
-        () => {
+        (): RenameRefusal | undefined => {
           record.name = name;
+          return undefined;
         },
-        (error) => {
+        (error): RenameRefusal => {
           globalThis.reportAppError(error);
           this.#tellFailure('renameFailed', record.name);
+          return 'failed';
         },
       )
-      .then(() => callback?.());
+      .then((refusal) => callback?.(refusal));
   }
 
   #tellFailure(key: string, name: string): void {

@@ -34,7 +34,7 @@ async function packSelectedObjects(): Promise<Record<string, ObjectRecord>> {
 
 /** Asks for the name and the folder of a package made of the selected objects, and hands it over. */
 export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetadata) => Promise<void>): Promise<void> {
-  const { dialogsHelper, hotKeysService, mainService } = Services;
+  const { dialogsHelper, mainService } = Services;
   const showAgain = prepareForPicture();
   let objects: Record<string, ObjectRecord>;
   let folders: FolderRecord[];
@@ -97,11 +97,10 @@ export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetada
     backdrop: false,
     keyboard: false,
     model,
+    keys: { esc: () => close() },
   });
-  const leaveModalMode = hotKeysService.enterModalMode({ esc: () => close() });
-  const close = () => {
+  const close = (): Promise<void> => {
     showAgain();
-    leaveModalMode();
     return dialog.close();
   };
 }

@@ -2,7 +2,13 @@ import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import type { ContentMetadata, DataItemToken, DataListingItemWithImage } from '../storage/storedContent';
 import type { ResolvedReference } from '../ui/codeService';
-import type { BrowsableList, BrowsableListDataSource, BrowsableListUISettings, ListRecord } from './browsableList';
+import type {
+  BrowsableList,
+  BrowsableListDataSource,
+  BrowsableListUISettings,
+  ListRecord,
+  RenameRefusal,
+} from './browsableList';
 
 /** The list of the user's stored projects. It exists from the moment the left sidebar does. */
 export interface SaveScenesManagerService {
@@ -32,7 +38,7 @@ export interface SaveScenesManagerService {
   waitForAPIReady(callback: (list: BrowsableList) => void): void;
   getNewProjectName(isFirst?: boolean): string;
   getUpdateProjectName(name: string): string | undefined;
-  updateSavedProjectName(token: DataItemToken, newName: string): Promise<'blank' | undefined>;
+  updateSavedProjectName(token: DataItemToken, newName: string): Promise<RenameRefusal | undefined>;
 }
 
 declare module '../core/services' {

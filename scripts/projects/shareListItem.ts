@@ -4,7 +4,7 @@ import type { BrowsableListItemEntry } from './browsableListItemEntry';
 const NOT_LOGGED_IN = 'not logged in my mini factory';
 
 function openLoginDialog(): void {
-  const { dialogsHelper, hotKeysService, myMiniFactoryService } = Services;
+  const { dialogsHelper, myMiniFactoryService } = Services;
   const close = () => dialog.close();
   const dialog = dialogsHelper.openCustomDialog({
     modalId: 'mmf-login-modal',
@@ -19,8 +19,6 @@ function openLoginDialog(): void {
       },
     },
   });
-  const leaveModalMode = hotKeysService.enterModalMode({ esc: close });
-  dialog.callbacks.closing.add(() => void leaveModalMode());
 }
 
 /** Hands the item's first object to the upload dialog of the marketplace. */

@@ -25,7 +25,7 @@ function store(settings: SaveSettings): void {
 const toMinutes = (value: unknown) => Math.min(MAX, Math.max(MIN, Math.round(Number(value)) || MIN));
 
 export function openIntervalDialog(): void {
-  const { dialogsHelper, hotKeysService, defaultStorageService } = Services;
+  const { dialogsHelper, defaultStorageService } = Services;
   const { selectedOption, defaultValue, customValue } = read();
   const model = {
     selectedOption,
@@ -44,7 +44,7 @@ export function openIntervalDialog(): void {
       value: customValue,
       valueChanged: () => choose('custom', model.defaultOptions.value),
     },
-    closePopup: () => close(),
+    closePopup: () => dialog.close(),
     save() {
       const own = toMinutes(model.customSettings.value);
       const chosen = model.defaultOptions.value;
@@ -57,7 +57,7 @@ export function openIntervalDialog(): void {
         customValue: own,
         autoSaveTime,
       });
-      return close();
+      return dialog.close();
     },
   };
 
@@ -77,11 +77,6 @@ export function openIntervalDialog(): void {
     keyboard: false,
     model,
   });
-  const leaveModalMode = hotKeysService.enterModalMode({ esc: () => close() });
-  const close = () => {
-    leaveModalMode();
-    return dialog.close();
-  };
 }
 
 Services.behaviorsManager.registerBehavior('autosaveMenuBehavior', {

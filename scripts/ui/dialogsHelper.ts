@@ -1,7 +1,7 @@
 import type { NotificationName } from '../core/notificationsManager';
 import { Services } from '../core/services';
 import { confirmAction, makeChoice } from './dialogs/choiceDialog';
-import { openCustomDialog } from './dialogs/customDialog';
+import { type CustomDialogSettings, openCustomDialog } from './dialogs/customDialog';
 import { askToDiscardChanges } from './dialogs/discardDialog';
 import { openCustomEnvironmentMapsDialog } from './dialogs/environmentDialog';
 import {
@@ -16,7 +16,7 @@ import { openLoadImageDialog, openLoadObjectsDialog } from './dialogs/tutorialIt
 import type { ModalKeyMap } from './hotKeysService';
 import { LongOperationState } from './longOperationState';
 import './modalsProvider';
-import type { ModalHandle, ModalSettings } from './modalsProvider';
+import type { ModalHandle } from './modalsProvider';
 import { getApplicationStartupOperation, showProgressDialog } from './progressDialog';
 import { publishService } from './publishService';
 
@@ -147,7 +147,7 @@ export interface DialogsHelper {
   confirmOperationOverSelectedObjects(options: { message?: string; regionMode?: boolean }): Promise<boolean>;
   makeChoiceAboutObjects(options: FormatDialogOptions): Promise<{ format: string; objectsUuid: string[] } | unknown>;
   selectObjectsForAction(options: ObjectsDialogOptions): Promise<Record<string, boolean> | false>;
-  openCustomDialog<Value = unknown>(settings: ModalSettings): ModalHandle<Value>;
+  openCustomDialog<Value = unknown>(settings: CustomDialogSettings): ModalHandle<Value>;
   askToDiscardChanges(): Promise<'discardChanges' | 'cancelChanges'>;
   openLoadImageDialog(options?: { panelTitle?: string }, limitSize?: boolean): Promise<{ name: string; src: string }>;
   openLoadObjectsDialog(options?: { panelTitle?: string }): Promise<false>;

@@ -73,7 +73,7 @@ function openRenameDialog(header: HeaderModel): void {
     keyboard: false,
     model: {
       object,
-      goBack: () => close(),
+      goBack: () => dialog.close(),
       async renameProject(event: Event) {
         event.preventDefault();
         const name = object.name.trim();
@@ -83,22 +83,17 @@ function openRenameDialog(header: HeaderModel): void {
           return;
         }
         await rename(header, object.token, name);
-        await close();
+        await dialog.close();
       },
     },
   });
-  const leaveModalMode = Services.hotKeysService.enterModalMode({ esc: () => close() });
-  const close = () => {
-    leaveModalMode();
-    return dialog.close();
-  };
 }
 
 async function rename(header: HeaderModel, token: DataItemToken, name: string): Promise<void> {
   const { blockingService, saveScenesManagerService, notificationsManager, eventManagerService } = Services;
   const operation = blockingService.blockForLongOperation(`Renaming Project to "${name}"`);
   try {
-    if ((await saveScenesManagerService.updateSavedProjectName(token, name)) !== 'blank') {
+    if ((await saveScenesManagerService.updateSavedProjectName(token, name)) === undefined) {
       header.nameProject = name;
       eventManagerService.currentSceneChanged(token, name);
       notificationsManager.success('This project updated successfully');

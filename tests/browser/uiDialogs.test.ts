@@ -110,6 +110,23 @@ describe('a custom dialog', () => {
     await expectAnswer(mandatory).toEqual({ result: '5', isDismiss: false });
   });
 
+  test('keeps every key from the editor behind it, and goes by Esc', async () => {
+    const answer = await editor.page.evaluateHandle(() => {
+      const acted: Answer = { value: [] };
+      const note = (name: string) => () => void (acted.value as string[]).push(name);
+      const { hotKeysService, dialogsHelper } = Corvane.Services;
+      hotKeysService.installGlobalHotKey('w', note('editor'));
+      dialogsHelper.openCustomDialog({ modalId: 'own', template: '<p>Own</p>' }).result.then(note('closed'));
+      return acted;
+    });
+    await editor.page.locator('#own').waitFor();
+    await editor.page.keyboard.press('w');
+    await editor.page.keyboard.press('Escape');
+    await expectAnswer(answer).toEqual(['closed']);
+    await editor.page.keyboard.press('w');
+    await expectAnswer(answer).toEqual(['closed', 'editor']);
+  });
+
   test('without its template it fails, tells the user and leaves the keys alone', async () => {
     const answer = await open({ templateUrl: 'nowhere.html' });
     const failure = expect.poll(() => answer.evaluate((missing) => missing.failure), { timeout: 15_000 });

@@ -3,10 +3,18 @@ import type { ModalKeyMap } from '../hotKeysService';
 import type { ModalHandle, ModalSettings } from '../modalsProvider';
 import { takeKeyboard } from './keyboardHolders';
 
-/** Only what a custom dialog may settle itself reaches the modal; a click beside it does nothing unless asked for. */
-export function openCustomDialog<Value = unknown>(settings: ModalSettings): ModalHandle<Value> {
-  const { modalId, backdrop, template, templateUrl, model, keyboard, size, sizeClass } = settings;
-  return Services.modalsProvider.open({
+export interface CustomDialogSettings extends ModalSettings {
+  /** The dialog's own keys; without them Esc dismisses it. */
+  keys?: ModalKeyMap;
+}
+
+/**
+ * Only what a custom dialog may settle itself reaches the modal; a click beside it does nothing unless asked for. No
+ * hot key acts on the editor behind it.
+ */
+export function openCustomDialog<Value = unknown>(settings: CustomDialogSettings): ModalHandle<Value> {
+  const { modalId, backdrop, template, templateUrl, model, keyboard, size, sizeClass, keys } = settings;
+  const modal = Services.modalsProvider.open<Value>({
     modalId,
     backdrop,
     template,
@@ -16,6 +24,8 @@ export function openCustomDialog<Value = unknown>(settings: ModalSettings): Moda
     size,
     sizeClass,
   });
+  holdKeyboard(modal, keys ?? (keyboard ? {} : { esc: () => dismissQuietly(modal, false) }));
+  return modal;
 }
 
 /** The dialog has the keyboard until it ends, whichever way that happens. */

@@ -1,4 +1,4 @@
-import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
+import { dismissQuietly, openCustomDialog } from './customDialog';
 
 /** Whether a tool's changes may go. */
 export async function askToDiscardChanges(): Promise<'discardChanges' | 'cancelChanges'> {
@@ -12,7 +12,6 @@ export async function askToDiscardChanges(): Promise<'discardChanges' | 'cancelC
       cancel: () => dismissQuietly(modal, false),
     },
   });
-  holdKeyboard(modal, { esc: () => dismissQuietly(modal, false) });
   const { result } = await modal.result;
   return result === true ? 'discardChanges' : 'cancelChanges';
 }

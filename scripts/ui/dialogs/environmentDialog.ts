@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 import type { EnvironmentFaces } from '../dialogsHelper';
 import type { ModalHandle } from '../modalsProvider';
-import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
+import { dismissQuietly, openCustomDialog } from './customDialog';
 import { checkImageFile, chooseImageFile, loadImage, readAsDataUrl } from './imageFiles';
 
 const FACES = ['top', 'bottom', 'front', 'back', 'left', 'right'] as const;
@@ -88,7 +88,6 @@ export async function openCustomEnvironmentMapsDialog(): Promise<
     },
   });
   acceptDrops(modal, load);
-  holdKeyboard(modal, { esc: () => dismissQuietly(modal, false) });
   const { result } = await modal.result;
   return result === true ? { apply: true, ...images } : { apply: false };
 }

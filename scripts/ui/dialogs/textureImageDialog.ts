@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { saveFile } from '../../exchange/saveFile';
-import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
+import { dismissQuietly, openCustomDialog } from './customDialog';
 
 const FILE_NAME = 'texture.png';
 const RESOLUTIONS = [256, 512, 1024, 2048, 4096].map((side) => ({ label: `${side} x ${side}`, value: String(side) }));
@@ -26,6 +26,5 @@ export async function openSaveTextureImageDialog(): Promise<void> {
     templateUrl: 'ui/dialogs/download-texture-image-dialog.html',
     model,
   });
-  holdKeyboard(modal, { esc: () => dismissQuietly(modal, false) });
   await modal.result;
 }

@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { delay } from '../promises';
-import { dismissQuietly, holdKeyboard, isTutorialPlaying, openCustomDialog } from './customDialog';
+import { dismissQuietly, isTutorialPlaying, openCustomDialog } from './customDialog';
 import { checkImageFile, chooseImageFile, readAsDataUrl } from './imageFiles';
 
 const TUTORIAL_REPORT_DELAY = 500;
@@ -34,8 +34,8 @@ function openTutorialItemDialog({ panelTitle = '', buttonText, buttonId, load, c
         if (Services.tutorialModeService.isButtonPressAvailable(buttonId)) return load(close);
       },
     },
+    keys: { esc: closeByUser },
   });
-  holdKeyboard(modal, { esc: closeByUser });
 }
 
 export interface LoadedImage {
