@@ -43,22 +43,26 @@ export class ProjectEdits {
   }
 
   /** Stores all that was changed before this call. */
-  commit(): Promise<void> {
+  async commit(): Promise<void> {
     if (this.#open) this.#closed.push(this.#open);
     this.#open = undefined;
-    this.#committing ??= this.#commitClosed().finally(() => {
-      this.#committing = undefined;
-    });
-    return this.#committing;
+    if (this.#closed.length === 0) return;
+    this.#committing ??= this.#commitClosed();
+    await this.#committing;
   }
 
   async #commitClosed(): Promise<void> {
-    for (let transaction = this.#closed[0]; transaction; transaction = this.#closed[0]) {
-      await transaction.commitContentChanges();
-      this.#stored = transaction.tryGetMetadata() ?? this.#stored;
-      this.#closed.shift();
-      await this.#rebaseFollowers();
-      await transaction.discard().catch(() => {});
+    try {
+      for (let transaction = this.#closed[0]; transaction; transaction = this.#closed[0]) {
+        await transaction.commitContentChanges();
+        this.#stored = transaction.tryGetMetadata() ?? this.#stored;
+        this.#closed.shift();
+        await this.#rebaseFollowers();
+        await transaction.discard().catch(() => {});
+      }
+    } finally {
+      // In the same turn as the last look for work: what is closed from now on begins a commit of its own.
+      this.#committing = undefined;
     }
   }
 
