@@ -47,8 +47,9 @@ export function makeNewProjectForm(isFirst = false): NewProjectForm {
   const isMetric = units === 'mm';
   const stored = isFirst ? readDefaultProjectSettings() : readNewProjectSettings();
   const { size, step } = gridIn(units, stored);
+  const { getNewProjectName, getSavedScenesCount } = Services.saveScenesManagerService;
   return {
-    name: Services.saveScenesManagerService.getNewProjectName(isFirst),
+    name: getNewProjectName(isFirst || getSavedScenesCount() === 0),
     size: {
       value: size,
       min: isMetric && !isFirst ? 100 : 4,

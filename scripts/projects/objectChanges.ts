@@ -36,8 +36,7 @@ export class ObjectChanges {
     const release = earlier?.release ?? this.#host.announce();
     this.#waiting.set(objectId, { change: join(earlier?.change, change), release });
     if (this.#running.has(objectId)) return;
-    const run = this.#run(objectId).finally(() => this.#running.delete(objectId));
-    this.#running.set(objectId, run);
+    this.#running.set(objectId, this.#run(objectId));
   }
 
   /** Ends when everything changed so far is kept by this browser. */
@@ -61,5 +60,7 @@ export class ObjectChanges {
         await new Promise((resolve) => setTimeout(resolve, SLOW_INTERVAL - elapsed));
       }
     }
+    // In the same turn as the last look for changes: one made from now on begins a run of its own.
+    this.#running.delete(objectId);
   }
 }

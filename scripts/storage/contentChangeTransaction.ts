@@ -295,7 +295,10 @@ export class ContentChangeTransaction {
 
   /** Sends everything; what has arrived already is not sent again. `advance` hears of each step done. */
   async commitContentChanges(advance: (steps: number) => void = () => {}): Promise<this> {
-    if (this.state === 'New') this.state = 'Committing';
+    if (this.state === 'New') {
+      this.state = 'Committing';
+      void this.persist();
+    }
     if (this.verb !== 'create' && this.verb !== 'update') {
       throw new Error(`Commit flow does not implemented for transaction verb ${this.verb}`);
     }

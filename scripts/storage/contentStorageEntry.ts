@@ -173,7 +173,12 @@ export class ContentStorageEntry {
     const transaction = this.#createTransaction('create', scope, type, null);
     transaction.enforceMetadata(metadata);
     await transaction.persist();
-    return transaction.estabilish();
+    try {
+      return await transaction.estabilish();
+    } catch (error) {
+      await transaction.discard().catch(() => {});
+      throw error;
+    }
   }
 
   async beginItemUpdate(

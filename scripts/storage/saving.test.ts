@@ -250,6 +250,14 @@ test('a picture taken after the last save is sent at the next start without a qu
   expect(await see()).toEqual(['cube:first:0']);
 });
 
+test('a creation that failed before its files were ready leaves no half project', async () => {
+  const half = { name: 'Half', objects: { cube: record('cube') } };
+  await expect(front.saveNewProjectFromSnapshot(front.createUnsavedSceneToken(), half)).rejects.toThrow();
+  const next = openWindow('next', true);
+  expect((await next.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
+  expect((await next.loadScenesList()).map(({ name }) => name)).not.toContain('Half');
+});
+
 test('work on a project that somebody else saved meanwhile becomes a project of its own', async () => {
   await edit(front, 'cube', 'old');
   await front.initiateManualSaving();

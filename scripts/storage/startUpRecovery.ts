@@ -23,8 +23,9 @@ const recordOf = (entry: BufferedTransaction) => entry.transaction as PersistedT
 const tokenOf = ({ storageId, securityScope, targetId }: PersistedTransaction) =>
   new DataItemToken(storageId, securityScope, targetId ?? '');
 
-/** Work that can still be sent; what was only on its way to this browser is not. */
-const isSendable = ({ storageId, targetId }: PersistedTransaction) =>
+/** Work that can still be sent; what was only on its way to this browser is not, nor an item without all its files. */
+const isSendable = ({ storageId, targetId, verb, state }: PersistedTransaction) =>
+  !(verb === 'create' && state === 'New') &&
   storageId !== KnownStorageIdentifiers.LocalStorage &&
   storageId !== KnownStorageIdentifiers.UnsavedScene &&
   targetId !== KnownStorageIdentifiers.UnsavedScene;
