@@ -1,9 +1,12 @@
-import { BoxGeometry, Mesh, MeshBasicMaterial, Object3D, Vector3 } from 'three';
+import { Object3D, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
+import { Mesh } from '../geometry/mesh';
 import { BufferProfileGeometry, type ProfileGeometry } from '../geometry/profileGeometry';
+import { PhongMaterial } from '../materials/meshMaterials';
 import { helperSizeFactor, markerScale } from './markerScale';
+import { PreviewCubeGeometry } from './previewCubeGeometry';
 import { resetPlacement, WideLine } from './previewHelper';
 import type { ViewCamera } from './viewCamera';
 import { createWireGeometry } from './wireGeometry';
@@ -31,15 +34,20 @@ function makeLine(geometry: ProfileGeometry, { renderOrder, ...look }: LineLook)
 /** One edge, to be laid where the user must act. */
 const makeEdge = () => createWireGeometry([new Vector3(), new Vector3()], [[0, 1]]);
 
+function makeCube(): Mesh {
+  const material = new PhongMaterial({ color: DEFAULT_COLOR, wireframe: 0 });
+  Object.assign(material, { depthTest: false, transparent: true });
+  const cube = new Mesh(new PreviewCubeGeometry(), [material]);
+  cube.renderOrder = 0.8;
+  return cube;
+}
+
 /** What shows the user of a tutorial where to act. */
 export class TutorialPreviewHelper extends Object3D {
   scaleFactor = 0;
   _size = 'medium';
   _camera: ViewCamera | null = null;
-  readonly _tutorialPreviewCube = new Mesh(
-    new BoxGeometry(3, 3, 3),
-    new MeshBasicMaterial({ color: DEFAULT_COLOR, depthTest: false, transparent: true }),
-  );
+  readonly _tutorialPreviewCube = makeCube();
   readonly _tutorialPreviewLine = makeLine(makeEdge(), { linewidth: 2, renderOrder: 1, depthTest: false });
   readonly _tutorialPreviewLine2 = makeLine(makeEdge(), { linewidth: 5, renderOrder: 0.6, depthTest: true });
   readonly _tutorialPreviewLine3 = makeLine(new BufferProfileGeometry(), {
@@ -52,7 +60,6 @@ export class TutorialPreviewHelper extends Object3D {
   constructor() {
     super();
     this.visible = false;
-    this._tutorialPreviewCube.renderOrder = 0.8;
   }
 
   setSize(size: string): void {
@@ -77,7 +84,7 @@ export class TutorialPreviewHelper extends Object3D {
       line.material.resolution.set(1, 1);
     }
     resetPlacement(this._tutorialPreviewCube);
-    this._tutorialPreviewCube.material.color.copy(DEFAULT_COLOR);
+    this._tutorialPreviewCube.changeMaterialColors(DEFAULT_COLOR);
   }
 
   #lines(): WideLine[] {
