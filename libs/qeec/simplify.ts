@@ -4,6 +4,7 @@ import type { TriangleMessage } from '../native/geometry';
 import { readIndex } from '../native/geometry';
 import { bytesOf, readArray } from '../native/messages';
 import type { SimplifierInput } from './messages';
+import { makeRounding } from './rounding';
 
 /** By how much one stage thins the mesh: stages are what progress is told from. */
 const STAGE_FACTOR = 4;
@@ -17,31 +18,18 @@ interface Triangles {
 
 export const startSimplifier = (): Promise<void> => MeshoptSimplifier.ready;
 
-/** Points nearer than this share of the mesh's size are one: seams rarely close to the last digit. */
-const WELD_SHARE = 1e-6;
-
-function sizeOf(positions: Float32Array): number {
-  let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  for (const value of positions) {
-    if (value < least) least = value;
-    if (value > most) most = value;
-  }
-  return most - least || 1;
-}
-
 /** Joins corners at one place, since only triangles with common corners have edges to collapse. */
 function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles {
   const source = readArray(Float32Array, vertices);
   const corners = faceIndices.length > 0 ? readIndex(faceIndices, bytesPerIndex) : undefined;
   const cells = new PointTable(source.length / 6);
-  const perUnit = 1 / (sizeOf(source) * WELD_SHARE);
-  const toCell = (at: number) => Math.round(source[at] * perUnit);
+  const toCell = makeRounding(source);
   const sourceToPoint = new Uint32Array(source.length / 3);
   const positions = new Float32Array(source.length);
   for (let vertex = 0; vertex < sourceToPoint.length; vertex++) {
     const at = vertex * 3;
     const known = cells.size;
-    const point = cells.add(toCell(at), toCell(at + 1), toCell(at + 2));
+    const point = cells.add(toCell(source[at]), toCell(source[at + 1]), toCell(source[at + 2]));
     if (point === known) for (let axis = 0; axis < 3; axis++) positions[point * 3 + axis] = source[at + axis];
     sourceToPoint[vertex] = point;
   }
@@ -86,9 +74,16 @@ function compact({ positions, index }: Triangles): Triangles {
   return { positions: kept.slice(0, count * 3), index: renumbered };
 }
 
+/** Corners that the index keeps apart, as along the seams of a picture, stay apart. */
+const takeAsIndexed = ({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles => ({
+  positions: readArray(Float32Array, vertices),
+  index: Uint32Array.from(readIndex(faceIndices, bytesPerIndex)),
+});
+
 /** Thins the mesh to the wanted number of triangles, telling on the way how many are left. */
 export function simplify(input: SimplifierInput, report: (triangles: number) => void): TriangleMessage {
-  const mesh = weld(input.mesh);
+  const isIndexed = input.mesh.faceIndices.length > 0;
+  const mesh = input.preserveTopology && isIndexed ? takeAsIndexed(input.mesh) : weld(input.mesh);
   const wanted = Math.max(0, Math.floor(input.targetSimplices));
   for (let left = mesh.index.length / 3; left > wanted; ) {
     mesh.index = collapse(mesh, Math.max(wanted, Math.ceil(left / STAGE_FACTOR)), input);

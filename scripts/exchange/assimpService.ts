@@ -1,6 +1,6 @@
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
-import { Matrix4, type MeshPhongMaterial, type Texture, type Mesh as ThreeMesh } from 'three';
+import { type BufferGeometry, Matrix4, type MeshPhongMaterial, type Texture, type Mesh as ThreeMesh } from 'three';
 import { AssimpImporter } from '../../libs/assimp/client';
 import type { FileMap } from '../../libs/assimp/contracts';
 import { EXPORT_ENDINGS, isConvertible } from '../../libs/assimp/formats';
@@ -8,6 +8,7 @@ import { QEEC } from '../../libs/qeec/client';
 import { Services } from '../core/services';
 import type { SiteLoader } from '../core/siteLoader';
 import type { AssimpServiceUI } from './assimpService_UI';
+import { joinCorners, restoreLook } from './simplifiedLook';
 
 /** Reads and writes the files of other programs. */
 export interface AssimpService {
@@ -50,8 +51,7 @@ function adoptPictures(material: MeshPhongMaterial): void {
   material.emissiveMap = null;
 }
 
-const countTriangles = ({ geometry }: ThreeMesh) =>
-  (geometry.index?.count ?? geometry.attributes['position'].count) / 3;
+const countTriangles = ({ index, attributes }: BufferGeometry) => (index?.count ?? attributes['position'].count) / 3;
 
 class ForeignFiles implements AssimpService {
   readonly #dialog: AssimpServiceUI;
@@ -70,7 +70,7 @@ class ForeignFiles implements AssimpService {
     try {
       for (const mesh of meshes) {
         adoptPictures(mesh.material as MeshPhongMaterial);
-        if (countTriangles(mesh) > MOST_TRIANGLES) await this.#simplify(mesh);
+        if (countTriangles(mesh.geometry) > MOST_TRIANGLES) await this.#simplify(mesh);
       }
     } finally {
       this.#endSimplifier();
@@ -116,12 +116,20 @@ class ForeignFiles implements AssimpService {
     this.#simplifier ??= new QEEC();
     mesh.updateMatrix();
     if (!mesh.matrixWorld.equals(IDENTITY)) mesh.geometry.applyMatrix4(mesh.matrix);
-    const { geometry } = mesh;
-    mesh.geometry = await this.#simplifier.run({
-      ...{ geometry, target_simplices: MOST_TRIANGLES, optimal_placement: false, normal_check: true },
-    });
+    mesh.geometry = await this.#thin(mesh.geometry, this.#simplifier);
     mesh.matrix.identity().decompose(mesh.position, mesh.quaternion, mesh.scale);
     mesh.matrixAutoUpdate = false;
+  }
+
+  async #thin(geometry: BufferGeometry, simplifier: QEEC): Promise<BufferGeometry> {
+    const options = { target_simplices: MOST_TRIANGLES, optimal_placement: false, normal_check: true };
+    if (geometry.hasAttribute('uv')) {
+      const joined = await joinCorners(geometry);
+      const simplified = await simplifier.run({ geometry: joined, ...options, preserve_topology: true });
+      // A picture in too many pieces leaves no room between its seams.
+      if (countTriangles(simplified) <= MOST_TRIANGLES) return restoreLook(joined, simplified);
+    }
+    return restoreLook(geometry, await simplifier.run({ geometry, ...options }));
   }
 
   #endSimplifier(): void {
