@@ -53,7 +53,9 @@ function expandEnvironment(text: string, environment: ShellHost['environment']):
   return current;
 }
 
-function findOverrideFile({ environment, homeFolder, userDataFolder }: ShellHost): string {
+type ConfigurationHost = Pick<ShellHost, 'environment' | 'homeFolder' | 'userDataFolder'>;
+
+function findOverrideFile({ environment, homeFolder, userDataFolder }: ConfigurationHost): string {
   const named = environment['CORVANE_CONFIG_OVERRIDES'];
   if (!named) return path.join(userDataFolder, 'config-override.json');
   const fromHome = named.startsWith('~/') ? path.join(homeFolder, named.slice(2)) : named;
@@ -67,7 +69,7 @@ function readObject(file: string): object {
 }
 
 /** The build's configuration with the keys of the override file laid over it. */
-export function loadConfiguration(host: ShellHost, log: Logger): LoadedConfiguration {
+export function loadConfiguration(host: ConfigurationHost, log: Logger): LoadedConfiguration {
   const file = findOverrideFile(host);
   if (!existsSync(file)) return { configuration: { ...BUILD_CONFIGURATION }, hasConfigOverride: false };
   log.info(`Loading config override from ${file}`);

@@ -10,6 +10,7 @@ import { createLocalBackEnd } from './localBackEnd';
 import { EDITOR_PORT, LOCAL_BACK_END_PORT } from './outsideServices';
 import { createRequestRules } from './requestRules';
 import type { Shell } from './shell';
+import { checkForUpdates } from './updates';
 
 function tellOverride({ runtime, configuration, log }: Shell): void {
   const message = `Your custom settings from config-override.json have been successfully applied.
@@ -50,6 +51,7 @@ export async function runReadySequence(shell: Shell): Promise<void> {
   const findSecurity = () => settings('pageContextSecurity').get();
   runtime.session.setRules(createRequestRules({ configuration, userAgent, log, findSecurity }));
   await takeDeployment(shell);
+  if (runtime.folders.isInstalled) void checkForUpdates(shell);
   const authentication = new AuthenticationContext(shell);
   const editor = new EditorWindow(shell, authentication);
   await authentication.checkAuthenticationForStartup(async () => {

@@ -1,0 +1,59 @@
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Logger } from './logger';
+import { createRenderBackend } from './renderBackend';
+import { createTestHost } from './testHost';
+import { TestRuntime } from './testRuntime';
+
+const desktop = new TestRuntime();
+afterEach(() => void desktop.boxes.splice(0));
+
+/** The program is a small script that notes each start and what it sees. */
+function prepare(ending: string, platform: NodeJS.Platform = 'darwin') {
+  let time = 0;
+  const host = createTestHost({ platform, now: () => new Date(time) });
+  const bin = path.join(host.applicationFolder, 'bin');
+  mkdirSync(bin, { recursive: true });
+  const notes = path.join(bin, 'notes');
+  const program = path.join(bin, 'renderer.bin');
+  writeFileSync(program, `#!/bin/sh\n/usr/bin/env >>${notes}\n${ending}\n`);
+  chmodSync(program, 0o755);
+  const log = new Logger(host.userDataFolder, host.now);
+  const backend = createRenderBackend({ host, log, runtime: desktop.runtime });
+  const readStarts = () => (existsSync(notes) ? readFileSync(notes, 'utf8').split('VERSION=').length - 1 : 0);
+  const pass = (milliseconds: number) => {
+    time += milliseconds;
+  };
+  return { backend, host, notes, readStarts, pass };
+}
+
+test('the program sees its four variables only, starts anew after a crash, and stays away once stopped', async () => {
+  const { backend, host, notes, readStarts, pass } = prepare(
+    'while [ ! -e "$TMPDIR/end" ]; do /bin/sleep 0.05; done; exit 1',
+  );
+  backend.start_renderer();
+  await vi.waitFor(() => expect(readStarts()).toBe(1));
+  const seen = readFileSync(notes, 'utf8')
+    .trim()
+    .split('\n')
+    .filter((line) => !/^(PWD|_|SHLVL|OLDPWD)=/.test(line));
+  const folder = path.join(host.temporaryFolder, 'corvane-renderer');
+  expect(seen.sort()).toEqual(['HOST=127.0.0.1', 'PORT=57903', `TMPDIR=${folder}`, 'VERSION=1.3.0']);
+  pass(2000);
+  writeFileSync(path.join(folder, 'end'), '');
+  await vi.waitFor(() => expect(readStarts()).toBeGreaterThan(1), 5000);
+  backend.stop_renderer();
+  const starts = readStarts();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(readStarts()).toBe(starts);
+});
+
+test('a program that ends at once is told and left alone; other systems have none', async () => {
+  const { backend, readStarts } = prepare('exit 3');
+  backend.start_renderer();
+  await vi.waitFor(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Code 3' }]));
+  expect(readStarts()).toBe(1);
+  backend.stop_renderer();
+  expect(() => prepare('exit 0', 'linux').backend.start_renderer()).toThrow('Unsupported platform');
+});

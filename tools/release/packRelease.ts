@@ -1,0 +1,108 @@
+import { createHash, createPrivateKey, sign } from 'node:crypto';
+import { once } from 'node:events';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
+
+export type ReleasePlatform = 'win32' | 'darwin';
+
+export interface ReleaseOptions {
+  applicationFolder: string;
+  platform: ReleasePlatform;
+  version: string;
+  /** The kind of build, as its configuration names it. */
+  mode: string;
+  /** An Ed25519 key as PEM text. */
+  privateKey: string;
+  /** What the update site serves under "/downloads/updates/". */
+  outputFolder: string;
+  /** The address of that folder, without a slash at the end. */
+  outputUrl: string;
+}
+
+/** What an installed program checks a package against. */
+export interface ReleaseContents {
+  version: string;
+  platform: ReleasePlatform;
+  /** SHA-256 by path. */
+  files: Record<string, string>;
+}
+
+const OWN_FILES = new Set(['release.json', 'release.sig']);
+
+async function listFiles(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => path.relative(folder, path.join(entry.parentPath, entry.name)).split(path.sep).join('/'))
+    .filter((file) => !OWN_FILES.has(file))
+    .sort();
+}
+
+async function hashFile(file: string, algorithm = 'sha256'): Promise<string> {
+  const hash = createHash(algorithm);
+  for await (const chunk of createReadStream(file)) hash.update(chunk);
+  return hash.digest('hex');
+}
+
+/** Zips file by file, so that a large program needs no memory of its size; answers the archive's length. */
+async function zipFolder(folder: string, files: readonly string[], target: string): Promise<number> {
+  const output = createWriteStream(target);
+  let size = 0;
+  let failure: Error | undefined;
+  const zip = new Zip((error, chunk) => {
+    failure ??= error ?? undefined;
+    if (!chunk) return;
+    size += chunk.length;
+    output.write(chunk);
+  });
+  for (const file of files) {
+    const entry = /\.(png|jpg|gz|zip|woff2)$/.test(file) ? new ZipPassThrough(file) : new ZipDeflate(file);
+    zip.add(entry);
+    for await (const chunk of createReadStream(path.join(folder, file))) {
+      entry.push(chunk);
+      if (output.writableNeedDrain) await once(output, 'drain');
+    }
+    entry.push(new Uint8Array(), true);
+  }
+  zip.end();
+  output.end();
+  await once(output, 'finish');
+  if (failure) throw failure;
+  return size;
+}
+
+async function readManifest(file: string, version: string): Promise<object> {
+  const text = await readFile(file, 'utf8').catch(() => '{}');
+  const manifest: { version?: string } = JSON.parse(text);
+  return manifest.version === version ? manifest : {};
+}
+
+/** Makes a signed package of a program folder and announces it to the installed programs. */
+export async function packRelease(options: ReleaseOptions): Promise<string> {
+  const { applicationFolder, platform, version, mode, privateKey, outputFolder, outputUrl } = options;
+  const files = await listFiles(applicationFolder);
+  const contents: ReleaseContents = { version, platform, files: {} };
+  for (const file of files) contents.files[file] = await hashFile(path.join(applicationFolder, file));
+  const text = Buffer.from(JSON.stringify(contents, null, 2));
+  await writeFile(path.join(applicationFolder, 'release.json'), text);
+  const signature = sign(null, text, createPrivateKey(privateKey));
+  await writeFile(path.join(applicationFolder, 'release.sig'), signature.toString('base64'));
+
+  await mkdir(outputFolder, { recursive: true });
+  const name = `corvane-${version}-${platform}.${platform === 'win32' ? 'nupkg' : 'zip'}`;
+  const target = path.join(outputFolder, name);
+  const size = await zipFolder(applicationFolder, [...OWN_FILES, ...files], target);
+
+  const manifestFile = path.join(outputFolder, `latest-${mode}.json`);
+  const manifest: Record<string, unknown> = { ...(await readManifest(manifestFile, version)), version };
+  if (platform === 'darwin') manifest['darwin'] = { zipUrl: `${outputUrl}/${name}` };
+  else {
+    const releases = `RELEASES-${version}`;
+    await writeFile(path.join(outputFolder, releases), `${await hashFile(target, 'sha1')} ${name} ${size}\n`);
+    manifest['win32'] = { releasesUrl: `${outputUrl}/${releases}`, nupkgUrl: `${outputUrl}/${name}` };
+  }
+  await writeFile(manifestFile, JSON.stringify(manifest, null, 2));
+  return target;
+}
