@@ -12,5 +12,7 @@ export async function exportFile({ runtime, log }: Shell, bytes: PageBytes, prop
   } catch (error) {
     log.error('The file could not be saved:', error);
     await runtime.dialogs.error('Error', error instanceof Error ? error.message : String(error));
+  } finally {
+    bytes.release();
   }
 }

@@ -1,4 +1,5 @@
-import { spawn } from 'node:child_process';
-
 await import('./setup.mjs');
-spawn('npx', ['tsx', 'tools/openWebRun.ts'], { stdio: 'inherit' }).on('exit', (code) => process.exit(code ?? 1));
+// Registered here instead of started anew: the terminal's signals then reach one process that waits for the save.
+const { register } = await import('tsx/esm/api');
+register();
+await import('./openProgram.ts');

@@ -39,6 +39,8 @@ function browserArguments(profileFolder: string, address: string): string[] {
     '--disable-background-networking',
     '--disable-sync',
     '--disable-features=Translate,GlobalMediaControls',
+    // Without a graphics card the editor is drawn in software; only our own pages run here.
+    '--enable-unsafe-swiftshader',
     // The sandbox can't hold the system's administrator, and Chromium refuses to start then.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...added,

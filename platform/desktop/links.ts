@@ -26,10 +26,13 @@ function start(program: string, args: readonly string[]): Promise<void> {
   });
 }
 
+const openInChromium = (url: string) =>
+  start(findBrowserExecutable(), [...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), url]);
+
 async function openOnLinux(url: string): Promise<void> {
   const defaultBrowser = await run('xdg-settings', ['get', 'default-web-browser']).catch(() => ({ stdout: '' }));
-  if (defaultBrowser.stdout.trim()) return start('xdg-open', [url]);
-  return start(findBrowserExecutable(), [...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), url]);
+  if (!defaultBrowser.stdout.trim()) return openInChromium(url);
+  await start('xdg-open', [url]).catch(() => openInChromium(url));
 }
 
 function quoteForShell(text: string): string {

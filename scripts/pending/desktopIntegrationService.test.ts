@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Services } from '../core/services';
 import './desktopIntegrationService';
 
-const level = { activityLevel: 0, pendingChangesCount: 0, unsavedChangesCount: 0 };
+const level = { activityLevel: 0, pendingChangesCount: 0, unsavedChangesCount: 1 };
 const monitors = new Set<() => void>();
 const save = vi.fn(async () => true);
 const confirmAction = vi.fn(async () => false);
@@ -49,6 +49,14 @@ test('closing waits for changes that are still being put together, saves once an
   for (const monitor of [...monitors]) monitor();
   await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
   expect([save.mock.calls.length, monitors.size]).toEqual([1, 0]);
+});
+
+test('with nothing to save the program ends at once', async () => {
+  level.unsavedChangesCount = 0;
+  close();
+  await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
+  expect(save).not.toHaveBeenCalled();
+  level.unsavedChangesCount = 1;
 });
 
 test.each([

@@ -41,7 +41,11 @@ function storageIdle(signal: AbortSignal): Promise<void> {
 
 async function saveWhenIdle(signal: AbortSignal): Promise<boolean> {
   await storageIdle(signal);
-  return !signal.aborted && Services.defaultStorageService.initiateManualSaving();
+  if (signal.aborted) return false;
+  const { defaultStorageService } = Services;
+  // A scene that is in no project has changes too, which no save takes: they must not hold up the end.
+  const { unsavedChangesCount } = defaultStorageService.getStorageActivityLevel();
+  return unsavedChangesCount === 0 || defaultStorageService.initiateManualSaving();
 }
 
 /** True when everything is stored, false when that failed or takes too long. */

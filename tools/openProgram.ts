@@ -1,0 +1,47 @@
+import { type ChildProcess, type ForkOptions, fork } from 'node:child_process';
+import { homedir } from 'node:os';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { BUILD_CONFIGURATION, loadConfiguration } from '../src/configuration';
+import { Logger } from '../src/logger';
+import { findUserDataFolder } from '../src/userDataFolder';
+import { buildEditor } from './build';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const userDataFolder = findUserDataFolder(process.platform, process.env, homedir());
+const options: ForkOptions = { execArgv: ['--import', import.meta.resolve('tsx')], stdio: 'inherit' };
+
+/** Both processes hear the terminal's signals themselves; the program saves first, and this one follows it. */
+for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});
+
+async function startServices(): Promise<ChildProcess | undefined> {
+  const now = () => new Date();
+  const host = { environment: process.env, homeFolder: homedir(), userDataFolder };
+  const { configuration } = loadConfiguration(host, new Logger(userDataFolder, now));
+  if (configuration.websiteUrl !== BUILD_CONFIGURATION.websiteUrl) return undefined;
+  const { port } = new URL(configuration.websiteUrl);
+  const args = [path.join(userDataFolder, 'services'), port];
+  const services = fork(path.join(root, 'tools/servicesProcess.ts'), args, options);
+  await new Promise((resolve, reject) => services.once('message', resolve).once('exit', reject));
+  return services;
+}
+
+/** Runs the program to its end; one that asks to be started anew is followed. */
+async function runShell(args: readonly string[]): Promise<number> {
+  const shell = fork(path.join(root, 'src/main.ts'), args, options);
+  const end = (signal: NodeJS.Signals) => shell.kill(signal);
+  process.once('SIGTERM', end);
+  let wantsRelaunch = false;
+  shell.on('message', (message) => {
+    wantsRelaunch = message === 'relaunch';
+  });
+  const code = await new Promise<number>((resolve) => shell.once('exit', (status) => resolve(status ?? 1)));
+  process.off('SIGTERM', end);
+  return wantsRelaunch ? runShell(args) : code;
+}
+
+await buildEditor(path.join(root, 'dist'));
+const services = await startServices();
+const code = await runShell(process.argv.slice(2));
+services?.kill();
+process.exit(code);

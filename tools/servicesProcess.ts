@@ -1,0 +1,22 @@
+import { mkdir } from 'node:fs/promises';
+import express from 'express';
+import { createServices } from '../platform/services/services';
+import { listenOnLoopback } from '../src/localServer';
+
+const [dataFolder, portText] = process.argv.slice(2);
+if (!dataFolder || !portText) throw new Error('Usage: servicesProcess <data folder> <port>');
+const port = Number(portText);
+
+// Ctrl+C reaches this process too, and the closing editor still has to save: whoever started it ends it.
+process.on('SIGINT', () => {});
+process.on('SIGHUP', () => {});
+process.on('disconnect', () => process.exit(0));
+
+await mkdir(dataFolder, { recursive: true, mode: 0o700 });
+try {
+  await listenOnLoopback(express().disable('x-powered-by').use(createServices({ dataFolder, port }).router), port);
+} catch (error) {
+  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+  console.log(`Port ${port} is in use; if that is no running Corvane, signing in will fail.`);
+}
+process.send?.('ready');
