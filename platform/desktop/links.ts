@@ -15,13 +15,16 @@ export interface LinkOptions {
   platform?: NodeJS.Platform;
 }
 
+/** A busy computer takes its time to say that a browser can't be started. */
+const LONGEST_OPENING = 15_000;
+
 /** Settles once the opener has done its work; browsers that stay in front count as opened. */
 function start(program: string, args: readonly string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: 'ignore', detached: true });
     child.once('error', reject);
     child.once('exit', (code) => (code ? reject(new Error(`${program} ended with code ${code}.`)) : resolve()));
-    setTimeout(resolve, 3000).unref();
+    setTimeout(resolve, LONGEST_OPENING).unref();
     child.unref();
   });
 }
