@@ -35,19 +35,27 @@ const host: ShellHost = {
 };
 
 const log = new Logger(host.userDataFolder, host.now);
-process.on('uncaughtExceptionMonitor', (error) => {
-  log.error('The program failed:', error);
-  log.joinFile();
-});
 
-const loaded = loadConfiguration(host, log);
-const runtime = createDesktopRuntime({
-  userDataFolder: host.userDataFolder,
-  applicationFolder,
-  log,
-  localUrl: EDITOR_URL,
-  websiteUrl: loaded.configuration.websiteUrl,
-  ownPages: `${EDITOR_URL}/slicer/`,
-});
-const secrets = openSystemSecrets(host.userDataFolder);
-await startUp(createShell({ ...loaded, host, runtime, log, secrets }), process.argv.slice(2));
+async function run(): Promise<void> {
+  const loaded = loadConfiguration(host, log);
+  const runtime = createDesktopRuntime({
+    userDataFolder: host.userDataFolder,
+    applicationFolder,
+    log,
+    localUrl: EDITOR_URL,
+    websiteUrl: loaded.configuration.websiteUrl,
+    ownPages: `${EDITOR_URL}/slicer/`,
+  });
+  const secrets = openSystemSecrets(host.userDataFolder);
+  await startUp(createShell({ ...loaded, host, runtime, log, secrets }), process.argv.slice(2));
+}
+
+/** Without a browser or a screen no window can tell what is missing, so the terminal does. */
+function endWithoutWindow(error: unknown): never {
+  log.error('Corvane could not start:', error);
+  log.joinFile();
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}
+
+run().catch(endWithoutWindow);
