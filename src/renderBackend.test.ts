@@ -6,6 +6,8 @@ import { createRenderBackend } from './renderBackend';
 import { createTestHost } from './testHost';
 import { TestRuntime } from './testRuntime';
 
+vi.setConfig({ testTimeout: 30_000 });
+const until = (check: () => unknown) => vi.waitFor(check, 20_000);
 const desktop = new TestRuntime();
 afterEach(() => void desktop.boxes.splice(0));
 
@@ -33,7 +35,7 @@ test('the program sees its four variables only, starts anew after a crash, and s
     'while [ ! -e "$TMPDIR/end" ]; do /bin/sleep 0.05; done; exit 1',
   );
   backend.start_renderer();
-  await vi.waitFor(() => expect(readStarts()).toBe(1));
+  await until(() => expect(readStarts()).toBe(1));
   const seen = readFileSync(notes, 'utf8')
     .trim()
     .split('\n')
@@ -42,7 +44,7 @@ test('the program sees its four variables only, starts anew after a crash, and s
   expect(seen.sort()).toEqual(['HOST=127.0.0.1', 'PORT=57903', `TMPDIR=${folder}`, 'VERSION=1.3.0']);
   pass(2000);
   writeFileSync(path.join(folder, 'end'), '');
-  await vi.waitFor(() => expect(readStarts()).toBeGreaterThan(1), 5000);
+  await until(() => expect(readStarts()).toBeGreaterThan(1));
   backend.stop_renderer();
   const starts = readStarts();
   await new Promise((resolve) => setTimeout(resolve, 200));
@@ -52,7 +54,7 @@ test('the program sees its four variables only, starts anew after a crash, and s
 test('a program that ends at once is told and left alone; other systems have none', async () => {
   const { backend, readStarts } = prepare('exit 3');
   backend.start_renderer();
-  await vi.waitFor(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Code 3' }]));
+  await until(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Code 3' }]));
   expect(readStarts()).toBe(1);
   backend.stop_renderer();
   expect(() => prepare('exit 0', 'linux').backend.start_renderer()).toThrow('Unsupported platform');

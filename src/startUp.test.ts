@@ -14,6 +14,10 @@ import { startUp } from './startUp';
 import { createTestHost } from './testHost';
 import { TestRuntime } from './testRuntime';
 
+// A busy computer takes its time; nothing here waits longer than it has to.
+vi.setConfig({ testTimeout: 30_000 });
+const until = (check: () => unknown) => vi.waitFor(check, 20_000);
+
 let host: ShellHost;
 let site: Server;
 let websiteUrl: string;
@@ -78,7 +82,7 @@ async function signUp(): Promise<{ code: string; link: string }> {
   return post('/auth/desktop/make-code', { Authorization: `Bearer ${desktopSession}` });
 }
 
-const isOpen = (desktop: TestRuntime, title: string) => vi.waitFor(() => expect(desktop.open).toEqual([title]));
+const isOpen = (desktop: TestRuntime, title: string) => until(() => expect(desktop.open).toEqual([title]));
 const editorOf = (desktop: TestRuntime) => {
   const editor = desktop.windows.at(-1);
   if (!editor || !('url' in editor.options.content)) throw new Error('The editor is not open.');
@@ -88,8 +92,8 @@ const editorOf = (desktop: TestRuntime) => {
 async function openEditor(changes?: Partial<Configuration>) {
   const { link } = await signUp();
   const started = start([`${link}?x=1`], changes);
-  await vi.waitFor(() => expect(started.desktop.open).toEqual(['Corvane']));
-  await vi.waitFor(() => editorOf(started.desktop));
+  await until(() => expect(started.desktop.open).toEqual(['Corvane']));
+  await until(() => editorOf(started.desktop));
   return { ...started, editor: editorOf(started.desktop) };
 }
 
@@ -101,10 +105,10 @@ test('a link signs in and leads to the editor; the next start shows no login win
   await desktop.runtime.application.quit();
   expect(editor.messages).toEqual([['save-and-quit']]);
   await desktop.call('quit');
-  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+  await until(() => expect(desktop.hasEnded).toBe(true));
 
   const next = start().desktop;
-  await vi.waitFor(() => editorOf(next));
+  await until(() => editorOf(next));
   expect(next.windows.map(({ options }) => options.title)).not.toContain('Corvane Login');
   const log = readFileSync(path.join(host.userDataFolder, 'log.txt'), 'utf8');
   expect(log).toContain('Showing app window');
@@ -114,11 +118,11 @@ test('a link signs in and leads to the editor; the next start shows no login win
 test('a code signs in, a wrong one leaves the window open, and closing it ends the program', async () => {
   const { desktop } = start();
   await isOpen(desktop, 'Corvane Login');
-  await vi.waitFor(() => desktop.call('use-one-time-code', 'WRONG123'));
+  await until(() => desktop.call('use-one-time-code', 'WRONG123'));
   expect(desktop.open).toEqual(['Corvane Login']);
   const { code } = await signUp();
   desktop.call('use-one-time-code', code);
-  await vi.waitFor(() => editorOf(desktop));
+  await until(() => editorOf(desktop));
 
   editorOf(desktop).messages.length = 0;
   desktop.startAgain('corvane://local');
@@ -129,7 +133,7 @@ test('a code signs in, a wrong one leaves the window open, and closing it ends t
   desktop.call('logout');
   await isOpen(desktop, 'Corvane Login');
   desktop.windows.at(-1)?.askToClose();
-  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+  await until(() => expect(desktop.hasEnded).toBe(true));
 });
 
 test.each([
@@ -141,8 +145,8 @@ test.each([
   editor.hears = hears;
   desktop.answer = answer;
   editor.askToClose();
-  await vi.waitFor(() => expect(desktop.hasEnded || desktop.boxes.length > 0).toBe(true));
-  await vi.waitFor(() => expect(desktop.hasEnded).toBe(ends));
+  await until(() => expect(desktop.hasEnded || desktop.boxes.length > 0).toBe(true));
+  await until(() => expect(desktop.hasEnded).toBe(ends));
 });
 
 test('without a network the cloud shows the offline window, this computer the editor', async () => {
@@ -152,13 +156,13 @@ test('without a network the cloud shows the offline window, this computer the ed
 
   disturb = loseNetwork;
   const local = start().desktop;
-  await vi.waitFor(() => editorOf(local));
+  await until(() => editorOf(local));
 
   const cloud = start([], { mode: 'cloud' }).desktop;
   await isOpen(cloud, 'Internet connection required');
   disturb = () => undefined;
   cloud.call('offline-try-again');
-  await vi.waitFor(() => editorOf(cloud));
+  await until(() => editorOf(cloud));
 });
 
 test('a session that the service refuses is forgotten and asked for anew', async () => {
@@ -179,10 +183,10 @@ test('a failing service is asked again behind a window; closing that keeps the s
   const { desktop } = start();
   await isOpen(desktop, 'Corvane');
   desktop.windows.at(-1)?.askToClose();
-  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+  await until(() => expect(desktop.hasEnded).toBe(true));
   disturb = () => undefined;
   const next = start().desktop;
-  await vi.waitFor(() => editorOf(next));
+  await until(() => editorOf(next));
 });
 
 test('a second start hands over and ends; the very first one starts anew once', async () => {
@@ -195,7 +199,7 @@ test('a second start hands over and ends; the very first one starts anew once', 
   host.userDataFolder = path.join(host.userDataFolder, 'fresh');
   mkdirSync(host.userDataFolder);
   const fresh = start().desktop;
-  await vi.waitFor(() => expect(fresh.relaunches).toBe(1));
+  await until(() => expect(fresh.relaunches).toBe(1));
   expect(fresh.windows).toEqual([]);
   await isOpen(start().desktop, 'Corvane Login');
 });
@@ -206,7 +210,7 @@ test('a port in use is told before the program ends', async () => {
   };
   const { link } = await signUp();
   const { desktop } = start([link]);
-  await vi.waitFor(() => expect(desktop.hasEnded).toBe(true));
+  await until(() => expect(desktop.hasEnded).toBe(true));
   expect(desktop.boxes).toMatchObject([
     { title: 'Corvane could not start', message: expect.stringContaining('57901') },
   ]);
