@@ -89,6 +89,14 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
     killWindows: () => windows.kill(),
     releaseLock: () => instance.release(),
   });
+  const updater = createUpdater({
+    applicationFolder,
+    waitingFolder: path.join(userDataFolder, 'update'),
+    platform: process.platform,
+    command: [...ownCommand(), ...process.argv.slice(2)],
+    quit: () => void application.quit(),
+  });
+  application.onQuit(() => updater.finish());
   const menu = createMenu({
     log,
     quit: () => void application.quit(),
@@ -111,7 +119,7 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
     instance,
     session,
     keepAwake: createKeepAwake(),
-    updater: createUpdater(),
+    updater,
     folders: {
       userData: userDataFolder,
       application: applicationFolder,

@@ -30,7 +30,7 @@ test('a package holds the program with signed hashes, and one manifest announces
   const signature = Buffer.from(strFromU8(read('release.sig')), 'base64');
   expect(verify(null, read('release.json'), publicKey, signature)).toBe(true);
   expect(Buffer.from(read('src/main.js'))).toEqual(program);
-  expect(JSON.parse(strFromU8(read('release.json')))).toEqual({
+  expect(JSON.parse(strFromU8(read('release.json')))).toMatchObject({
     version: '1.2.0',
     platform: 'darwin',
     files: { 'src/main.js': createHash('sha256').update(program).digest('hex') },

@@ -1,4 +1,4 @@
-import { createHash, createPrivateKey, sign } from 'node:crypto';
+import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto';
 import { once } from 'node:events';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
@@ -82,6 +82,8 @@ async function readManifest(file: string, version: string): Promise<object> {
 /** Makes a signed package of a program folder and announces it to the installed programs. */
 export async function packRelease(options: ReleaseOptions): Promise<string> {
   const { applicationFolder, platform, version, mode, privateKey, outputFolder, outputUrl } = options;
+  const publicKey = createPublicKey(privateKey).export({ type: 'spki', format: 'pem' });
+  await writeFile(path.join(applicationFolder, 'release-key.pem'), publicKey);
   const files = await listFiles(applicationFolder);
   const contents: ReleaseContents = { version, platform, files: {} };
   for (const file of files) contents.files[file] = await hashFile(path.join(applicationFolder, file));
