@@ -6,7 +6,6 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const DEBIAN_PACKAGES = ['chromium', 'fonts-inter', 'xdg-utils'];
 
 function run(command, args) {
   const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit' });
@@ -33,15 +32,17 @@ function installPackages() {
 
 const isInstalled = (command) => spawnSync('which', [command]).status === 0;
 
-function installBrowser() {
-  if (isInstalled('chromium') || isInstalled('google-chrome') || process.platform !== 'linux') return;
-  const install = `apt-get install -y --no-install-recommends ${DEBIAN_PACKAGES.join(' ')}`;
+/** Installs what is missing of these Debian packages, each named by the command that it brings. */
+export function installPrograms(packages, purpose) {
+  const missing = Object.entries(packages).filter(([command]) => !isInstalled(command));
+  if (missing.length === 0 || process.platform !== 'linux') return;
+  const install = `apt-get install -y --no-install-recommends ${missing.map(([, name]) => name).join(' ')}`;
   const asRoot = process.getuid() === 0 ? [] : ['sudo', '-n'];
-  console.log('Installing Chromium and a font…');
+  console.log(`Installing ${purpose}…`);
   const steps = [['apt-get', 'update', '-qq'], install.split(' ')];
   const done =
     isInstalled('apt-get') && steps.every((step) => run([...asRoot, ...step][0], [...asRoot, ...step].slice(1)));
-  if (!done) stop(`Corvane needs Chromium. Please install it, for example with:\n\n  sudo ${install}\n`);
+  if (!done) stop(`Corvane needs ${purpose}. Please install it, for example with:\n\n  sudo ${install}\n`);
 }
 
 const [major, minor] = process.versions.node.split('.').map(Number);
@@ -49,4 +50,5 @@ if (major < 20 || (major === 20 && minor < 19))
   stop(`Corvane needs Node.js 20.19 or later; this is ${process.version}.`);
 process.env.DEBIAN_FRONTEND = 'noninteractive';
 installPackages();
-installBrowser();
+if (!isInstalled('google-chrome'))
+  installPrograms({ chromium: 'chromium fonts-inter', 'xdg-open': 'xdg-utils' }, 'Chromium');

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 
-await import('./setup.mjs');
+const { installPrograms } = await import('./setup.mjs');
+installPrograms({ Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }, 'a screen for tests');
 
 const STEPS = [
   ['Types', 'tsc', '--noEmit'],
@@ -8,6 +9,7 @@ const STEPS = [
   ['Unit tests', 'vitest', 'run'],
   ['Build', 'tsx', 'tools/build.ts'],
   ['Browser tests', 'vitest', 'run', '--config', 'tests/browser/vitest.config.ts'],
+  ['Desktop tests', 'vitest', 'run', '--config', 'tests/desktop/vitest.config.ts'],
 ];
 
 for (const [name, ...command] of STEPS) {

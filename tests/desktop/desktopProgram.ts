@@ -1,0 +1,134 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { findFreePort, launchBrowser } from '../openEditor';
+
+const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.url));
+const TSX = import.meta.resolve('tsx');
+const PATIENCE = 90_000;
+
+async function waitFor<T>(what: string, find: () => Promise<T | undefined> | T | undefined): Promise<T> {
+  const end = Date.now() + PATIENCE;
+  while (Date.now() < end) {
+    const found = await find();
+    if (found) return found;
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  }
+  throw new Error(`${what} did not come.`);
+}
+
+/** A screen without a monitor, with a window manager that sends close requests. */
+async function openScreen() {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1400x900x24'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const numbers = server.stdio[3];
+  if (!numbers) throw new Error('Xvfb has no pipe.');
+  const [number] = await once(numbers, 'data');
+  const display = `:${String(number).trim()}`;
+  const manager = spawn('openbox', { stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
+  return {
+    display,
+    close() {
+      manager.kill();
+      server.kill();
+    },
+  };
+}
+
+/** The whole program with folders of its own, on a screen of its own. Its ports are fixed: one at a time. */
+export class DesktopProgram {
+  private process: ChildProcess | undefined;
+  private view: Browser | undefined;
+  private readonly seen = new WeakSet<Page>();
+
+  private constructor(
+    readonly folder: string,
+    private readonly screen: Awaited<ReturnType<typeof openScreen>>,
+    private readonly port: number,
+  ) {}
+
+  static async create(): Promise<DesktopProgram> {
+    const folder = await mkdtemp(path.join(tmpdir(), 'corvane-desktop-'));
+    return new DesktopProgram(folder, await openScreen(), await findFreePort());
+  }
+
+  private get environment(): NodeJS.ProcessEnv {
+    return {
+      ...process.env,
+      DISPLAY: this.screen.display,
+      CORVANE_DATA: path.join(this.folder, 'data'),
+      XDG_CONFIG_HOME: path.join(this.folder, 'config'),
+      XDG_DATA_HOME: path.join(this.folder, 'share'),
+      CORVANE_BROWSER_ARGS: `--remote-debugging-port=${this.port}`,
+    };
+  }
+
+  start(): void {
+    this.process = spawn(process.execPath, ['--import', TSX, PROGRAM], { stdio: 'inherit', env: this.environment });
+  }
+
+  /** The code that the command ends with. */
+  async ended(): Promise<number | null> {
+    const { process } = this;
+    if (!process) throw new Error('The program was not started.');
+    if (process.exitCode === null) await once(process, 'exit');
+    this.view = undefined;
+    return process.exitCode;
+  }
+
+  /** The page of the window with this title, once it is there. */
+  async page(title: string | RegExp): Promise<Page> {
+    return waitFor(`The window ${title}`, async () => {
+      if (!this.view?.isConnected()) {
+        this.view = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`).catch(() => undefined);
+      }
+      for (const page of this.view?.contexts().flatMap((context) => context.pages()) ?? []) {
+        // Whether a page may close is for the program to answer, so a dialog is left alone.
+        if (!this.seen.has(page)) page.on('dialog', () => {});
+        this.seen.add(page);
+        const shown = await page.title().catch(() => '');
+        if (typeof title === 'string' ? shown === title : title.test(page.url())) return page;
+      }
+      return undefined;
+    });
+  }
+
+  async run(command: string, ...args: string[]): Promise<string> {
+    return (await promisify(execFile)(command, args, { env: this.environment })).stdout.trim();
+  }
+
+  /** What a newcomer does in the everyday browser; the link is followed as the system does it. */
+  async startWithoutAccount(): Promise<void> {
+    const browser = await launchBrowser();
+    try {
+      const page = await browser.newPage();
+      await page.goto('http://localhost:57900/login/desktop');
+      await page.click('[data-start]');
+      const link = await page.waitForSelector('#desktop-link[href^="corvane:"]');
+      await this.run('xdg-open', (await link.getAttribute('href')) ?? '');
+    } finally {
+      await browser.close();
+    }
+  }
+
+  /** The close button of a window. */
+  async closeWindow(title: string): Promise<void> {
+    await this.run('xdotool', 'search', '--name', title, 'windowactivate', '--sync', 'key', 'alt+F4');
+  }
+
+  readSettings(): Promise<Record<string, unknown>> {
+    return readFile(path.join(this.folder, 'data/settings.json'), 'utf8').then(JSON.parse);
+  }
+
+  async close(): Promise<void> {
+    this.process?.kill('SIGTERM');
+    this.screen.close();
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 10 });
+  }
+}

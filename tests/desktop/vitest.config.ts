@@ -1,0 +1,13 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    root: new URL('../..', import.meta.url).pathname,
+    include: ['tests/desktop/**/*.test.ts'],
+    testTimeout: 300_000,
+    hookTimeout: 60_000,
+    // The program's ports are fixed.
+    fileParallelism: false,
+    expect: { poll: { timeout: 60_000 } },
+  },
+});
