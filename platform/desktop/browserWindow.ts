@@ -1,9 +1,9 @@
-import { execFile } from 'node:child_process';
 import type { Protocol } from 'devtools-protocol';
 import type { DesktopWindow, RuntimeLog, Size, Unsubscribe, WindowOptions } from './contracts';
 import { createPageBytes } from './pageBytes';
 import { installAgent, installBridge, type PageReport, pageScript, type SentValue, WORLD } from './pageScripts';
 import type { ProtocolSession } from './protocol';
+import { removeFrame } from './windowFrame';
 
 export interface WindowHost {
   log: RuntimeLog;
@@ -196,14 +196,8 @@ export class BrowserWindow implements DesktopWindow {
       height,
     };
     await this.page.browser.send('Browser.setWindowBounds', { windowId, bounds: this.bounds });
-    if (this.options.frame === false) this.removeFrame();
-  }
-
-  /** Window managers of X11 read this hint; where nobody does, the frame stays. */
-  private removeFrame(): void {
-    if (process.platform !== 'linux') return;
-    const hint = ['-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', '2, 0, 0, 0, 0'];
-    execFile('xprop', ['-name', this.options.title, ...hint], () => {});
+    // With its frame the window only looks less calm.
+    if (this.options.frame === false) await removeFrame(this.options.title).catch(() => {});
   }
 
   private async holdSize(): Promise<void> {
