@@ -1,7 +1,10 @@
 import { spawnSync } from 'node:child_process';
 
 const { installPrograms } = await import('./setup.mjs');
-installPrograms({ Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }, 'a screen for tests');
+installPrograms(
+  { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', 'dbus-daemon': 'dbus-daemon' },
+  'a desktop for tests',
+);
 
 const STEPS = [
   ['Types', 'tsc', '--noEmit'],

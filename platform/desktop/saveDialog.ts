@@ -5,6 +5,7 @@ import path from 'node:path';
 import type { BrowserWindows } from './browserWindows';
 import type { SaveDialogOptions } from './contracts';
 import { localPage } from './localPage';
+import { askSystem } from './systemSaveDialog';
 
 const SIZE = { width: 560, height: 460 };
 const BRIDGE = {
@@ -47,11 +48,16 @@ export class SaveDialog {
 
   constructor(private readonly windows: BrowserWindows) {}
 
-  async ask({ fileName, filter, button }: SaveDialogOptions): Promise<string | undefined> {
+  async ask(options: SaveDialogOptions): Promise<string | undefined> {
+    const fileName = proposedName(options.fileName);
+    const answer = await askSystem({ ...options, fileName });
+    return answer === 'absent' ? this.askInWindow({ ...options, fileName }) : answer.path;
+  }
+
+  private async askInWindow({ fileName, filter, button }: SaveDialogOptions): Promise<string | undefined> {
     let chosen: string | undefined;
-    const proposed = proposedName(fileName);
-    const extension = proposed.includes('.') ? filter.extension : '';
-    const data = { folder: this.lastFolder, fileName: proposed, button };
+    const extension = fileName.includes('.') ? filter.extension : '';
+    const data = { folder: this.lastFolder, fileName, button };
     const box = await this.windows.openBox(
       { title: button, size: SIZE, content: { html: localPage('save', button, data) }, bridge: BRIDGE },
       {
