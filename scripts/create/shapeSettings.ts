@@ -1,6 +1,7 @@
 import type { PrimitiveSetting } from '../tools/predefinedToolsProvider';
 
-const LARGEST = 10_000;
+/** The largest workspace. */
+export const LARGEST = 10_000;
 const SMALLEST = 0.1;
 const MOST_SEGMENTS = 512;
 

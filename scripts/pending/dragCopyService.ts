@@ -1,21 +1,13 @@
-import type { IntersectionPlane } from '../../kernel/mesh/intersectionPlane';
 import { Services } from '../core/services';
-import type { PointerLike } from '../scene/interactionService';
+import type { DragCopyService } from '../selection/dragCopyService';
+import { standIn } from './standIn';
 
-/** Leaves a copy behind when an object is dragged with a key held. */
-interface PendingDragCopy {
-  /** Clears the controller's `_transforming` when it is done. */
-  beginDragCopy(event: PointerLike, direction?: string, plane?: IntersectionPlane): void;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    dragCopyService: PendingDragCopy;
-  }
-}
-
-Services.addFactory('dragCopyService', () => ({
-  beginDragCopy() {
-    Services.mainService.getTransformations()._transforming = false;
-  },
-}));
+/** A press with a modifier key held stays an ordinary press. */
+Services.addFactory('dragCopyService', () =>
+  standIn<DragCopyService>('dragCopyService', {
+    beginDragCopy() {
+      Services.mainService.getTransformations()._transforming = false;
+    },
+    copySelected: async () => [],
+  }),
+);

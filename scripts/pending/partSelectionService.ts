@@ -1,16 +1,15 @@
-import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import type { PartSelectionService } from '../selection/partSelectionService';
+import { standIn } from './standIn';
 
-/** The picked parts of one object. */
-interface PendingParts {
-  selectParts(object: SceneObject, partIds: readonly number[]): void;
-  deselectPartsByIds(partIds: readonly number[]): void;
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    partSelectionService: PendingParts;
-  }
-}
-
-Services.addFactory('partSelectionService', () => ({ selectParts: () => {}, deselectPartsByIds: () => {} }));
+/** Nothing of that kind is picked. */
+Services.addFactory('partSelectionService', () =>
+  standIn<PartSelectionService>('partSelectionService', {
+    deselectParts: () => {},
+    selectParts: () => {},
+    deselectPartsByIds: () => {},
+    populateFindPartPickingMode: () => {},
+    getPartIds: () => [],
+    areAllPartsSelected: () => false,
+  }),
+);

@@ -1,16 +1,14 @@
 import { Services } from '../core/services';
+import type { PolygonSelectionService } from '../selection/polygonSelectionService';
+import { standIn } from './standIn';
 
-/** The polygons picked on one object. */
-interface PendingPolygonSelection {
-  getPolygonIds(): readonly number[];
-}
-
-declare module '../core/services' {
-  interface ServiceMap {
-    polygonSelectionService: PendingPolygonSelection;
-  }
-}
-
-Services.addFactory('polygonSelectionService', () => ({
-  getPolygonIds: () => [],
-}));
+/** Nothing of that kind is picked. */
+Services.addFactory('polygonSelectionService', () =>
+  standIn<PolygonSelectionService>('polygonSelectionService', {
+    deselectPolygons: () => {},
+    clearHighlight: () => {},
+    populateFindPolygonPickingMode: () => {},
+    getPolygonIds: () => [],
+    areAllFacesSelected: () => false,
+  }),
+);

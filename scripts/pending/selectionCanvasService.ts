@@ -5,6 +5,8 @@ import { standIn } from './standIn';
 interface PendingSelectionCanvasService {
   setUpcanvas(): void;
   updateDimensions(width: number, height: number): void;
+  /** A rectangle is being drawn. */
+  isSelectingRegion(): boolean;
   canUseMarqueeSelection(): boolean;
   isMarqueeSeleSelectionActive(): boolean;
   toggleMarqueeSelection(): void;
@@ -20,6 +22,7 @@ Services.addFactory('selectionCanvasService', () =>
   standIn<PendingSelectionCanvasService>('selectionCanvasService', {
     setUpcanvas: () => {},
     updateDimensions: () => {},
+    isSelectingRegion: () => false,
     canUseMarqueeSelection: () => false,
     isMarqueeSeleSelectionActive: () => false,
     toggleMarqueeSelection: () => {},

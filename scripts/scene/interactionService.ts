@@ -127,7 +127,8 @@ export type LayerReference = InteractionLayer | LayerIdentifier | keyof Interact
 export interface InteractionFilterContext {
   readonly discarded: boolean;
   readonly completed: boolean;
-  readonly accepted: boolean;
+  /** A filter that only wants to see the release takes it back, and lower layers get the event too. */
+  accepted: boolean;
   readonly eventHandled: boolean;
   readonly selectedHandler: InteractionHandler | undefined;
   selectHandler(handler: InteractionHandler): void;

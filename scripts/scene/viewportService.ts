@@ -20,6 +20,7 @@ export interface ViewportService {
   /** Follows a changed drawing buffer. */
   renderSingleScreenResize(): void;
   setPauseAnimationFrame(paused: boolean): void;
+  /** Stands still until everybody who stopped it has restarted it; `setPauseAnimationFrame` is no such stop. */
   stopAnimation(): void;
   restartAnimation(): void;
   setUVUnwrappingMode(on: boolean): void;
@@ -58,6 +59,7 @@ class RenderLoop implements ViewportService {
   #composers: ViewComposer[] = [];
   #lastTick = performance.now();
   #paused = false;
+  #stops = 0;
   #unwrapping = false;
   #frameRequest: number | undefined;
   readonly #rectangle: PixelRectangle = { x: 0, y: 0, width: 0, height: 0 };
@@ -111,11 +113,12 @@ class RenderLoop implements ViewportService {
   }
 
   stopAnimation(): void {
-    this.setPauseAnimationFrame(true);
+    this.#stops++;
   }
 
   restartAnimation(): void {
-    this.setPauseAnimationFrame(false);
+    this.#stops = Math.max(0, this.#stops - 1);
+    this.#tick(false);
   }
 
   setUVUnwrappingMode(on: boolean): void {
@@ -128,7 +131,7 @@ class RenderLoop implements ViewportService {
   };
 
   #tick(forced: boolean): void {
-    if (this.#paused && !forced) return;
+    if ((this.#paused || this.#stops > 0) && !forced) return;
     const now = performance.now();
     const elapsed = now - this.#lastTick;
     // Forced ticks would each start a loop of their own without this.

@@ -1,3 +1,4 @@
+import type { RegionPick } from '../selection/regionHandlers';
 import type { RegionSelectionService } from '../selection/regionSelectionService';
 
 export type RegionPickingModeName =
@@ -27,7 +28,7 @@ export interface RegionSelectionToolMode {
   getSelectionModeName(): string;
   activate(): void;
   deactivate(): void;
-  handleSelection(...args: unknown[]): unknown;
+  handleSelection: RegionPick;
   handleClearing(): void;
   /** Drops a half-made loop pick. */
   onPanelClose(): void;

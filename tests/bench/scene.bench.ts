@@ -9,7 +9,7 @@ import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import { applyCopyStep } from '../../kernel/scene/copySteps';
 import '../../scripts/core/eventManagerService';
 import { Services } from '../../scripts/core/services';
-import '../../scripts/pending/regionSelectionService';
+import '../../scripts/selection/regionSelectionService';
 import '../../scripts/transform/snapService';
 import '../../scripts/scene/colorsFactory';
 import '../../scripts/scene/mainService';

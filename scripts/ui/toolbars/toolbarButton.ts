@@ -317,7 +317,7 @@ function isTutorialRunning(): boolean {
 
 /** The list that holds a clicked item closes, until the pointer is let go or leaves. */
 function closeListOf(element: EventTarget | null): void {
-  const parent = element instanceof Element ? element.parentElement : null;
+  const parent = element instanceof Element ? (element.closest('.dropdown-content') ?? element.parentElement) : null;
   if (!parent) return;
   parent.classList.add(FORCE_CLOSE);
   const reopen = () => {

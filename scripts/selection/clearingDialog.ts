@@ -1,0 +1,46 @@
+import { Services } from '../core/services';
+
+const TEMPLATE = '~currentDeployment/modules/selection/templates/selectionMode-message-modal.html';
+
+export interface ClearingQuestion {
+  /** Under which the user's "don't ask again" is kept. */
+  storageKey: 'changeSelectionModeMessage' | 'deselectRegionMessage';
+  message: string;
+  secondMessage?: string;
+}
+
+/** Whether the user has said that the question needn't be asked. */
+export const isAnswered = ({ storageKey }: Pick<ClearingQuestion, 'storageKey'>): boolean =>
+  localStorage.getItem(storageKey) === 'true';
+
+/** Asks before picked regions are lost. Ends with false when the dialog is left in any other way than by agreeing. */
+export async function askToClearRegions({ storageKey, message, secondMessage }: ClearingQuestion): Promise<boolean> {
+  const { dialogsHelper, hotKeysService } = Services;
+  let isAgreed = false;
+  const close = (agreed: boolean) => {
+    isAgreed = agreed;
+    leaveModalMode();
+    void dialog.close();
+  };
+  const model = {
+    rememberMeValue: isAnswered({ storageKey }),
+    messageText: message,
+    showSecondMessage: Boolean(secondMessage),
+    secondMessageText: secondMessage ?? '',
+    changeRememberMe(event: Event) {
+      if (event.target instanceof HTMLInputElement) localStorage.setItem(storageKey, String(event.target.checked));
+    },
+    closePopup: () => close(false),
+    changeSelectionMode: () => close(true),
+  };
+  const dialog = dialogsHelper.openCustomDialog({
+    modalId: 'warning-selection-modal',
+    templateUrl: TEMPLATE,
+    backdrop: false,
+    keyboard: false,
+    model,
+  });
+  const leaveModalMode = hotKeysService.enterModalMode({ esc: () => close(false) });
+  await dialog.result;
+  return isAgreed;
+}

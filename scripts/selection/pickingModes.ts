@@ -1,0 +1,235 @@
+import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import type { RegionParameters } from '../../kernel/gizmos/regionParameters';
+import type { EventManagerService } from '../core/eventManagerService';
+import type { EventMap } from '../core/events';
+import { Services } from '../core/services';
+import type { RegionPickingModeName, RegionSelectionToolMode } from '../tools/regionPickingModes';
+import type { Tool } from '../tools/tool';
+import type { ToolsState } from '../tools/toolsAPI';
+import { askToClearRegions, isAnswered } from './clearingDialog';
+import { clearRegions, regionConversions } from './regionSelection';
+import type { FacePickingKind } from './regionSelectionService';
+
+type Kind = 'vertices' | 'edges' | 'faces' | 'polygons' | 'parts' | 'materials';
+type Holding = Record<Kind, boolean>;
+
+/** What a change to a way of picking does with the regions that are picked, and from which ways a tutorial notes it. */
+interface Transition {
+  clears: readonly Kind[];
+  converts: readonly Kind[];
+  notedFrom: readonly RegionPickingModeName[] | 'all';
+}
+
+const ALL_KINDS: readonly Kind[] = ['vertices', 'edges', 'faces', 'polygons', 'parts', 'materials'];
+const TRANSITIONS: Record<RegionPickingModeName, Transition> = {
+  findVertex: {
+    clears: [],
+    converts: ['edges', 'faces', 'polygons', 'parts', 'materials'],
+    notedFrom: ['findEdge', 'findFace', 'findPolygon', 'findPart'],
+  },
+  findEdge: {
+    clears: ['vertices'],
+    converts: ['faces', 'polygons', 'parts', 'materials'],
+    notedFrom: ['findFace', 'findPolygon', 'findPart'],
+  },
+  findFace: {
+    clears: ['vertices', 'edges'],
+    converts: ['polygons', 'parts', 'materials'],
+    notedFrom: ['findPolygon', 'findPart'],
+  },
+  findPolygon: {
+    clears: ['vertices', 'edges', 'faces', 'materials'],
+    converts: ['parts'],
+    notedFrom: ['findPart'],
+  },
+  findPart: { clears: ['vertices', 'edges', 'faces', 'polygons', 'materials'], converts: [], notedFrom: [] },
+  findMaterial: { clears: ['vertices', 'edges', 'faces', 'polygons'], converts: [], notedFrom: [] },
+  findObject: { clears: ALL_KINDS, converts: [], notedFrom: 'all' },
+};
+
+function readHolding(region: RegionParameters): Holding {
+  return {
+    vertices: region._selectedVertexIds.length > 0,
+    edges: region._selectedEdgeIds.length + region._selectedSplineIds.length + region._selectedArcIds.length > 0,
+    faces: region._selectedFaceIds.length > 0,
+    polygons: region._selectedPolygonIds.length > 0,
+    parts: region._selectedPartIds.length > 0,
+    materials: region._selectedMaterialIds.length > 0,
+  };
+}
+
+const controller = () => Services.mainService.getTransformations();
+const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
+
+/** The ways of picking in the view, the one in use, and what the tools make of it. */
+export class PickingModes {
+  active: RegionSelectionToolMode | undefined;
+  isPaused = false;
+  faceKind: FacePickingKind = 'face';
+  /** The widget that shows and changes the way of picking. */
+  readonly cube = {
+    changeHover: (_mode: RegionPickingModeName) => {},
+    toggleActivity: (_active: boolean) => {},
+    toggleFaces: (_kind: FacePickingKind) => {},
+  };
+  readonly #events: EventManagerService;
+  #table: Partial<Record<string, RegionSelectionToolMode>> = {};
+  #hasExplicitSaveTool = false;
+
+  constructor(events: EventManagerService) {
+    this.#events = events;
+    const subscriber = events.getSubscriber('services/regionSelectionService');
+    events.ApplicationTools.StateChanged.subscribe(subscriber, (...state) => this.#followTools(...state));
+    events.Preferences.PreferenceColorsChanged.subscribe(subscriber, () => {
+      for (const object of Services.threejsService.getAllRealObjects()) object.updateSelectionColors();
+      this.showVertices();
+    });
+  }
+
+  get name(): RegionPickingModeName {
+    return this.active?.getName() ?? 'findObject';
+  }
+
+  populate(table: Readonly<Record<RegionPickingModeName, RegionSelectionToolMode>>): void {
+    this.#table = table;
+    Services.materialSelectionService.populateMaterialPickingMode(table.findMaterial);
+    Services.partSelectionService.populateFindPartPickingMode(table.findPart);
+    Services.polygonSelectionService.populateFindPolygonPickingMode(table.findPolygon);
+    Services.faceSelectionService.populateFindFacePickingMode(table.findFace);
+    Services.edgeSelectionService.populateFindEdgePickingMode(table.findEdge);
+    Services.vertexSelectionService.populateFindVertexPickingMode(table.findVertex);
+    this.active = table.findObject;
+  }
+
+  resetSettings(): void {
+    for (const mode of Object.values(this.#table)) mode?.resetParameters();
+    this.setFaceKind('face');
+  }
+
+  setFaceKind(kind: FacePickingKind): void {
+    this.faceKind = kind;
+    this.cube.toggleFaces(kind);
+  }
+
+  find(name: string): RegionSelectionToolMode | undefined {
+    const mode = this.#table[name];
+    if (!mode) globalThis.reportAppError('Unknow Picking Mode', name);
+    return mode;
+  }
+
+  set(name: RegionPickingModeName, broadcast?: boolean): void {
+    const mode = this.find(name);
+    if (!mode) return;
+    this.active?.deactivate();
+    this.active = mode;
+    mode.activate();
+    this.isPaused = false;
+    this.showVertices(name);
+    this.cube.changeHover(name);
+    if (broadcast) this.#events.pickingModeChanged(name);
+  }
+
+  trySet(
+    name: RegionPickingModeName,
+    broadcast?: boolean,
+    kind?: FacePickingKind,
+    onDone?: (isSwitched: boolean) => void,
+  ): void {
+    const mode = this.find(name);
+    const change = () => {
+      this.set(name, broadcast);
+      if (kind) this.setFaceKind(kind);
+      onDone?.(true);
+    };
+    if (!mode) {
+      onDone?.(false);
+      return;
+    }
+    const holding = readHolding(controller()._regionParameters);
+    const { clears, converts, notedFrom } = TRANSITIONS[name];
+    if (clears.some((held) => holding[held])) {
+      void this.#clearFor(mode, change, onDone);
+      return;
+    }
+    if (converts.some((held) => holding[held])) this.#convert(name);
+    else if (isRecording() && (notedFrom === 'all' || notedFrom.includes(this.name))) {
+      Services.tutorialRecordService.registerSelectionChangeIfNeeded();
+    }
+    change();
+  }
+
+  /** The dots on the vertices of the one selected object: all of them where vertices are picked, else the picked. */
+  showVertices(mode: RegionPickingModeName = this.name): void {
+    const objects = Services.threejsService.getSelectedObjects();
+    const [object] = objects;
+    if (!object || objects.length !== 1 || this.#hasExplicitSaveTool) {
+      controller().removeVertexVisualization();
+      return;
+    }
+    const showsAll = mode === 'findVertex' || (mode !== 'findObject' && !object.geometry.isMesh());
+    controller().showVertexVisualization(object, !showsAll || this.isPaused);
+  }
+
+  async #clearFor(
+    mode: RegionSelectionToolMode,
+    change: () => void,
+    onDone?: (isSwitched: boolean) => void,
+  ): Promise<void> {
+    const storageKey = 'changeSelectionModeMessage';
+    const { localizationService, tutorialModeService, undoRedoLogService } = Services;
+    const message = localizationService.tryResolveTemplateString(
+      'messages/confirmRegionSelectionClearingBySelectionModeChange',
+      { newSelectionMode: mode.getSelectionModeName() },
+    );
+    const isSettled = isAnswered({ storageKey }) || isRecording() || tutorialModeService.isTutorialMode();
+    if (!isSettled && !(await askToClearRegions({ storageKey, message }))) {
+      onDone?.(false);
+      return;
+    }
+    undoRedoLogService.captureCurrentSelection();
+    clearRegions();
+    change();
+  }
+
+  #convert(name: RegionPickingModeName): void {
+    Services.undoRedoLogService.captureCurrentSelection();
+    const object: SceneObject | undefined = controller()._regionParameters._mesh;
+    if (!object) return;
+    if (isRecording()) Services.tutorialRecordService.registerSelectionChangeIfNeeded();
+    if (name in regionConversions) regionConversions[name as keyof typeof regionConversions](object as Mesh);
+  }
+
+  #pause(refresh: boolean): void {
+    this.isPaused = true;
+    if (refresh) this.showVertices();
+    this.#events.pickingModeChanged(this.name);
+  }
+
+  #resume(): void {
+    this.isPaused = false;
+    this.showVertices();
+    this.#events.pickingModeChanged(this.name);
+  }
+
+  #followTools(...[, , active, explicitSave, dynamic, state]: EventMap['ApplicationTools.StateChanged']): void {
+    const tool = active as Tool | undefined;
+    const dynamicTool = dynamic as Tool | undefined;
+    const isUsable = (state as ToolsState | undefined)?.isSelectionUsableForRegionPicking ?? true;
+    const picksRegions = this.name !== 'findObject';
+    const wasPaused = this.isPaused;
+    this.#hasExplicitSaveTool = Boolean(explicitSave);
+    if (explicitSave || tool?.isPauseActivePickingModeOnActivation()) {
+      this.cube.toggleActivity(false);
+      if (picksRegions) this.#pause(tool?.updateRegionVisualization() ?? true);
+    } else {
+      this.cube.toggleActivity(isUsable);
+      if (picksRegions && !isUsable) this.trySet('findObject', true);
+      else if (picksRegions && wasPaused) this.#resume();
+    }
+    if (explicitSave || !dynamicTool || dynamicTool.isPaused()) return;
+    this.cube.toggleActivity(isUsable);
+    if (this.name === 'findObject') return;
+    this.trySet('findObject', true);
+    if (isRecording()) Services.tutorialRecordService.refreshLastPickingMode();
+  }
+}
