@@ -103,12 +103,14 @@ export function checkMaximum(event: Event): void {
 function makeRow(name: string, field: PanelField, label: string, unit = ''): PanelRow {
   const isLength = Boolean(field.rangeLimits);
   const usesInches = isLength && Services.mainService.getUnits() !== 'mm';
+  const step = usesInches ? 0.1 : 1;
   const { min, max } = field.limits;
   return {
-    ...{ id: `shape-${name}`, boxSelector: `#shape-${name}`, label, field, min, max },
+    ...{ id: `shape-${name}`, boxSelector: `#shape-${name}`, label, field, max, step },
+    // Sliders count in whole steps.
+    min: isLength ? step : min,
     lowest: min,
     highest: isLength ? LARGEST * (usesInches ? INCHES_PER_MILLIMETRE : 1) : max,
-    step: usesInches ? 0.1 : 1,
     decimals: isLength || unit ? 2 : 0,
     unit: isLength ? Services.mainService.getUnits() : unit,
     settle(event) {
