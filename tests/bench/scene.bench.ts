@@ -2,6 +2,7 @@ import { Matrix4 } from 'three';
 import { bench, describe } from 'vitest';
 import '../../kernel/threekv';
 import panelDefaults from '../../data/panel-defaults/scene.json';
+import { hooks } from '../../kernel/base/hooks';
 import { pickTreeOf } from '../../kernel/base/pickTree';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
@@ -16,10 +17,14 @@ import '../../scripts/scene/mainService';
 import '../../scripts/scene/objectAttributesService';
 import '../../scripts/scene/objectInitializationService';
 import '../../scripts/scene/threejsService';
+import '../../scripts/workspace/preferencesService';
 import { MODEL_SIZES, makeTriangleSoup } from './models';
 
 const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
 const nothing = () => {};
+
+// Handles are never drawn here: their shapes may be missing.
+hooks.resolveAddress = () => 'data:,';
 
 const settings: Record<string, object> = panelDefaults;
 Services.addConstant('corvanePluginService', {

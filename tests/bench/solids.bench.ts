@@ -8,8 +8,9 @@ import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { extrudeWholeMeshManifold } from '../../kernel/mesh/thickness';
 import { SphereGeometry } from '../../kernel/shapes/sphere';
+import { joinObjects } from '../../scripts/edit/objectJoining';
 import { makeProfile, type Point, ring } from '../kernel/profiles';
-import { prepareGeometry } from '../kernel/quadCube';
+import { makeCubeObject, prepareGeometry } from '../kernel/quadCube';
 import { MODEL_SIZES, makeTriangleSoup } from './models';
 
 const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
@@ -58,4 +59,11 @@ describe('shapes and sketches', () => {
     },
     { time: 200 },
   );
+});
+
+describe('200 cubes', async () => {
+  const cube = await makeCubeObject(new PhongMaterial());
+  const others = Array.from({ length: 199 }, () => cube.clone());
+  const progress = { aborting: false, beginStage: () => {}, report: () => {} };
+  bench('group them', () => joinObjects(cube, others).build(progress), ONCE);
 });
