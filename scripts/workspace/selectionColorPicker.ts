@@ -7,17 +7,13 @@ import { readTold } from '../ui/widgets/controlEvent';
 const APPLY_DELAY = 50;
 const NO_COLOR = 'N/A';
 const SUBSCRIBER = 'behaviors/selectionColorPicker';
-const DRAWING_TOOLS = ['text', 'line', 'spline', 'arc', 'circle', 'rectangle', 'ellipse', 'donut'];
 
 const text = (key: string) => Services.localizationService.tryResolveString(key);
 const isToolAtWork = () => Services.toolsAPI.complexTransform.chosen();
 const isAnythingSelected = () => Services.threejsService.isObjectSelected();
 
-function isDrawing(): boolean {
-  const { toolsAPI } = Services;
-  const id = toolsAPI.activeToolId() ?? '';
-  return /drawing/i.test(toolsAPI.activeToolTypeId() ?? '') && DRAWING_TOOLS.some((name) => id.startsWith(name));
-}
+/** One of the tools that draw sketches takes the colour for what is drawn next. */
+const isDrawing = () => Services.toolsAPI.activeToolTypeId() === 'drawing';
 
 const readOpacity = () =>
   Services.codeService.cropValueToBounds(Services.coloringService.getSelectionOpacity() * 100, 0, 100, 0);
@@ -65,6 +61,7 @@ class SelectionLook {
         code: text('colorPicker/code'),
         pick: text('colorPicker/pick'),
       },
+      usesPickTool: true,
       save: (color, change, buttonId) => this.#save(color, change, buttonId),
       cancel: () => {},
     });
@@ -116,6 +113,14 @@ class SelectionLook {
       this.#timer = setTimeout(() => this.#apply(), APPLY_DELAY);
     });
     this.#swatch.addEventListener('hidePicker', () => this.#close());
+    for (const [name, isOn] of [
+      ['showPickerTool', true],
+      ['hidePickerTool', false],
+    ] as const) {
+      this.#swatch.addEventListener(name, () =>
+        Services.objectSelectionService.isColorPickerEnabled(isOn, isDrawing()),
+      );
+    }
     this.#section.addEventListener('slider:stop', (event) => this.#changeOpacity(readTold(event, 'value')));
     this.#section.querySelector('#selection-opacity')?.addEventListener('change', (event) => {
       this.#changeOpacity(readTold(event, 'value') ?? this.model.opacity.value);
