@@ -115,12 +115,14 @@ Services.addFactory('visibilityService', () => {
         warnAboutTool('messages/unableHideObjectsAffectedByComplexTransform', toolName);
         return false;
       }
-      if (record) {
-        flag = !flag;
-        Services.undoRedoLogService.captureObjectsVisibility(objects);
-      }
+      const { undoRedoLogService } = Services;
+      // Hidden objects lose their selection, which belongs to the step as well.
+      const operation = record && undoRedoLogService.beginActionForUndo('visibilityChange').captureCurrentSelection();
+      if (operation) operation.captureObjectsVisibility(objects);
       change(visible, objects, keepSelection, keepRegions);
-      if (record) {
+      if (operation) {
+        flag = !flag;
+        operation.operationCompleted();
         events.objectTransformationCompleted();
         announce();
       } else {

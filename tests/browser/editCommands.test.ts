@@ -155,3 +155,15 @@ test('colours tried on the selection go with Esc, stay with Save, and are one st
   await expect.poll(readColors).toEqual(before);
   expect(await opacities()).toEqual([1, 1]);
 });
+
+test('hidden objects come back selected as they were', async () => {
+  const before = await read();
+  const hidden = () =>
+    page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects(({ visible }) => !visible).length);
+  await page.keyboard.press('Control+h');
+  await expect.poll(hidden).toBe(2);
+  expect((await read()).steps).toBe(before.steps + 1);
+  await page.keyboard.press('Control+z');
+  await expect.poll(hidden).toBe(0);
+  await expect.poll(async () => (await read()).objects).toEqual(before.objects);
+});
