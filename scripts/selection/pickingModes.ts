@@ -148,7 +148,10 @@ export class PickingModes {
     const holding = readHolding(controller()._regionParameters);
     const { clears, converts, notedFrom } = TRANSITIONS[name];
     if (clears.some((held) => holding[held])) {
-      void this.#clearFor(mode, change, onDone);
+      this.#clearFor(mode, change, onDone).catch((error: unknown) => {
+        globalThis.reportAppError(error);
+        onDone?.(false);
+      });
       return;
     }
     if (converts.some((held) => holding[held])) this.#convert(name);

@@ -62,7 +62,7 @@ export class SceneDrop {
   /** Takes the shape back, also one that is still being added. */
   cancel(): void {
     this.#adding.aborting = true;
-    void this.#added?.then((object) => object && this.#remove(object));
+    this.#added?.then((object) => object && this.#remove(object)).catch(globalThis.reportAppError);
   }
 
   async #add(): Promise<SceneObject | false> {
