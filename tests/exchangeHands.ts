@@ -42,9 +42,7 @@ export async function dropFiles(page: Page, ...files: TestFile[]): Promise<void>
 
 /** Imports and exports block the editor until they end. */
 export async function waitUntilFree(page: Page): Promise<void> {
-  await page.waitForFunction(() => !Corvane.Services.blockingService.isLongOperationInProgress(), undefined, {
-    timeout: 60_000,
-  });
+  await page.waitForFunction(() => !Corvane.Services.blockingService.isLongOperationInProgress());
 }
 
 export async function waitForNotice(page: Page, text: string | RegExp): Promise<void> {

@@ -3,7 +3,6 @@ import type { Units } from '../core/events';
 import { Services } from '../core/services';
 import { type GridSettings, KnownStorageIdentifiers } from '../storage/storedContent';
 import { DEFAULT_PROJECT_NAME, SceneRecord } from './scene';
-import { takeThumbnail } from './scenePictures';
 import type { NewProjectOptions } from './sceneService';
 import { StoredSceneTarget } from './storedSceneTarget';
 
@@ -44,7 +43,6 @@ export class SceneState {
 export function prepareSceneRecord(record = new SceneRecord(DEFAULT_PROJECT_NAME, UnsavedScene)): SceneRecord {
   record.gridSettings = Services.mainService.getGridSettings();
   record.cameraSettings = { ...Services.cameraService.saveToJSON() };
-  record.imageUrl = takeThumbnail();
   return record;
 }
 

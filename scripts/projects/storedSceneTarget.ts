@@ -12,8 +12,8 @@ import type {
   VersionId,
 } from '../storage/storedContent';
 import { type ObjectChange, ObjectChanges } from './objectChanges';
+import { ProjectPicture } from './projectPicture';
 import type { SceneRecord } from './scene';
-import { takeThumbnail } from './scenePictures';
 import type { SceneComponents, SceneTarget } from './sceneTarget';
 
 type Identified = string | { uuid: string };
@@ -34,23 +34,28 @@ export class StoredSceneTarget implements SceneTarget {
   token: DataItemToken;
   /** Whether an object was changed since the scene was begun. */
   isChanged = false;
-  readonly sceneComponents: SceneComponents = {
-    imageUrl: '',
-    name: '',
-    cameraSettings: {},
-    materialSettings: {},
-    alphaBrushes: {},
-    gridSettings: {},
-  };
+  readonly sceneComponents: SceneComponents;
   readonly objectsMap: Record<string, ObjectRecord> = {};
   readonly #current: CurrentScene;
   readonly #objectChanges: ObjectChanges;
+  readonly #picture = new ProjectPicture();
 
   constructor(scene: SceneRecord, current: CurrentScene) {
     this.targetScene = scene;
     if (!scene.token) scene.identify(Services.defaultStorageService.createUnsavedSceneToken());
     this.token = (scene.token as DataItemToken).clone();
     this.#current = current;
+    const picture = this.#picture;
+    this.sceneComponents = {
+      get imageUrl() {
+        return picture.image;
+      },
+      name: '',
+      cameraSettings: {},
+      materialSettings: {},
+      alphaBrushes: {},
+      gridSettings: {},
+    };
     this.#objectChanges = new ObjectChanges({
       send: (objectId, change) => this.#sendObject(objectId, change),
       announce: () => Services.defaultStorageService.announceSceneUpdate(this.token),
@@ -73,16 +78,23 @@ export class StoredSceneTarget implements SceneTarget {
     return Services.defaultStorageService.scheduleSceneUpdate(update);
   }
 
-  #setComponent<Name extends keyof SceneComponents>(name: Name, value: SceneComponents[Name], skip?: boolean): void {
+  #setComponent<Name extends Exclude<keyof SceneComponents, 'imageUrl'>>(
+    name: Name,
+    value: SceneComponents[Name],
+    skip?: boolean,
+  ): void {
     this.sceneComponents[name] = value;
     if (!skip) void this.#schedule({ componentId: name }, structuredClone(value));
   }
 
   refreshImage(skip?: boolean): void {
-    const imageUrl = takeThumbnail();
+    if (skip) {
+      this.#picture.markOutdated();
+      return;
+    }
+    const imageUrl = this.#picture.take();
     this.targetScene.imageUrl = imageUrl;
-    this.#setComponent('imageUrl', imageUrl, skip);
-    if (skip) return;
+    void this.#schedule({ componentId: 'imageUrl' }, imageUrl);
     const { token } = this.#current.target ?? this;
     Services.saveScenesManagerService.sceneSnapshotUpdated(token, { name: this.getName(), imageUrl });
   }

@@ -162,7 +162,7 @@ test('texts, switches and axes commit what the user enters', async () => {
     ['change'],
   );
   await page.click('#name');
-  expect(await page.locator('.editable-text-ui input[type="text"]').inputValue()).toBe('<b>{name}</b>');
+  expect(await page.locator('#name + .editable-text-ui input[type="text"]').inputValue()).toBe('<b>{name}</b>');
   await page.keyboard.type('post');
   await page.keyboard.press('Escape');
   await page.click('#name');

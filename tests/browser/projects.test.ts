@@ -10,7 +10,7 @@ const PANEL = '.projects-panel';
 const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
 
 async function waitForStart(page: Page): Promise<void> {
-  await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached', timeout: 60_000 });
+  await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached' });
 }
 
 async function openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page> {
@@ -20,15 +20,11 @@ async function openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page
 }
 
 const waitForProject = (page: Page, name: string) =>
-  page.waitForFunction(
-    (name) => {
-      const { sceneService, undoRedoLogService, blockingService } = globalThis.Corvane.Services;
-      const isOpen = sceneService.isSceneLoaded() && undoRedoLogService.getCurrentSceneToken()?.storage === 'cloud';
-      return isOpen && sceneService.getCurrentSceneName() === name && !blockingService.getBlockState();
-    },
-    name,
-    { timeout: 30_000 },
-  );
+  page.waitForFunction((name) => {
+    const { sceneService, undoRedoLogService, blockingService } = globalThis.Corvane.Services;
+    const isOpen = sceneService.isSceneLoaded() && undoRedoLogService.getCurrentSceneToken()?.storage === 'cloud';
+    return isOpen && sceneService.getCurrentSceneName() === name && !blockingService.getBlockState();
+  }, name);
 
 async function createProject(page: Page, name: string): Promise<void> {
   await page.click(`${PANEL} .create-project:visible`);
@@ -59,8 +55,7 @@ async function showIndicator(page: Page): Promise<void> {
   });
 }
 
-const waitForState = (page: Page, text: string) =>
-  page.waitForSelector(`#save-state:text-is("${text}")`, { timeout: 30_000 });
+const waitForState = (page: Page, text: string) => page.waitForSelector(`#save-state:text-is("${text}")`);
 
 /** Everything edited so far has reached the browser's database. */
 const waitForBuffer = (page: Page) =>
@@ -68,6 +63,21 @@ const waitForBuffer = (page: Page) =>
     const { pendingChangesCount } = globalThis.Corvane.Services.defaultStorageService.getStorageActivityLevel();
     return pendingChangesCount === 0;
   });
+
+/** The project's picture follows a change after a pause; call this before the change. */
+const waitForPictureOf = (page: Page, objectName: string) =>
+  page.evaluate(
+    (name) =>
+      new Promise<void>((resolve) => {
+        const { saveScenesManagerService, threejsService } = globalThis.Corvane.Services;
+        const { sceneSnapshotUpdated } = saveScenesManagerService;
+        saveScenesManagerService.sceneSnapshotUpdated = (...picture) => {
+          sceneSnapshotUpdated(...picture);
+          if (threejsService.getAllRealObjects().some((object) => object.name === name)) resolve();
+        };
+      }),
+    objectName,
+  );
 
 const save = (page: Page) =>
   page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
@@ -80,7 +90,9 @@ test('a project comes back as it was saved', async () => {
   const page = await openEditor();
   await createProject(page, 'Box');
   await showIndicator(page);
+  const pictureTaken = waitForPictureOf(page, 'Cube');
   const uuid = await addCube(page, 'Cube');
+  await pictureTaken;
   await page.evaluate((picture) => {
     const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
     defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);

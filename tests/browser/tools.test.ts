@@ -27,8 +27,7 @@ function readState() {
 
 type State = ReturnType<typeof readState>;
 
-const expectState = (expected: Partial<State>) =>
-  expect.poll(() => page.evaluate(readState), { timeout: 10_000 }).toMatchObject(expected);
+const expectState = (expected: Partial<State>) => expect.poll(() => page.evaluate(readState)).toMatchObject(expected);
 const readVertices = () =>
   page.evaluate(() => {
     const geometry = Corvane.Services.threejsService.getAllRealObjects()[0]?.geometry;

@@ -4,9 +4,10 @@ export default defineConfig({
   test: {
     root: new URL('../..', import.meta.url).pathname,
     include: ['tests/browser/**/*.test.ts'],
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    // Without a graphics card a busy machine takes minutes for a test that starts the editor several times.
+    testTimeout: 400_000,
+    hookTimeout: 400_000,
     maxWorkers: 4,
-    expect: { poll: { timeout: 20_000 } },
+    expect: { poll: { timeout: 60_000 } },
   },
 });

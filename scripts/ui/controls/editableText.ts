@@ -100,6 +100,8 @@ class EditableText {
     this.inputVisible = open;
     this.linkElement.classList.toggle('hidden', open);
     this.inputUI.classList.toggle('hidden', !open);
+    // A hidden box would keep the focus, and with it the hot keys, until the next frame.
+    if (!open) this.inputBox.blur();
   }
 }
 
