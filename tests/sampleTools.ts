@@ -107,7 +107,7 @@ function declareSampleTools(): void {
 
   const buttons = Toolkit.generateToolsButtonsListModel(['sampleLift', 'sampleSink']);
   const bar = document.createElement('div');
-  bar.style.cssText = 'position:fixed;top:40px;left:400px;z-index:500';
+  bar.style.cssText = 'position:fixed;bottom:120px;left:400px;z-index:500';
   for (const model of buttons) {
     const button = document.createElement('button');
     button.id = model.toolId;

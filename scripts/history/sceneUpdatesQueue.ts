@@ -90,9 +90,21 @@ const idOf = (object: SceneObject | string): string => (typeof object === 'strin
 Services.addFactory('sceneUpdatesQueue', () => {
   let target: SceneTarget | undefined;
   const thumbnail = new PicturePacing();
+  let thumbnailKept = () => {};
   const refreshThumbnail = () => {
     const changed = target;
-    thumbnail.request(() => changed === target && changed?.refreshImage(false));
+    if (!changed) return;
+    // A save waits for the picture: it would else leave an unsaved change behind.
+    const kept = Services.getService('defaultStorageService').announceSceneUpdate(changed.token);
+    thumbnailKept();
+    thumbnailKept = kept;
+    thumbnail.request(() => {
+      try {
+        if (changed === target) changed.refreshImage(false);
+      } finally {
+        kept();
+      }
+    });
   };
   const queue: SceneUpdatesQueue = {
     targetSceneChanged(newTarget) {

@@ -64,21 +64,6 @@ const waitForBuffer = (page: Page) =>
     return pendingChangesCount === 0;
   });
 
-/** The project's picture follows a change after a pause; call this before the change. */
-const waitForPictureOf = (page: Page, objectName: string) =>
-  page.evaluate(
-    (name) =>
-      new Promise<void>((resolve) => {
-        const { saveScenesManagerService, threejsService } = globalThis.Corvane.Services;
-        const { sceneSnapshotUpdated } = saveScenesManagerService;
-        saveScenesManagerService.sceneSnapshotUpdated = (...picture) => {
-          sceneSnapshotUpdated(...picture);
-          if (threejsService.getAllRealObjects().some((object) => object.name === name)) resolve();
-        };
-      }),
-    objectName,
-  );
-
 const save = (page: Page) =>
   page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
 
@@ -90,9 +75,7 @@ test('a project comes back as it was saved', async () => {
   const page = await openEditor();
   await createProject(page, 'Box');
   await showIndicator(page);
-  const pictureTaken = waitForPictureOf(page, 'Cube');
   const uuid = await addCube(page, 'Cube');
-  await pictureTaken;
   await page.evaluate((picture) => {
     const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
     defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
