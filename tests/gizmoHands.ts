@@ -44,6 +44,22 @@ function findHandle(page: Page, direction: string, way: Way): Promise<{ from: Wa
   );
 }
 
+/** Puts the pointer on the handle; a panel that opens moves the picture meanwhile. */
+async function reachHandle(page: Page, direction: string, way: Way): Promise<{ from: Way; to: Way }> {
+  for (let attempt = 0; attempt < 50; attempt++) {
+    const places = await findHandle(page, direction, way);
+    await page.mouse.move(places.from[0], places.from[1]);
+    const reached = await page.evaluate(() => {
+      const frames = new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+      const { mainService } = Corvane.Services;
+      return frames.then(() => mainService.getTransformations()._selectedGizmo?.direction);
+    });
+    const { from } = await findHandle(page, direction, way);
+    if (reached === direction && from[0] === places.from[0] && from[1] === places.from[1]) return places;
+  }
+  throw new Error(`The pointer does not find the handle ${direction}.`);
+}
+
 /** Takes a handle in the middle of its shape and drags it to where a spot that way off in the scene shows. */
 export async function dragHandle(
   page: Page,
@@ -51,8 +67,7 @@ export async function dragHandle(
   way: Way,
   { button = 'left', release = true }: DragOptions = {},
 ): Promise<void> {
-  const { from, to } = await findHandle(page, direction, way);
-  await page.mouse.move(from[0], from[1]);
+  const { from, to } = await reachHandle(page, direction, way);
   await page.mouse.down({ button });
   await page.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2);
   await page.mouse.move(to[0], to[1]);

@@ -9,10 +9,14 @@ const FONT = '75px Bookman, sans-serif';
 /** A picture of one line of text. */
 export class TextTexture extends CanvasTexture {
   readonly #context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D | null;
+  readonly #height: number;
+  readonly #font: string;
 
-  constructor() {
-    const canvas = hooks.makeCanvas(WIDTH, HEIGHT);
+  constructor({ height = HEIGHT, font = FONT } = {}) {
+    const canvas = hooks.makeCanvas(WIDTH, height);
     super((canvas ?? undefined) as HTMLCanvasElement | undefined);
+    this.#height = height;
+    this.#font = font;
     this.anisotropy = 0;
     this.#context = canvas?.getContext('2d') as CanvasRenderingContext2D | null;
   }
@@ -20,8 +24,8 @@ export class TextTexture extends CanvasTexture {
   draw(text: string, color: string): void {
     const context = this.#context;
     if (!context) return;
-    context.clearRect(0, 0, WIDTH, HEIGHT);
-    context.font = FONT;
+    context.clearRect(0, 0, WIDTH, this.#height);
+    context.font = this.#font;
     context.textAlign = 'center';
     context.fillStyle = color;
     context.fillText(text, WIDTH / 2, BASELINE, WIDTH);

@@ -15,6 +15,7 @@ import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { MaterialUtils } from '../materials/materialUtils';
 import '../scene/sceneMaterials';
 import type { ViewCamera } from '../scene/viewCamera';
+import { RulerMeasurements } from './rulerMeasurements';
 import { TransformationGeometry } from './transformationGeometry';
 
 declare module '../base/namespace' {
@@ -98,9 +99,9 @@ export class TransformationRulers extends HiddenObject3D {
   readonly _rotationCircle = new Mesh(new PlaneGeometry(200, 200), this._lightProtractorMaterial);
   readonly _currentAngleLine = makeLine(0.9);
   readonly #zeroLine = makeLine(0.9);
+  readonly _measurements = new RulerMeasurements();
   /** Markers at the alignment points of the selection, then of the other objects. */
   readonly _helperCubes = new HiddenObject3D();
-  _isDark = false;
 
   constructor() {
     super();
@@ -112,7 +113,7 @@ export class TransformationRulers extends HiddenObject3D {
     this._rotationCircle.add(this._currentAngleLine, this.#zeroLine);
     this._circleHolder.add(this._rotationCircle);
     setLine(this.#zeroLine, new Vector3(HAND, 0, 0), new Vector3());
-    this.add(this._transformationLine, this._cp1, this._cp2, this._circleHolder, this._helperCubes);
+    this.add(this._transformationLine, this._cp1, this._cp2, this._circleHolder, this._measurements, this._helperCubes);
   }
 
   /** Shows a way; a finished one only for a moment. */
@@ -187,7 +188,7 @@ export class TransformationRulers extends HiddenObject3D {
   }
 
   updateThemeColor(dark: boolean): void {
-    this._isDark = dark;
+    this._measurements.updateThemeColor(dark);
     this._transformationLine.material.uniforms.ink.value.set(dark ? 0xffffff : 0x000000);
     this._rotationCircle.material = dark ? this._darkProtractorMaterial : this._lightProtractorMaterial;
   }

@@ -248,6 +248,7 @@ export class Transformations extends GizmoMarkers {
       else resetAxes(axes);
     }
     turnHolder(this._gizmoHolder, this._origin, axes);
+    this._gizmoHolder.visible = this._selectedObject.objects.length > 0;
     this._regionParameters._localCenter.copy(this._origin);
     updateDiagonals(axes);
     if (set?._individualTransformation) this.updateGroupsOriginForIndividualTransformation();

@@ -157,6 +157,31 @@ export function rememberOptions(controller: Transformations, set: Transformation
   };
 }
 
+/** Clears what the user has set for a mode, to work on the plain selection; answers what gives it back. */
+export function borrowOptions(controller: Transformations, mode: 'move' | 'scale'): () => void {
+  const set = mode === 'move' ? controller._moveTransformation : controller._scaleTransformation;
+  const restore = rememberOptions(controller, set);
+  const { _manualPositionEnabled, _moveTransformation } = controller;
+  const origin = controller._origin.clone();
+  const { _mode } = _moveTransformation;
+  _moveTransformation.setMode('moveTo');
+  controller._scaleTransformation.setMode('size');
+  controller.disableManualGizmoPosition();
+  Object.assign(set, {
+    _localTransformation: false,
+    _individualTransformation: false,
+    _manualTransformationDirection: false,
+    _proportion: false,
+    _symmetry: false,
+  });
+  return () => {
+    restore();
+    _moveTransformation.setMode(_mode);
+    controller._manualPositionEnabled = _manualPositionEnabled;
+    if (_manualPositionEnabled) controller._origin.copy(origin);
+  };
+}
+
 function applySettings(controller: Transformations, set: TransformationGizmos, settings: TransformationSettings): void {
   const axes = controller._gizmoAxisDirections;
   if (set === controller._scaleTransformation) controller._scaleTransformation.setMode(settings.scaleMode ?? 'size');

@@ -195,7 +195,7 @@ export class GizmoInteraction {
   }
 
   #drag(event: PointerLike): void {
-    const { mainService, eventManagerService } = Services;
+    const { mainService, eventManagerService, rulerService } = Services;
     const controller = mainService.getTransformations();
     const set = controller._activeTransformation;
     const [hit] = this.#pick(event, this.#dragSurface());
@@ -205,6 +205,7 @@ export class GizmoInteraction {
     if (set._name === 'extrusion') return;
     mainService.updateHolder(true, set._name === 'cubeSelection');
     eventManagerService.updateTransformationValue();
+    rulerService.runMouseMoveEvent();
     if (set === controller._rotationTransformation) {
       const isRecording = mainService.getAnimationRecordingStatus();
       const { _animationDimensions, _dimensions } = controller._rotationTransformation;
@@ -245,6 +246,7 @@ export class GizmoInteraction {
     controller.deactivateGizmo();
     controller.removeGuideCubes();
     controller._transforming = false;
+    Services.rulerService.onMouseUp();
     this.#engine.runningValue.set(0, 0, 0);
     const under = this.#pickHandle(event);
     if (under) controller.selectGizmo(under.handle);

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { dragHandle, startMode } from '../gizmoHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 
@@ -72,4 +72,42 @@ test('a side is pulled out while the opposite one stays, and comes back exactly'
   await redo();
   expect(await readCube()).toEqual(wide);
   await undo();
+});
+
+describe('typed values', () => {
+  const open = async (name: string) => {
+    const { page } = editor;
+    await page.click(`#headerToolbarMenu :text-is("${name}")`);
+    await page.waitForFunction(
+      (id) => Corvane.Services.toolsAPI.activeToolIs(id) && document.querySelector('.transformation-panel'),
+      name.toLowerCase(),
+    );
+  };
+  const type = async (place: string, axis: string, value: string) => {
+    const input = editor.page.locator(`${place} [data-axis="${axis}"] input[type="number"]:visible`).first();
+    await input.fill(value);
+    await input.press('Enter');
+  };
+
+  test('a place is typed, repeated, and left by one key for the middle of the floor', async () => {
+    await open('Move');
+    await type('.transformation-panel', 'x', '10');
+    expect(await readCube()).toMatchObject({ position: [10, 50, 0], steps: steps + 1 });
+    for (const _ of [1, 2, 3]) await editor.page.click('.transformation-panel [name="repeat"]');
+    expect(await readCube()).toMatchObject({ position: [40, 50, 0], steps: steps + 4 });
+    await editor.page.keyboard.press('Shift+C');
+    await expect.poll(readCube).toMatchObject({ position: [0, 50, 0], steps: steps + 5 });
+  });
+
+  test('a size is typed in percent, or beside the list of objects', async () => {
+    await open('Scale');
+    await editor.page.click('[name="percentage"]');
+    await type('.transformation-panel', 'x', '50');
+    expect((await readCube()).box).toEqual([-25, 0, -50, 25, 100, 50]);
+    await type('.selection-details-row:nth-child(2)', 'x', '80');
+    expect((await readCube()).box).toEqual([-40, 0, -50, 40, 100, 50]);
+    await undo();
+    await undo();
+    expect(await readCube()).toMatchObject({ box: [-50, 0, -50, 50, 100, 50], steps });
+  });
 });

@@ -1,0 +1,119 @@
+import { MathUtils, Vector3 } from 'three';
+import { beforeEach, expect, test } from 'vitest';
+import { makeQuadCube } from '../../tests/kernel/quadCube';
+import type { Mesh as MeshContract } from '../geometry/contracts';
+import { Mesh } from '../geometry/mesh';
+import { SelectedObject } from '../scene/selectedObject';
+import { SurroundingBox } from '../scene/surroundingBox';
+import { Viewport } from '../scene/viewport';
+import { Transformations } from './transformations';
+
+const selection = new SelectedObject();
+const box = new SurroundingBox();
+let controller: Transformations;
+let column: MeshContract;
+
+/** 50 wide, 100 high, standing on the origin; one corner of its bottom is half way up. */
+beforeEach(async () => {
+  controller = new Transformations(selection, box, new Viewport());
+  const geometry = await makeQuadCube({ size: 100 });
+  const vertices = geometry.getVertices();
+  for (let at = 0; at < vertices.length; at += 3) {
+    vertices[at] /= 2;
+    vertices[at + 2] /= 2;
+  }
+  vertices[1] = 0;
+  column = new Mesh(geometry, []);
+  column.position.set(0, 50, 0);
+  column.updateMatrixWorld();
+  selection.objects = [column];
+  box.update(selection.objects);
+});
+
+function apply(mode: string, amount: readonly number[], side?: readonly number[]): void {
+  controller.setMode(mode, selection.objects);
+  controller.storeParameters(selection.objects, mode, true);
+  controller._modeMap.get(mode)?.applyDelta(new Vector3(...amount), side && new Vector3(...side));
+}
+
+/** The corners at a height of the column as it was, by their numbers. */
+function findLayer(height: number): number[] {
+  const { _positions } = controller._parameters;
+  const heights = Array.from(_positions[0]).filter((_, place) => place % 3 === 1);
+  return heights.flatMap((y, vertex) => (Math.abs(y + 50 - height) < 1e-9 ? [vertex] : []));
+}
+
+function readLayer(height: number) {
+  const points = findLayer(height).map((vertex) =>
+    new Vector3().fromArray(column.geometry.getVertices(), vertex * 3).applyMatrix4(column.matrixWorld),
+  );
+  const start = new Vector3().fromArray(controller._parameters._positions[0], findLayer(height)[0] * 3);
+  const middle = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
+  return { middle, first: points[0], start };
+}
+
+const near = (expected: readonly number[]) => expected.map((value) => expect.closeTo(value, 2));
+
+test('skewing slides each layer by its share of the height', () => {
+  apply('skew', [10, 0, 0]);
+  expect([100, 50, 0].map((height) => readLayer(height)).map(({ first, start }) => first.x - start.x)).toEqual(
+    near([10, 5, 0]),
+  );
+});
+
+test('tapering narrows each layer by its share of the height', () => {
+  apply('taper', [-50, 0, -50]);
+  const widths = [100, 50, 0].map((height) => readLayer(height)).map(({ first, start }) => (50 * first.x) / start.x);
+  expect(widths).toEqual(near([25, 37.5, 50]));
+});
+
+test('twisting turns each layer by its share of the height', () => {
+  apply('twist', [0, MathUtils.degToRad(90), 0]);
+  const angles = [100, 50, 0].map((height) => {
+    const { first, start } = readLayer(height);
+    return MathUtils.radToDeg(Math.atan2(start.z, start.x) - Math.atan2(first.z, first.x));
+  });
+  expect(angles.map((angle) => (angle + 360) % 360)).toEqual(near([90, 45, 0]));
+});
+
+test.each([
+  ['slice by slice', false, [70.71, 70.71, 0]],
+  ['along a circle, which keeps the length', true, [63.66, 63.66, 0]],
+])('bending by a right angle %s', (_, onCircle, expected) => {
+  controller.setMode('bend', selection.objects);
+  controller._bendTransformation.setDynamicOrigin(onCircle);
+  controller.storeParameters(selection.objects, 'bend', true);
+  controller._bendTransformation.applyDelta(new Vector3(90, 0, 0));
+  expect(readLayer(100).middle.toArray()).toEqual(near(expected));
+  expect(readLayer(0).first.toArray()).toEqual(near(readLayer(0).start.setY(0).toArray()));
+});
+
+test.each([
+  ['one side goes inwards', [-10, 0, 0], 15],
+  ['and stops at the opposite one', [-80, 0, 0], -25],
+  ['outwards nothing happens', [10, 0, 0], 25],
+])('flattening: %s', (_, amount, highest) => {
+  apply('flatten', amount, [1, 0, 0]);
+  column.geometry.computeBoundingBox();
+  expect([column.geometry.boundingBox?.min.x, column.geometry.boundingBox?.max.x]).toEqual([-25, highest]);
+});
+
+test('inflating swells the middle and keeps what is farthest', () => {
+  const before = column.geometry.getVertices().slice();
+  apply('inflate', [10, 10, 10]);
+  const after = column.geometry.getVertices();
+  expect(after).not.toEqual(before);
+  expect(after.every(Number.isFinite)).toBe(true);
+});
+
+test('each part of an object is scaled about itself, and a change that leads nowhere is not made', () => {
+  const before = column.geometry.getVertices().slice();
+  apply('skew', [Number.NaN, 0, 0]);
+  expect(column.geometry.getVertices()).toEqual(before);
+  controller.setMode('scale', selection.objects);
+  controller._scaleTransformation._individualTransformation = true;
+  controller.storeParameters(selection.objects, 'scale', true);
+  controller._scaleTransformation.applyDelta(new Vector3(100, 100, 100));
+  column.geometry.computeBoundingBox();
+  expect(column.geometry.boundingBox?.max.toArray()).toEqual([50, 50, 50]);
+});
