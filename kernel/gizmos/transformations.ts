@@ -22,7 +22,9 @@ import { type GizmoAxes, layPlane, resetAxes, spanPickMesh, turnHolder, updateDi
 import { GizmoMarkers, type HelperSize } from './gizmoMarkers';
 import { groupSelection } from './individualGroups';
 import { InflateGizmos } from './inflateGizmos';
+import type { InteractionParameters } from './interactionParameters';
 import { LocalAxes } from './localAxes';
+import { startDirectionPick, startOriginPick } from './manualPicks';
 import { MoveGizmos } from './moveGizmos';
 import { RingGizmos } from './ringDrag';
 import { RotationGizmos } from './rotationGizmos';
@@ -388,6 +390,26 @@ export class Transformations extends GizmoMarkers {
   projectIntersection(point: Vector3): Vector3 {
     this._projectionPlane.projectPoint(this._projectedPoint.copy(point));
     return this._projectedPoint;
+  }
+
+  /** Lets the user say by a click where the gizmo is to stand. */
+  enableGizmoPositionUpdate(parameters: InteractionParameters): void {
+    this._interactionParameters = parameters;
+    startOriginPick(this);
+  }
+
+  /** Lets the user draw by two clicks which way the gizmo's axes are to go. */
+  enableTransformationDirectionUpdate(parameters: InteractionParameters): void {
+    this._interactionParameters = parameters;
+    startDirectionPick(this);
+  }
+
+  placeOrigin(point: Vector3): void {
+    this._manualPositionEnabled = true;
+    this._origin.copy(point);
+    this._manualOrgin.copy(point);
+    this.updatePivotPosition();
+    this.updateDimensions();
   }
 
   /** Parts the selection into the pieces that are transformed one by one. */

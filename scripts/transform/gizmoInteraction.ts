@@ -21,7 +21,7 @@ export class GizmoInteraction {
   /** The newest place of the pointer that has not been applied: one per picture is enough. */
   #waiting: PointerLike | undefined;
   #frame = 0;
-  #endOnBlur: (() => void) | undefined;
+  #letGo: (() => void) | undefined;
 
   constructor(engine: TransformationEngine) {
     this.#engine = engine;
@@ -65,7 +65,7 @@ export class GizmoInteraction {
     context.invokeLayerFilter('RULER', 'mousemove', event);
     if (context.hasCustomizedInteraction()) return;
     context.startInteractionWithPreparedHandlerUsingEvent(event, 'objectTransformationService', this.#handlers());
-    this.#endWithFocus(event);
+    this.#hold(event);
   }
 
   #handlers() {
@@ -216,8 +216,7 @@ export class GizmoInteraction {
   #release(event: PointerLike, context: InteractionExecutionContext): void {
     context.completeInteractionAndDetachHandler();
     context.skipLayersFlow();
-    this.#endOnBlur?.();
-    this.#waiting ??= undefined;
+    this.#letGo?.();
     this.#applyWaiting();
     const controller = Services.mainService.getTransformations();
     const set = controller._activeTransformation;
@@ -271,17 +270,22 @@ export class GizmoInteraction {
   /** Puts everything back as it was before the press, so that the next drag works. */
   #fail(error: unknown): void {
     this.#waiting = undefined;
-    this.#endOnBlur?.();
+    this.#letGo?.();
     this.#engine.takeBack(error);
   }
 
-  /** Nobody tells the page of a release that happens while another window has the focus. */
-  #endWithFocus(event: PointerLike): void {
+  /**
+   * Undoing or deleting in the middle of a drag would break it, so keys rest until its end. Nobody tells the page of a
+   * release that happens while another window has the focus.
+   */
+  #hold(event: PointerLike): void {
     const end = () => Services.interactionService.callMouseOutFunctions(event);
+    const wakeKeys = Services.hotKeysService.enterModalMode();
     globalThis.addEventListener('blur', end);
-    this.#endOnBlur = () => {
+    this.#letGo = () => {
+      wakeKeys();
       globalThis.removeEventListener('blur', end);
-      this.#endOnBlur = undefined;
+      this.#letGo = undefined;
     };
   }
 }

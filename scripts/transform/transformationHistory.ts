@@ -95,15 +95,16 @@ export class TransformationHistory {
       return;
     }
     const { usage } = this;
-    this.usage = undefined;
     if (!usage) return;
     const isRecording = Services.mainService.getAnimationRecordingStatus();
     if (VERTEX_COPY_MODES.includes(mode) && !isRecording) this.#addRecord(usage, mode);
     usage.operationCompleted();
+    this.discard();
   }
 
   discard(): void {
     this.usage = undefined;
+    this.#objectsData = [];
   }
 
   /** A turn is remembered with the place where it ended. */
