@@ -1,23 +1,38 @@
-import { Vector3 } from 'three';
+import { type Intersection, type Object3D, Quaternion, Vector3 } from 'three';
+import type { Geometry } from '../geometry/contracts';
+import { findMagnetTarget } from './magnetTarget';
 import { moveRegion } from './movePoints';
+import { TransformationGeometry } from './transformationGeometry';
 import { TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 import { TUTORIAL_KEEP, tintTutorialCube } from './tutorialSnapping';
 
 export type MoveMode = 'moveTo' | 'moveBy';
+export type MagnetPick = (event: unknown, targets: readonly Object3D[]) => Intersection[];
 
 const AXES = ['x', 'y', 'z'] as const;
 
 const shift = new Vector3();
 const along = new Vector3();
 const target = new Vector3();
+const turn = new Quaternion();
 
 /** Moves the selection. */
 export class MoveGizmos extends TransformationGizmos {
   /** "moveTo" shows where the gizmo stands, "moveBy" how far it went. */
   _mode: MoveMode = 'moveTo';
-  /** The magnet: one handle then carries the selection onto other objects. */
+  /** The magnet: the disc then carries the selection onto other objects and turns it to their sides. */
   _snap = false;
+  /** The disc is being dragged as a magnet. */
+  _snapActive = false;
+  _gridStep = 50;
+  _snapIntersectionArray: readonly Object3D[] = [];
+  _intersectionFunction: MagnetPick | undefined;
+  /** What is brought to the target: a point that was picked, or else the gizmo's origin. */
+  readonly _pointToSnapFrom = new Vector3();
+  _snapFromPointSet = false;
+  /** Turned to lie against the target. */
+  readonly _normalToSnapFrom = new Vector3(0, -1, 0);
   /** Of the running drag, along the gizmo's axes: what a repetition needs. */
   readonly _axisValues = new Vector3();
 
@@ -27,6 +42,87 @@ export class MoveGizmos extends TransformationGizmos {
 
   setMode(mode: MoveMode): void {
     this._mode = mode;
+  }
+
+  setSnap(on: boolean): void {
+    this._snap = on;
+    const [disc] = this.children;
+    disc.userData.magnet = on;
+    disc.geometry = TransformationGeometry[on ? 'gizmoBottomSnapGeometry' : 'gizmoBottomGeometry'];
+  }
+
+  activateSnap(): void {
+    this._snapActive = true;
+  }
+
+  deactivateSnap(): void {
+    this._snapActive = false;
+    this._transformations._hoverCube.visible = false;
+  }
+
+  /** The selection is no target for itself. */
+  setIntersectionArray(targets: readonly Object3D[], selected: readonly Object3D[]): void {
+    this._snapIntersectionArray = targets.filter((target) => !selected.includes(target));
+  }
+
+  setIntersectionFunction(pick: MagnetPick): void {
+    this._intersectionFunction = pick;
+  }
+
+  setGridStep(step: number): void {
+    this._gridStep = step;
+  }
+
+  /** Takes hold of the selection where the user has placed the gizmo. */
+  updateSnapPoint(): void {
+    const { _intersectionData: picked } = this._transformations;
+    if (!picked || picked.type === 'none') return;
+    this._snapFromPointSet = true;
+    this._pointToSnapFrom.copy(picked.point);
+    const geometry: Partial<Geometry> = Reflect.get(picked.object, 'geometry');
+    if (geometry._isMesh && picked.faceId !== undefined) {
+      this._normalToSnapFrom.fromArray(geometry.getFaceNormals?.() ?? [0, 1, 0], picked.faceId * 3);
+    } else this._normalToSnapFrom.set(0, 1, 0);
+  }
+
+  /** Without such a point, the side of the selection's box on which the gizmo stands lies against the target. */
+  updateSnappingDirection(): void {
+    const { _offset } = this._transformations;
+    this._snapFromPointSet = false;
+    const axis = (['y', 'x', 'z'] as const).find((candidate) => Math.abs(_offset[candidate]) === 1);
+    this._normalToSnapFrom.set(0, axis ? 0 : -1, 0);
+    if (axis) this._normalToSnapFrom[axis] = _offset[axis];
+  }
+
+  /** One step of the magnet. */
+  snapTransform(event: unknown): void {
+    const controller = this._transformations;
+    const { _parameters, _origin, _hoverCube } = controller;
+    const hit = this._intersectionFunction?.(event, this._snapIntersectionArray)[0];
+    if (!hit) return;
+    const { point, normal, isSnapped } = findMagnetTarget(hit, this._gridStep);
+    _hoverCube.material.color.set(isSnapped ? 0xffff00 : 0x0000ff);
+    _hoverCube.position.copy(point);
+    _hoverCube.visible = true;
+    controller.updateHoverCubeScales();
+    const from = this._snapFromPointSet ? this._pointToSnapFrom : _origin;
+    const total = new Vector3().subVectors(point, from);
+    const step = new Vector3().subVectors(total, _parameters._tdelta);
+    _parameters._tdelta.copy(total);
+    if (controller.getSelectionMode() === 'region') this.applyToRegion(step);
+    else {
+      turn.setFromUnitVectors(this._normalToSnapFrom.clone().negate(), normal);
+      for (const [index, object] of _parameters._objects.entries()) {
+        _parameters._matrices[index].decompose(object.position, object.quaternion, object.scale);
+        object.quaternion.premultiply(turn);
+        object.position.sub(from).applyQuaternion(turn).add(point);
+        object.updateMatrix();
+        object.updateMatrixWorld();
+      }
+      this.drawWay(total);
+    }
+    this._dimensions.addVectors(_origin, total);
+    this.announce();
   }
 
   override updateDimensions(): void {

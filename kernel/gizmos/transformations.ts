@@ -214,6 +214,7 @@ export class Transformations extends GizmoMarkers {
       this._intersectionData = undefined;
       this._wasSnapped = false;
       this._bendTransformation.setDynamicOrigin(false);
+      this._moveTransformation.setSnap(false);
     }
     return this;
   }
@@ -243,7 +244,10 @@ export class Transformations extends GizmoMarkers {
   updatePivotPosition(): void {
     const set = this._activeTransformation;
     const axes = this._gizmoAxisDirections;
-    if (!this._manualPositionEnabled) this.#offsetPointOf(this._surroundingBox, this._origin);
+    if (!this._manualPositionEnabled) {
+      this.#offsetPointOf(this._surroundingBox, this._origin);
+      this._moveTransformation.updateSnappingDirection();
+    }
     if (set && !set._manualTransformationDirection) {
       const isExtrusion = set._name === 'extrusion' && this._selectionMode === 'region';
       if (isExtrusion || set._localTransformation) this.#followRegion(isExtrusion && !set._localTransformation);
@@ -409,6 +413,8 @@ export class Transformations extends GizmoMarkers {
     this._origin.copy(point);
     this._manualOrgin.copy(point);
     this.updatePivotPosition();
+    if (this._wasSnapped) this._moveTransformation.updateSnapPoint();
+    else this._moveTransformation.updateSnappingDirection();
     this.updateDimensions();
   }
 
@@ -516,6 +522,7 @@ export class Transformations extends GizmoMarkers {
     if (set._name === 'cubeSelection') set.dispatchEvent({ type: 'cubeSelectionUpdated' });
     else if (this.#isBaked(set)) this.updateGeometry();
     else for (const object of this._parameters._objects) object.restoreTemporarilyHidenDimensions();
+    if (this._moveTransformation._snapActive) this.#carryOrigin();
     this._parameters._tdelta.set(0, 0, 0);
     this._parameters._dimensions.set(0, 0, 0);
     this._parameters._pangle = 0;
@@ -618,6 +625,14 @@ export class Transformations extends GizmoMarkers {
     for (const list of lists) list.length = 0;
   }
 
+  /** The magnet has carried the selection away from a gizmo that stood still. */
+  #carryOrigin(): void {
+    this._origin.add(this._parameters._tdelta);
+    this._manualOrgin.copy(this._origin);
+    this._moveTransformation._pointToSnapFrom.add(this._parameters._tdelta);
+    turnHolder(this._gizmoHolder, this._origin, this._gizmoAxisDirections);
+  }
+
   #placeGroupOrigins(): void {
     for (const groups of Object.values(this._regionParameters._individualGroups ?? {})) {
       for (const { min, max, center, origin } of Object.values(groups)) {
@@ -653,6 +668,7 @@ export class Transformations extends GizmoMarkers {
 
   #isBaked({ _name, _individualTransformation }: TransformationGizmos): boolean {
     if (_name !== 'move' && _name !== 'extrusion') return true;
+    if (_name === 'move' && this._moveTransformation._snapActive) return true;
     return this._selectionMode === 'region' || _individualTransformation;
   }
 

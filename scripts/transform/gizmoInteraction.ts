@@ -143,6 +143,7 @@ export class GizmoInteraction {
     controller.hideVertexVisualization();
     this.#engine.history.rememberBefore(controller._mode);
     controller.storeParameters(selected, this.#engine.mode);
+    if (handle.userData.magnet) this.#prepareMagnet(selected);
     const others = Services.threejsService.getAllRealObjects().length - selected.length;
     controller.populateGuideCubes(6 * others);
     controller.updateCamera();
@@ -150,6 +151,18 @@ export class GizmoInteraction {
     if (!hit) return;
     controller.activateGizmo(hit.point);
     this.#rememberSettings(set, handle.direction);
+  }
+
+  /** The magnet holds on to the grid and to every solid that shows. */
+  #prepareMagnet(selected: readonly Object3D[]): void {
+    const { mainService, threejsService } = Services;
+    const magnet = mainService.getTransformations()._moveTransformation;
+    const planes = (['XZ', 'YZ', 'XY'] as const).map((plane) => mainService.getGridIntersectionPlanes(plane));
+    const solids = threejsService.getAllRealObjects(({ visible, geometry }) => visible && geometry.isMesh());
+    magnet.activateSnap();
+    magnet.setIntersectionArray([...planes, ...solids], selected);
+    magnet.setIntersectionFunction((event, targets) => this.#pick(event as PointerLike, targets));
+    magnet.setGridStep(mainService.getGridStep());
   }
 
   /** Where the pointer is followed: rings need a surface that the pointer cannot leave. */
@@ -198,10 +211,14 @@ export class GizmoInteraction {
     const { mainService, eventManagerService, rulerService } = Services;
     const controller = mainService.getTransformations();
     const set = controller._activeTransformation;
-    const [hit] = this.#pick(event, this.#dragSurface());
-    if (hit) controller.projectIntersection(hit.point);
-    if (!hit || !set) return;
-    set.transform();
+    if (!set) return;
+    if (controller._moveTransformation._snapActive) controller._moveTransformation.snapTransform(event);
+    else {
+      const [hit] = this.#pick(event, this.#dragSurface());
+      if (!hit) return;
+      controller.projectIntersection(hit.point);
+      set.transform();
+    }
     if (set._name === 'extrusion') return;
     mainService.updateHolder(true, set._name === 'cubeSelection');
     eventManagerService.updateTransformationValue();
@@ -243,6 +260,7 @@ export class GizmoInteraction {
     const hasChanged = isCut || differsFromStart(controller);
     if (hasChanged) this.#engine.registerChange(set._name, true);
     controller.deactivateGizmo();
+    controller._moveTransformation.deactivateSnap();
     controller.removeGuideCubes();
     controller._transforming = false;
     Services.rulerService.onMouseUp();

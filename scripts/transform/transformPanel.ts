@@ -76,6 +76,8 @@ export class TransformPanel {
   originPosition: string;
   bendingPlane: BendingPlane = 'xz';
   symmetry = false;
+  /** The magnet. */
+  snap = false;
   proportionScale = false;
   dynamicOrigin = false;
   localTransformation = false;
@@ -265,6 +267,16 @@ export class TransformPanel {
     this.isDrawingDirection = false;
     Services.hintsManager.clearToolActionHint();
     Services.mainService.getTransformations().clear(true);
+  };
+
+  snapValueChanged = (): void => {
+    if (this.snap && Services.mainService.getAnimationRecordingStatus()) {
+      inform('messages/magnetAndAnimationTogether');
+      this.snap = false;
+    }
+    Services.mainService.getTransformations()._moveTransformation.setSnap(this.snap);
+    if (this.snap) this.#hint('MagnetOn');
+    else Services.hintsManager.clearToolActionHint();
   };
 
   symmetryValueChanged = (): void => {

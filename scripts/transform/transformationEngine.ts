@@ -56,6 +56,7 @@ export class TransformationEngine {
     globalThis.reportAppError('A transformation failed', error);
     this.history.putBack();
     controller._transforming = false;
+    controller._moveTransformation.deactivateSnap();
     controller._parameters._tdelta.set(0, 0, 0);
     controller.unselectGizmos();
     controller.removeGuideCubes();

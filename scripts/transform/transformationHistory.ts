@@ -67,7 +67,8 @@ export class TransformationHistory {
     }
     const usage = log.beginCurrentToolUsageForUndo(mode);
     this.usage = usage;
-    const movesVertices = mode !== 'move' || controller.getSelectionMode() === 'region';
+    const turnsObjects = mode === 'move' && controller._moveTransformation._snap;
+    const movesVertices = mode !== 'move' || turnsObjects || controller.getSelectionMode() === 'region';
     this.#objectsData = objects.flatMap((object) => {
       object.updateMatrix();
       const placement = object.matrix.toArray();
@@ -79,10 +80,10 @@ export class TransformationHistory {
         geometry.storeGeometryDataForAnimation(placement, material);
       }
     } else if (mode === 'move') {
-      const turnsObjects =
-        controller._activeTransformation === controller._moveTransformation && controller._moveTransformation._snap;
       usage.selectionUpdated(objects, Services.regionSelectionService.getAllSelectionIds());
-      usage.captureTransformationUpdate(objects, movesVertices || turnsObjects);
+      // Of sketches the history keeps no vertices alone, so they are kept whole.
+      if (movesVertices && objects.some(({ geometry }) => !geometry.isMesh())) usage.objectsUpdated(objects);
+      else usage.captureTransformationUpdate(objects, movesVertices);
     } else if (mode !== 'extrusion' && !VERTEX_COPY_MODES.includes(mode)) {
       globalThis.reportAppError(`Undo not implemented for transformations of type: ${mode}`);
     }
