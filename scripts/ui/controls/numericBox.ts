@@ -198,7 +198,8 @@ registerWithTemplate('ui/controls/numeric-box.html', (markup) => {
       element.classList.remove('numeric-box');
       dropState(element, STATE);
     },
-    routine: (element, value) => getBox(element).setValue(Number(value) || 0),
+    // A value can come in the same turn in which a condition takes the box away.
+    routine: (element, value) => findState<NumericBox>(element, STATE)?.setValue(Number(value) || 0),
     getValue: (element) => getBox(element).getValue(),
   });
 });
