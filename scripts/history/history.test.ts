@@ -41,6 +41,8 @@ fakeService('toolsAPI', {
 });
 fakeService('blockingService', {
   setDisableNewMessages: () => {},
+  block: async () => undefined as never,
+  unblock: () => {},
 });
 fakeService('viewportService', { setPauseAnimationFrame: () => {} });
 fakeService('objectTransformationsService', { getCurrentTransformationMode: () => 'none' });

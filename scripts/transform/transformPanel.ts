@@ -188,7 +188,7 @@ export class TransformPanel {
     const size = Services.mainService.getGridSize();
     const low = this.mode === 'scale' ? 0 : -size;
     const relative = { minX: low, minY: low, minZ: low, maxX: size, maxY: size, maxZ: size };
-    setLimits(this.axisData2, relative satisfies TransformationConstraints, this.#unit);
+    setLimits(this.axisData2, relative satisfies TransformationConstraints, this.#changeUnit);
   }
 
   axisValuesChanged = (typed: Typed): void => {
@@ -334,7 +334,12 @@ export class TransformPanel {
   };
 
   get #unit(): ShownUnit {
-    return new ShownUnit(this.mode, this.mode === 'scale' && this.isPercentage);
+    return this.showsChange ? this.#changeUnit : new ShownUnit(this.mode);
+  }
+
+  /** Of changes: a scale shows them in percent. */
+  get #changeUnit(): ShownUnit {
+    return new ShownUnit(this.mode, this.mode === 'scale');
   }
 
   #makeFields(unit: ShownUnit, axes: AvailableAxes): AxisFields {

@@ -1,6 +1,7 @@
 import type { Delegate } from '../../core/delegate';
 import { Services } from '../../core/services';
 import { registerComponent } from '../binding/registry';
+import { fireControlEvent } from '../widgets/controlEvent';
 import { registerWithTemplate } from './controlTemplate';
 
 export type AxisId = 'x' | 'y' | 'z';
@@ -138,7 +139,12 @@ function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
     const follow = () => cell.follow(entry);
     entry.externalChangeHappened?.add(follow);
     stops.push(() => entry.externalChangeHappened?.remove(follow));
-    entry.reassignMinMax = () => Object.assign(cell, { min: entry.min, max: entry.max });
+    entry.reassignMinMax = () => {
+      const newLimits = { min: entry.min, max: entry.max };
+      const box = element.querySelector<HTMLElement>(`[data-axis="${id}"] > .numeric-box`);
+      if (box) fireControlEvent(box, 'limits-changed', { newLimits, skipValueUpdate: true });
+      return Object.assign(cell, newLimits);
+    };
     cells.push(cell);
   }
   const model = {
