@@ -98,9 +98,9 @@ Services.addFactory('sceneUpdatesQueue', () => {
     const kept = Services.getService('defaultStorageService').announceSceneUpdate(changed.token);
     thumbnailKept();
     thumbnailKept = kept;
-    thumbnail.request(() => {
+    thumbnail.request(async () => {
       try {
-        if (changed === target) changed.refreshImage(false);
+        if (changed === target) await changed.refreshImage(false);
       } finally {
         kept();
       }

@@ -1,4 +1,4 @@
-import { takeThumbnail } from './scenePictures';
+import { takeThumbnail, takeThumbnailBeside } from './scenePictures';
 
 /** The project's picture. Drawing one holds the page up, so that it waits until somebody looks. */
 export class ProjectPicture {
@@ -6,15 +6,17 @@ export class ProjectPicture {
   #isOutdated = false;
 
   get image(): string {
-    return this.#isOutdated ? this.take() : this.#image;
+    if (this.#isOutdated) this.#image = takeThumbnail();
+    this.#isOutdated = false;
+    return this.#image;
   }
 
   markOutdated(): void {
     this.#isOutdated = true;
   }
 
-  take(): string {
-    this.#image = takeThumbnail();
+  async take(): Promise<string> {
+    this.#image = await takeThumbnailBeside();
     this.#isOutdated = false;
     return this.#image;
   }

@@ -65,7 +65,7 @@ export function clearCurrentScene(state: SceneState, deleteObjects = false): voi
   if (deleteObjects) deleteAllObjects();
   target.sceneIdentityChanged();
   target.refreshAllSettings(true);
-  target.refreshImage(true);
+  void target.refreshImage(true);
   target.refreshName(true);
   target.objectsCleared();
   ImageMaps.clearCustomData();

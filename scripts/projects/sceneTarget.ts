@@ -50,7 +50,7 @@ export interface SceneTarget {
   getTargetScene(): Scene;
   sceneIdentityChanged(): SceneTarget;
   getName(): string;
-  refreshImage(skip?: boolean): void;
+  refreshImage(skip?: boolean): Promise<void>;
   refreshName(skip?: boolean, name?: string): void;
   refreshCameraSettings(skip?: boolean): void;
   refreshGridSettings(skip?: boolean, settings?: GridSettings): void;

@@ -87,16 +87,16 @@ export class StoredSceneTarget implements SceneTarget {
     if (!skip) void this.#schedule({ componentId: name }, structuredClone(value));
   }
 
-  refreshImage(skip?: boolean): void {
+  async refreshImage(skip?: boolean): Promise<void> {
     if (skip) {
       this.#picture.markOutdated();
       return;
     }
-    const imageUrl = this.#picture.take();
+    const imageUrl = await this.#picture.take();
+    if (this.#current.target !== this) return;
     this.targetScene.imageUrl = imageUrl;
     void this.#schedule({ componentId: 'imageUrl' }, imageUrl);
-    const { token } = this.#current.target ?? this;
-    Services.saveScenesManagerService.sceneSnapshotUpdated(token, { name: this.getName(), imageUrl });
+    Services.saveScenesManagerService.sceneSnapshotUpdated(this.token, { name: this.getName(), imageUrl });
   }
 
   refreshName(skip?: boolean, name?: string): void {
@@ -192,12 +192,12 @@ export class StoredSceneTarget implements SceneTarget {
   fullRefresh(name?: string): void {
     this.refreshName(true, name);
     this.refreshAllSettings(true);
-    this.refreshImage(true);
+    this.#picture.markOutdated();
     this.refreshAllObjects();
   }
 
   serialize(refreshImage?: boolean): ContentMetadata {
-    if (refreshImage) this.refreshImage(true);
+    if (refreshImage) this.#picture.markOutdated();
     return structuredClone({ ...this.sceneComponents, objects: this.objectsMap });
   }
 }

@@ -1,0 +1,31 @@
+import { equipWithRpc, type MessageEndpoint } from '../core/RPC';
+
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+export interface FrameRequest {
+  frame: ImageBitmap;
+  sizes: readonly PictureSize[];
+}
+
+function encode(frame: ImageBitmap, { width, height }: PictureSize): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(frame, 0, 0, width, height);
+  return canvas.convertToBlob({ type: 'image/png' });
+}
+
+equipWithRpc(globalThis as unknown as MessageEndpoint).api({
+  /** Answers a PNG file for each size, or the reason why there is none. */
+  async encodeFrame(request, reply) {
+    const { frame, sizes } = request as FrameRequest;
+    try {
+      reply?.(await Promise.all(sizes.map((size) => encode(frame, size))));
+    } catch (error) {
+      reply?.(String(error));
+    } finally {
+      frame.close();
+    }
+  },
+});
