@@ -1,5 +1,5 @@
 const PAUSE = 1000;
-/** Drawing takes at most this part of the time. */
+/** Drawing holds the page up for at most this part of the time. */
 const SHARE = 1 / 6;
 
 /** Has pictures of the scene taken when the user pauses, and less often where drawing is slow. */
@@ -13,11 +13,12 @@ export class PicturePacing {
     this.#timer = setTimeout(async () => {
       const start = performance.now();
       try {
-        await take();
+        const taken = take();
+        this.#pause = Math.max(PAUSE, (performance.now() - start) / SHARE);
+        await taken;
       } catch (error) {
         globalThis.reportAppWarning('No picture of the scene', error);
       }
-      this.#pause = Math.max(PAUSE, (performance.now() - start) / SHARE);
     }, this.#pause);
   }
 }
