@@ -69,7 +69,14 @@ export class ProjectsRun {
       `--user-agent=${AGENT}`,
       ...DRAWING_FLAGS,
       '--no-first-run',
+      // A window behind another one goes on as if it were in front.
+      '--disable-background-timer-throttling',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
+      '--disable-extensions',
+      '--disable-component-update',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      'about:blank',
     ];
     this.#process = spawn(findBrowser(), flags, { stdio: 'ignore', detached: true });
     const readPort = () =>
