@@ -54,11 +54,15 @@ export interface ToolFramework {
   readonly tutorial: TutorialFlags;
   readonly statistics: SelectionStatistics;
   refreshSelectionStatistics(): void;
+  /** How many lines the selected sketch has right now; 0 for solids. */
+  getSelectedProfileComplexity(): number;
   readonly surroundings: ToolSurroundings;
 }
 
 /** The framework at the start of the page; its statistics follow whatever changes the selection. */
 export function createToolFramework(surroundings: ToolSurroundings): ToolFramework {
+  const readNow = () =>
+    readSelection(surroundings.selectedObjects(), surroundings.regionParameters(), surroundings.isInRegionMode());
   const framework: ToolFramework = {
     activeTool: undefined,
     explicitSaveTool: undefined,
@@ -71,11 +75,8 @@ export function createToolFramework(surroundings: ToolSurroundings): ToolFramewo
     get isAnimationRecordingInProgress() {
       return surroundings.isAnimationRecorded();
     },
-    refreshSelectionStatistics() {
-      const region = surroundings.regionParameters();
-      const fresh = readSelection(surroundings.selectedObjects(), region, surroundings.isInRegionMode());
-      Object.assign(framework.statistics, fresh);
-    },
+    refreshSelectionStatistics: () => void Object.assign(framework.statistics, readNow()),
+    getSelectedProfileComplexity: () => readNow().profileComplexity,
   };
   const { Central, Edit } = surroundings.events;
   const subscriber = surroundings.events.getSubscriber('services/toolsAPI').useInstantPipeline();
