@@ -139,7 +139,8 @@ export class ProjectsPanelModel {
   createNewProject = (): void => {
     this.newProjectSettings = makeNewProjectForm();
     this.#setCreating(true);
-    this.#host.querySelector<HTMLInputElement>('.new-project-name')?.select();
+    // A field can take the focus only once its form shows.
+    requestAnimationFrame(() => this.#host.querySelector<HTMLInputElement>('.new-project-name')?.focus());
   };
 
   #tellAboutCurrent({ name }: ProjectListItemModel): void {
