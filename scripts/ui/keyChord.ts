@@ -29,6 +29,8 @@ export class KeyChord {
     const key = parts.find((part) => !toModifier(part));
     // The same key pressed anew is a second stroke, not a longer chord.
     if (key && !isRepeat && key === this.#keys.at(-1)) this.#runDeferred();
+    // A key's name tells which modifiers are down; one let go before the first key has no part in the chord.
+    if (this.#keys.length === 0) this.#modifiers.clear();
     for (const part of parts) {
       const modifier = toModifier(part);
       if (modifier) this.#modifiers.add(modifier);
