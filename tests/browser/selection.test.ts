@@ -87,7 +87,11 @@ test('a drag of one pixel is no click, and a locked object stays unselected', as
 });
 
 test('with inverted buttons the right one selects', async () => {
-  await page.evaluate(() => Corvane.Services.eventManagerService.inverseMouseclickBehaviorChanged(true));
+  await page.evaluate(() => {
+    const { eventManagerService } = Corvane.Services;
+    eventManagerService.inverseMouseclickBehaviorChanged(true);
+    return new Promise<void>((resolve) => eventManagerService.runInFrontendPipeline(resolve));
+  });
   await click('nothing', { button: 'right' });
   await expectSelected('');
   await click('left', { button: 'right' });
