@@ -62,6 +62,7 @@ test('the box of a row selects, unlocks or shows its object, one of them at a ti
   await page.locator('.scene-setting-items').hover();
   await page.locator('.scene-setting-items').getByText('Hide').click();
   await expect.poll(() => readObject('beam')).toEqual({ ...free, visible: false });
+  await row('beam').locator('.crv-icon-eye-closed').waitFor();
   await box.click();
   await expect.poll(() => readObject('beam')).toEqual(free);
   await box.click();

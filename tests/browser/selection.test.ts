@@ -14,9 +14,7 @@ const readState = () => {
   return { selected: selected.sort().join(), undo: undoRedoLogService.getUndoCounter() };
 };
 const expectSelected = (selected: string, undo?: number) =>
-  expect
-    .poll(() => page.evaluate(readState), { timeout: 10_000 })
-    .toMatchObject({ selected, ...(undo === undefined ? {} : { undo }) });
+  expect.poll(() => page.evaluate(readState)).toMatchObject({ selected, ...(undo === undefined ? {} : { undo }) });
 
 beforeAll(async () => {
   editor = await openEditor();

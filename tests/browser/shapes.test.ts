@@ -31,7 +31,7 @@ function readState() {
 
 type State = ReturnType<typeof readState>;
 const expectState = (expected: object) =>
-  expect.poll(() => page.evaluate(readState), { timeout: 15_000 }).toMatchObject(expected as Partial<State>);
+  expect.poll(() => page.evaluate(readState)).toMatchObject(expected as Partial<State>);
 
 const item = (key: string) => page.locator(`[data-submenu-fullid$="/${key}"]`);
 const field = (name: string) => page.locator(`#shape-${name} input`);
@@ -44,6 +44,8 @@ async function drag(key: string, ...way: [x: number, y: number][]): Promise<void
 }
 
 async function openPanel(key: string): Promise<void> {
+  // No tool opens while the panel of the last one still closes.
+  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
   await page.hover('[data-group-id="3D Shapes"]');
   await item(key).click();
   await page.mouse.move(700, 800);
