@@ -46,8 +46,8 @@ export function packAnimationGeometryData(geometry: AnyGeometry): Float64Array {
 }
 
 function packMeshState(state: StoredMesh): Float64Array {
-  const lists = [state._positions, state._vertexNormals, state._colors];
-  const packed = new Float64Array(MESH_HEADER + lists.reduce((sum, { length }) => sum + length, 0));
+  const [ofVertices, ofTriangles] = [state._vertexAmount * 3, state._triangleAmount * 9];
+  const packed = new Float64Array(MESH_HEADER + ofVertices * 2 + ofTriangles);
   packed.set([
     Number(state._transformationUsed),
     Number(state._colorsUsed),
@@ -57,25 +57,21 @@ function packMeshState(state: StoredMesh): Float64Array {
   packed[5] = state._diffuse.getHex();
   state._avgVertexNormal.toArray(packed, 6);
   state._matrix.toArray(packed, 9);
-  return appendLists(packed, MESH_HEADER, lists);
+  packed.set(state._positions, MESH_HEADER);
+  packed.set(state._vertexNormals, MESH_HEADER + ofVertices);
+  packed.set(state._colors, MESH_HEADER + ofVertices * 2);
+  return packed;
 }
 
 function packProfileState(state: StoredProfile): Float64Array {
-  const lists = [state._positions, state._vertexNormals];
-  const packed = new Float64Array(PROFILE_HEADER + lists.reduce((sum, { length }) => sum + length, 0));
+  const ofVertices = state._vertexAmount * 3;
+  const packed = new Float64Array(PROFILE_HEADER + ofVertices * 2);
   packed.set([Number(state._transformationUsed), Number(state._colorsUsed), state._vertexAmount]);
   packed[3] = state._color.getHex();
   state._avgVertexNormal.toArray(packed, 4);
   state._matrix.toArray(packed, 7);
-  return appendLists(packed, PROFILE_HEADER, lists);
-}
-
-function appendLists(packed: Float64Array, from: number, lists: readonly ArrayLike<number>[]): Float64Array {
-  let at = from;
-  for (const list of lists) {
-    packed.set(list, at);
-    at += list.length;
-  }
+  packed.set(state._positions, PROFILE_HEADER);
+  packed.set(state._vertexNormals, PROFILE_HEADER + ofVertices);
   return packed;
 }
 

@@ -3,7 +3,6 @@ import type {
   BufferGeometry,
   Color,
   InterleavedBuffer,
-  InterleavedBufferAttribute,
   Material,
   Matrix4,
   Object3D,
@@ -362,12 +361,12 @@ export interface ProfileGeometry extends AnyGeometry {
   getColors(): Float32Array;
   /** Two bytes per drawn segment, in `array`. */
   getSelectionStates(): InterleavedBuffer;
-  getInstanceStart(): InterleavedBufferAttribute;
-  getInstanceEnd(): InterleavedBufferAttribute;
-  getInstanceColorStart(): InterleavedBufferAttribute;
-  getInstanceColorEnd(): InterleavedBufferAttribute;
-  getInstanceDistanceStart(): InterleavedBufferAttribute;
-  getInstanceDistanceEnd(): InterleavedBufferAttribute;
+  getInstanceStart(): InterleavedBuffer;
+  getInstanceEnd(): InterleavedBuffer;
+  getInstanceColorStart(): InterleavedBuffer;
+  getInstanceColorEnd(): InterleavedBuffer;
+  getInstanceDistanceStart(): InterleavedBuffer;
+  getInstanceDistanceEnd(): InterleavedBuffer;
   setPositions(positions: Float32Array | number[]): this;
   setColors(colors: Float32Array | number[]): this;
   setSelection(states: Uint8Array): void;

@@ -26,36 +26,36 @@ export class LineBuffers extends LineSegmentsGeometry {
     return this.getAttribute('color2').array as Float32Array;
   }
   getSelectionStates(): InterleavedBuffer {
-    return this.#instanced('selection').data;
+    return this.#bufferOf('selection');
   }
-  getInstanceStart(): InterleavedBufferAttribute {
-    return this.#instanced('instanceStart');
+  getInstanceStart(): InterleavedBuffer {
+    return this.#bufferOf('instanceStart');
   }
-  getInstanceEnd(): InterleavedBufferAttribute {
-    return this.#instanced('instanceEnd');
+  getInstanceEnd(): InterleavedBuffer {
+    return this.#bufferOf('instanceEnd');
   }
-  getInstanceColorStart(): InterleavedBufferAttribute {
-    return this.#instanced('instanceColorStart');
+  getInstanceColorStart(): InterleavedBuffer {
+    return this.#bufferOf('instanceColorStart');
   }
-  getInstanceColorEnd(): InterleavedBufferAttribute {
-    return this.#instanced('instanceColorEnd');
+  getInstanceColorEnd(): InterleavedBuffer {
+    return this.#bufferOf('instanceColorEnd');
   }
-  getInstanceDistanceStart(): InterleavedBufferAttribute {
-    return this.#instanced('instanceDistanceStart');
+  getInstanceDistanceStart(): InterleavedBuffer {
+    return this.#bufferOf('instanceDistanceStart');
   }
-  getInstanceDistanceEnd(): InterleavedBufferAttribute {
-    return this.#instanced('instanceDistanceEnd');
+  getInstanceDistanceEnd(): InterleavedBuffer {
+    return this.#bufferOf('instanceDistanceEnd');
   }
 
   override setPositions(positions: Float32Array | number[]): this {
     super.setPositions(positions);
-    this.setAttribute('position2', new BufferAttribute(this.getInstanceStart().data.array, 3));
+    this.setAttribute('position2', new BufferAttribute(this.getInstanceStart().array, 3));
     return this;
   }
 
   override setColors(colors: Float32Array | number[]): this {
     super.setColors(colors);
-    this.setAttribute('color2', new BufferAttribute(this.getInstanceColorStart().data.array, 3));
+    this.setAttribute('color2', new BufferAttribute(this.getInstanceColorStart().array, 3));
     return this;
   }
 
@@ -73,16 +73,24 @@ export class LineBuffers extends LineSegmentsGeometry {
 
   computeLineDistances(): void {
     const positions = this.getPositions();
-    const distances = new Float32Array(positions.length / 3);
+    const known = this.hasAttribute('instanceDistanceStart') ? this.getInstanceDistanceStart() : null;
+    const isKept = known?.array.length === positions.length / 3;
+    const buffer = isKept ? known : new InstancedInterleavedBuffer(new Float32Array(positions.length / 3), 2, 1);
     let travelled = 0;
-    for (let segment = 0; segment * PER_SEGMENT < positions.length; segment++) {
-      const at = segment * PER_SEGMENT;
-      const [x, y, z] = [0, 1, 2].map((axis) => positions[at + 3 + axis] - positions[at + axis]);
-      distances[segment * 2] = travelled;
-      travelled += Math.hypot(x, y, z);
-      distances[segment * 2 + 1] = travelled;
+    for (let at = 0; at < positions.length; at += PER_SEGMENT) {
+      const [x, y, z] = [
+        positions[at + 3] - positions[at],
+        positions[at + 4] - positions[at + 1],
+        positions[at + 5] - positions[at + 2],
+      ];
+      buffer.array[at / 3] = travelled;
+      travelled += Math.sqrt(x * x + y * y + z * z);
+      buffer.array[at / 3 + 1] = travelled;
     }
-    const buffer = new InstancedInterleavedBuffer(distances, 2, 1);
+    if (isKept) {
+      buffer.needsUpdate = true;
+      return;
+    }
     this.setAttribute('instanceDistanceStart', new InterleavedBufferAttribute(buffer, 1, 0));
     this.setAttribute('instanceDistanceEnd', new InterleavedBufferAttribute(buffer, 1, 1));
   }
@@ -105,7 +113,7 @@ export class LineBuffers extends LineSegmentsGeometry {
     to.toArray(positions, slot * PER_SEGMENT + 3);
   }
 
-  #instanced(name: string): InterleavedBufferAttribute {
-    return this.getAttribute(name) as InterleavedBufferAttribute;
+  #bufferOf(name: string): InterleavedBuffer {
+    return (this.getAttribute(name) as InterleavedBufferAttribute).data;
   }
 }

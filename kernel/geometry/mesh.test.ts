@@ -108,6 +108,11 @@ test('a part keeps or loses all its triangles, whatever their materials', async 
     2,
     true,
   ]);
+
+  mesh.switchToSingleMaterial();
+  mesh.enablePartRendering();
+  mesh.hidePart(1);
+  expect([hits(new Vector3(1, 0, 0)), hits(new Vector3(0, 1, 0))]).toEqual([[0, 1], [2]]);
 });
 
 test('a ray names the face, also on its second triangle, and its colour', async () => {

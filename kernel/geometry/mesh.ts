@@ -40,12 +40,25 @@ declare module '../base/namespace' {
 
 const WHITE = 0xffffff;
 
+type RenderGroup = BufferGeometry['groups'][number] & { partId?: number };
+
 const isKernelGeometry = (geometry: BufferGeometry | undefined): geometry is Geometry =>
   geometry !== undefined && 'isMesh' in geometry;
 
 function releaseMaterial(material: Material & { map?: { dispose(): void } | null }): void {
   material.map?.dispose();
   material.dispose();
+}
+
+/** One material draws all, but every part keeps a render group of its own: parts are hidden one by one. */
+function joinGroupsOfParts(groups: readonly RenderGroup[]): RenderGroup[] {
+  const joined: RenderGroup[] = [];
+  for (const group of groups) {
+    const last = joined.at(-1);
+    if (last && last.partId === group.partId) last.count += group.count;
+    else joined.push({ ...group, materialIndex: 0 });
+  }
+  return joined;
 }
 
 /** A solid in the scene: its geometry, a material for every slot, and the editor's state. */
@@ -351,8 +364,9 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
   #drawAsOneGroup(): void {
     this.geometry.setFaceTexturesUsed(false);
     this.geometry.setFaceTextures(null);
-    this.geometry.clearGroups();
-    this.geometry.addGroup(0, this.geometry.getPositions().length / 3, 0);
+    const whole = { start: 0, count: this.geometry.getPositions().length / 3, materialIndex: 0 };
+    const groups = joinGroupsOfParts(this.geometry.groups);
+    this.geometry.groups = groups.length > 1 ? groups : [{ ...groups[0], ...whole }];
   }
 
   #renumberFaces(oldToNewSlot: readonly number[]): void {

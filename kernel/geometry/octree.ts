@@ -217,6 +217,7 @@ export class Octree {
   }
 
   computeAabb(): Box {
+    if (this._geometry.getVertexAmount() === 0) return new Float64Array(6);
     const box = emptyBox();
     const vertices = this._geometry.getVertices();
     for (let at = 0; at < this._geometry.getVertexAmount() * 3; at += 3) {

@@ -117,7 +117,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
     const curves: [Curve, Vector3[], reserved: number][] = [
       ...this._splines.map((spline): [Curve, Vector3[], number] => {
         const points = sampleSpline(spline, this._vertices);
-        return [spline, points, points.length - 1];
+        return [spline, points, Math.max(points.length - 1, 0)];
       }),
       ...this._arcs.map((arc): [Curve, Vector3[], number] => [arc, this.#drawArc(arc), arc.smoothness]),
     ];
@@ -132,7 +132,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
     }
     let slot = this._edges.length;
     for (const [curve, points, reserved] of curves) {
-      const drawn = Math.min(points.length - 1, reserved);
+      const drawn = Math.max(Math.min(points.length - 1, reserved), 0);
       curve._bufferIndexes = Array.from({ length: drawn }, (_, index) => slot + index);
       this.#writeCurve(points, slot, reserved);
       if (curve._selected) states.fill(1, slot * 2, (slot + drawn) * 2);
@@ -151,7 +151,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
     }
     this.updateSplineRendering();
     this.updateArcRendering();
-    this.getInstanceStart().data.needsUpdate = true;
+    this.getInstanceStart().needsUpdate = true;
     this.computeLineDistances();
   }
 
@@ -232,6 +232,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
     this._vertices = [];
     const weld = (corner: number): number => {
       const point = new ProfileVertex(positions.getX(corner), positions.getY(corner), positions.getZ(corner));
+      if (!Number.isFinite(point.x + point.y + point.z)) return -1;
       const [x, y, z] = point.toArray().map((value) => Math.round(value * this.upscale));
       const id = points.add(x, y, z);
       if (id === this._vertices.length) this.#addVertex(point);
@@ -241,7 +242,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
     this._edges = [];
     for (let at = 0; at + 1 < (index?.count ?? welded.length); at += 2) {
       const [a, b] = index ? [welded[index.getX(at)], welded[index.getX(at + 1)]] : [welded[at], welded[at + 1]];
-      if (a !== b) this.#addEdge(a, b);
+      if (a !== b && a >= 0 && b >= 0) this.#addEdge(a, b);
     }
     this.drawGeometry();
     this.computeVertexRings();
@@ -385,7 +386,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
   #paintSegments(): void {
     const colors = this.getColors();
     for (let at = 0; at < colors.length; at += 3) this._color.toArray(colors, at);
-    if (colors.length > 0) this.getInstanceColorStart().data.needsUpdate = true;
+    if (colors.length > 0) this.getInstanceColorStart().needsUpdate = true;
   }
 
   #computeDirections(): void {

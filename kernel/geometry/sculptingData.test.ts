@@ -134,6 +134,9 @@ test('textures are laid over faces from three sides, and turned', async () => {
   expect(Array.from(geometry.getUv().slice(60, 72))).toEqual([0, 0, 1, 0, 1, 1, 0, 0, 1, 1, 0, 1]);
   geometry.computeUVs([5], 'Face UV', [0, 10, 0, 10, 0, 10, 1, 1, 90]);
   expect(corners(5).map((value) => Math.round(value))).toEqual([1, 0, 1, 1, 0, 1, 0, 0]);
+  geometry.updateFacesAabbAndNormal();
+  geometry.computeUVs(null, 'Box UV');
+  expect(geometry.getFaceUVs()?.every((value) => Math.abs(value) <= 1)).toBe(true);
   const flat = await makeGeometry([0, 0, 5, 1, 0, 5, 0, 1, 5], [0, 1, 2, -1]);
   flat.computeUVs(null, 'Plane UV');
   expect(flat.getFaceUVs()?.every(Number.isFinite)).toBe(true);

@@ -1,3 +1,4 @@
+import { Triangle, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { axisPlaneOf } from '../mesh/triangleNormals';
 import type { Geometry, Ids, UvKind } from './contracts';
@@ -16,6 +17,22 @@ interface Range {
   depth: number;
   tileU: number;
   tileV: number;
+}
+
+const normal = new Vector3();
+const cornerA = new Vector3();
+const cornerB = new Vector3();
+const cornerC = new Vector3();
+
+/** The unit normal of a face: the stored one is longer while sculpting, and a new mesh has none yet. */
+function unitNormalOf(geometry: Geometry, face: number): Vector3 {
+  normal.fromArray(geometry.getFaceNormals(), face * 3);
+  if (normal.lengthSq() > 0) return normal.normalize();
+  const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
+  cornerA.fromArray(vertices, faces[face * 4] * 3);
+  cornerB.fromArray(vertices, faces[face * 4 + 1] * 3);
+  cornerC.fromArray(vertices, faces[face * 4 + 2] * 3);
+  return Triangle.getNormal(cornerA, cornerB, cornerC, normal);
 }
 
 /** Writes u and v of the point (x, y, z) on a face with the normal (nx, ny, nz). */
@@ -142,27 +159,18 @@ export class UvData {
     const [range, angle] = this.#readRange(given);
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
     const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
-    const [vertices, faces, normals] = [geometry.getVertices(), geometry.getFaces(), geometry.getFaceNormals()];
+    const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
     const uvs = this.#faceUVs();
     const point = new Float64Array(2);
     const count = faceIds?.length ?? geometry.getFaceAmount();
     for (let index = 0; index < count; index++) {
       const face = faceIds ? faceIds[index] : index;
       if (wantedSlot >= 0 && wantedSlot !== (slots?.[face] ?? 0)) continue;
-      const normal = face * 3;
+      const { x: nx, y: ny, z: nz } = unitNormalOf(geometry, face);
       const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
       for (let corner = 0; corner < corners; corner++) {
         const at = faces[face * 4 + corner] * 3;
-        projection(
-          point,
-          range,
-          vertices[at],
-          vertices[at + 1],
-          vertices[at + 2],
-          normals[normal],
-          normals[normal + 1],
-          normals[normal + 2],
-        );
+        projection(point, range, vertices[at], vertices[at + 1], vertices[at + 2], nx, ny, nz);
         const u = point[0] - 0.5;
         const v = point[1] - 0.5;
         uvs[face * 8 + corner * 2] = cos * u - sin * v + 0.5;

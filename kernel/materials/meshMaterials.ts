@@ -94,110 +94,88 @@ const MATCAP: ShadingModel = {
   textures: ['matcap'],
 };
 
-export class PhongMaterial extends SurfaceMaterial {
-  constructor(options: MaterialOptions = {}) {
-    super(PHONG, options);
-  }
+/** A surface that lights fall on: it can glow and carry a picture. */
+abstract class LitMaterial extends SurfaceMaterial {
   setEmissive(color: Color): void {
     this.setUniform('emissive', color);
+  }
+  setMap(texture: Texture | null): void {
+    this.setTexture('map', texture);
+  }
+}
+
+/** A lit surface that pictures can make look uneven. */
+abstract class ReliefMaterial extends LitMaterial {
+  setBumpMap(texture: Texture | null): void {
+    this.setTexture('bumpMap', texture);
+  }
+  setNormalMap(texture: Texture | null): void {
+    this.setTexture('normalMap', texture);
+  }
+}
+
+export class PhongMaterial extends ReliefMaterial {
+  constructor(options: MaterialOptions = {}) {
+    super(PHONG, options);
   }
   setSpecular(color: Color): void {
     this.setUniform('specular', color);
   }
-  setMap(texture: Texture | null): void {
-    this.setTexture('map', texture);
-  }
-  setBumpMap(texture: Texture | null): void {
-    this.setTexture('bumpMap', texture);
-  }
-  setNormalMap(texture: Texture | null): void {
-    this.setTexture('normalMap', texture);
-  }
   setEnvMap(texture: Texture | null): void {
     this.setTexture('envMap', texture);
   }
 }
 
-export class LambertMaterial extends SurfaceMaterial {
+export class LambertMaterial extends LitMaterial {
   constructor(options: MaterialOptions = {}) {
     super(LAMBERT, options);
   }
-  setEmissive(color: Color): void {
-    this.setUniform('emissive', color);
-  }
-  setMap(texture: Texture | null): void {
-    this.setTexture('map', texture);
-  }
   setEnvMap(texture: Texture | null): void {
     this.setTexture('envMap', texture);
   }
 }
 
-export class PhysicalMaterial extends SurfaceMaterial {
+export class PhysicalMaterial extends ReliefMaterial {
   constructor(options: MaterialOptions = {}) {
     super(PHYSICAL, options);
-  }
-  setEmissive(color: Color): void {
-    this.setUniform('emissive', color);
-  }
-  setMap(texture: Texture | null): void {
-    this.setTexture('map', texture);
-  }
-  setBumpMap(texture: Texture | null): void {
-    this.setTexture('bumpMap', texture);
-  }
-  setNormalMap(texture: Texture | null): void {
-    this.setTexture('normalMap', texture);
   }
   setRoughnessMap(texture: Texture | null): void {
     this.setTexture('roughnessMap', texture);
   }
 }
 
-export class ToonMaterial extends SurfaceMaterial {
+export class ToonMaterial extends ReliefMaterial {
   constructor(options: MaterialOptions = {}) {
     super(TOON, options);
-  }
-  setEmissive(color: Color): void {
-    this.setUniform('emissive', color);
   }
   setSpecular(color: Color): void {
     this.setUniform('specular', color);
   }
-  setMap(texture: Texture | null): void {
-    this.setTexture('map', texture);
+}
+
+/** Shaded by a picture of a lit ball alone. */
+abstract class BallMaterial extends SurfaceMaterial {
+  constructor(options: MaterialOptions = {}) {
+    super(MATCAP, options);
   }
-  setBumpMap(texture: Texture | null): void {
-    this.setTexture('bumpMap', texture);
-  }
-  setNormalMap(texture: Texture | null): void {
-    this.setTexture('normalMap', texture);
+  setMatcap(texture: Texture | null): void {
+    this.setTexture('matcap', texture);
   }
 }
 
-export class MatcapMaterial extends SurfaceMaterial {
+export class MatcapMaterial extends BallMaterial {
   readonly isMeshMatcapMaterial = true;
-  constructor(options: MaterialOptions = {}) {
-    super(MATCAP, options);
-  }
-  setMatcap(texture: Texture | null): void {
-    this.setTexture('matcap', texture);
-  }
 }
 
-export class MetalMaterial extends SurfaceMaterial {
+export class MetalMaterial extends BallMaterial {
   readonly isMeshMetalMaterial = true;
-  constructor(options: MaterialOptions = {}) {
-    super(MATCAP, options);
-  }
-  setMatcap(texture: Texture | null): void {
-    this.setTexture('matcap', texture);
-  }
 }
 
-THREEkv.PhongMaterial = PhongMaterial;
-THREEkv.LambertMaterial = LambertMaterial;
-THREEkv.PhysicalMaterial = PhysicalMaterial;
-THREEkv.ToonMaterial = ToonMaterial;
-THREEkv.MatcapMaterial = MatcapMaterial;
-THREEkv.MetalMaterial = MetalMaterial;
+Object.assign(THREEkv, {
+  PhongMaterial,
+  LambertMaterial,
+  PhysicalMaterial,
+  ToonMaterial,
+  MatcapMaterial,
+  MetalMaterial,
+});

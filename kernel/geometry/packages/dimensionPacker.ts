@@ -22,13 +22,12 @@ export class DimensionPackerV1 extends DimensionPackerBase {
   writeProperties(): this {
     const block = new Uint8Array(this.getPropertyArrayLength());
     block[0] = this.CURRENT_DIMENSION_PACKER_VERSION;
-    this.resultRoot.createEntry(PROPERTIES_ENTRY, block.buffer);
+    this.createEntry(PROPERTIES_ENTRY, block.buffer);
     return this;
   }
 
   writeDimension(object: SceneObject): this {
-    this.checkNotFinished();
-    this.resultRoot.createEntry('dimensions', writeDimensions(object));
+    this.createEntry('dimensions', writeDimensions(object));
     return this;
   }
 

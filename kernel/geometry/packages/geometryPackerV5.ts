@@ -2,6 +2,7 @@ import { type RecordLayout, unpackAnimationData, unpackAnimationGeometryData } f
 import { Geometry } from '../geometry';
 import { ProfileGeometry } from '../profileGeometry';
 import { GeometryPackerBase, PROPERTIES_ENTRY } from './geometryPackerBase';
+import { closeGroupGaps, HIGHEST_GROUP, highestGroupInUse } from './groupNumbers';
 import { type LoadedObjectPackage, readNumber, readNumbers, readText } from './objectPackage';
 import { GEOMETRY_TYPES } from './oldPackages';
 import { type Property, property } from './packer';
@@ -9,20 +10,6 @@ import { readProfileArcs, readProfileEdges, readProfileSplines, readProfileVerti
 import { readFaceData, readVertices } from './readTopology';
 
 export type AnyGeometry = Geometry | ProfileGeometry;
-
-/** The highest number of a part that anything in the geometry belongs to. */
-function highestGroupInUse(geometry: AnyGeometry): number {
-  let highest = 0;
-  if (geometry.isMesh()) {
-    const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
-    for (let at = 1; at < polygonsAndGroups.length; at += 2) highest = Math.max(highest, polygonsAndGroups[at]);
-    return highest;
-  }
-  for (const elements of [geometry.getEdges(), geometry.getSplines(), geometry.getArcs()]) {
-    for (const { _groupID } of elements) highest = Math.max(highest, _groupID);
-  }
-  return highest;
-}
 
 /** Reads geometries as they have been stored since the packages became binary. */
 export class GeometryPackerV5 extends GeometryPackerBase {
@@ -64,10 +51,12 @@ export class GeometryPackerV5 extends GeometryPackerBase {
 
   /** The stored index is one small byte: a higher number that is in use wins. */
   protected unpackGroupsAndMetadata(geometry: AnyGeometry, source: LoadedObjectPackage, groupIndex: number): void {
-    geometry._groupIndex = Math.max(groupIndex, highestGroupInUse(geometry));
     const tree = readText(source, 'groupObject');
     if (tree) geometry._groupObject.unpack(tree);
-    else if (geometry._groupIndex > 0) geometry._groupObject.populateChildrenFromIndex(geometry._groupIndex);
+    let highest = highestGroupInUse(geometry);
+    if (highest > HIGHEST_GROUP) highest = closeGroupGaps(geometry);
+    geometry._groupIndex = Math.max(Math.min(groupIndex, HIGHEST_GROUP), highest);
+    if (!tree && geometry._groupIndex > 0) geometry._groupObject.populateChildrenFromIndex(geometry._groupIndex);
   }
 
   protected unpackAnimations(geometry: AnyGeometry, source: LoadedObjectPackage): void {

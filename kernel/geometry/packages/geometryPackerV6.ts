@@ -46,47 +46,45 @@ export class GeometryPackerV6 extends GeometryPackerV5 {
     block.setUint8(0, this.CURRENT_GEOMETRY_PACKER_VERSION);
     block.setUint8(1, geometry.isMesh() ? GEOMETRY_TYPES.mesh : GEOMETRY_TYPES.profile);
     block.setInt8(2, Math.min(geometry._groupIndex, HIGHEST_STORED_GROUP));
-    this.resultRoot.createEntry(PROPERTIES_ENTRY, block.buffer);
-    this.resultRoot.createEntry('groupObject', geometry._groupObject.pack());
+    this.createEntry(PROPERTIES_ENTRY, block.buffer);
+    this.createEntry('groupObject', geometry._groupObject.pack());
     return this;
   }
 
   writeVertices(geometry: Geometry): this {
     const length = geometry.getVertexAmount() * 3;
-    this.resultRoot.createEntry('vertices', geometry.getVertices().subarray(0, length));
+    this.createEntry('vertices', geometry.getVertices().subarray(0, length));
     const colors = geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null;
-    if (colors) this.resultRoot.createEntry('vertexColors', colors.subarray(0, length));
+    if (colors) this.createEntry('vertexColors', colors.subarray(0, length));
     return this;
   }
 
   writeFaceData(geometry: Geometry): this {
-    this.checkNotFinished();
     const count = geometry.getFaceAmount();
-    this.resultRoot.createEntry('faces', geometry.getFaces().subarray(0, count * 4));
-    this.resultRoot.createEntry('facePolygonsAndGroups', geometry._faceData.polygonsAndGroups());
+    this.createEntry('faces', geometry.getFaces().subarray(0, count * 4));
+    this.createEntry('facePolygonsAndGroups', geometry._faceData.polygonsAndGroups());
     const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
-    if (slots) this.resultRoot.createEntry('faceTextures', slots.subarray(0, count));
+    if (slots) this.createEntry('faceTextures', slots.subarray(0, count));
     return this;
   }
 
   writeUvs(geometry: Geometry): this {
     const uvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
-    if (uvs) this.resultRoot.createEntry('faceUVs', uvs.subarray(0, geometry.getFaceAmount() * 8));
+    if (uvs) this.createEntry('faceUVs', uvs.subarray(0, geometry.getFaceAmount() * 8));
     return this;
   }
 
   writeElements(geometry: ProfileGeometry): this {
-    this.checkNotFinished();
     for (const [name, values] of Object.entries(packProfileElements(geometry))) {
-      this.resultRoot.createEntry(name, values);
+      this.createEntry(name, values);
     }
     return this;
   }
 
   writeAnimations(geometry: Geometry | ProfileGeometry): this {
     const state = Float32Array.from(packAnimationGeometryData(geometry));
-    this.resultRoot.createEntry('storedGeometryDataForAnimations', state);
-    this.resultRoot.createEntry('animations', packAnimationData(geometry).join(','));
+    this.createEntry('storedGeometryDataForAnimations', state);
+    this.createEntry('animations', packAnimationData(geometry).join(','));
     return this;
   }
 }

@@ -111,28 +111,26 @@ export class MaterialPackerV3 extends MaterialPackerV2 {
   }
 
   writeProperties(object: SceneObject): this {
-    this.checkForHeader();
     const block = new Uint8Array(this.getPropertyArrayLength());
     block[0] = this.CURRENT_MATERIAL_PACKER_VERSION;
     if (!isMeshObject(object)) {
-      this.resultRoot.createEntry(PROPERTIES_ENTRY, block.buffer);
-      this.resultRoot.createEntry('globalColor', Float32Array.from(object.geometry.getColor().toArray()));
+      this.createEntry(PROPERTIES_ENTRY, block.buffer);
+      this.createEntry('globalColor', Float32Array.from(object.geometry.getColor().toArray()));
       return this;
     }
     for (const [place, flag] of FLAGS.entries()) block[place + 1] = object[flag] === true ? 1 : 0;
     const { intensity, angle, penumbra } = object.lightParameters;
-    this.resultRoot.createEntry(PROPERTIES_ENTRY, block.buffer);
-    this.resultRoot.createEntry('lightSourceColor', object.lightSourceColor);
-    this.resultRoot.createEntry('lightTargetUUID', object.lightTargetUUID);
-    this.resultRoot.createEntry('lightParameters', Float32Array.of(intensity, angle, penumbra));
+    this.createEntry(PROPERTIES_ENTRY, block.buffer);
+    this.createEntry('lightSourceColor', object.lightSourceColor);
+    this.createEntry('lightTargetUUID', object.lightTargetUUID);
+    this.createEntry('lightParameters', Float32Array.of(intensity, angle, penumbra));
     return this;
   }
 
   writeMaterial(mesh: Mesh): this {
-    this.checkNotFinished();
-    this.resultRoot.createEntry('materialMaps', mesh.getMaterialMaps());
-    this.resultRoot.createEntry('materialColors', mesh.getMaterialColors());
-    this.resultRoot.createEntry('materialParameters', mesh.getMaterialParameters());
+    this.createEntry('materialMaps', mesh.getMaterialMaps());
+    this.createEntry('materialColors', mesh.getMaterialColors());
+    this.createEntry('materialParameters', mesh.getMaterialParameters());
     return this;
   }
 }

@@ -88,7 +88,7 @@ export function convertOldMaterials(source: LoadedObjectPackage, mesh: Mesh): vo
   for (const [slot, color] of colors.entries()) {
     color.toArray(slots.colors, slot * COLORS_PER_SLOT);
     const picture = keys[slot] ? ImageMaps.textureMap[keys[slot]] : undefined;
-    if (picture !== undefined) slots.setPicture(slot, picture === 0 || picture >= 8 ? PHONG : MATCAP, picture);
+    if (picture !== undefined) slots.setPicture(slot, picture === 0 || picture > 8 ? PHONG : MATCAP, picture);
   }
   slots.applyTo(mesh);
 }

@@ -210,6 +210,18 @@ test('a sculpted mesh is stored without its spare room', async () => {
   expect(Array.from(read.getFacePolygonsAndGroups().slice(-2))).toEqual([11, 0]);
 });
 
+test('part numbers that no editor gives are closed up', async () => {
+  const geometry = await rebuildFromExtractedGeometryData({
+    geometryProperties: Uint8Array.of(6, 1, 0).buffer,
+    vertices: Float64Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0),
+    faces: Int32Array.of(0, 1, 2, -1, 2, 1, 0, -1),
+    facePolygonsAndGroups: Uint32Array.of(0, 7, 1, 4_000_000_000),
+  });
+  if (!geometry.isMesh()) throw new Error('not a mesh');
+  expect(Array.from(geometry.getFacePolygonsAndGroups())).toEqual([0, 0, 1, 1]);
+  expect([geometry._groupIndex, [...geometry._groupObject.getAllGroupIds()]]).toEqual([1, [0, 1]]);
+});
+
 test('faces that name missing vertices are left out, with a warning', async () => {
   const reportWarning = vi.fn();
   connectKernel({ reportWarning });

@@ -1,3 +1,4 @@
+import type { PackageValue } from '../contracts';
 import { type LoadedObjectPackage, makeRecord, ObjectPackage, readBytes } from './objectPackage';
 
 const TYPE_BYTE_SIZE = {
@@ -57,6 +58,12 @@ export abstract class Packer {
     this.source = source;
     this.#hasHeader = source !== null;
     return this;
+  }
+
+  /** Adds an entry; only between header and finish. */
+  protected createEntry(name: string, data: PackageValue | string): void {
+    this.checkNotFinished();
+    this.resultRoot.createEntry(name, data);
   }
 
   checkForHeader(): void {
