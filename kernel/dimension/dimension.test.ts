@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point } from '../../tests/kernel/profiles';
-import type { DimensionType, Units } from '../geometry/contracts';
+import type { Units } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { MaterialUtils } from '../materials/materialUtils';
+import type { DimensionType } from './contracts';
 import '../materials/profileMaterial';
 
 const colors = ['#111111', '#222222', '#333333', '#444444'] as const;

@@ -13,17 +13,10 @@ import {
 } from 'three';
 import '../base/constants';
 import { THREEkv } from '../base/namespace';
-import type {
-  Dimension as DimensionContract,
-  DimensionType,
-  Geometry,
-  Ids,
-  ProfileGeometry,
-  SceneObject,
-  Units,
-} from '../geometry/contracts';
+import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
+import type { Dimension as DimensionContract, DimensionType } from './contracts';
 import { makeLabel, TextTexture } from './dimensionLabel';
 
 declare module '../base/namespace' {

@@ -1,7 +1,8 @@
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
-import type { Dimension as DimensionContract, DimensionType, SceneObject, Units } from '../geometry/contracts';
+import type { SceneObject, Units } from '../geometry/contracts';
 import { decodeName, encodeName } from '../geometry/group';
+import type { Dimension as DimensionContract, DimensionType } from './contracts';
 import { Dimension } from './dimension';
 
 const RECORD_LENGTH = 14;

@@ -3,9 +3,7 @@ import type {
   BufferGeometry,
   Color,
   InterleavedBuffer,
-  Material,
   Matrix4,
-  Object3D,
   ShaderMaterial,
   Shape,
   Mesh as ThreeMesh,
@@ -13,6 +11,8 @@ import type {
 } from 'three';
 import type { CancelableProcess } from '../base/hooks';
 import type { LongOperation } from '../base/slices';
+import type { Dimension, DimensionType } from '../dimension/contracts';
+import type { KernelMaterial, MaterialData, MaterialSlots } from '../materials/contracts';
 import type { DynamicData } from './dynamicData';
 import type { EdgeData } from './edgeData';
 import type { FaceData } from './faceData';
@@ -412,100 +412,6 @@ export interface AnimationData {
   resetGeometryData(): void;
 }
 
-/** The shader material of one slot. */
-export interface KernelMaterial extends ShaderMaterial {
-  setColor(color: Color): void;
-  setRenderingMode(mode: RenderingMode): void;
-  toggleColoringMode(on: boolean): void;
-  updateSelectionColors(): void;
-  convertToThreeMaterial(): Material;
-}
-
-interface MaterialSlots {
-  getMaterialCount(): number;
-  /** Six picture ids per slot: texture, bump, normal, roughness, matcap, environment. */
-  getMaterialMaps(): Uint8Array;
-  setMaterialMaps(maps: Uint8Array): void;
-  /** Nine numbers per slot: colour, emissive and specular. */
-  getMaterialColors(): Float32Array;
-  setMaterialColors(colors: Float32Array): void;
-  /** Twenty numbers per slot, see MaterialData. */
-  getMaterialParameters(): Float32Array;
-  setMaterialParameters(parameters: Float32Array): void;
-  enableGroupColorRendering(): void;
-  disableGroupColorRendering(): void;
-  enableVertexColorRendering(): void;
-  disableVertexColorRendering(): void;
-  enablePartRendering(allDeselected?: boolean): void;
-  disablePartRendering(): void;
-  /** A part id moves all render groups of that part. */
-  selectPart(part: number): void;
-  deselectPart(part: number): void;
-  showPart(part: number): void;
-  hidePart(part: number): void;
-}
-
-/**
- * The materials of one mesh as plain numbers. Parameters per slot: type, opacity, shininess, roughness, metalness,
- * bump scale, normal scale x and y, reflectivity, refraction on, refraction ratio, wireframe on, wireframe r, g, b,
- * wireframe thickness, smooth shading, three spare.
- */
-export interface MaterialData extends MaterialSlots {
-  _mesh: Mesh;
-  _materialMaps: Uint8Array;
-  _materialColors: Float32Array;
-  _materialParameters: Float32Array;
-  _partRendering: boolean;
-  _materialType: string;
-  _environmentMapUsed: boolean;
-  _environmentMapName: string | undefined;
-  clone(owner: Mesh): MaterialData;
-  setMaterialType(type: string): void;
-  getGroupColors(): Color[];
-}
-
-export type DimensionType = 'length' | 'angle';
-
-/** A measure that is attached to an object and follows its vertices. */
-export interface Dimension extends Object3D {
-  _type: DimensionType;
-  _relatedObjectUUID: string;
-  /** Millimetres, or degrees. */
-  _value: number;
-  _name: string;
-  _units: Units;
-  /** The text was typed by the user and no longer follows the value. */
-  _customNameUsed: boolean;
-  _pointColor: string;
-  _lineColor: string;
-  _textColor: string;
-  _arcColor: string;
-  _isVisible: boolean;
-  /** Name and visibility while they are edited, until `useCustomName` and `toggleVisibility` take them over. */
-  _tmpName: string;
-  _tmpIsVisible: boolean;
-  _vertexIds: number[];
-  /** How far the dimension line stands off; the sign chooses the side. */
-  _spriteDelta: number;
-  _labelDir: string | number | undefined;
-  /** Last scale of the vertex cubes and of the label in a perspective view. */
-  cubeScale: number;
-  spriteScale: number;
-  setName(name: string): void;
-  useCustomName(): void;
-  toggleVisibility(): void;
-  moveLabel(delta?: number): void;
-  updateLabelPosition(): void;
-  updateDimensionValue(): void;
-  updateFromVertices(geometry: Geometry | ProfileGeometry): void;
-  updateUnits(units: Units): void;
-  /** A copy that measures the same vertices of another object; the caller attaches it. */
-  clone(owner?: SceneObject | boolean): this;
-  removeDimension(): void;
-  /** In the coordinates of the object. */
-  getBoundingBox(): Box3;
-}
-
 export interface LightParameters {
   intensity: number;
   /** Half the cone, in radians. */
@@ -620,78 +526,4 @@ export interface KernelHit {
   splineId?: number;
   arcId?: number;
   bufferIndex?: number;
-}
-
-export type ArrayTypeName =
-  | 'Int8Array'
-  | 'Uint8Array'
-  | 'Int16Array'
-  | 'Uint16Array'
-  | 'Int32Array'
-  | 'Uint32Array'
-  | 'Float32Array'
-  | 'Float64Array'
-  | 'ArrayBuffer';
-
-export type PackageArray =
-  Int8Array | Uint8Array | Int16Array | Uint16Array | Int32Array | Uint32Array | Float32Array | Float64Array;
-
-export type PackageValue = PackageArray | ArrayBuffer;
-
-/** Array type, byte length, byte offset within its package. */
-export interface EntryDescriptor {
-  0: ArrayTypeName;
-  1: number;
-  2: number;
-}
-
-/** One package on its way into the stored form of an object. */
-export interface ObjectPackage {
-  json: Record<string, EntryDescriptor>;
-  buffers: ArrayBuffer[];
-  buffersCount: number;
-  buffersByteOffset: number;
-  currentPackerName: string;
-  createEntry(name: string, data: PackageValue | string): void;
-}
-
-/** A whole object as `serializeObjectPackage` takes it; the third name is spelled so in every stored file. */
-export interface ObjectPackages {
-  geometryPackage?: ObjectPackage | null;
-  materialPackage?: ObjectPackage | null;
-  dimensioPackage?: ObjectPackage | null;
-}
-
-/** The entries of a stored object by name, as they are read back. */
-export type ObjectPackageEntries = Record<string, PackageValue>;
-
-/** A geometry as the undo log keeps it: plain data, readable any number of times. */
-export interface UndoRedoGeometryPackage {
-  geometryType: number;
-  verticesCount: number;
-  facesCount: number;
-  vertexColorsUsed: boolean;
-  /** 24-bit colour of a profile, false when it has none. */
-  globalColor: number | false;
-  groupIndex: number;
-  groupObject: string;
-  prevPoint: PlainPoint | null;
-  lastPoint: PlainPoint | null;
-  lastSymmetricalPoint: PlainPoint | null;
-  lastMode: DrawingMode | null;
-  blob: Blob;
-  faceTextures?: Uint8Array;
-  faceUVs?: Float32Array;
-  vertices?: Float32Array;
-  edges?: Uint32Array;
-  edgeGroups?: Uint32Array;
-  splines?: Float32Array;
-  splineVertexStartCount?: Uint32Array;
-  splineVertexIds?: Uint32Array;
-  splineGroups?: Uint32Array;
-  arcs?: Float32Array;
-  arcGroups?: Uint32Array;
-  storedGeometryDataForAnimations?: ArrayLike<number>;
-  animations?: (string | number | boolean)[];
-  immutable: boolean;
 }

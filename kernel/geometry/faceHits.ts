@@ -1,6 +1,6 @@
 import { Color, DoubleSide, type Intersection, Matrix4, Ray, type Raycaster, Vector3 } from 'three';
 import { pickTreeOf } from '../base/pickTree';
-import { COLORS_PER_SLOT } from '../materials/materialData';
+import { COLORS_PER_SLOT } from '../materials/slotNumbers';
 import type { Geometry, Mesh } from './contracts';
 
 const toLocal = new Matrix4();

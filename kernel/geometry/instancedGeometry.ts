@@ -2,11 +2,10 @@ import { Box3, BufferAttribute, BufferGeometry, type Color, type Matrix4 } from 
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { nextTurn, runInSlices } from '../base/slices';
-import { MaterialData } from '../materials/materialData';
+import { SlotNumbers } from '../materials/slotNumbers';
 import { findAdjacentFacesInstanced } from '../mesh/instancedAdjacency';
 import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
 import { calculateBufferNormal } from '../mesh/triangleNormals';
-import type { Mesh } from './contracts';
 import { Geometry } from './geometry';
 import { IndexedShape } from './indexedShape';
 import { Face, Polygon, UniqueVertices, Vertex } from './instancedElements';
@@ -37,7 +36,7 @@ export class InstancedGeometry extends BufferGeometry {
   _useVertexColors = false;
   _hasOnlyTriangles = true;
   _worldBoundingBox = new Box3();
-  _materialData = new MaterialData(this as unknown as Mesh);
+  _materialData = new SlotNumbers();
   __processingDepth = 0;
   _isMesh = true;
   upscale = 1e6;

@@ -8,18 +8,13 @@ import {
   Mesh as ThreeMesh,
 } from 'three';
 import { THREEkv } from '../base/namespace';
-import {
-  COLORS_PER_SLOT,
-  MAPS_PER_SLOT,
-  MaterialData,
-  PARAMETER,
-  PARAMETERS_PER_SLOT,
-} from '../materials/materialData';
+import type { KernelMaterial } from '../materials/contracts';
+import { MaterialData } from '../materials/materialData';
+import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
 import type {
   Geometry,
   Ids,
-  KernelMaterial,
   LightParameters,
   Mesh as MeshContract,
   ObjectData,

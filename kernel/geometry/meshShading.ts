@@ -2,12 +2,11 @@ import { type Color, Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../base/constants';
 import { type CancelableProcess, hooks } from '../base/hooks';
 import { runInSlices } from '../base/slices';
+import { PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import type { Geometry, Ids } from './contracts';
 
 const FACES_PER_STEP = 7500;
 const SLICE = 20_000;
-const PARAMETERS_PER_SLOT = 20;
-const SMOOTH_SHADING = 16;
 
 /** The corners of a face at the six places where a face of two render triangles is drawn. */
 const DRAWN_CORNERS = [0, 1, 2, 0, 2, 3];
@@ -119,7 +118,7 @@ function readSmoothSlots(geometry: Geometry, parameters?: ArrayLike<number> | nu
   const smooth = new Uint8Array(256).fill(geometry._smoothRendering ? 1 : 0);
   const slots = (parameters?.length ?? 0) / PARAMETERS_PER_SLOT;
   for (let slot = 0; slot < slots; slot++) {
-    if (parameters?.[slot * PARAMETERS_PER_SLOT + SMOOTH_SHADING] === 1) smooth[slot] = 1;
+    if (parameters?.[slot * PARAMETERS_PER_SLOT + PARAMETER.smoothShading] === 1) smooth[slot] = 1;
   }
   return smooth;
 }

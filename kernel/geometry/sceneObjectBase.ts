@@ -1,7 +1,8 @@
 import { Box3, type BufferGeometry, type Material, type Object3D, Mesh as ThreeMesh } from 'three';
 import { roundFloat } from '../base/numbers';
+import type { Dimension, DimensionType } from '../dimension/contracts';
 import { Dimension as MeasuredDimension } from '../dimension/dimension';
-import type { Dimension, DimensionType, Group, Ids, SceneObject, Units } from './contracts';
+import type { Group, Ids, SceneObject, Units } from './contracts';
 
 interface KernelGeometry extends BufferGeometry {
   _groupObject: Group;

@@ -1,6 +1,14 @@
 import { Color, CubeReflectionMapping, CubeRefractionMapping, type Texture, Vector2 } from 'three';
 import { THREEkv } from '../base/namespace';
+import type { KernelMaterial } from '../materials/contracts';
 import { type CatalogueEntry, ImageMaps } from '../materials/imageMaps';
+import {
+  LambertMaterial,
+  MatcapMaterial,
+  PhongMaterial,
+  PhysicalMaterial,
+  ToonMaterial,
+} from '../materials/meshMaterials';
 import {
   COLORS_PER_SLOT,
   EMISSIVE,
@@ -10,15 +18,8 @@ import {
   PARAMETER,
   PARAMETERS_PER_SLOT,
   SPECULAR,
-} from '../materials/materialData';
-import {
-  LambertMaterial,
-  MatcapMaterial,
-  PhongMaterial,
-  PhysicalMaterial,
-  ToonMaterial,
-} from '../materials/meshMaterials';
-import type { KernelMaterial, Mesh } from './contracts';
+} from '../materials/slotNumbers';
+import type { Mesh } from './contracts';
 
 const SELECTED_LIGHT = 0.225;
 

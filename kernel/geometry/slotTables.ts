@@ -1,4 +1,4 @@
-import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../materials/materialData';
+import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import type { Mesh } from './contracts';
 
 /** Faces name their slot in one byte. */

@@ -1,5 +1,5 @@
 import type { Material, ShaderMaterial } from 'three';
-import type { KernelMaterial } from '../geometry/contracts';
+import type { KernelMaterial } from './contracts';
 import { MaterialUtils } from './materialUtils';
 
 declare module './materialUtils' {

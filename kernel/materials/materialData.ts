@@ -1,41 +1,22 @@
 import { Color } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { KernelMaterial, Mesh, MaterialData as Slots } from '../geometry/contracts';
-import '../base/constants';
+import type { Mesh } from '../geometry/contracts';
+import type { KernelMaterial, MaterialData as Slots } from './contracts';
+import {
+  COLORS_PER_SLOT,
+  EMISSIVE,
+  hasEmissive,
+  hasSpecular,
+  PARAMETERS_PER_SLOT,
+  SlotNumbers,
+  SPECULAR,
+} from './slotNumbers';
 
 declare module '../base/namespace' {
   interface KernelMembers {
     MaterialData: typeof MaterialData;
   }
 }
-
-export const MAPS_PER_SLOT = 6;
-export const COLORS_PER_SLOT = 9;
-export const PARAMETERS_PER_SLOT = 20;
-
-/** Places of a slot's colours and parameters. */
-export const EMISSIVE = 3;
-export const SPECULAR = 6;
-export const PARAMETER = {
-  type: 0,
-  opacity: 1,
-  shininess: 2,
-  roughness: 3,
-  metalness: 4,
-  bumpScale: 5,
-  normalScaleX: 6,
-  normalScaleY: 7,
-  reflectivity: 8,
-  refracts: 9,
-  refractivity: 10,
-  wireframe: 11,
-  wireframeColor: 12,
-  wireframeThickness: 15,
-  smoothShading: 16,
-} as const;
-
-export const hasEmissive = (type: number) => type !== 4 && type !== 5;
-export const hasSpecular = (type: number) => type === 0 || type === 3;
 
 /** Where a render group's material lies: the slots as they are, dimmed for parts not selected, and hidden. */
 const BAND = { selected: 0, shown: 1, hidden: 2 } as const;
@@ -45,35 +26,16 @@ interface ColorSetters {
   setSpecular?(color: Color): void;
 }
 
-function defaultParameters(): Float32Array {
-  const parameters = new Float32Array(PARAMETERS_PER_SLOT);
-  parameters.set([0, 1, 50, 0.5, 0.5, 2, 1, 1, 0.5, 0, 0.98]);
-  parameters[PARAMETER.wireframe] = THREEkv.RENDERING_MODE === 'mesh' ? 0 : 1;
-  THREEkv.WIREFRAME_COLOR.toArray(parameters, PARAMETER.wireframeColor);
-  parameters[PARAMETER.wireframeThickness] = THREEkv.WIREFRAME_THICKNESS;
-  return parameters;
-}
-
-function defaultColors(): Float32Array {
-  const colors = new Float32Array(COLORS_PER_SLOT);
-  THREEkv.DEFAULT_COLOR.toArray(colors, 0);
-  THREEkv.DEFAULT_EMISSIVE_COLOR.toArray(colors, EMISSIVE);
-  THREEkv.DEFAULT_SPECULAR_COLOR.toArray(colors, SPECULAR);
-  return colors;
-}
-
 /** The materials of one mesh as plain numbers: what is stored, edited and turned into shader materials. */
-export class MaterialData implements Slots {
+export class MaterialData extends SlotNumbers implements Slots {
   _mesh: Mesh;
-  _materialMaps: Uint8Array = new Uint8Array(MAPS_PER_SLOT);
-  _materialColors: Float32Array = defaultColors();
-  _materialParameters: Float32Array = defaultParameters();
   _partRendering = false;
   _materialType = '';
   _environmentMapUsed = false;
   _environmentMapName: string | undefined = undefined;
 
   constructor(owner: Mesh) {
+    super();
     this._mesh = owner;
   }
 
@@ -89,27 +51,6 @@ export class MaterialData implements Slots {
     return cloned;
   }
 
-  getMaterialCount(): number {
-    return this._materialMaps.length / MAPS_PER_SLOT;
-  }
-  getMaterialMaps(): Uint8Array {
-    return this._materialMaps;
-  }
-  setMaterialMaps(maps: Uint8Array): void {
-    this._materialMaps = maps;
-  }
-  getMaterialColors(): Float32Array {
-    return this._materialColors;
-  }
-  setMaterialColors(colors: Float32Array): void {
-    this._materialColors = colors;
-  }
-  getMaterialParameters(): Float32Array {
-    return this._materialParameters;
-  }
-  setMaterialParameters(parameters: Float32Array): void {
-    this._materialParameters = parameters;
-  }
   setMaterialType(type: string): void {
     this._materialType = type;
   }

@@ -16,7 +16,8 @@ import {
   Vector2,
 } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { KernelMaterial, RenderingMode } from '../geometry/contracts';
+import type { RenderingMode } from '../geometry/contracts';
+import type { KernelMaterial } from './contracts';
 import '../base/constants';
 import type { MeshShader } from './shaders';
 

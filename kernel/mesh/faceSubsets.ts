@@ -3,7 +3,7 @@ import { type LongOperation, nextTurn, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { Geometry as GeometryContract, Ids, Mesh } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
-import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../materials/materialData';
+import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 
 const SLICE = 1000;
 

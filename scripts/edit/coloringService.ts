@@ -1,6 +1,6 @@
 import { Color } from 'three';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
-import { COLORS_PER_SLOT } from '../../kernel/materials/materialData';
+import { COLORS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import { takeKeyboard } from '../ui/dialogs/keyboardHolders';

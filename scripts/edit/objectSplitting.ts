@@ -1,7 +1,7 @@
 import type { Geometry, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
-import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../../kernel/materials/materialData';
+import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { bakeMatrix } from '../../kernel/mesh/baking';
 import { cloneMesh } from '../../kernel/mesh/placement';
 import { separateGroups } from '../../kernel/mesh/separating';

@@ -1,5 +1,5 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
-import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/materialData';
+import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Services } from '../core/services';
 import { isMesh, rebuildDrawing } from './objectContent';
 import { pickedFaces, regionOwner } from './selectedRegion';

@@ -7,7 +7,8 @@ import {
   MeshBasicMaterial,
   Vector3,
 } from 'three';
-import type { KernelMaterial, Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
+import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
+import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { convertProfileToSvg } from '../../kernel/profile/profileSvg';
 import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
 import { Services } from '../core/services';

@@ -1,4 +1,5 @@
-import type { PlainPoint, PolygonPositions, UndoRedoGeometryPackage } from '../../kernel/geometry/contracts';
+import type { PlainPoint, PolygonPositions } from '../../kernel/geometry/contracts';
+import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 
 /** A matrix as sixteen numbers, in the library's order. */
 export interface MatrixContainer {

@@ -1,5 +1,6 @@
 import { THREEkv } from '../../kernel/base/namespace';
-import type { Dimension, SceneObject } from '../../kernel/geometry/contracts';
+import type { Dimension } from '../../kernel/dimension/contracts';
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import '../../kernel/dimension/dimensionUtils';
 import { Services } from '../core/services';
 import type { AtomValues, PackedDimension } from './capturedValues';

@@ -1,6 +1,7 @@
 import { Color } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
-import type { Dimension, PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import type { Dimension } from '../../kernel/dimension/contracts';
+import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
 import '../../kernel/dimension/dimensionUtils';
 import '../../kernel/geometry/packages/undoGeometryPacker';

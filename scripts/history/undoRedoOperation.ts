@@ -1,4 +1,5 @@
-import type { Dimension, SceneObject } from '../../kernel/geometry/contracts';
+import type { Dimension } from '../../kernel/dimension/contracts';
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
 import type { RegionSelectionIds, TransformationParameters } from './capturedValues';

@@ -1,5 +1,6 @@
 import { Color, type ColorRepresentation, CubeReflectionMapping, CubeRefractionMapping, type Texture } from 'three';
-import type { KernelMaterial, Mesh } from '../../kernel/geometry/contracts';
+import type { Mesh } from '../../kernel/geometry/contracts';
+import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { ImageMaps, type MapKind } from '../../kernel/materials/imageMaps';
 import {
   COLORS_PER_SLOT,
@@ -8,7 +9,7 @@ import {
   PARAMETER,
   PARAMETERS_PER_SLOT,
   SPECULAR,
-} from '../../kernel/materials/materialData';
+} from '../../kernel/materials/slotNumbers';
 
 type TextureSetter = 'setMap' | 'setBumpMap' | 'setNormalMap' | 'setRoughnessMap' | 'setMatcap' | 'setEnvMap';
 

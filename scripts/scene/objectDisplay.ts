@@ -1,5 +1,6 @@
 import { DoubleSide, type Side } from 'three';
-import type { KernelMaterial, Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import type { KernelMaterial } from '../../kernel/materials/contracts';
 
 /** Numbers per slot of a mesh's material parameters, and the one that tells whether it is shaded smoothly. */
 const SLOT_LENGTH = 20;

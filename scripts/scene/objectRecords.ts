@@ -1,7 +1,8 @@
 import { BufferAttribute, BufferGeometry, type Matrix4 } from 'three';
-import type { Mesh as MeshContract, ObjectPackages, SceneObject } from '../../kernel/geometry/contracts';
+import type { Mesh as MeshContract, SceneObject } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
+import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';

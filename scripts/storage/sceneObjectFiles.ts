@@ -1,4 +1,4 @@
-import type { ObjectPackages } from '../../kernel/geometry/contracts';
+import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { Services } from '../core/services';
 

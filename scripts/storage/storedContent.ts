@@ -1,4 +1,4 @@
-import type { ObjectPackages } from '../../kernel/geometry/contracts';
+import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
 import type { LoadedObjectPackage } from './objectSerializer';
 
 /** Where content is kept. The unsaved scene's storage is hidden: no list shows it. */

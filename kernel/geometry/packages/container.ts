@@ -1,5 +1,5 @@
 import { nextTurn } from '../../base/slices';
-import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages } from '../contracts';
+import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages } from './contracts';
 import { makeRecord, readTypedBytes } from './objectPackage';
 
 const PACKAGE_VERSION = 1;

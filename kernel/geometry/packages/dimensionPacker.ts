@@ -1,6 +1,7 @@
 import { THREEkv } from '../../base/namespace';
 import { readDimensions, writeDimensions } from '../../dimension/dimensionUtils';
-import type { ObjectPackage, SceneObject } from '../contracts';
+import type { SceneObject } from '../contracts';
+import type { ObjectPackage } from './contracts';
 import { type LoadedObjectPackage, readText } from './objectPackage';
 import { Packer, property } from './packer';
 

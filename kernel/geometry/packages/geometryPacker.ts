@@ -1,5 +1,6 @@
 import { THREEkv } from '../../base/namespace';
-import type { ObjectPackage, SceneObject } from '../contracts';
+import type { SceneObject } from '../contracts';
+import type { ObjectPackage } from './contracts';
 import { GeometryPackerBase, PROPERTIES_ENTRY } from './geometryPackerBase';
 import { type AnyGeometry, GeometryPackerV5 } from './geometryPackerV5';
 import { GeometryPackerV6 } from './geometryPackerV6';

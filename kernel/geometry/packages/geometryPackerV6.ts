@@ -1,5 +1,6 @@
 import { packAnimationData, packAnimationGeometryData, type RecordLayout } from '../../animation/animationPacking';
-import type { Geometry, ObjectPackage, ProfileGeometry, SceneObject } from '../contracts';
+import type { Geometry, ProfileGeometry, SceneObject } from '../contracts';
+import type { ObjectPackage } from './contracts';
 import { PROPERTIES_ENTRY } from './geometryPackerBase';
 import { GeometryPackerV5 } from './geometryPackerV5';
 import { GEOMETRY_TYPES } from './oldPackages';

@@ -6,7 +6,7 @@ import type {
   ObjectPackageEntries,
   PackageArray,
   PackageValue,
-} from '../contracts';
+} from './contracts';
 
 const NUMBER_ARRAYS = {
   Int8Array,

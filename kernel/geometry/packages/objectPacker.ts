@@ -1,7 +1,8 @@
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import type { ObjectPackages, SceneObject } from '../contracts';
+import type { SceneObject } from '../contracts';
 import { Mesh } from '../mesh';
+import type { ObjectPackages } from './contracts';
 import { DimensionPacker } from './dimensionPacker';
 import { GeometryPacker } from './geometryPacker';
 import { MaterialPacker } from './materialPacker';

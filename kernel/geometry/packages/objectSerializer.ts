@@ -1,5 +1,5 @@
-import type { ObjectPackageEntries, ObjectPackages } from '../contracts';
 import { CONTAINER_TYPE, deserializeObjectFromBinary, serializeObjectPackage } from './container';
+import type { ObjectPackageEntries, ObjectPackages } from './contracts';
 import type { LoadedObjectPackage, OldObjectPackage } from './objectPackage';
 import { parseOldPackage, rebuildObjectPackage } from './oldPackages';
 

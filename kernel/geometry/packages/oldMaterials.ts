@@ -14,7 +14,7 @@ import {
   PARAMETER,
   PARAMETERS_PER_SLOT,
   SPECULAR,
-} from '../../materials/materialData';
+} from '../../materials/slotNumbers';
 import type { Mesh } from '../contracts';
 import { type LoadedObjectPackage, readNumbers, readText } from './objectPackage';
 

@@ -1,4 +1,4 @@
-import type { PackageValue } from '../contracts';
+import type { PackageValue } from './contracts';
 import { type LoadedObjectPackage, makeRecord, ObjectPackage, readBytes } from './objectPackage';
 
 const TYPE_BYTE_SIZE = {

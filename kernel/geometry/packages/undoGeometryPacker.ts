@@ -7,10 +7,11 @@ import {
 } from '../../animation/animationPacking';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import type { Geometry as AnyMesh, PlainPoint, SceneObject, UndoRedoGeometryPackage } from '../contracts';
+import type { Geometry as AnyMesh, PlainPoint, SceneObject } from '../contracts';
 import { Geometry } from '../geometry';
 import { Mesh } from '../mesh';
 import { ProfileGeometry } from '../profileGeometry';
+import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPackerBase } from './geometryPackerBase';
 import { packProfileElements } from './geometryPackerV6';
 import { GEOMETRY_TYPES } from './oldPackages';

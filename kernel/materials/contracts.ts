@@ -1,0 +1,54 @@
+import type { Color, Material, ShaderMaterial } from 'three';
+import type { Mesh, RenderingMode } from '../geometry/contracts';
+
+/** The shader material of one slot. */
+export interface KernelMaterial extends ShaderMaterial {
+  setColor(color: Color): void;
+  setRenderingMode(mode: RenderingMode): void;
+  toggleColoringMode(on: boolean): void;
+  updateSelectionColors(): void;
+  convertToThreeMaterial(): Material;
+}
+
+export interface MaterialSlots {
+  getMaterialCount(): number;
+  /** Six picture ids per slot: texture, bump, normal, roughness, matcap, environment. */
+  getMaterialMaps(): Uint8Array;
+  setMaterialMaps(maps: Uint8Array): void;
+  /** Nine numbers per slot: colour, emissive and specular. */
+  getMaterialColors(): Float32Array;
+  setMaterialColors(colors: Float32Array): void;
+  /** Twenty numbers per slot, see MaterialData. */
+  getMaterialParameters(): Float32Array;
+  setMaterialParameters(parameters: Float32Array): void;
+  enableGroupColorRendering(): void;
+  disableGroupColorRendering(): void;
+  enableVertexColorRendering(): void;
+  disableVertexColorRendering(): void;
+  enablePartRendering(allDeselected?: boolean): void;
+  disablePartRendering(): void;
+  /** A part id moves all render groups of that part. */
+  selectPart(part: number): void;
+  deselectPart(part: number): void;
+  showPart(part: number): void;
+  hidePart(part: number): void;
+}
+
+/**
+ * The materials of one mesh as plain numbers. Parameters per slot: type, opacity, shininess, roughness, metalness,
+ * bump scale, normal scale x and y, reflectivity, refraction on, refraction ratio, wireframe on, wireframe r, g, b,
+ * wireframe thickness, smooth shading, three spare.
+ */
+export interface MaterialData extends MaterialSlots {
+  _mesh: Mesh;
+  _materialMaps: Uint8Array;
+  _materialColors: Float32Array;
+  _materialParameters: Float32Array;
+  _partRendering: boolean;
+  _materialType: string;
+  _environmentMapUsed: boolean;
+  _environmentMapName: string | undefined;
+  clone(owner: Mesh): MaterialData;
+  setMaterialType(type: string): void;
+  getGroupColors(): Color[];
+}
