@@ -14,19 +14,22 @@ function wrap(width: number, height: number, content: string): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`;
 }
 
-/** Marks for 100 mm: it is repeated along the edges of the workspace. */
+/**
+ * Marks for 100 mm: it is repeated along the edges of the workspace. Above the line it stays clear, or the line would
+ * show on the other side of the strip as well.
+ */
 function ruler(file: string, ink: string): Picture {
-  const [width, height] = [500, 100];
+  const [width, height, clear] = [500, 100, 3];
   const marks = Array.from({ length: 10 }, (_, tenth) => {
     const length = tenth === 0 ? 78 : tenth === 5 ? 52 : 30;
     const thickness = tenth === 0 ? 7 : 4;
-    return `<rect x="${tenth * 50}" y="0" width="${thickness}" height="${length}" fill="${ink}"/>`;
+    return `<rect x="${tenth * 50}" y="${clear}" width="${thickness}" height="${length}" fill="${ink}"/>`;
   });
   return {
     file,
     width,
     height,
-    svg: wrap(width, height, `<rect width="${width}" height="5" fill="${ink}"/>${marks.join('')}`),
+    svg: wrap(width, height, `<rect y="${clear}" width="${width}" height="5" fill="${ink}"/>${marks.join('')}`),
   };
 }
 
