@@ -26,7 +26,8 @@ declare module '../base/namespace' {
 }
 
 type PerPlane<Value> = Record<PlaneName, Value>;
-type GridColor = string | Color;
+/** "#" and six hexadecimal digits, or a colour. */
+export type GridColor = string | Color;
 
 const { PI } = Math;
 /** Edge of the shared planes and strips before they are scaled. */

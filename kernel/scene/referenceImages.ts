@@ -207,8 +207,11 @@ export class ReferenceImage extends Object3D {
   override dispose(): void {
     super.dispose();
     this.image?.material.map?.dispose();
-    this.image?.material.dispose();
-    this.image?.geometry.dispose();
+    this.traverse((node) => {
+      if (!(node instanceof Mesh)) return;
+      node.geometry.dispose();
+      node.material.dispose();
+    });
   }
 }
 

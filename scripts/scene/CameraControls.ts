@@ -26,7 +26,7 @@ interface Gesture {
   /** The latest position, from the start. */
   last: Vector2;
   mode: CameraDragMode;
-  panScale: number;
+  panK: number;
   rotationCenter?: Vector3;
   zoomTo?: Vector3;
   /** Between the two fingers. */
@@ -164,11 +164,11 @@ export class CameraControls {
       start: this.#positionOf(event),
       last: new Vector2(),
       mode,
-      panScale: FIXED_PAN_SCALE,
+      panK: FIXED_PAN_SCALE,
       distance: 0,
     };
     if (mode === 'Rotate' || mode === 'Focus') gesture.rotationCenter = this._getRotationCenter(mode === 'Focus');
-    if (mode === 'Pan' && camera.inPerspectiveMode) gesture.panScale = this.#distanceToViewHit();
+    if (mode === 'Pan' && camera.inPerspectiveMode) gesture.panK = this.#distanceToViewHit();
     if (mode === 'Zoom') gesture.zoomTo = this.#findTarget(event, this._zoomToMouse);
     this._tmp = gesture;
     if (context) this.emit('mouseDown', event, context, force);
@@ -184,7 +184,7 @@ export class CameraControls {
     const speed = this.#speed();
     if (gesture.rotationCenter) this.__rotate({ x: x * 3 * speed, y: y * 3 * speed }, gesture.rotationCenter);
     else if (gesture.zoomTo) this.#zoomByDrag(gesture.zoomTo, -y, speed);
-    else this.#panByPointer(x, y, gesture.panScale);
+    else this.#panByPointer(x, y, gesture.panK);
   }
 
   onMouseUp(event: PointerLike, context?: InteractionExecutionContext): void {
@@ -212,7 +212,7 @@ export class CameraControls {
       start,
       last: new Vector2(),
       mode: camera._mode,
-      panScale: FIXED_PAN_SCALE,
+      panK: FIXED_PAN_SCALE,
       distance: start.distanceTo(this.#positionOf(second)),
       zoomTo,
     };
@@ -225,6 +225,8 @@ export class CameraControls {
     if (!gesture?.zoomTo || !second) return;
     const position = this.#positionOf(first);
     const distance = position.distanceTo(this.#positionOf(second));
+    // Fingers that seem to lie on one another would zoom without end.
+    if (distance === 0) return;
     const pinch = distance >= gesture.distance ? distance / gesture.distance : -gesture.distance / distance;
     if (Math.abs(pinch) > SMALLEST_PINCH) {
       this.#zoomTowards(gesture.zoomTo, pinch * 0.02 * this.#speed(), pinch * 0.04, 0.01 * pinch * this.#speed());

@@ -1,6 +1,6 @@
 import { Color } from 'three';
 import { Services } from '../core/services';
-import { NAMED_COLORS } from './namedColors';
+import { namedColorTable } from './namedColors';
 
 /** Whole numbers from 0 to 255. */
 export interface RGBColor {
@@ -44,7 +44,7 @@ declare module '../core/services' {
   }
 }
 
-const TABLE = Object.values(NAMED_COLORS);
+const TABLE = Object.values(namedColorTable);
 const LAST = TABLE.length - 1;
 
 const makeRGB = (r = 0, g = 0, b = 0): RGBColor => ({ r, g, b });

@@ -1,3 +1,4 @@
+import { Color } from 'three';
 import { expect, test } from 'vitest';
 import { boundWorkspace, mergeSettings, normalizeColor } from './gridSettings';
 
@@ -16,14 +17,18 @@ test.each([
   ['', '#aaaaaa'],
   ['#', '#aaaaaa'],
   [undefined, '#aaaaaa'],
-])('the colour text %o becomes %s', (value, expected) => {
-  expect(normalizeColor(value, 'aaaaaa')).toBe(expected);
+  [0xbdbdbd, new Color(0xbdbdbd)],
+])('the colour %o becomes %s', (value, expected) => {
+  expect(normalizeColor(value, 'aaaaaa')).toEqual(expected);
 });
 
 test('a partial record lies over the defaults and changes neither', () => {
-  const defaults = { show: { lines: true, labels: true }, size: 700 };
-  const record = { show: { labels: false }, ...JSON.parse('{"__proto__": {"size": 1}}') };
-  expect(mergeSettings(defaults, record)).toEqual({ show: { lines: true, labels: false }, size: 700 });
+  const defaults = { show: { lines: true, labels: true }, lineColor: { XY: '1' }, size: 700 };
+  const record = { show: { labels: false }, lineColor: null, ...JSON.parse('{"__proto__": {"size": 1}}') };
+  expect(mergeSettings(defaults, record)).toEqual({
+    ...defaults,
+    show: { lines: true, labels: false },
+  });
   expect(defaults.show.labels).toBe(true);
   expect(({} as { size?: number }).size).toBeUndefined();
 });

@@ -1,5 +1,5 @@
-import type { ColorRepresentation } from 'three';
-import type { GridXYZ3 } from '../../kernel/scene/gridXYZ3';
+import { Color, type ColorRepresentation } from 'three';
+import type { GridColor, GridXYZ3 } from '../../kernel/scene/gridXYZ3';
 import { PLANE_NAMES, type PlaneName } from '../../kernel/scene/planes';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
 import type { ScenePreferences } from './preferences';
@@ -72,12 +72,13 @@ const USUAL_STEP = 5;
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** A deep copy of the defaults with the record's values over them. */
+/** A deep copy of the defaults with the record's values over them; a group of values that is missing keeps them. */
 export function mergeSettings<Settings extends object>(defaults: Settings, record: object): Settings {
   const merged: Record<string, unknown> = structuredClone(defaults) as Record<string, unknown>;
   for (const [name, value] of Object.entries(record)) {
     if (value === undefined || name === '__proto__') continue;
     const base = merged[name];
+    if (value === null && isRecord(base)) continue;
     merged[name] = isRecord(base) && isRecord(value) ? mergeSettings(base, value) : value;
   }
   return merged as Settings;
@@ -95,10 +96,11 @@ export function boundWorkspace(size: unknown, step: unknown): { size: number; st
   return { ...bounded, recovered: bounded.size !== asked.size || bounded.step !== asked.step };
 }
 
-/** A colour text with exactly one "#" in front; nothing at all gives the fallback. */
-export function normalizeColor(value: unknown, fallback: string): string {
-  if (value === undefined || value === null) return normalizeColor(fallback, fallback);
-  const digits = String(value).replace(/^#+/, '');
+/** A colour text gets exactly one "#" in front, a number stands for its colour; nothing at all gives the fallback. */
+export function normalizeColor(value: unknown, fallback: string): GridColor {
+  if (value instanceof Color) return value;
+  if (typeof value === 'number') return new Color(value);
+  const digits = typeof value === 'string' ? value.replace(/^#+/, '') : '';
   return `#${digits || fallback.replace(/^#+/, '')}`;
 }
 

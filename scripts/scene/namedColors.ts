@@ -1,5 +1,5 @@
 /** The colour names of style sheets; the picker hands them out in this order. */
-export const NAMED_COLORS = {
+export const namedColorTable = {
   aliceblue: 'F0F8FF',
   antiquewhite: 'FAEBD7',
   aqua: '00FFFF',

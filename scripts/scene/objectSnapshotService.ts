@@ -59,6 +59,7 @@ declare module '../core/services' {
 const THUMBNAIL_SIZE = 50;
 const MARGIN = 5;
 const STANDARD_FIELD_OF_VIEW = (2 * Math.atan(0.75) * 180) / Math.PI;
+const TIMER = 'objectSnapshotService main thread: render';
 const LIGHTS = ['SpotLight', 'DirectionalLight', 'AmbientLight', 'Dimension'];
 
 interface Item {
@@ -138,8 +139,13 @@ function showOnly(copies: readonly Object3D[], main: Object3D): () => void {
   };
 }
 
-/** Draws the copies alone. Whatever happens, the scene is then as it was. */
-function drawAlone(items: readonly Item[], camera: ViewCamera, transparent: boolean, read: () => void): void {
+/** Draws the copies alone for `read`. Whatever happens, the scene is then as it was. */
+function drawAlone<Result>(
+  items: readonly Item[],
+  camera: ViewCamera,
+  transparent: boolean,
+  read: () => Result,
+): Result {
   const { mainService, rendererService } = Services;
   const { renderer, canvas } = rendererService;
   const main = mainService.getMainScene();
@@ -160,7 +166,7 @@ function drawAlone(items: readonly Item[], camera: ViewCamera, transparent: bool
     main.background = transparent ? null : new Color(0xffffff);
     renderer.clear();
     renderer.render(main, camera);
-    read();
+    return read();
   } finally {
     restoreVisibility();
     main.background = background;
@@ -208,7 +214,7 @@ function crop({ min, max }: SnapshotBounds, { thumbnail, transparent }: Snapshot
 }
 
 /** Draws with a buffer three times as wide and high, as far as the graphics card goes. */
-function withTripleSize(draw: () => void): void {
+function withTripleSize<Result>(draw: () => Result): Result {
   const { rendererService, viewportService } = Services;
   const { canvas, renderer } = rendererService;
   const { width, height } = canvas;
@@ -216,7 +222,7 @@ function withTripleSize(draw: () => void): void {
   renderer.setSize(Math.floor(width * factor), Math.floor(height * factor), false);
   try {
     viewportService.renderSingleScreenResize();
-    draw();
+    return draw();
   } finally {
     renderer.setSize(width, height, false);
     viewportService.renderSingleScreenResize();
@@ -224,21 +230,22 @@ function withTripleSize(draw: () => void): void {
 }
 
 /** All within one task of the page, so that the half-prepared scene never shows. */
-function takePicture(items: readonly Item[], camera: ViewCamera, bounds: SnapshotBounds, options: SnapshotOptions) {
+function takePicture(
+  items: readonly Item[],
+  camera: ViewCamera,
+  bounds: SnapshotBounds,
+  options: SnapshotOptions,
+): HTMLCanvasElement {
+  console.time(TIMER);
   const restoreLook = options.keepWireframe ? () => {} : showObjectsPlainly(items.map(({ original }) => original));
-  let picture: HTMLCanvasElement | undefined;
-  const draw = () =>
-    drawAlone(items, camera, options.transparent === true, () => {
-      picture = crop(bounds, options);
-    });
+  const draw = () => drawAlone(items, camera, options.transparent === true, () => crop(bounds, options));
   try {
-    if (options.useTripleSize) withTripleSize(draw);
-    else draw();
+    return options.useTripleSize ? withTripleSize(draw) : draw();
   } finally {
     restoreLook();
+    Services.viewportService.renderSingleScreen();
+    console.timeEnd(TIMER);
   }
-  if (!options.useTripleSize) Services.viewportService.renderSingleScreen();
-  return picture;
 }
 
 const measureHere: Measure = (method, data, next) => {
@@ -285,9 +292,15 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
           matrixWorld: camera.matrixWorld.toArray(),
         };
         measure('computeProjectionBoundingBox', request, (bounds) => {
-          const picture = takePicture(items, camera, bounds, options);
-          if (options.type === 'dataURL') answer(picture?.toDataURL('image/png') ?? '');
-          else if (options.type === 'blob') picture?.toBlob(answer, 'image/png');
+          let picture: HTMLCanvasElement;
+          try {
+            picture = takePicture(items, camera, bounds, options);
+          } catch (error) {
+            fail(error);
+            return;
+          }
+          if (options.type === 'dataURL') answer(picture.toDataURL('image/png'));
+          else if (options.type === 'blob') picture.toBlob(answer, 'image/png');
         });
       });
     },

@@ -45,6 +45,12 @@ function setVisible(object: SceneObject, visible: boolean): void {
   if (isMesh(object)) object.disablePartRendering();
 }
 
+/** Hides an object with all its parts ready to be shown again. */
+function hideWhole(object: SceneObject): void {
+  setVisible(object, true);
+  Services.threejsService.setVisibility(object, false, true);
+}
+
 /** Builds the rows of the tree. */
 export class TreeRows {
   readonly #state: TreeState;
@@ -195,11 +201,18 @@ export class TreeRows {
       toggleVisibility: () => {
         showNode(node, !node._visible);
         drawVisibleParts(mesh);
-        this.#followTree(mesh);
+        // The mesh is as visible as the top of its tree.
+        const { _visible } = rootOf(mesh);
+        if (!_visible) Services.threejsService.deselectObject(mesh);
+        Services.threejsService.setVisibility(mesh, _visible, true);
+        this.#rebuild();
       },
       toggleLock: () => {
         lockNode(node, !node._locked);
-        this.#followTree(mesh);
+        const { _locked } = rootOf(mesh);
+        if (_locked) Services.threejsService.deselectObject(mesh);
+        Services.threejsService.setLocked(mesh, _locked, true);
+        this.#rebuild();
       },
       toggleIsolate: () => this.#isolateGroup(mesh, node),
     };
@@ -232,23 +245,13 @@ export class TreeRows {
     const { threejsService, partSelectionService } = Services;
     clearRegions();
     threejsService.deselectAllObjects();
-    for (const other of this.#objects) if (other !== mesh) setVisible(other, false);
+    for (const other of this.#objects) if (other !== mesh) hideWhole(other);
     isolateNode(rootOf(mesh), node);
     threejsService.setVisibility(mesh, true, true);
     threejsService.setLocked(mesh, false, true);
     threejsService.selectObject(mesh);
     partSelectionService.selectParts(mesh, partIdsOf(node));
     drawVisibleParts(mesh);
-    this.#rebuild();
-  }
-
-  /** The mesh is as visible and as locked as the top of its tree. */
-  #followTree(mesh: Mesh): void {
-    const { threejsService } = Services;
-    const { _visible, _locked } = rootOf(mesh);
-    if (!_visible || _locked) threejsService.deselectObject(mesh);
-    threejsService.setVisibility(mesh, _visible, true);
-    threejsService.setLocked(mesh, _locked, true);
     this.#rebuild();
   }
 
