@@ -35,6 +35,13 @@ function captureShape(parameters: DragParameters): void {
   parameters._vertexNormals = parameters._objects.map(copyNormals);
 }
 
+function copyBox(parameters: DragParameters, box: Box): void {
+  parameters._size.copy(box.size());
+  parameters._center.copy(box.center);
+  parameters._min.copy(box.min);
+  parameters._max.copy(box.max);
+}
+
 function heightAcross({ min, max }: Box, plane: TransformationGizmos['_bendingPlane']): number {
   if (plane === 'xy') return max.z - min.z;
   return plane === 'yz' ? max.x - min.x : max.y - min.y;
@@ -77,10 +84,7 @@ export function captureStart(
     return object.matrix.clone();
   });
   parameters._avgVertexNormals = objects.map(({ geometry }) => geometry.getAverageVertexNormal().clone());
-  parameters._size.copy(box.size());
-  parameters._center.copy(box.center);
-  parameters._min.copy(box.min);
-  parameters._max.copy(box.max);
+  copyBox(parameters, box);
   if (shown) parameters._dimensions.copy(shown._dimensions);
   controller.updateTransformationPivot(parameters._pivot);
   parameters._axisHeight = heightAcross(box, (shown ?? active)?._bendingPlane);
@@ -100,8 +104,7 @@ export function refreshStart(controller: Transformations, mode: string): void {
     object.updateMatrix();
     parameters._matrices[index]?.copy(object.matrix);
   }
-  parameters._size.copy(box.size());
-  parameters._center.copy(box.center);
+  copyBox(parameters, box);
   controller.updateTransformationPivot(parameters._pivot);
   parameters._axisHeight = heightAcross(box, active?._bendingPlane);
   if ((active?._name ?? mode) === 'bend') parameters._positions = parameters._objects.map(copyPositions);

@@ -50,44 +50,62 @@ export function startOriginPick(controller: Transformations): void {
       if (event.which !== LEFT) return;
       const point = findPoint(controller, event);
       if (!point && controller._interactionParameters._isTutorialMode) return;
-      if (point) controller.placeOrigin(point);
-      const tool = controller._interactionParameters._tool;
-      controller.clear(true);
-      tool?.finishManualGizmoPosition();
+      finishOriginPick(controller, point);
       context.markEventHandled();
     },
   });
 }
 
-const roundToHundredths = (point: Vector3) => point.multiplyScalar(100).round().divideScalar(100);
+/** A click beside everything leaves the gizmo where it is. */
+export function finishOriginPick(controller: Transformations, point: Vector3 | undefined): void {
+  if (point) controller.placeOrigin(point);
+  const tool = controller._interactionParameters._tool;
+  controller.clear(true);
+  tool?.finishManualGizmoPosition();
+}
+
+const roundToHundredths = (point: Vector3) => point.clone().multiplyScalar(100).round().divideScalar(100);
 
 /** Waits for two clicks, from the first of which to the second the gizmo's way up is to go. */
 export function startDirectionPick(controller: Transformations): void {
-  const { _manualTransformationFirstPoint: first, _manualTransformationSecondPoint: second } = controller;
-  const takeSecond: PickFilter = (event, context) => {
-    const point = event.which === LEFT ? findPoint(controller, event) : undefined;
-    if (!point) return;
-    context.markEventHandled();
-    roundToHundredths(second.copy(point));
-    if (second.distanceToSquared(first) === 0) return;
-    turnAxes(controller, direction.subVectors(second, first).normalize());
-    const tool = controller._interactionParameters._tool;
-    controller.clear(true);
-    tool?.finishManualTransformationDirectionDrawing();
-  };
   listen(controller, {
     mousemove: (event) => controller.highlightEvent(event),
-    mousedown(event, context) {
-      const point = event.which === LEFT ? findPoint(controller, event) : undefined;
-      if (!point) return;
-      roundToHundredths(first.copy(point));
-      controller._hoverLine.visible = true;
-      controller._wasSnapped = false;
-      controller._interactionParameters._tool?.validateFirstPointDirectionDrawing();
-      listen(controller, { mousedown: takeSecond, mousemove: (moved) => controller.highlightEventWithLine(moved) });
-      context.markEventHandled();
-    },
+    mousedown: takeClick(controller, takeFirstPoint),
   });
+}
+
+function takeClick(
+  controller: Transformations,
+  take: (controller: Transformations, point: Vector3) => void,
+): PickFilter {
+  return (event, context) => {
+    const point = event.which === LEFT ? findPoint(controller, event) : undefined;
+    if (!point) return;
+    take(controller, roundToHundredths(point));
+    context.markEventHandled();
+  };
+}
+
+export function takeFirstPoint(controller: Transformations, point: Vector3): void {
+  controller._manualTransformationFirstPoint.copy(point);
+  controller._hoverLine.visible = true;
+  controller._wasSnapped = false;
+  controller._interactionParameters._tool?.validateFirstPointDirectionDrawing();
+  listen(controller, {
+    mousedown: takeClick(controller, takeSecondPoint),
+    mousemove: (event) => controller.highlightEventWithLine(event),
+  });
+}
+
+/** A second point on the first gives no direction. */
+export function takeSecondPoint(controller: Transformations, point: Vector3): void {
+  const { _manualTransformationFirstPoint: first, _manualTransformationSecondPoint: second } = controller;
+  if (point.distanceToSquared(first) === 0) return;
+  second.copy(point);
+  turnAxes(controller, direction.subVectors(second, first).normalize());
+  const tool = controller._interactionParameters._tool;
+  controller.clear(true);
+  tool?.finishManualTransformationDirectionDrawing();
 }
 
 /** Lays the gizmo's axes around a way up. */

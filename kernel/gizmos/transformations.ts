@@ -410,12 +410,17 @@ export class Transformations extends GizmoMarkers {
 
   placeOrigin(point: Vector3): void {
     this._manualPositionEnabled = true;
-    this._origin.copy(point);
-    this._manualOrgin.copy(point);
+    this.keepManualOrigin(point);
     this.updatePivotPosition();
     if (this._wasSnapped) this._moveTransformation.updateSnapPoint();
     else this._moveTransformation.updateSnappingDirection();
     this.updateDimensions();
+  }
+
+  /** An origin placed by hand stays where it is on the selection, whatever has used the gizmo meanwhile. */
+  keepManualOrigin(point: Vector3): void {
+    this._origin.copy(point);
+    this._manualOrgin.copy(point);
   }
 
   /** Parts the selection into the pieces that are transformed one by one. */

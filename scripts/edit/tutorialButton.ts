@@ -11,11 +11,13 @@ export interface TutorialButton {
   hotKeyId?: string;
   category: string | (() => string);
   menu?: string;
+  /** The step belongs to what was done before it in the same panel. */
+  joinsGroup?: boolean;
 }
 
 /** Runs a command unless a playing tutorial wants something else; a recorded one gets it as a step. */
 export function pressButton<Result>(button: TutorialButton, perform: () => Result): Promise<Result | undefined> {
-  const { id, name, purpose, hotKeyId, category, menu } = button;
+  const { id, name, purpose, hotKeyId, category, menu, joinsGroup } = button;
   return performGated<Result>({
     isExpected: (player) => player.isButtonPressAvailable(id),
     warning: 'messages/tutorials/actionBlockedByTutorial',
@@ -25,7 +27,7 @@ export function pressButton<Result>(button: TutorialButton, perform: () => Resul
     record(recorder) {
       const hotKey = hotKeyId && Services.hotKeysService.getHotkeyTextById(hotKeyId);
       const group = typeof category === 'string' ? category : category();
-      recorder.recordPressButton(id, name, purpose, hotKey, group, menu);
+      recorder.recordPressButton(id, name, purpose, hotKey, group, menu, joinsGroup);
     },
   });
 }

@@ -8,7 +8,8 @@ const INCHES_PER_MILLIMETRE = 0.03937;
 const MILLIMETRES_PER_INCH = 25.4;
 /** Their values are degrees, whatever the unit of lengths. */
 const ANGLES = ['rotate', 'twist', 'bend'];
-const NOT_A_DIMENSION = 'messages/disabledAxis';
+/** What a field takes at most, in the unit that shows. */
+const LARGEST = { mm: 1_000_000, in: 40_000 };
 
 export const AXES = ['x', 'y', 'z'] as const;
 
@@ -25,6 +26,7 @@ export interface AxisField extends AxisEntry {
 export type AxisFields = Record<AxisId, AxisField>;
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
+const roundToHundredths = (value: number) => Math.round(round(value) * 100) / 100;
 
 /** How the values of a panel are shown: lengths in the user's unit, all others as they are. */
 export class ShownUnit {
@@ -54,9 +56,26 @@ export interface AxisFieldOptions {
   checkboxDisabled?: boolean;
 }
 
+/** Says why an axis can't be changed, by the letter that stands beside it. */
+function explain(id: AxisId, mode: string, isAvailable: boolean): string {
+  if (isAvailable) return '';
+  const isRenamed = Services.mainService.getOrientation() !== 'XZY';
+  const coordinate = isRenamed ? { x: 'x', y: 'z', z: 'y' }[id] : id;
+  return Services.localizationService.tryResolveTemplateString('messages/disabledAxis', { mode, coordinate });
+}
+
+export function setAvailability(fields: AxisFields, available: Readonly<Record<AxisId, boolean>>, mode: string): void {
+  for (const id of AXES) {
+    if (fields[id].visibility === available[id]) continue;
+    fields[id].visibility = available[id];
+    fields[id].tooltipText = explain(id, mode, available[id]);
+    fields[id].externalChangeHappened.call(undefined);
+  }
+}
+
 export function makeAxisField(id: AxisId, options: AxisFieldOptions): AxisField {
   const { unit, mode, available } = options;
-  const { eventManagerService: events, localizationService: texts, tutorialModeService } = Services;
+  const { eventManagerService: events, tutorialModeService } = Services;
   return {
     id,
     value: unit.show(Number(options.value) || 0),
@@ -67,7 +86,7 @@ export function makeAxisField(id: AxisId, options: AxisFieldOptions): AxisField 
     repopulateModel: new events.Delegate<[]>(),
     min: unit.showLimit(options.min),
     max: unit.showLimit(options.max),
-    tooltipText: available ? '' : texts.tryResolveTemplateString(NOT_A_DIMENSION, { mode, coordinate: id }),
+    tooltipText: explain(id, mode, available),
     visibility: available,
     tabindex: AXES.indexOf(id),
     checkboxDisabled: options.checkboxDisabled ?? false,
@@ -98,7 +117,7 @@ export function readValues(
   for (const id of AXES) {
     const { value } = typed[id];
     if (value === fields[id].value || !fields[id].visibility || !Number.isFinite(value)) continue;
-    values[id] = round(unit.read(value));
+    values[id] = roundToHundredths(unit.read(Math.min(value, LARGEST[unit.isConverted ? 'in' : 'mm'])));
   }
   return values;
 }

@@ -5,6 +5,7 @@ import type { TransformationGizmos } from '../../kernel/gizmos/transformationGiz
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { isKeptAsDifference, recordAnimationKeys, takeAnimationSnapshots } from './animationKeys';
 import type { TransformationEngine } from './transformationEngine';
 import { readSettings, type TransformationSettings } from './transformationSettings';
 
@@ -19,7 +20,10 @@ export interface ExactOptions {
 /** How recorded transformations are played back. */
 export interface ReplayOptions extends ExactOptions {
   settings?: TransformationSettings;
-  /** Of "move" and "flatten", the values are the change itself; of "scale", a size. */
+  /**
+   * An animation plays: the values are the change itself, of "scale" a size, and the stored start of the selection
+   * stays in force.
+   */
   valuesAreDelta?: boolean;
   snapToStep?: boolean;
 }
@@ -55,6 +59,7 @@ export class ExactTransformation {
     if (!delta) return undefined;
     set.applyDelta(delta, mode === 'scale' ? NOTHING.clone() : shift);
     this.#finish(controller, set, mode, delta, options);
+    forgetStart(controller);
     return undefined;
   }
 
@@ -65,46 +70,86 @@ export class ExactTransformation {
     if (!set) return false;
     const settings = options.settings ?? Services.repeatTransformationService.getLastTransformationSettings(mode);
     const restore = rememberOptions(controller, set);
+    const origin = controller._origin.clone();
     try {
       applySettings(controller, set, settings);
       if (!options.valuesAreDelta) {
+        set.updateDimensions();
         controller.storeParameters([...Services.threejsService.getSelectedObjects()], mode, true);
-      }
+      } else if (settings.individualTransformation) controller.groupForIndividualTransformation();
       controller._parameters._pivot.copy(settings.manualGizmo ? settings.origin : settings.pivot);
       controller._origin.copy(settings.origin);
       const change = findChange(controller, set, toVector(values), settings, options);
       if (!change) return undefined;
       set.applyDelta(change.delta, change.shift);
+      if (mode === 'move') origin.add(change.delta);
       this.#finish(controller, set, mode, change.delta, options);
+      if (!options.valuesAreDelta) forgetStart(controller);
     } finally {
       restore();
+      if (controller._manualPositionEnabled) controller.keepManualOrigin(origin);
     }
     return undefined;
   }
 
-  /** As one step of the history, which can be repeated unless told otherwise. */
-  applyAsStep(values: PlainPoint, mode: string, { isRepeatable = true, staysSilent = false }: StepOptions = {}): void {
+  /** As one step of the history, which can be repeated unless told otherwise; answers whether it was made. */
+  applyAsStep(
+    values: PlainPoint,
+    mode: string,
+    { isRepeatable = true, staysSilent = false }: StepOptions = {},
+  ): boolean {
     const { mainService, repeatTransformationService: store, snapService } = Services;
     const { history } = this.#engine;
     const controller = mainService.getTransformations();
     const set = controller._modeMap.get(mode);
-    if (!set || controller._transforming) return;
+    if (!set || controller._transforming) return false;
+    const before = set._dimensions.clone();
     history.rememberBefore(mode);
     try {
+      controller.updateParameters(mode);
       if (isRepeatable) {
         this.#engine.startMeasuring(mode);
-        controller.updateParameters(mode);
         store.setLastTransformationDirection(mode, '');
         store.setLastTransformationSettings(mode, readSettings(controller, set));
       }
+      const snapshots = takeAnimationSnapshots(controller, { ...readSettings(controller, set), direction: '' });
       this.transform(values, mode, { noAutoSnap: staysSilent });
       if (staysSilent) snapService.adjustPositionToGridSize();
       mainService.updateHolder();
+      const key = isKeptAsDifference(mode) ? toVector(values).sub(before) : toVector(values);
+      recordAnimationKeys(mode, key, snapshots);
       if (isRepeatable) this.#engine.registerChange(mode);
       history.rememberAfter(mode);
+      return true;
     } catch (error) {
       this.#engine.takeBack(error);
+      return false;
     }
+  }
+
+  /** Makes the last change of the mode again, as a step of its own; answers the values that it led to. */
+  repeat(mode: string): Vector3 | undefined {
+    const { mainService, repeatTransformationService: store } = Services;
+    const controller = mainService.getTransformations();
+    const set = controller._modeMap.get(mode);
+    if (!set || controller._transforming) return undefined;
+    const settings = store.getLastTransformationSettings(mode);
+    const delta = store.getLastTransformationDelta(mode);
+    const target = measureWith(controller, set, settings).add(delta);
+    this.#engine.history.rememberBefore(mode);
+    try {
+      controller.updateParameters(mode);
+      const snapshots = takeAnimationSnapshots(controller, settings);
+      this.transformWithSettings(target, mode);
+      mainService.updateHolder();
+      set.updateDimensions();
+      recordAnimationKeys(mode, isKeptAsDifference(mode) ? delta : target, snapshots);
+      this.#engine.history.rememberAfter(mode);
+    } catch (error) {
+      this.#engine.takeBack(error);
+      throw error;
+    }
+    return target;
   }
 
   #finish(
@@ -129,9 +174,12 @@ export class ExactTransformation {
       }
       if (!noAutoSnap) this.#engine.keepInWorkspace(mode, undoUsage);
     }
-    controller.updateVertexVisualization(Services.regionSelectionService.getActivePickingModeName());
-    controller.clear(true);
   }
+}
+
+function forgetStart(controller: Transformations): void {
+  controller.updateVertexVisualization(Services.regionSelectionService.getActivePickingModeName());
+  controller.clear(true);
 }
 
 /** Answers what gives the gizmo the options back that it has now. */
@@ -157,12 +205,30 @@ export function rememberOptions(controller: Transformations, set: Transformation
   };
 }
 
+/** What the set shows for the selection when it works as it did for an earlier change. */
+function measureWith(
+  controller: Transformations,
+  set: TransformationGizmos,
+  settings: TransformationSettings,
+): Vector3 {
+  const restore = rememberOptions(controller, set);
+  const origin = controller._origin.clone();
+  try {
+    applySettings(controller, set, settings);
+    set.updateDimensions();
+    return set._dimensions.clone();
+  } finally {
+    restore();
+    controller._origin.copy(origin);
+  }
+}
+
 /** Clears what the user has set for a mode, to work on the plain selection; answers what gives it back. */
 export function borrowOptions(controller: Transformations, mode: 'move' | 'scale'): () => void {
   const set = mode === 'move' ? controller._moveTransformation : controller._scaleTransformation;
   const restore = rememberOptions(controller, set);
-  const { _manualPositionEnabled, _moveTransformation } = controller;
-  const origin = controller._origin.clone();
+  const { _manualPositionEnabled, _moveTransformation, _surroundingBox: box } = controller;
+  const origin = controller._origin.clone().sub(box.center);
   const { _mode } = _moveTransformation;
   _moveTransformation.setMode('moveTo');
   controller._scaleTransformation.setMode('size');
@@ -178,7 +244,7 @@ export function borrowOptions(controller: Transformations, mode: 'move' | 'scale
     restore();
     _moveTransformation.setMode(_mode);
     controller._manualPositionEnabled = _manualPositionEnabled;
-    if (_manualPositionEnabled) controller._origin.copy(origin);
+    if (_manualPositionEnabled) controller.keepManualOrigin(origin.add(box.center));
   };
 }
 
@@ -219,9 +285,8 @@ function findChange(
 ): Change | undefined {
   const mode = set._name;
   const shift = new Vector3();
-  const isWholeChange = valuesAreDelta && (mode === 'move' || mode === 'flatten');
-  const delta = isWholeChange
-    ? values.clone()
+  const delta = valuesAreDelta
+    ? findPlayedDelta(controller, values, settings, mode, shift)
     : mode === 'flatten'
       ? values.clone().sub(set._dimensions).min(NOTHING)
       : controller.prepareDeltaModeWise(values, mode, shift);
@@ -231,6 +296,21 @@ function findChange(
   }
   aimAtSide(mode, settings, delta, shift);
   return { delta, shift };
+}
+
+/** Of a playing animation: its sizes are measured from the stored start, not from what the selection has become. */
+function findPlayedDelta(
+  controller: Transformations,
+  values: Vector3,
+  { manualDirection }: TransformationSettings,
+  mode: string,
+  shift: Vector3,
+): Vector3 | undefined {
+  if (mode === 'move' || mode === 'flatten') return values.clone();
+  if (mode !== 'scale') return controller.prepareDeltaModeWise(values, mode, shift);
+  const base = manualDirection ? controller._regionParameters._localSize : controller._parameters._size;
+  shift.subVectors(values, base).multiplyScalar(0.5);
+  return new Vector3(...AXES.map((axis) => (base[axis] === 0 ? 1 : values[axis] / base[axis])));
 }
 
 /** Changes that began at one side of the selection are made at the same side again. */

@@ -65,8 +65,8 @@ interface ExactTransformations {
     snapToStep?: boolean,
     direction?: string,
   ): false | undefined;
-  /** Applies what the user typed, as one step of the history. */
-  applyTypedValues(values: PlainPoint, mode: string, options?: StepOptions): void;
+  /** Applies what the user typed, as one step of the history; answers whether that succeeded. */
+  applyTypedValues(values: PlainPoint, mode: string, options?: StepOptions): boolean;
   /** Makes the last transformation of the mode again. */
   repeatLastTransformationByMode(mode: string): Promise<void>;
   /** Call it before a typed transformation: its change is measured from what shows now. */
@@ -225,26 +225,8 @@ function createExact(engine: TransformationEngine, exact: ExactTransformation): 
     },
     applyTypedValues: (values, mode, options) => exact.applyAsStep(values, mode, options),
     async repeatLastTransformationByMode(mode) {
-      const { mainService, repeatTransformationService: store, usageMonitor } = Services;
-      const set = mainService.getTransformations()._modeMap.get(mode);
-      if (!set) return;
-      set.updateDimensions();
-      const { scaleMode } = store.getLastTransformationSettings(mode);
-      const isPercentage = mode === 'scale' && scaleMode === 'percentage';
-      const target = set._dimensions.clone();
-      if (isPercentage) target.setScalar(100);
-      target.add(store.getLastTransformationDelta(mode));
-      engine.history.rememberBefore(mode);
-      try {
-        exact.transformWithSettings(target, mode);
-      } catch (error) {
-        engine.history.putBack();
-        throw error;
-      }
-      mainService.updateHolder();
-      set.updateDimensions();
-      engine.history.rememberAfter(mode);
-      usageMonitor.transformationRepeated(mode, target, { byToolUI: true });
+      const target = exact.repeat(mode);
+      if (target) Services.usageMonitor.transformationRepeated(mode, target, { byToolUI: true });
     },
     startMeasuring: (mode) => engine.startMeasuring(mode),
     updateLastTransformationByMode: (mode, isDragged) => engine.registerChange(mode, isDragged),

@@ -1,12 +1,37 @@
+import { Services } from '../core/services';
 import { registerComponent } from '../ui/binding/registry';
 import { registerWithTemplate } from '../ui/controls/controlTemplate';
 
+const path = (piece: string) => `ui/transformation/${piece}.html`;
+
 /** What the panels of all transformation tools share; each piece is bound to the panel that it stands in. */
-for (const piece of ['values', 'settings', 'actions']) {
-  registerWithTemplate(`ui/transformation/${piece}.html`, (template) =>
+for (const piece of ['values', 'settings', 'plane', 'actions']) {
+  registerWithTemplate(path(piece), (template) =>
     registerComponent(`transformation-${piece}`, {
       template,
       initialize: (_, { panel }) => ({ panel }),
     }),
   );
 }
+
+/** Switches of the panel, each with what hears of its changes. */
+const OPTIONS = {
+  symmetry: 'symmetryValueChanged',
+  proportionScale: 'proportionScaleValueChanged',
+  snap: 'snapValueChanged',
+  dynamicOrigin: 'dynamicOriginChanged',
+  localTransformation: 'localTransformationChanged',
+  individualTransformation: 'individualTransformationChanged',
+};
+
+registerWithTemplate(path('option'), (template) => {
+  for (const [option, handler] of Object.entries(OPTIONS)) {
+    registerComponent(`transformation-${option}`, {
+      template: template.replaceAll('$option', option).replaceAll('$handler', handler),
+      initialize: (_, { panel }) => ({
+        panel,
+        text: Services.localizationService.tryResolveString(`transformation/options/${option}`),
+      }),
+    });
+  }
+});

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { type AnimationSnapshots, isKeptAsDifference, recordAnimationKeys } from './animationKeys';
 import { TransformationHistory } from './transformationHistory';
 
 /** What dragging, typing and repeating share. */
@@ -14,9 +15,10 @@ export class TransformationEngine {
   readonly typedValue = new Vector3();
   /** What the set showed when the drag began. */
   readonly startDimensions = new Vector3();
-
-  /** How selection and gizmo stood when a drag began that an animation records. */
-  animationSnapshots: { transformation?: object; region?: object } = {};
+  /** Where the gizmo stood then. */
+  readonly startOrigin = new Vector3();
+  /** Of a drag that an animation records. */
+  animationSnapshots: AnimationSnapshots | undefined;
 
   /** Whether the mode shows a change, which counts from nothing, and not a place or a size. */
   showsChange(mode: string): boolean {
@@ -38,14 +40,15 @@ export class TransformationEngine {
   /** Notes what a finished transformation changed, so that it can be repeated. */
   registerChange(mode = this.mode, isDragged = false): boolean {
     const { repeatTransformationService: store, mainService, eventManagerService } = Services;
-    const controller = mainService.getTransformations();
-    const set = controller._modeMap.get(mode);
-    if (!set) return false;
+    if (!mainService.getTransformations()._modeMap.has(mode)) return false;
     const value = this.#readChange(mode, isDragged);
     if (!store.computeLastTransformationDelta(mode, value)) return false;
     store.enableRepeatLastTransformation(mode);
     eventManagerService.sceneUpdated();
-    if (isDragged && mainService.getAnimationRecordingStatus()) this.#recordAnimation(mode, value);
+    if (isDragged) {
+      const key = isKeptAsDifference(mode) ? value.clone().sub(this.startDimensions) : value;
+      recordAnimationKeys(mode, key, this.animationSnapshots);
+    }
     return true;
   }
 
@@ -69,22 +72,6 @@ export class TransformationEngine {
   keepInWorkspace(mode: string, usage: UndoRedoOperation | undefined): void {
     if (mode === 'rotate') this.history.updateAfterMatrices();
     if (Services.snapService.performAutoSnapIfEnabled(mode, false, usage, true)) Services.cameraService.zoomOut();
-  }
-
-  #recordAnimation(mode: string, value: Vector3): void {
-    const controller = Services.mainService.getTransformations();
-    const key = mode === 'move' || mode === 'flatten' ? value.clone().sub(this.startDimensions) : value;
-    for (const { geometry, name } of Services.threejsService.getSelectedObjects()) {
-      geometry.registerTransformationDataForAnimation(
-        mode,
-        key,
-        this.animationSnapshots.transformation,
-        name,
-        controller.getSelectionMode(),
-        this.animationSnapshots.region,
-      );
-    }
-    Services.eventManagerService.animationsAmountChanged();
   }
 
   #readChange(mode: string, isDragged: boolean): Vector3 {

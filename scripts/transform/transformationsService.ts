@@ -1,25 +1,53 @@
 import { Vector3 } from 'three';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
+import { finishOriginPick, takeFirstPoint, takeSecondPoint } from '../../kernel/gizmos/manualPicks';
 import { Services } from '../core/services';
+import { pressButton, type TutorialButton } from '../edit/tutorialButton';
 import type { Tool } from '../tools/tool';
 import type { ToolImplementation } from '../tools/toolImplementation';
 import type { AxisEntry, AxisId } from '../ui/controls/axisInputs';
 import { makeAxisField, ShownUnit } from './axisFields';
 import { PanelMemory } from './panelMemory';
+import { warnAboutTutorial } from './panelPicks';
+import {
+  categoryOf,
+  readStepParameters,
+  roundAll,
+  type StepParameters,
+  updateRecordedDefaults,
+} from './stepParameters';
 import { TransformPanel } from './transformPanel';
 
 export type NudgeKey = 'addX' | 'minusX' | 'addY' | 'minusY' | 'addZ' | 'minusZ';
 
-/** The tools that transform: their panel, and what their keys do. */
-export interface TransformationsService extends ToolImplementation {
+interface TransformationCommands {
   repeatLastTransformationFromHotKey(): Promise<void>;
-  /** Makes the last transformation of the mode again, with a word when there is none. */
-  repeat(mode?: string): Promise<void>;
-  resetPositionFromHotKey(): void;
+  /** Makes the last transformation of the panel's mode again. */
+  repeat(mode: string): Promise<void>;
+  resetPositionFromHotKey(): Promise<void>;
+  /** The same from a panel. */
+  center(): Promise<void>;
   /** Brings the selection's origin point to the middle of the floor. */
   resetPositionValues(): void;
   /** Moves the selection by one millimetre, or changes what the tool in use changes by one. */
   transformToNewPosition(key: NudgeKey): false | undefined;
+  turnOnManualGizmoPosition(): void;
+  toggleManualTransformationDirection(): void;
+}
+
+/** What tutorials read and restore. */
+interface TaughtTransformations {
+  isPanelOpened(): boolean;
+  getOriginSettings(): { layer: string; position: string } | undefined;
+  /** What a recorded step is compared with; undefined while nothing is recorded. */
+  getDefaultParameters(): StepParameters | undefined;
+  setDefaultParameters(defaults: StepParameters): void;
+  /** Clicks where the playing step asks for it. */
+  invokeMouseClickFromTutorialAutoPlaying(): void;
+}
+
+/** The tools that transform: their panel, and what their keys do. */
+export interface TransformationsService extends ToolImplementation, TransformationCommands, TaughtTransformations {
   setTransformationMode(mode: string): Promise<void>;
   makeAxisDataEntry(
     id: AxisId,
@@ -33,8 +61,6 @@ export interface TransformationsService extends ToolImplementation {
     tabindex?: number,
     checkboxDisabled?: boolean,
   ): AxisEntry;
-  isPanelOpened(): boolean;
-  getOriginSettings(): { layer: string; position: string } | undefined;
 }
 
 declare module '../core/services' {
@@ -58,153 +84,234 @@ const NUDGES: Readonly<Record<NudgeKey, PlainPoint>> = {
   minusZ: { x: 0, y: 0, z: -1 },
 };
 
-const text = (key: string, scope?: object) => Services.localizationService.tryResolveTemplateString(key, scope);
+/** Modes that are no transformation of their own: there is nothing to repeat. */
+const PASSING = ['extrusion', 'reshape'];
 
-/** Whether a playing tutorial asks for the button; tells the user when it does not. */
-function isButtonAllowed(id: string, action: string): boolean {
-  const tutorial = Services.tutorialModeService;
-  if (!tutorial.isTutorialMode() || tutorial.isButtonPressAvailable(id)) return true;
-  Services.notificationsManager.warning(text('messages/tutorials/actionBlockedByTutorial', { action }));
-  return false;
+const text = (key: string) => Services.localizationService.tryResolveString(key);
+const controllerOf = () => Services.mainService.getTransformations();
+const isRecordingTutorial = () => Services.tutorialRecordService.getTutorialRecordingStatus();
+
+/** What the panel and the keys share while the program runs. */
+class TransformationTools {
+  readonly #memory = new PanelMemory();
+  panel: TransformPanel | undefined;
+  defaults: StepParameters | undefined;
+  lastMode: string | undefined;
+  isOpen = false;
+
+  async activate(tool: Tool): Promise<void> {
+    const {
+      objectTransformationsService: engine,
+      reshapeService,
+      tutorialRecordService,
+      tutorialModeService,
+    } = Services;
+    const mode = tool.getTransformationId();
+    if (isRecordingTutorial()) {
+      tutorialRecordService.recordToolActivation(
+        ...([tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName()] as const),
+        categoryOf(tool.id),
+        true,
+      );
+    }
+    if (isRecordingTutorial() || tutorialModeService.isTutorialMode()) this.#memory.forget(mode);
+    if (!PASSING.includes(mode)) this.lastMode = mode;
+    const set = controllerOf()._modeMap.get(mode);
+    if (set?._bendingPlane) set.setBendingPlane('xz');
+    reshapeService.clearEventsAndMeasurements();
+    this.isOpen = true;
+    if (NOTICES[mode]) Services.notificationsManager.info(text(NOTICES[mode]));
+    await engine.setCurrentTransformationMode(mode);
+    if (mode !== 'extrusion') engine.applyDefaultOriginPoint(mode);
+  }
+
+  async deactivate(): Promise<void> {
+    if (isRecordingTutorial()) {
+      Services.tutorialRecordService.recordPanelClose('Transformation', categoryOf(this.lastMode ?? ''));
+    }
+    this.panel = undefined;
+    this.defaults = undefined;
+    this.isOpen = false;
+    controllerOf().disableManualGizmoPosition();
+    await Services.objectTransformationsService.setCurrentTransformationMode('none');
+  }
+
+  createPanel(tool: Tool): TransformPanel {
+    const set = controllerOf()._modeMap.get(tool.getTransformationId());
+    if (!set) throw new Error(`The tool ${tool.id} names no set of handles.`);
+    this.panel = new TransformPanel(tool, set, this.#memory);
+    if (isRecordingTutorial()) {
+      this.defaults = readStepParameters(set, set._dimensions, controllerOf()._origin);
+      updateRecordedDefaults({});
+    }
+    return this.panel;
+  }
+
+  refresh = (): void => {
+    if (!this.panel) return;
+    this.panel.refresh();
+    const set = controllerOf()._modeMap.get(this.panel.mode);
+    if (set) updateRecordedDefaults(roundAll(set._dimensions));
+  };
+
+  /** Whoever changes the region puts the handles back to the usual frame: the panel's choice still holds. */
+  followRegion = (): void => {
+    const set = controllerOf()._activeTransformation;
+    if (this.panel && set) {
+      set._localTransformation = this.panel.localTransformation;
+      set._individualTransformation = this.panel.individualTransformation;
+      if (Services.regionSelectionService.hasSelection()) controllerOf().updatePivotPosition();
+    }
+    this.refresh();
+  };
+
+  /** Undoing a recorded step brings back what the panel showed then. */
+  restoreDefaults(defaults: StepParameters): void {
+    this.defaults = defaults;
+    const controller = controllerOf();
+    const { manualGizmo, originLayer, originPosition, gizmoPosition } = defaults;
+    const { x, y, z } = gizmoPosition;
+    const isPlaced = manualGizmo || originLayer === 'none' || originPosition === 'none';
+    if (isPlaced) controller.placeOrigin(new Vector3(x, y, z));
+    this.panel?.showOrigin(originLayer, originPosition);
+    this.panel?.keepOrigin();
+    if (!manualGizmo) this.panel?.restoreOrigin();
+    Services.mainService.updateHolder();
+    this.panel?.showValues();
+  }
+
+  playClick(): void {
+    const controller = controllerOf();
+    const point = controller._interactionParameters._tutorialMouseClickPoint;
+    if (!this.panel || !point) return;
+    if (this.panel.manualGizmoPosition) finishOriginPick(controller, point);
+    else if (this.panel.isFirstPointSetting) takeFirstPoint(controller, point);
+    else if (this.panel.manualTransformationDirectionDrawing) takeSecondPoint(controller, point);
+  }
 }
 
-/** Tells tutorials, the recorded and the playing one, that a button was pressed. */
-function reportButton(id: string, name: string, phrase: string, hotKeyId: string): void {
-  const { tutorialRecordService: recorder, tutorialModeService: tutorial, hotKeysService } = Services;
-  if (recorder.getTutorialRecordingStatus()) {
-    recorder.recordPressButton(id, name, phrase, hotKeysService.getHotkeyTextById(hotKeyId), 'transformObject');
+const REPEAT: TutorialButton = {
+  id: 'repeatLastAction',
+  name: 'Repeat the last action',
+  action: 'Repeat last transformation',
+  purpose: 'repeat last transformation',
+  hotKeyId: 'repeatTransformation',
+  category: 'transformObject',
+};
+
+const CENTER: TutorialButton = {
+  id: 'centerObject',
+  name: 'Center object',
+  action: 'Center object',
+  purpose: 'center object',
+  hotKeyId: 'transformationCenter',
+  category: 'transformObject',
+};
+
+function createCommands(tools: TransformationTools): TransformationCommands {
+  const repeat = async (mode: string, joinsGroup: boolean) => {
+    const category = categoryOf(mode);
+    await pressButton({ ...REPEAT, category, joinsGroup }, () =>
+      // The engine has put everything back and has told the user.
+      Services.objectTransformationsService.repeatLastTransformationByMode(mode).catch(() => {}),
+    );
+    tools.refresh();
+  };
+  const center = async (joinsGroup: boolean) => {
+    await pressButton({ ...CENTER, joinsGroup }, centerSelection);
+    tools.refresh();
+  };
+  return {
+    async repeatLastTransformationFromHotKey() {
+      const { repeatTransformationService: store, notificationsManager, threejsService } = Services;
+      const { lastMode } = tools;
+      const canRepeat = lastMode !== undefined && store.isRepeatLastTransformationAvailableByMode(lastMode);
+      if (canRepeat && threejsService.isObjectSelected()) await repeat(lastMode, false);
+      else notificationsManager.warning(text('messages/noActionToRepeat'));
+    },
+    repeat: (mode) => repeat(mode, true),
+    resetPositionFromHotKey: () => center(false),
+    center: () => center(true),
+    resetPositionValues() {
+      centerSelection();
+      tools.refresh();
+    },
+    transformToNewPosition(key) {
+      const mode = tools.panel?.mode;
+      const set = mode && controllerOf()._modeMap.get(mode);
+      if (!set || controllerOf()._transforming) return false;
+      if (isRecordingTutorial() || Services.tutorialModeService.isTutorialMode()) {
+        warnAboutTutorial(isRecordingTutorial() ? 'functionalityBlockedByTutorial' : 'optionBlockedByTutorial');
+        return false;
+      }
+      set.updateDimensions();
+      const target = set._dimensions.clone().add(NUDGES[key]);
+      Services.objectTransformationsService.applyTypedValues(target, mode, { isRepeatable: false });
+      tools.refresh();
+      return undefined;
+    },
+    turnOnManualGizmoPosition: () => tools.panel?.turnOnManualGizmoPosition(),
+    toggleManualTransformationDirection: () => tools.panel?.toggleManualTransformationDirectionDrawing(),
+  };
+}
+
+/** Moves the selection as if its place had been typed, whatever the panel shows. */
+function centerSelection(): void {
+  if (!Services.threejsService.isObjectSelected()) return;
+  const move = controllerOf()._moveTransformation;
+  const { _mode } = move;
+  move.setMode('moveTo');
+  move.updateDimensions();
+  try {
+    Services.objectTransformationsService.applyTypedValues(new Vector3(), 'move', { staysSilent: true });
+  } finally {
+    move.setMode(_mode);
+    Services.mainService.updateHolder();
   }
-  if (tutorial.isTutorialMode()) tutorial.validateButtonPress(id);
 }
 
 Services.addFactory('transformationsService', [
   'eventManagerService',
   (events): TransformationsService => {
-    const memory = new PanelMemory();
-    let panel: TransformPanel | undefined;
-    let lastMode: string | undefined;
-
+    const tools = new TransformationTools();
     const subscriber = events.getSubscriber('services/transformationsService');
-    const showValues = () => panel?.showValues();
-    const refresh = () => panel?.refresh();
-    events.Transformation.ObjectTransformationRunning.subscribe(subscriber, showValues);
-    events.Transformation.UpdateTransformationValue.subscribe(subscriber, showValues);
-    events.Transformation.ObjectTransformationCompleted.subscribe(subscriber, refresh);
-    events.Central.SelectedObjectsLengthChanged.subscribe(subscriber, refresh);
-    events.Central.RegionSelectionChanged.subscribe(subscriber, refresh);
-    events.Central.UndoRedoUsed.subscribe(subscriber, refresh);
+    const { Transformation, Central, Preferences, Tutorial } = events;
+    const showValues = () => tools.panel?.showValues();
+    Transformation.ObjectTransformationRunning.subscribe(subscriber, showValues);
+    Transformation.UpdateTransformationValue.subscribe(subscriber, showValues);
+    Transformation.ObjectTransformationCompleted.subscribe(subscriber, tools.refresh);
+    Central.SelectedObjectsLengthChanged.subscribe(subscriber, tools.refresh);
+    Central.RegionSelectionChanged.subscribe(subscriber, tools.followRegion);
+    Central.UndoRedoUsed.subscribe(subscriber, tools.refresh);
     const changeLimits = () => {
-      panel?.updateLimits();
+      tools.panel?.updateLimits();
       showValues();
     };
-    events.Preferences.UnitsChanged.subscribe(subscriber, changeLimits);
-    events.Preferences.GridDimensionChanged.subscribe(subscriber, changeLimits);
+    Preferences.UnitsChanged.subscribe(subscriber, changeLimits);
+    Preferences.GridDimensionChanged.subscribe(subscriber, changeLimits);
+    const followTutorial = () => tools.panel?.followTutorial();
+    Tutorial.AvailableParametersChanged.subscribe(subscriber, followTutorial);
+    Tutorial.TutorialActiveStepChanged.subscribe(subscriber, followTutorial);
+    Tutorial.SetToolParametersFromAutoPlay.subscribe(subscriber, () => tools.panel?.playTutorial());
 
-    const service: TransformationsService = {
-      async activate(tool: Tool) {
-        const { objectTransformationsService: engine, mainService, notificationsManager } = Services;
-        const mode = tool.getTransformationId();
-        const isTaught =
-          Services.tutorialRecordService.getTutorialRecordingStatus() || Services.tutorialModeService.isTutorialMode();
-        if (isTaught) memory.forget(mode);
-        lastMode = mode;
-        const set = mainService.getTransformations()._modeMap.get(mode);
-        if (set?._bendingPlane) set.setBendingPlane('xz');
-        if (NOTICES[mode]) notificationsManager.info(text(NOTICES[mode]));
-        await engine.setCurrentTransformationMode(mode);
-        engine.applyDefaultOriginPoint(mode);
-      },
-      async deactivate() {
-        panel = undefined;
-        Services.mainService.getTransformations().disableManualGizmoPosition();
-        await Services.objectTransformationsService.setCurrentTransformationMode('none');
-      },
-      createUIModel(tool: Tool) {
-        const set = Services.mainService.getTransformations()._modeMap.get(tool.getTransformationId());
-        if (!set) throw new Error(`The tool ${tool.id} names no set of handles.`);
-        panel = new TransformPanel(tool, set, memory);
-        return panel;
-      },
-
-      repeatLastTransformationFromHotKey: () => service.repeat(),
-      async repeat(mode = lastMode) {
-        const { repeatTransformationService: store, objectTransformationsService: engine } = Services;
-        const canRepeat = mode !== undefined && store.isRepeatLastTransformationAvailableByMode(mode);
-        if (!canRepeat || !Services.threejsService.isObjectSelected()) {
-          Services.notificationsManager.warning(text('messages/noActionToRepeat'));
-          return;
-        }
-        if (!isButtonAllowed('repeatLastAction', 'Repeat last transformation')) return;
-        await engine.repeatLastTransformationByMode(mode);
-        reportButton(
-          'repeatLastAction',
-          'Repeat the last action',
-          'repeat last transformation',
-          'repeatTransformation',
-        );
-        refresh();
-      },
-
-      resetPositionFromHotKey() {
-        if (!isButtonAllowed('centerObject', 'Center object')) return;
-        service.resetPositionValues();
-        reportButton('centerObject', 'Center object', 'center object', 'transformationCenter');
-      },
-      resetPositionValues() {
-        const { mainService, objectTransformationsService: engine, threejsService } = Services;
-        if (!threejsService.isObjectSelected()) return;
-        const move = mainService.getTransformations()._moveTransformation;
-        const { _mode } = move;
-        move.setMode('moveTo');
-        move.updateDimensions();
-        try {
-          engine.applyTypedValues(new Vector3(), 'move', { staysSilent: true });
-        } finally {
-          move.setMode(_mode);
-          mainService.updateHolder();
-          refresh();
-        }
-      },
-
-      transformToNewPosition(key) {
-        const { tutorialRecordService, tutorialModeService, notificationsManager } = Services;
-        const controller = Services.mainService.getTransformations();
-        if (!panel || controller._transforming) return false;
-        if (tutorialRecordService.getTutorialRecordingStatus()) {
-          notificationsManager.warning(text('messages/tutorials/functionalityBlockedByTutorial'));
-          return false;
-        }
-        if (tutorialModeService.isTutorialMode()) {
-          notificationsManager.warning(text('messages/tutorials/optionBlockedByTutorial'));
-          return false;
-        }
-        const set = controller._modeMap.get(panel.mode);
-        if (!set) return false;
-        set.updateDimensions();
-        const target = set._dimensions.clone().add(NUDGES[key]);
-        Services.objectTransformationsService.applyTypedValues(target, panel.mode, { isRepeatable: false });
-        refresh();
-        return undefined;
-      },
+    return {
+      activate: (tool: Tool) => tools.activate(tool),
+      deactivate: () => tools.deactivate(),
+      createUIModel: (tool: Tool) => tools.createPanel(tool),
+      ...createCommands(tools),
       setTransformationMode: (mode) => Services.objectTransformationsService.setCurrentTransformationMode(mode),
       makeAxisDataEntry(id, labelText, labelClass, value, min, max, visibility = true, mode = 'move', ...rest) {
         const [tabindex, checkboxDisabled] = rest;
         const unit = new ShownUnit(mode);
-        const field = makeAxisField(id, {
-          unit,
-          mode,
-          value,
-          min,
-          max,
-          available: visibility,
-          labelClass,
-          checkboxDisabled,
-        });
+        const options = { unit, mode, value, min, max, available: visibility, labelClass, checkboxDisabled };
+        const field = makeAxisField(id, options);
         return Object.assign(field, { labelText, tabindex: tabindex ?? field.tabindex });
       },
-      isPanelOpened: () => panel !== undefined,
-      getOriginSettings: () => panel && { layer: panel.originLayer, position: panel.originPosition },
+      isPanelOpened: () => tools.isOpen,
+      getOriginSettings: () => tools.panel && { layer: tools.panel.originLayer, position: tools.panel.originPosition },
+      getDefaultParameters: () => tools.defaults,
+      setDefaultParameters: (defaults) => tools.restoreDefaults(defaults),
+      invokeMouseClickFromTutorialAutoPlaying: () => tools.playClick(),
     };
-    return service;
   },
 ]);

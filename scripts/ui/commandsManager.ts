@@ -15,7 +15,8 @@ import { compileTooltipsCollection } from './tooltips';
 import { compileUICondition } from './uiCondition';
 
 /** What triggered a command. */
-export type CommandApproach = 'toolbar' | 'hotkey' | 'menu' | 'search' | 'animationPanel' | 'rightPanel';
+export type CommandApproach =
+  'toolbar' | 'hotkey' | 'menu' | 'search' | 'animationPanel' | 'rightPanel' | 'positionSizePanel';
 
 /** A command as data; its conditions are expressions on the UI context or code references. */
 export interface CommandDefinition {

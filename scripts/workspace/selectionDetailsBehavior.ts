@@ -7,6 +7,7 @@ import {
   makeAxisField,
   readValues,
   ShownUnit,
+  setAvailability,
   setLimits,
   showValues,
 } from '../transform/axisFields';
@@ -38,13 +39,8 @@ class DetailsRow {
   }
 
   refresh(): void {
-    const size = Services.mainService.getSurroundingBox().size();
-    for (const id of AXES) {
-      const isAvailable = this.#mode === 'move' || size[id] > 0;
-      if (this.axisData[id].visibility === isAvailable) continue;
-      this.axisData[id].visibility = isAvailable;
-      this.axisData[id].externalChangeHappened.call(undefined);
-    }
+    const { x, y, z } = Services.mainService.getSurroundingBox().size();
+    if (this.#mode === 'scale') setAvailability(this.axisData, { x: x > 0, y: y > 0, z: z > 0 }, this.#mode);
     showValues(this.axisData, readSelection(this.#mode), new ShownUnit(this.#mode));
   }
 
@@ -55,7 +51,7 @@ class DetailsRow {
 
   openTransformationSidebar = (): void => {
     const command = this.#mode === 'move' ? 'transformationMove' : 'transformationScale';
-    Services.commandsManager.tryUseCommand(command, 'rightPanel');
+    Services.commandsManager.tryUseCommand(command, 'positionSizePanel');
   };
 
   /** Works on the plain box of the selection, whatever the tool in use has set. */
@@ -96,7 +92,12 @@ class SelectionDetails {
   refresh = (): void => {
     const { threejsService, toolsAPI, tutorialModeService, tutorialRecordService } = Services;
     const isTaught = tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus();
-    const isBlocked = toolsAPI.isBasicTransformationsBlocked() || toolsAPI.complexTransform.chosen();
+    const { dynamicTransform, complexTransform } = toolsAPI;
+    const isBlocked =
+      toolsAPI.isBasicTransformationsBlocked() ||
+      complexTransform.chosen() ||
+      toolsAPI.activeToolId() === 'reshape' ||
+      (dynamicTransform.chosen() && !dynamicTransform.isPaused());
     this.#model.isVisible = this.isWanted && threejsService.isObjectSelected() && !isBlocked && !isTaught;
     if (!this.#model.isVisible) return;
     this.#position.refresh();

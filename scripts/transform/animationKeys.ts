@@ -1,0 +1,70 @@
+import type { Vector3 } from 'three';
+import type { Transformations } from '../../kernel/gizmos/transformations';
+import { Services } from '../core/services';
+import type { TransformationSettings } from './transformationSettings';
+
+/** What a recorded animation needs to play a change again: how gizmo and selection stood before it. */
+export interface AnimationSnapshots {
+  transformation: object;
+  region: object;
+}
+
+/** Undefined while no animation is recorded. */
+export function takeAnimationSnapshots(
+  { _parameters, _regionParameters: region }: Transformations,
+  settings: TransformationSettings,
+): AnimationSnapshots | undefined {
+  if (!Services.mainService.getAnimationRecordingStatus()) return undefined;
+  const { symmetry, proportion, localTransformation, individualTransformation } = settings;
+  return {
+    transformation: {
+      manualGizmo: settings.manualGizmo,
+      manualDirection: settings.manualDirection,
+      size: _parameters._size.clone(),
+      center: _parameters._center.clone(),
+      min: _parameters._min.clone(),
+      max: _parameters._max.clone(),
+      axisHeight: _parameters._axisHeight,
+      origin: settings.origin.clone(),
+      offset: settings.offset.clone(),
+      pivot: settings.pivot.clone(),
+      direction: settings.direction,
+      symmetry,
+      proportion,
+      localTransformation,
+      individualTransformation,
+      xAxis: settings.xAxis.clone(),
+      yAxis: settings.yAxis.clone(),
+      zAxis: settings.zAxis.clone(),
+    },
+    region: {
+      _verticesToTransform: [...region._verticesToTransform],
+      _min: region._min.clone(),
+      _max: region._max.clone(),
+      _center: region._center.clone(),
+      _normal: region._normal.clone(),
+      _size: region._size.clone(),
+      _localSize: region._localSize.clone(),
+    },
+  };
+}
+
+/** Adds a key to the animation of every selected object; nothing without snapshots, for then none is recorded. */
+export function recordAnimationKeys(mode: string, value: Vector3, snapshots: AnimationSnapshots | undefined): void {
+  if (!snapshots) return;
+  const selectionMode = Services.mainService.getTransformations().getSelectionMode();
+  for (const { geometry, name } of Services.threejsService.getSelectedObjects()) {
+    geometry.registerTransformationDataForAnimation(
+      mode,
+      value.clone(),
+      snapshots.transformation,
+      name,
+      selectionMode,
+      snapshots.region,
+    );
+  }
+  Services.eventManagerService.animationsAmountChanged();
+}
+
+/** Places and flattened sizes are kept as a difference, everything else as it was set. */
+export const isKeptAsDifference = (mode: string): boolean => mode === 'move' || mode === 'flatten';

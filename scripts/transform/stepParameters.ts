@@ -1,0 +1,51 @@
+import type { PlainPoint } from '../../kernel/geometry/contracts';
+import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
+import { Services } from '../core/services';
+import { bendingPlaneNames } from './bendingPlaneNames';
+
+/** How a change was made, as the steps of tutorials keep it. */
+export type StepParameters = ReturnType<typeof readStepParameters>;
+
+const OBJECT_MODES = ['move', 'scale', 'rotate'];
+
+const plain = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
+const round = (value: number, digits: number) => Math.round(value * 10 ** digits) / 10 ** digits;
+
+export const roundAll = ({ x, y, z }: PlainPoint): PlainPoint => ({ x: round(x, 2), y: round(y, 2), z: round(z, 2) });
+
+/** Under which heading a tutorial lists the mode. */
+export const categoryOf = (mode: string): string => (OBJECT_MODES.includes(mode) ? 'transformObject' : 'deformObject');
+
+export function readStepParameters(set: TransformationGizmos, values: PlainPoint, gizmoPosition: PlainPoint) {
+  const controller = Services.mainService.getTransformations();
+  const { _moveTransformation, _scaleTransformation } = controller;
+  const origin = Services.transformationsService.getOriginSettings();
+  return {
+    originLayer: origin?.layer ?? 'none',
+    originPosition: origin?.position ?? 'none',
+    symmetry: set._symmetry,
+    dynamicOrigin: set._dynamicOrigin,
+    proportionScale: set._proportion,
+    localTransformation: set._localTransformation,
+    individualTransformation: set._individualTransformation,
+    manualTransformationDirection: set._manualTransformationDirection,
+    bendingPlane: bendingPlaneNames.getName(set._bendingPlane ?? 'xz'),
+    stepSize: set._stepSize,
+    moveMode: set === _moveTransformation ? _moveTransformation._mode : 'moveTo',
+    scaleMode: set === _scaleTransformation ? _scaleTransformation._scaleMode : 'size',
+    manualGizmo: controller._manualPositionEnabled,
+    ...roundAll(values),
+    gizmoPosition: plain(gizmoPosition),
+    transformationDirection: plain(controller._gizmoAxisDirections._yAxis),
+    manualTransformationFirstPoint: plain(controller._manualTransformationFirstPoint),
+    manualTransformationSecondPoint: plain(controller._manualTransformationSecondPoint),
+  };
+}
+
+/** Tells the recorder what the panel shows now: a later step only has to say what differs from it. */
+export function updateRecordedDefaults(changes: Partial<StepParameters>): void {
+  const defaults = Services.transformationsService.getDefaultParameters();
+  if (!defaults) return;
+  Object.assign(defaults, changes);
+  Services.tutorialRecordService.setTransformationDefaultParameters(defaults);
+}
