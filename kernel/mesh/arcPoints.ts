@@ -31,6 +31,13 @@ function setNormal(out: Vector3, a: Vector3, b: Vector3, c: Vector3): Vector3 {
   return out.length() <= scale * 1e-9 ? out.set(0, 0, 0) : out.normalize();
 }
 
+/** The plane to turn in: that of the points, or any through `axisX` when they lie on one line. */
+function setNormalAcrossAxis(a: Vector3, b: Vector3, c: Vector3): void {
+  setNormal(normal, a, b, c);
+  if (normal.lengthSq() === 0) normal.set(0, 1, 0).addScaledVector(axisX, -axisX.y);
+  if (normal.lengthSq() < 1e-12) normal.set(0, 0, 1);
+}
+
 /** False when the points lie on one line. */
 function setCircumcenter(out: Vector3, a: Vector3, b: Vector3, c: Vector3): boolean {
   if (setNormal(out, a, b, c).lengthSq() === 0) return false;
@@ -45,7 +52,8 @@ function setCircumcenter(out: Vector3, a: Vector3, b: Vector3, c: Vector3): bool
 }
 
 /** Fills the list with the points from `axisX` over the sweep; a whole circle does not repeat its first point. */
-function fillCirclePoints(points: Vector3[], radius: number, sweep: number, segments: number): void {
+function fillCirclePoints(points: Vector3[], radius: number, sweep: number, wanted: number): void {
+  const segments = Math.max(1, wanted);
   points.length = 0;
   for (let index = 0; index <= segments; index++) {
     if (index === segments && sweep >= TURN) break;
@@ -55,7 +63,8 @@ function fillCirclePoints(points: Vector3[], radius: number, sweep: number, segm
   }
 }
 
-function fillStraight(points: Vector3[], corners: readonly Vector3[], segments: number): void {
+function fillStraight(points: Vector3[], corners: readonly Vector3[], wanted: number): void {
+  const segments = Math.max(1, wanted);
   points.length = 0;
   const legs = corners.length - 1;
   for (let index = 0; index <= segments; index++) {
@@ -180,9 +189,7 @@ export function arcPointsFrom1Vertex(
   towardsEnd.subVectors(end, center).normalize();
   const short = angleBetween(axisX, towardsEnd);
   const areOpposite = axisX.dot(towardsEnd) < -0.9999;
-  setNormal(normal, center, start, fallback && !angle && areOpposite ? fallback : end);
-  if (normal.lengthSq() === 0) normal.set(0, 1, 0).addScaledVector(axisX, -axisX.y);
-  if (normal.lengthSq() < 1e-12) normal.set(0, 0, 1);
+  setNormalAcrossAxis(center, start, fallback && !angle && areOpposite ? fallback : end);
   axisY.crossVectors(axisX, normal).normalize();
   fillCirclePoints(around1, center.distanceTo(start), angle && angle > 180 ? TURN - short : -short, segments);
   around1[0].copy(start);
@@ -200,8 +207,8 @@ export function arcPointsFromCenterStartAndEndPoint(
   arc: Pick<ProfileArc, '_flipped' | 'smoothness'>,
 ): Vector3[] {
   center.copy(middle);
-  setNormal(normal, start, center, end);
   axisX.subVectors(end, center).normalize();
+  setNormalAcrossAxis(start, center, end);
   axisY.crossVectors(axisX, normal).normalize();
   const short = angleBetween(towardsEnd.subVectors(start, center).normalize(), axisX);
   fillCirclePoints(stored, center.distanceTo(start), arc._flipped ? TURN - short : -short, arc.smoothness);

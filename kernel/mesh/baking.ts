@@ -1,6 +1,6 @@
 import type { Matrix4 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
-import { swapFaceVertexIndices } from './mirroring';
+import { turnFacesOver } from './mirroring';
 import { centerGeometry, resetParameters } from './placement';
 
 /** Centres the geometry on itself and moves the object instead, so that nothing changes in the scene. */
@@ -14,7 +14,7 @@ export function bakeMatrix(object: SceneObject, matrix: Matrix4): void {
   const { geometry } = object;
   const mirrors = matrix.determinant() < 0;
   geometry.applyMatrixTopology(matrix);
-  if (mirrors && geometry.isMesh()) swapFaceVertexIndices(geometry);
+  if (mirrors && geometry.isMesh()) turnFacesOver(geometry);
   resetParameters(object);
 }
 

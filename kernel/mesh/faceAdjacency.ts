@@ -12,6 +12,21 @@ const MARGIN_PER_DEGREE = 0.0175;
 
 const byId = (one: number, other: number) => one - other;
 
+/** A byte per face, kept from one search to the next: whoever rebuilds polygons searches once for each. */
+class FaceMarks {
+  #marks = new Uint8Array(0);
+
+  /** All zero; whoever sets some clears them again. */
+  of(geometry: Geometry): Uint8Array {
+    const amount = geometry.getFaceAmount();
+    if (this.#marks.length < amount) this.#marks = new Uint8Array(amount);
+    return this.#marks;
+  }
+}
+
+const sharedMarks = new FaceMarks();
+const visitedMarks = new FaceMarks();
+
 /** Finds the faces that share an edge, or two corners, with a face. */
 class Neighbors {
   readonly #geometry: Geometry;
@@ -21,7 +36,7 @@ class Neighbors {
 
   constructor(geometry: Geometry) {
     this.#geometry = geometry;
-    this.#shared = new Uint8Array(geometry.getFaceAmount());
+    this.#shared = sharedMarks.of(geometry);
   }
 
   /** In rising order, without the face itself. */
@@ -83,7 +98,7 @@ export function findAdjacentFacesBasedOnAngle(
   const normals = geometry.getFaceNormals();
   const neighbors = new Neighbors(geometry);
   const mayTake = makeFilter(geometry, start, excluded, allowed);
-  const accepted = new Uint8Array(geometry.getFaceAmount());
+  const accepted = visitedMarks.of(geometry);
   const region: number[] = [];
   let frontier: [parent: number, candidates: number[]][] = [[start, [start]]];
   while (frontier.length > 0) {
@@ -99,6 +114,7 @@ export function findAdjacentFacesBasedOnAngle(
     }
     frontier = next;
   }
+  for (const face of region) accepted[face] = 0;
   return region;
 }
 
@@ -116,7 +132,7 @@ export function findAdjacentFaces(
   const normals = geometry.getFaceNormals();
   const neighbors = new Neighbors(geometry);
   const mayTake = makeFilter(geometry, start, excluded, allowed);
-  const visited = new Uint8Array(geometry.getFaceAmount());
+  const visited = visitedMarks.of(geometry);
   const region: number[] = [];
   const queue = [start];
   const sum = new Vector3();
@@ -131,6 +147,7 @@ export function findAdjacentFaces(
     sum.z += normals[face * 3 + 2];
     for (const other of neighbors.of(face)) if (visited[other] === 0) queue.push(other);
   }
+  for (const face of queue) visited[face] = 0;
   outNormal?.copy(sum).normalize();
   return region;
 }

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { runInSlices } from '../base/slices';
+import { type LongOperation, runInSlices } from '../base/slices';
 import type { Geometry, Ids } from '../geometry/contracts';
 import { constrainedDelaunayTriangulation } from '../profile/triangulate';
 import { IntersectionPlane } from './intersectionPlane';
@@ -111,16 +111,18 @@ class CutFaces {
   }
 }
 
-/** Makes faces use the vertices that lie on their sides. Answers what became of the tracked faces. */
+/** Makes faces use the vertices that lie on their sides. Answers what became of the tracked faces; cancelled, nothing. */
 export async function cutFacesAtSides(
   geometry: Geometry,
   sides: SidePoints,
   trackedFaces: Ids = [],
+  operation?: LongOperation,
 ): Promise<{ cutFaces: number; tracked: number[] }> {
   const result = new CutFaces(geometry, sides, trackedFaces);
-  await runInSlices(geometry.getFaceAmount(), SLICE, (first, end) => {
+  const addFaces = (first: number, end: number) => {
     for (let face = first; face < end; face++) result.add(face);
-  });
+  };
+  if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, operation))) return { cutFaces: 0, tracked: [] };
   geometry.setFaces(Int32Array.from(result.faces));
   geometry._hasOnlyTriangles = result.faces.every((id, at) => at % 4 !== 3 || id < 0);
   if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(Float32Array.from(result.uvs));

@@ -76,6 +76,13 @@ test.each([
   expect([ring.area.toFixed(3), ring.geometry.getPolygonAmount()]).toEqual(['800.000', 1]);
 });
 
+test('regions that share a side are filled each, and the outline around both is none', async () => {
+  const points = [...rectangle(0, 0, 10, 10), [20, 0, 0], [20, 10, 0]] satisfies Point[];
+  const loops = [LOOP, [1, 4, 5, 2], [0, 1, 4, 5, 2, 3]];
+  const both = await fill(points, loops, 4);
+  expect([both.area.toFixed(3), both.geometry.getPolygonAmount()]).toEqual(['200.000', 2]);
+});
+
 test.each([1, 2, 3, 4])('any star is filled without gaps between the cells: seed %i', async (seed) => {
   let state = seed;
   const random = () => {

@@ -1,7 +1,10 @@
 import { Vector3 } from 'three';
 import { extendArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
+import { PairTable } from '../base/pairTable';
 import { type LongOperation, nextTurn } from '../base/slices';
+import { DrawingEdge, DrawingVertex } from '../drawing/drawingEdge';
+import { SweepGeometry } from '../drawing/sweepGeometry';
 import type { Geometry as AnyMesh, ProfileGeometry } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
 import { type ContourHoleRelations, processContourHoleRelations } from '../profile/contourRelations';
@@ -71,7 +74,26 @@ function relate(lattice: GridLattice, loops: readonly number[][]): ContourHoleRe
   return processContourHoleRelations(contours, false, true);
 }
 
-const loopsOf = (group: PathGroup) => group.paths.map(({ ids }) => Array.from(ids));
+/** The smallest regions that the paths enclose together: two of them may share sides, or touch in a point. */
+function findRegions({ xs, ys }: GridLattice, group: PathGroup): number[][] {
+  const graph = new SweepGeometry();
+  const points: number[] = [];
+  const sides = new PairTable();
+  for (const { ids } of group.paths) {
+    const corners = Array.from(ids, (id) => {
+      const corner = graph.addVertex(new DrawingVertex(xs[id], ys[id]));
+      points[corner] ??= id;
+      return corner;
+    });
+    for (const [place, from] of corners.entries()) {
+      const to = corners[(place + 1) % corners.length];
+      const known = sides.size;
+      if (from !== to && sides.add(from, to) === known) graph.addEdge(new DrawingEdge(from, to));
+    }
+  }
+  const cycles = graph.extractPrimitives().filter(({ type }) => type === 'minimalCycle');
+  return cycles.map(({ vertexIndices }) => vertexIndices.map((corner) => points[corner]));
+}
 
 /** Lays points of the grid onto the surface that the outline spans. */
 function drape(lattice: GridLattice, loops: readonly (readonly number[])[], points: Iterable<number>): void {
@@ -103,6 +125,10 @@ function drape(lattice: GridLattice, loops: readonly (readonly number[])[], poin
   }
 }
 
+function drapeInside(lattice: GridLattice, region: GridRegion, faces: readonly number[][]): void {
+  drape(lattice, region.loops, new Set(faces.flat().filter((point) => !region.isOnOutline(point))));
+}
+
 /** Fills a region column by column; nothing when the user has cancelled. */
 async function fillRegion(
   region: GridRegion,
@@ -113,7 +139,7 @@ async function fillRegion(
   for (let column = region.firstColumn; column <= region.lastColumn; column++) {
     await nextTurn();
     if (operation.aborting) return null;
-    faces.push(...fill(column));
+    for (const face of fill(column)) faces.push(face);
   }
   return faces;
 }
@@ -145,7 +171,7 @@ async function fillGroup(
   firstPolygon: number,
   operation: LongOperation,
 ): Promise<number | false> {
-  const loops = loopsOf(group);
+  const loops = findRegions(lattice, group);
   const outputs = new Map<number, number>();
   let polygon = firstPolygon;
   for (const [outline, { holes, isHole }] of Object.entries(relate(lattice, loops))) {
@@ -157,9 +183,7 @@ async function fillGroup(
     );
     const faces = await fillRegion(region, (column) => region.fillColumn(column), operation);
     if (!faces) return false;
-    if (!group.isCoplanar) {
-      drape(lattice, region.loops, new Set(faces.flat().filter((point) => !region.isOnOutline(point))));
-    }
+    if (!group.isCoplanar) drapeInside(lattice, region, faces);
     list.add(faces, polygon++, 0, (point) => {
       const known = outputs.get(point) ?? list.addVertex(lattice.positions[point]);
       outputs.set(point, known);
@@ -197,17 +221,21 @@ export async function triangulateProfile(
   return geometry;
 }
 
-/** Which border edges the faces of a mesh run along, so that new faces run the other way. */
-function findBorderSides(geometry: AnyMesh, loops: readonly number[][]): Set<string> {
-  const onLoops = new Set(loops.flat());
+/** The faces beside the loops, by the sides that they have in common and in the direction of the face. */
+function findBorderFaces(geometry: AnyMesh, groups: readonly PathGroup[]): Map<string, number> {
+  const isOnLoop = new Uint8Array(geometry.getVertexAmount());
+  for (const { paths } of groups) for (const { ids } of paths) for (const id of Array.from(ids)) isOnLoop[id] = 1;
   const faces = geometry.getFaces();
-  const sides = new Set<string>();
-  for (let face = 0; face < geometry.getFaceAmount(); face++) {
-    const corners = Array.from(faces.subarray(face * 4, face * 4 + 4)).filter((id) => id >= 0);
-    if (!corners.some((id) => onLoops.has(id))) continue;
-    for (const [place, from] of corners.entries()) sides.add(`${from};${corners[(place + 1) % corners.length]}`);
+  const border = new Map<string, number>();
+  for (let first = 0; first < geometry.getFaceAmount() * 4; first += 4) {
+    const corners = faces[first + 3] < 0 ? 3 : 4;
+    for (let corner = 0; corner < corners; corner++) {
+      const from = faces[first + corner];
+      const to = faces[first + ((corner + 1) % corners)];
+      if (isOnLoop[from] + isOnLoop[to] === 2) border.set(`${from};${to}`, first / 4);
+    }
   }
-  return sides;
+  return border;
 }
 
 /** The outlines of a set of faces. */
@@ -253,6 +281,81 @@ function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
   return filled;
 }
 
+/** What closes the holes of a mesh: the new faces, and the new points on the sides of its own. */
+class HoleFilling {
+  readonly list = new FaceList();
+  readonly #sidePoints = new Map<string, number[]>();
+  readonly #geometry: AnyMesh;
+  readonly #border: ReadonlyMap<string, number>;
+  #polygon: number;
+
+  constructor(geometry: AnyMesh, groups: readonly PathGroup[]) {
+    this.#geometry = geometry;
+    this.#border = findBorderFaces(geometry, groups);
+    this.#polygon = geometry.getPolygonAmount();
+  }
+
+  between(a: number, b: number): number[] {
+    return this.#sidePoints.get(`${a};${b}`) ?? [];
+  }
+
+  /** Closes the loops of one plane; false when the user has cancelled. */
+  async add(
+    { paths, plane, isCoplanar }: PathGroup,
+    cutsSides: boolean,
+    [width, height, degrees]: readonly [width: number, height: number, degrees: number],
+    operation: LongOperation,
+  ): Promise<boolean> {
+    const own = [...new Set(paths.flatMap(({ ids }) => Array.from(ids)))];
+    const places = new Map(own.map((vertex, place) => [vertex, place]));
+    const loops = paths.map(({ ids }) => Array.from(ids, (vertex) => places.get(vertex) ?? 0));
+    const points = own.map((vertex) => new Vector3().fromArray(this.#geometry.getVertices(), vertex * 3));
+    const lattice = new GridLattice(plane, degrees, points, points.keys(), width, height);
+    const vertexOf = this.#numberPoints(lattice, own);
+    for (const [outline, { holes, isHole }] of Object.entries(relate(lattice, loops))) {
+      if (isHole) continue;
+      const region = new GridRegion(
+        lattice,
+        loops[Number(outline)],
+        holes.map((hole) => loops[hole]),
+      );
+      const faces = await fillLoop(region, cutsSides, operation);
+      if (!faces) return false;
+      if (!isCoplanar) drapeInside(lattice, region, faces);
+      this.#addFaces(faces, own[region.loops[0][0]], own[region.loops[0][1]], vertexOf);
+      if (cutsSides) for (const loop of region.loops) this.#keepSidePoints(lattice, loop, vertexOf);
+    }
+    return true;
+  }
+
+  /** The points of the loops are vertices of the mesh, the others become new ones. */
+  #numberPoints(lattice: GridLattice, own: readonly number[]): (point: number) => number {
+    const vertices = [...own];
+    return (point) => {
+      vertices[point] ??= this.#geometry.getVertexAmount() + this.list.addVertex(lattice.positions[point]);
+      return vertices[point];
+    };
+  }
+
+  /** The new faces run along the border against those beside it, and belong to their part. */
+  #addFaces(faces: number[][], from: number, to: number, vertexOf: (point: number) => number): void {
+    const against = this.#border.get(`${to};${from}`);
+    if (against !== undefined) for (const face of faces) face.reverse();
+    const beside = against ?? this.#border.get(`${from};${to}`) ?? 0;
+    const part = this.#geometry.getFacePolygonsAndGroups()[beside * 2 + 1] ?? 0;
+    this.list.add(faces, this.#polygon++, part, vertexOf);
+  }
+
+  #keepSidePoints(lattice: GridLattice, loop: readonly number[], vertexOf: (point: number) => number): void {
+    for (const [place, from] of loop.entries()) {
+      const chain = lattice.splitSide(from, loop[(place + 1) % loop.length]).map(vertexOf);
+      const [a, b] = [chain[0], chain[chain.length - 1]];
+      const between = chain.slice(1, -1);
+      this.#sidePoints.set(`${a};${b}`, between).set(`${b};${a}`, [...between].reverse());
+    }
+  }
+}
+
 /**
  * Fills holes of a mesh with a grid of quads. With `cutNeighborFaces` the grid runs up to the border, and the faces
  * there are cut to match; else they stay as they are. False when it was cancelled.
@@ -266,47 +369,13 @@ export async function triangulate(
   cellHeight: number,
   degrees: number,
 ): Promise<Geometry | false> {
-  const own = geometry.getVertexAmount();
-  const points = Array.from({ length: own }, (_, id) => new Vector3().fromArray(geometry.getVertices(), id * 3));
-  const list = new FaceList();
-  const sidePoints = new Map<string, number[]>();
-  let polygon = geometry.getPolygonAmount();
+  const filling = new HoleFilling(geometry, groups);
   for (const group of groups) {
-    const loops = loopsOf(group);
-    const lattice = new GridLattice(group.plane, degrees, points, loops.flat(), cellWidth, cellHeight);
-    const border = findBorderSides(geometry, loops);
-    const outputs = new Map<number, number>();
-    const vertexOf = (point: number) => {
-      const known = point < own ? point : (outputs.get(point) ?? own + list.addVertex(lattice.positions[point]));
-      outputs.set(point, known);
-      return known;
-    };
-    for (const [outline, { holes, isHole }] of Object.entries(relate(lattice, loops))) {
-      if (isHole) continue;
-      const region = new GridRegion(
-        lattice,
-        loops[Number(outline)],
-        holes.map((hole) => loops[hole]),
-      );
-      const faces = await fillLoop(region, cutNeighborFaces, operation);
-      if (!faces) return false;
-      if (!group.isCoplanar) {
-        drape(lattice, region.loops, new Set(faces.flat().filter((point) => !region.isOnOutline(point))));
-      }
-      const [from, to] = region.loops[0];
-      if (border.has(`${to};${from}`)) for (const face of faces) face.reverse();
-      list.add(faces, polygon++, 0, vertexOf);
-      for (const loop of cutNeighborFaces ? region.loops : []) {
-        for (const [place, a] of loop.entries()) {
-          const b = loop[(place + 1) % loop.length];
-          const between = lattice.splitSide(a, b).slice(1, -1).map(vertexOf);
-          sidePoints.set(`${a};${b}`, between).set(`${b};${a}`, [...between].reverse());
-        }
-      }
-    }
+    if (!(await filling.add(group, cutNeighborFaces, [cellWidth, cellHeight, degrees], operation))) return false;
   }
-  const filled = extendMesh(geometry, list);
-  if (cutNeighborFaces) await cutFacesAtSides(filled, { between: (a, b) => sidePoints.get(`${a};${b}`) ?? [] });
+  const filled = extendMesh(geometry, filling.list);
+  if (cutNeighborFaces) await cutFacesAtSides(filled, filling, [], operation);
+  if (operation.aborting) return false;
   await extractFromVerticesAndFaces(filled);
   return filled;
 }

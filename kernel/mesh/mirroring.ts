@@ -2,7 +2,6 @@ import { Matrix4, Quaternion, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { Geometry, Ids, ProfileGeometry, SceneObject } from '../geometry/contracts';
-import { IntersectionPlane } from './intersectionPlane';
 import { projectPointOnLine } from './placement';
 
 const geometryFunctions = { mirrorEffect, mirrorOnPivot, mirrorOnLine };
@@ -16,8 +15,8 @@ declare module '../base/utilities' {
 export type MirrorMode = 'x' | 'y' | 'z' | 'custom' | 'rotated';
 
 const point = new Vector3();
-const onPlane = new Vector3();
-const negation = new Matrix4();
+const toPivot = new Vector3();
+const reflection = new Matrix4();
 
 function swap(list: { [place: number]: number }, first: number, second: number): void {
   const kept = list[first];
@@ -52,23 +51,43 @@ function changeVertices(geometry: Geometry | ProfileGeometry, change: (vertex: V
   }
 }
 
-function turnOver(geometry: Geometry): void {
+/** Turns all faces over, also where they are drawn; normals and edges are the caller's to renew. */
+export function turnFacesOver(geometry: Geometry): void {
   swapFaceVertexIndices(geometry);
+  geometry.updateRenderingBuffers();
+}
+
+/** For what has only triangles that are drawn: the last two corners of each change places. */
+function turnTrianglesOver(geometry: Geometry): void {
+  for (const attribute of Object.values(geometry.attributes)) {
+    const size = attribute.itemSize;
+    for (let corner = 0; corner + 2 < attribute.count; corner += 3) {
+      for (let at = 0; at < size; at++) swap(attribute.array, (corner + 1) * size + at, (corner + 2) * size + at);
+    }
+    attribute.needsUpdate = true;
+  }
+}
+
+function turnOver(geometry: Geometry): void {
+  if (geometry.getFaceAmount() > 0) turnFacesOver(geometry);
+  else turnTrianglesOver(geometry);
   geometry.computeFaceNormals();
 }
 
+const AXES = { x: new Vector3(1, 0, 0), y: new Vector3(0, 1, 0), z: new Vector3(0, 0, 1) };
+
+function setReflection(matrix: Matrix4, { x, y, z }: Vector3): Matrix4 {
+  const [xy, xz, yz] = [-2 * x * y, -2 * x * z, -2 * y * z];
+  return matrix.set(1 - 2 * x * x, xy, xz, 0, xy, 1 - 2 * y * y, yz, 0, xz, yz, 1 - 2 * z * z, 0, 0, 0, 0, 1);
+}
+
 /** Mirrors in a plane through the geometry's origin, across an axis or across a normal of one's own. */
-export function mirrorEffect(geometry: Geometry | ProfileGeometry, mode: MirrorMode, normal?: Vector3): void {
-  if (mode === 'custom' || mode === 'rotated') {
-    const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(), normal ?? new Vector3(0, 1, 0));
-    changeVertices(geometry, (vertex) => {
-      plane.projectPoint(onPlane.copy(vertex));
-      vertex.addScaledVector(onPlane.sub(vertex), 2);
-    });
-  } else {
-    negation.makeScale(mode === 'x' ? -1 : 1, mode === 'y' ? -1 : 1, mode === 'z' ? -1 : 1);
-    geometry.applyMatrixTopology(negation);
-  }
+export function mirrorEffect(geometry: Geometry | ProfileGeometry, mode: MirrorMode, normal = AXES.y): void {
+  const isAxis = mode === 'x' || mode === 'y' || mode === 'z';
+  setReflection(reflection, point.copy(isAxis ? AXES[mode] : normal).normalize());
+  if (geometry.isMesh() && geometry.getVertexAmount() === 0) geometry.applyMatrix4(reflection);
+  else if (isAxis) geometry.applyMatrixTopology(reflection);
+  else changeVertices(geometry, (vertex) => vertex.applyMatrix4(reflection));
   if (geometry.isMesh()) turnOver(geometry);
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
@@ -76,9 +95,9 @@ export function mirrorEffect(geometry: Geometry | ProfileGeometry, mode: MirrorM
 
 /** Reflects every vertex through a point of the geometry's own space. */
 export function mirrorOnPivot(geometry: Geometry | ProfileGeometry, pivot: Vector3): void {
-  changeVertices(geometry, (vertex) => vertex.addScaledVector(onPlane.subVectors(pivot, vertex), 2));
-  geometry.updateRenderingBuffers();
+  changeVertices(geometry, (vertex) => vertex.addScaledVector(toPivot.subVectors(pivot, vertex), 2));
   if (geometry.isMesh()) turnOver(geometry);
+  else geometry.updateRenderingBuffers();
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
 }

@@ -124,11 +124,12 @@ export function createEdgePlanes(profile: ProfileGeometry, edgeIds?: Ids | null)
       }
       armA.subVectors(vertices[a.a === shared ? a.b : a.a], vertices[shared]).normalize();
       armB.subVectors(vertices[b.a === shared ? b.b : b.a], vertices[shared]).normalize();
-      if (Math.abs(armA.dot(armB)) > 1 - EPSILON) {
+      normal.crossVectors(armA, armB).normalize();
+      // An edge without length spans no plane either.
+      if (Math.abs(armA.dot(armB)) > 1 - EPSILON || normal.lengthSq() === 0) {
         straight.add(first).add(second);
         continue;
       }
-      normal.crossVectors(armA, armB).normalize();
       const plane = planeOf(vertices[shared]);
       record(plane, first);
       record(plane, second);
