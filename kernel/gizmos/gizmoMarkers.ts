@@ -20,6 +20,7 @@ import type { PlainPoint, SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { helperSizeFactor, markerScale } from '../scene/markerScale';
 import type { Viewport } from '../scene/viewport';
+import { FaceHighlight } from './faceHighlight';
 import { type HoverRecord, snapHover } from './hoverSnap';
 import type { InteractionParameters } from './interactionParameters';
 import { MarkerPoints } from './markerPoints';
@@ -68,6 +69,7 @@ export abstract class GizmoMarkers extends HiddenObject3D {
     new MeshBasicMaterial({ color: UNSNAPPED, transparent: true, depthTest: false }),
   );
   readonly _hoverLine = makeHoverLine();
+  readonly _hoverFace = new FaceHighlight();
   _intersectionData: HoverRecord | undefined;
   /** Whether the last hover gave a point that can be used. */
   _wasSnapped = false;

@@ -1,5 +1,6 @@
 import { type Intersection, type Matrix4, Vector3 } from 'three';
-import type { Geometry, KernelHit, PlainPoint, ProfileGeometry, SceneObject } from '../geometry/contracts';
+import type { Geometry, KernelHit, ProfileGeometry, SceneObject } from '../geometry/contracts';
+import { edgesOfFace, middleOfFace } from './faceCorners';
 
 /** What the pointer was on at the last hover. */
 export interface HoverRecord {
@@ -33,22 +34,10 @@ const corner = new Vector3();
 
 /** What a hit on a sketch tells beside the point. */
 type CurveHit = Partial<Pick<KernelHit, 'type' | 'edgeId' | 'splineId' | 'arcId'>>;
-type VertexReader = (id: number, into: Vector3) => Vector3;
 
-function readerOf(geometry: Geometry | ProfileGeometry, matrix: Matrix4): VertexReader {
-  if (geometry.isMesh()) {
-    const vertices = geometry.getVertices();
-    return (id, into) => into.fromArray(vertices, id * 3).applyMatrix4(matrix);
-  }
-  const vertices: readonly PlainPoint[] = geometry.getVertices();
-  return (id, into) => into.copy(vertices[id]).applyMatrix4(matrix);
-}
-
-/** Draws the record's point to an end or to the middle of the edge when it is near enough. */
-function snapToEdge(record: HoverRecord, read: VertexReader, endA: number, endB: number, edgeId: number): boolean {
+/** Draws the record's point to an end or to the middle of the edge between `a` and `b` when it is near enough. */
+function snapToEdge(record: HoverRecord, endA: number, endB: number, edgeId: number): boolean {
   const { point } = record;
-  read(endA, a);
-  read(endB, b);
   const reach = a.distanceTo(b) * EDGE_REACH;
   middle.addVectors(a, b).multiplyScalar(0.5);
   if (a.distanceTo(point) < reach) Object.assign(record, { type: 'vertex', vertexId: endA });
@@ -61,20 +50,12 @@ function snapToEdge(record: HoverRecord, read: VertexReader, endA: number, endB:
 
 function snapToFace(record: HoverRecord, geometry: Geometry, matrix: Matrix4): HoverSnap {
   const face = record.faceId ?? 0;
-  const read = readerOf(geometry, matrix);
-  const edges = geometry.getEdges();
-  const [start, count] = geometry.getFaceEdgeStartCount().subarray(face * 2, face * 2 + 2);
-  for (const edge of geometry.getFaceEdgeIds().subarray(start, start + count)) {
-    if (snapToEdge(record, read, edges[edge * 6], edges[edge * 6 + 1], edge))
-      return { highlighted: true, snapped: true };
+  for (const edge of edgesOfFace(geometry, face, matrix)) {
+    a.copy(edge.a);
+    b.copy(edge.b);
+    if (snapToEdge(record, edge.vertexA, edge.vertexB, edge.id)) return { highlighted: true, snapped: true };
   }
-  const corners = geometry
-    .getFaces()
-    .subarray(face * 4, face * 4 + 4)
-    .filter((id) => id >= 0);
-  middle.set(0, 0, 0);
-  for (const id of corners) middle.add(read(id, corner));
-  middle.divideScalar(corners.length);
+  middleOfFace(geometry, face, matrix, middle);
   const isNear = middle.distanceTo(record.point) < FACE_REACH;
   record.type = isNear ? 'faceMiddle' : 'face';
   if (isNear) record.point.copy(middle);
@@ -99,9 +80,9 @@ function snapToCurve(
   if (!candidate) return { highlighted: false, snapped: false };
   record.point.copy(candidate);
   record.type = 'segmentVertex';
-  const read = readerOf(geometry, matrix);
+  const vertices = geometry.getVertices();
   for (const id of curve.vertexIds) {
-    if (read(id, corner).distanceTo(candidate) >= VERTEX_REACH) continue;
+    if (corner.copy(vertices[id]).applyMatrix4(matrix).distanceTo(candidate) >= VERTEX_REACH) continue;
     record.point.copy(corner);
     record.type = 'vertex';
     record.vertexId = id;
@@ -112,7 +93,10 @@ function snapToCurve(
 function snapToProfile(record: HoverRecord, hit: CurveHit, geometry: ProfileGeometry, matrix: Matrix4): HoverSnap {
   if (hit.type === 'edge' && hit.edgeId !== undefined) {
     const edge = geometry.getEdges()[hit.edgeId];
-    const snapped = snapToEdge(record, readerOf(geometry, matrix), edge.a, edge.b, hit.edgeId);
+    const vertices = geometry.getVertices();
+    a.copy(vertices[edge.a]).applyMatrix4(matrix);
+    b.copy(vertices[edge.b]).applyMatrix4(matrix);
+    const snapped = snapToEdge(record, edge.a, edge.b, hit.edgeId);
     if (!snapped) record.type = 'edge';
     return { highlighted: snapped, snapped };
   }
@@ -120,7 +104,7 @@ function snapToProfile(record: HoverRecord, hit: CurveHit, geometry: ProfileGeom
   return curve ? snapToCurve(record, geometry, matrix, curve) : { highlighted: false, snapped: false };
 }
 
-const isSceneObject = (object: Intersection['object']): object is Intersection['object'] & SceneObject =>
+export const isSceneObject = (object: Intersection['object']): object is Intersection['object'] & SceneObject =>
   'geometry' in object && typeof (object.geometry as Partial<Geometry>).isMesh === 'function';
 
 /** Draws the hit to a corner, to the middle of an edge or of a face, and tells the record what it found. */

@@ -1,5 +1,6 @@
 import { type Intersection, Matrix3, type Object3D, Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
+import { edgesOfFace, middleOfFace } from './faceCorners';
 
 /** What the magnet holds on to. */
 export interface MagnetTarget {
@@ -16,20 +17,17 @@ const END_REACH = 0.1;
 const LINE_REACH = 1;
 const CENTER_REACH = 5;
 
-const a = new Vector3();
-const b = new Vector3();
 const middle = new Vector3();
 const along = new Vector3();
-const corner = new Vector3();
 const normalMatrix = new Matrix3();
 
-function isSolid(object: Object3D): object is Object3D & { geometry: Geometry } {
+export function isSolid(object: Object3D): object is Object3D & { geometry: Geometry } {
   const geometry: Partial<Geometry> | undefined = Reflect.get(object, 'geometry');
   return geometry?._isMesh === true;
 }
 
 /** Draws the point to an end of the edge, to the edge itself, or to its middle. */
-function snapToEdge(point: Vector3): boolean {
+function snapToEdge(point: Vector3, a: Vector3, b: Vector3): boolean {
   const length = a.distanceTo(b);
   along.subVectors(b, a).divideScalar(length);
   const way = middle.subVectors(point, a).dot(along);
@@ -47,22 +45,8 @@ function snapToFace(
   { geometry, matrixWorld }: Object3D & { geometry: Geometry },
   face: number,
 ): boolean {
-  const vertices = geometry.getVertices();
-  const read = (vertex: number, into: Vector3) => into.fromArray(vertices, vertex * 3).applyMatrix4(matrixWorld);
-  const edges = geometry.getEdges();
-  const [start, count] = geometry.getFaceEdgeStartCount().subarray(face * 2, face * 2 + 2);
-  for (const edge of geometry.getFaceEdgeIds().subarray(start, start + count)) {
-    read(edges[edge * 6], a);
-    read(edges[edge * 6 + 1], b);
-    if (snapToEdge(point)) return true;
-  }
-  const corners = geometry
-    .getFaces()
-    .subarray(face * 4, face * 4 + 4)
-    .filter((vertex) => vertex >= 0);
-  middle.set(0, 0, 0);
-  for (const vertex of corners) middle.add(read(vertex, corner));
-  middle.divideScalar(corners.length);
+  for (const { a, b } of edgesOfFace(geometry, face, matrixWorld)) if (snapToEdge(point, a, b)) return true;
+  middleOfFace(geometry, face, matrixWorld, middle);
   if (middle.distanceTo(point) >= CENTER_REACH) return false;
   point.copy(middle);
   return true;

@@ -1,6 +1,7 @@
 import { type Intersection, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
-import { findMagnetTarget } from './magnetTarget';
+import { findMagnetGrip } from './magnetGrip';
+import { findMagnetTarget, isSolid } from './magnetTarget';
 import { moveRegion } from './movePoints';
 import { TransformationGeometry } from './transformationGeometry';
 import { TransformationGizmos } from './transformationGizmos';
@@ -33,6 +34,8 @@ export class MoveGizmos extends TransformationGizmos {
   _snapFromPointSet = false;
   /** Turned to lie against the target. */
   readonly _normalToSnapFrom = new Vector3(0, -1, 0);
+  _highlightedMesh: Object3D | undefined;
+  _highlightedFaceId = -1;
   /** Of the running drag, along the gizmo's axes: what a repetition needs. */
   readonly _axisValues = new Vector3();
 
@@ -58,6 +61,20 @@ export class MoveGizmos extends TransformationGizmos {
   deactivateSnap(): void {
     this._snapActive = false;
     this._transformations._hoverCube.visible = false;
+    this.clearHighlight();
+  }
+
+  /** Shows the side that the selection would lie down on. */
+  highlightFace(object: Object3D & { geometry: Geometry }, face: number): void {
+    this._highlightedMesh = object;
+    this._highlightedFaceId = face;
+    this._transformations._hoverFace.show(object.geometry, face, object.matrixWorld);
+  }
+
+  clearHighlight(): void {
+    this._highlightedMesh = undefined;
+    this._highlightedFaceId = -1;
+    this._transformations._hoverFace.visible = false;
   }
 
   /** The selection is no target for itself. */
@@ -76,13 +93,11 @@ export class MoveGizmos extends TransformationGizmos {
   /** Takes hold of the selection where the user has placed the gizmo. */
   updateSnapPoint(): void {
     const { _intersectionData: picked } = this._transformations;
-    if (!picked || picked.type === 'none') return;
+    const grip = picked && findMagnetGrip(picked);
+    if (!grip) return;
     this._snapFromPointSet = true;
-    this._pointToSnapFrom.copy(picked.point);
-    const geometry: Partial<Geometry> = Reflect.get(picked.object, 'geometry');
-    if (geometry._isMesh && picked.faceId !== undefined) {
-      this._normalToSnapFrom.fromArray(geometry.getFaceNormals?.() ?? [0, 1, 0], picked.faceId * 3);
-    } else this._normalToSnapFrom.set(0, 1, 0);
+    this._pointToSnapFrom.copy(grip.point);
+    this._normalToSnapFrom.copy(grip.normal);
   }
 
   /** Without such a point, the side of the selection's box on which the gizmo stands lies against the target. */
@@ -101,6 +116,8 @@ export class MoveGizmos extends TransformationGizmos {
     const hit = this._intersectionFunction?.(event, this._snapIntersectionArray)[0];
     if (!hit) return;
     const { point, normal, isSnapped } = findMagnetTarget(hit, this._gridStep);
+    this.clearHighlight();
+    if (!isSnapped && isSolid(hit.object)) this.highlightFace(hit.object, hit.faceIndex ?? 0);
     _hoverCube.material.color.set(isSnapped ? 0xffff00 : 0x0000ff);
     _hoverCube.position.copy(point);
     _hoverCube.visible = true;

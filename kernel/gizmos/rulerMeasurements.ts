@@ -30,6 +30,8 @@ export interface RulerPlacement {
 type Segment = readonly [number, number, number, number, number, number];
 
 const SEGMENTS = 7;
+const BOX_EDGES = 12;
+const AXES = [0, 1, 2];
 const FLOOR = 0.1;
 const LABEL_TEXT = { height: 128, font: '100px Verdana, sans-serif' };
 const NOTHING: Segment = [0, 0, 0, 0, 0, 0];
@@ -73,6 +75,14 @@ function layOnBack({ point, low, high, gridSize, quadrant }: RulerPlacement): Se
 
 const LAYOUTS = { XZ: layOnFloor, YZ: layOnSide, XY: layOnBack };
 
+function makeSegments(count: number, color: number, opacity: number): LineSegments<BufferGeometry, LineBasicMaterial> {
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(count * 6), 3));
+  const lines = new LineSegments(geometry, new LineBasicMaterial({ color, transparent: true, opacity }));
+  lines.renderOrder = 1;
+  return lines;
+}
+
 /** The value of one axis, lying on the edge of the grid. */
 export class RulerLabel extends Mesh<PlaneGeometry, MeshBasicMaterial> {
   readonly #texture: TextTexture;
@@ -100,19 +110,33 @@ export class RulerLabel extends Mesh<PlaneGeometry, MeshBasicMaterial> {
 
 /** Lines through a point of the workspace with the point's three values at the edges of the grid. */
 export class RulerMeasurements extends HiddenObject3D {
-  readonly _rulerLine = new LineSegments(
-    new BufferGeometry(),
-    new LineBasicMaterial({ color: 0x2e2e2e, transparent: true, opacity: 0.3 }),
-  );
+  readonly _rulerLine = makeSegments(SEGMENTS, 0x2e2e2e, 0.3);
+  /** Where the selection stood before the drag: the edges of its box. */
+  readonly _helperLine = makeSegments(BOX_EDGES, 0x008e00, 0.6);
   /** Of x, y and z. */
   readonly _labels = [new RulerLabel(), new RulerLabel(), new RulerLabel()] as const;
   _labelColor = '#3311AA';
 
   constructor() {
     super();
-    this._rulerLine.geometry.setAttribute('position', new BufferAttribute(new Float32Array(SEGMENTS * 6), 3));
-    this._rulerLine.renderOrder = 1;
-    this.add(this._rulerLine, ...this._labels);
+    this._helperLine.visible = false;
+    this.add(this._rulerLine, ...this._labels, this._helperLine);
+  }
+
+  outlineBox(min: Vector3, max: Vector3): void {
+    const ends = [min.toArray(), max.toArray()];
+    const corner = (...sides: number[]) => sides.map((side, axis) => ends[side][axis]);
+    const edges = AXES.flatMap((along) =>
+      [0, 1, 2, 3].flatMap((other) => {
+        const sides = [other & 1, other >> 1];
+        return [0, 1].flatMap((end) => corner(...sides.toSpliced(along, 0, end)));
+      }),
+    );
+    const positions = this._helperLine.geometry.getAttribute('position');
+    positions.array.set(edges);
+    positions.needsUpdate = true;
+    this._helperLine.geometry.computeBoundingSphere();
+    this._helperLine.visible = true;
   }
 
   lay(placement: RulerPlacement): void {
@@ -129,7 +153,7 @@ export class RulerMeasurements extends HiddenObject3D {
   }
 
   updateThemeColor(dark: boolean): void {
-    this._rulerLine.material.color.set(dark ? 0xffffff : 0x000000);
+    for (const { material } of [this._rulerLine, this._helperLine]) material.color.set(dark ? 0xffffff : 0x000000);
     this._labelColor = dark ? '#FFFFFF' : '#3311AA';
   }
 

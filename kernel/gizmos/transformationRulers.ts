@@ -1,11 +1,9 @@
 import {
-  BoxGeometry,
   BufferAttribute,
   BufferGeometry,
   Line,
   Matrix4,
   Mesh,
-  MeshBasicMaterial,
   PlaneGeometry,
   type ShaderMaterial,
   Vector3,
@@ -15,6 +13,7 @@ import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { MaterialUtils } from '../materials/materialUtils';
 import '../scene/sceneMaterials';
 import type { ViewCamera } from '../scene/viewCamera';
+import { GuideCubes } from './guideCubes';
 import { RulerMeasurements } from './rulerMeasurements';
 import { TransformationGeometry } from './transformationGeometry';
 
@@ -24,27 +23,15 @@ declare module '../base/namespace' {
   }
 }
 
-const OWN_CUBES = 6;
-const OWN_COLOR = 0xffff00;
-const OTHER_COLOR = 0x0000ff;
 const LINE_REST = 350;
 /** Where the protractor's hands end, from its middle. */
 const HAND = -80;
 
-const cubeShape = new BoxGeometry(1.6, 1.6, 1.6);
 const basis = new Matrix4();
 const towardsCenter = new Vector3();
 const across = new Vector3();
 const away = new Vector3();
 const hand = new Vector3();
-
-function makeCube(isOwn: boolean): Mesh {
-  const color = isOwn ? OWN_COLOR : OTHER_COLOR;
-  const cube = new Mesh(cubeShape, new MeshBasicMaterial({ color, transparent: true, depthTest: false }));
-  cube.renderOrder = isOwn ? 0.9 : 1;
-  cube.visible = false;
-  return cube;
-}
 
 function makeLine(renderOrder: number): Line<BufferGeometry, ShaderMaterial> {
   const geometry = new BufferGeometry();
@@ -101,7 +88,8 @@ export class TransformationRulers extends HiddenObject3D {
   readonly #zeroLine = makeLine(0.9);
   readonly _measurements = new RulerMeasurements();
   /** Markers at the alignment points of the selection, then of the other objects. */
-  readonly _helperCubes = new HiddenObject3D();
+  readonly _helperCubes = new GuideCubes();
+  #ringRadius = 0;
 
   constructor() {
     super();
@@ -140,10 +128,16 @@ export class TransformationRulers extends HiddenObject3D {
     across.crossVectors(away, towardsCenter);
     this._circleHolder.position.copy(taken);
     this._circleHolder.quaternion.setFromRotationMatrix(basis.makeBasis(towardsCenter, across, away));
-    this._rotationCircle.position.x = distance / this._circleHolder.scale.x;
+    this.#ringRadius = distance;
     this._rotationCircle.visible = true;
-    this._circleHolder.updateMatrixWorld(true);
+    this.udpateRotationCircleAngle();
     this.updateRotationCircle(0);
+  }
+
+  /** The protractor changes its size with the camera, and its middle stays on the ring's. */
+  udpateRotationCircleAngle(): void {
+    this._rotationCircle.position.x = this.#ringRadius / this._circleHolder.scale.x;
+    this._circleHolder.updateMatrixWorld(true);
   }
 
   updateRotationCircle(angle: number): void {
@@ -151,30 +145,19 @@ export class TransformationRulers extends HiddenObject3D {
     setLine(this._currentAngleLine, hand, towardsCenter.set(0, 0, 0));
   }
 
-  populateCubes(count: number): void {
-    for (let index = 0; index < OWN_CUBES + count; index++) this._helperCubes.add(makeCube(index < OWN_CUBES));
-  }
-
-  removeCubes(): void {
-    for (const cube of this._helperCubes.children) if (cube instanceof Mesh) cube.material.dispose();
-    this._helperCubes.clear();
-  }
-
   /** Hides what showed a drag. */
   hideDrag(): void {
     this.#showLine(false);
     this._rotationCircle.visible = false;
+    this._measurements._helperLine.visible = false;
   }
 
   /** Keeps markers and protractor at about the same size in the picture; answers their scales. */
-  followCamera(camera: ViewCamera, origin: Vector3): { points: number; circle: number } {
+  updateMeasurementSizes(camera: ViewCamera, origin: Vector3): { points: number; circle: number } {
     const { _workspaceSize: workspace, position, inPerspectiveMode } = camera;
     const parallel = ((workspace / 700) * 500) / camera.zoom;
     const shrink = (scale: number) => (scale < 1 ? scale ** 3 : scale);
-    const cubeScale = shrink(Math.min(parallel / 200, 6));
-    for (const cube of this._helperCubes.children) {
-      cube.scale.setScalar(inPerspectiveMode ? Math.min(position.distanceTo(cube.position) / 500, 3.5) : cubeScale);
-    }
+    this._helperCubes.followCamera(camera, shrink(Math.min(parallel / 200, 6)));
     const reach = workspace / 100 + 3;
     const points = inPerspectiveMode
       ? Math.min(position.distanceTo(origin) / 220, reach)

@@ -175,6 +175,7 @@ export class Transformations extends GizmoMarkers {
       this._vertexPoints,
       this._hoverCube,
       this._hoverLine,
+      this._hoverFace,
       this._localAxes,
       this._helperPoints,
     );
@@ -389,6 +390,7 @@ export class Transformations extends GizmoMarkers {
     this._projectionPlane.updateCenter(this._projectedPoint);
     if (set instanceof RingGizmos) set._projectedStartPoint.copy(this._projectedPoint);
     else this._ruler.enableTransformationLine(this._origin, this._origin);
+    this._ruler._measurements.outlineBox(this._parameters._min, this._parameters._max);
   }
 
   projectIntersection(point: Vector3): Vector3 {
@@ -555,19 +557,15 @@ export class Transformations extends GizmoMarkers {
     }
   }
 
-  /** Six markers for the selection and as many as told for the other objects. */
-  populateGuideCubes(count: number): void {
-    this._ruler.populateCubes(count);
-  }
-
   removeGuideCubes(): void {
-    this._ruler.removeCubes();
+    this._ruler._helperCubes.hide();
   }
 
   scaleMeasurements(): void {
-    const { points, circle } = this._ruler.followCamera(this._viewport.getActiveCamera(), this._origin);
+    const { points, circle } = this._ruler.updateMeasurementSizes(this._viewport.getActiveCamera(), this._origin);
     this._controlPointsScale = points;
     this._cameraScale = circle;
+    this._ruler.udpateRotationCircleAngle();
   }
 
   setGizmoSize(size: HelperSize): void {
@@ -634,7 +632,8 @@ export class Transformations extends GizmoMarkers {
   #carryOrigin(): void {
     this._origin.add(this._parameters._tdelta);
     this._manualOrgin.copy(this._origin);
-    this._moveTransformation._pointToSnapFrom.add(this._parameters._tdelta);
+    if (this._intersectionData) this._intersectionData.point.add(this._parameters._tdelta);
+    if (this._moveTransformation._snapFromPointSet) this._moveTransformation.updateSnapPoint();
     turnHolder(this._gizmoHolder, this._origin, this._gizmoAxisDirections);
   }
 

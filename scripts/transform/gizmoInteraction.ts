@@ -144,8 +144,6 @@ export class GizmoInteraction {
     this.#engine.history.rememberBefore(controller._mode);
     controller.storeParameters(selected, this.#engine.mode);
     if (handle.userData.magnet) this.#prepareMagnet(selected);
-    const others = Services.threejsService.getAllRealObjects().length - selected.length;
-    controller.populateGuideCubes(6 * others);
     controller.updateCamera();
     const [hit] = this.#pick(event, this.#dragSurface());
     if (!hit) return;

@@ -1,9 +1,9 @@
-import { Matrix4, Vector3 } from 'three';
+import { type Box3, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import type { AlignmentPoints, CubeSwarm } from '../../kernel/gizmos/guideCubes';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import { type AlignmentPoints, colorLevelCubes, listBoxPoints } from './alignmentCubes';
 import { warnOutOfScene } from './outOfSceneDialog';
 
 /** Keeps objects inside the workspace, and finds what stands level. */
@@ -25,7 +25,8 @@ export interface SnapService {
   getSurroundingBoxAlignmentPoints(): AlignmentPoints;
   /** Of all other objects. */
   getObjectsBoxesAlignmentPoints(): AlignmentPoints;
-  intersectAlignmentCubes: typeof colorLevelCubes;
+  /** Marks the sides of other objects that a side of the selection is level with. */
+  intersectAlignmentCubes(objectCubes: CubeSwarm, selectionCubes: CubeSwarm): void;
 }
 
 declare module '../core/services' {
@@ -36,8 +37,11 @@ declare module '../core/services' {
 
 const TOLERANCE = 0.01;
 const AXES = ['y', 'x', 'z'] as const;
+const SIDES = ['x', 'y', 'z'] as const;
 /** These may make objects larger, so the workspace makes room. */
 const GROWING = ['scale', 'rotate', 'twist', 'bend', 'taper', 'skew', 'inflate', 'extrusion'];
+
+const sidePoint = new Vector3();
 
 const isSceneObject = (value: unknown): value is SceneObject =>
   value instanceof THREEkv.Mesh || value instanceof THREEkv.Profile;
@@ -129,9 +133,39 @@ function performAutoSnap(
   return hasGrown;
 }
 
+/** One point per side of the box, beside the gizmo on the other axes. */
+function listBoxPoints(box: { min: Vector3; max: Vector3 }, points: AlignmentPoints): void {
+  const { _origin } = Services.mainService.getTransformations();
+  for (let side = 0; side < 6; side++) {
+    const axis = SIDES[side % 3];
+    sidePoint.copy(_origin)[axis] = (side % 2 === 0 ? box.min : box.max)[axis];
+    points.push(sidePoint.x, sidePoint.y, sidePoint.z, axis);
+  }
+}
+
+/** Boxes of what is not selected. It stands still while the selection is dragged, so it is measured once. */
+class OtherBoxes {
+  #boxes: Box3[] = [];
+  #drag: unknown;
+
+  read(): readonly Box3[] {
+    const { _transforming, _parameters } = Services.mainService.getTransformations();
+    if (_transforming && this.#drag === _parameters._objects) return this.#boxes;
+    const selected = new Set(Services.threejsService.getSelectedObjects());
+    const others = Services.threejsService.getAllRealObjects((object) => !selected.has(object));
+    this.#boxes = others.map(({ geometry, matrixWorld }) => {
+      geometry.computeWorldBoundingBox(matrixWorld);
+      return geometry._worldBoundingBox;
+    });
+    this.#drag = _parameters._objects;
+    return this.#boxes;
+  }
+}
+
 Services.addFactory('snapService', (): SnapService => {
   const own: AlignmentPoints = [];
   const others: AlignmentPoints = [];
+  const otherBoxes = new OtherBoxes();
   return {
     adjustObjectPositionToGridSize: adjust,
     adjustPositionToGridSize: (extra) => adjust([...Services.threejsService.getSelectedObjects()], extra),
@@ -143,13 +177,9 @@ Services.addFactory('snapService', (): SnapService => {
     },
     getObjectsBoxesAlignmentPoints() {
       others.length = 0;
-      const selected = new Set(Services.threejsService.getSelectedObjects());
-      for (const { geometry, matrixWorld } of Services.threejsService.getAllRealObjects((one) => !selected.has(one))) {
-        geometry.computeWorldBoundingBox(matrixWorld);
-        listBoxPoints(geometry._worldBoundingBox, others);
-      }
+      for (const box of otherBoxes.read()) listBoxPoints(box, others);
       return others;
     },
-    intersectAlignmentCubes: colorLevelCubes,
+    intersectAlignmentCubes: (objectCubes, selectionCubes) => objectCubes.markLevelWith(selectionCubes),
   };
 });

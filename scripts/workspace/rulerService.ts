@@ -1,10 +1,9 @@
-import { type Object3D, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
 import type { RulerPlane } from '../../kernel/gizmos/rulerMeasurements';
 import { Services } from '../core/services';
 import type { LayerFilter, PointerLike } from '../scene/interactionService';
-import type { AlignmentPoints } from '../transform/alignmentCubes';
 
 /** Measures what the pointer is on, and what is being dragged. */
 export interface RulerService {
@@ -32,7 +31,6 @@ interface Reading {
 
 type LabelTurn = readonly [x: number, y: number, z: number];
 
-const OWN_CUBES = 6;
 const QUARTER = Math.PI / 2;
 const PLANES: readonly RulerPlane[] = ['XZ', 'XY', 'YZ'];
 
@@ -117,23 +115,10 @@ function readGrid(event: PointerLike | undefined): Reading | undefined {
   return { point, values: point, plane: PLANES[planes.indexOf(hit.object as (typeof planes)[number])] ?? 'XZ' };
 }
 
-/** Puts markers on the sides of boxes, where they show what stands level. */
-function placeCubes(cubes: readonly Object3D[], points: AlignmentPoints): void {
-  for (const [index, cube] of cubes.entries()) {
-    const [x, y, z, axis] = points.slice(index * 4, index * 4 + 4);
-    if (axis === undefined) break;
-    cube.position.set(Number(x), Number(y), Number(z));
-    cube.userData.axis = axis;
-    cube.visible = true;
-  }
-}
-
 /** The lines and labels that measure the workspace. */
 class WorkspaceRuler {
   #quadrant = 0;
   isCameraMoving = false;
-  /** Other objects stand still during a drag, so they are measured once. */
-  #others: AlignmentPoints | undefined;
 
   constructor() {
     this.#turnLabels();
@@ -164,7 +149,6 @@ class WorkspaceRuler {
   }
 
   finish(): void {
-    this.#others = undefined;
     controllerOf()._ruler._measurements.clearLines();
   }
 
@@ -207,11 +191,9 @@ class WorkspaceRuler {
   #markLevelSides(): void {
     const { snapService } = Services;
     const controller = controllerOf();
-    const cubes = controller._ruler._helperCubes.children;
-    const [own, others] = [cubes.slice(0, OWN_CUBES), cubes.slice(OWN_CUBES)];
-    this.#others ??= [...snapService.getObjectsBoxesAlignmentPoints()];
-    placeCubes(own, snapService.getSurroundingBoxAlignmentPoints());
-    placeCubes(others, this.#others);
+    const { own, others } = controller._ruler._helperCubes;
+    own.place(snapService.getSurroundingBoxAlignmentPoints());
+    others.place(snapService.getObjectsBoxesAlignmentPoints());
     controller.scaleMeasurements();
     snapService.intersectAlignmentCubes(others, own);
   }
