@@ -38,9 +38,9 @@ const STEPS = [
 for (const [name, ...command] of STEPS) {
   console.log(`\n${name}`);
   const started = Date.now();
-  const { status } = spawnSync('npx', command, { stdio: 'inherit' });
+  const { status, signal, error } = spawnSync('npx', command, { stdio: 'inherit' });
   if (status !== 0 && !(name === 'Browser tests' && passesAlone(BROWSER_REPORT))) {
-    console.error(`\n${name}: failed`);
+    console.error(`\n${name}: failed, ${error?.message ?? (signal ? `ended by ${signal}` : `exit code ${status}`)}`);
     process.exit(status ?? 1);
   }
   console.log(`${name}: ${Math.round((Date.now() - started) / 1000)} s`);

@@ -101,6 +101,7 @@ test('counts what was done, also when messages cross', async () => {
     counts: { 'menu/save': 9, 'menu/open': 3 },
     closed: { totalActiveTime: 5 },
   });
+  expect((await beacon('/api/editor/usage/ping', { localUsageId: 'failed-start', events })).status).toBe(204);
 });
 
 test('finds answers by words and by category', async () => {

@@ -53,7 +53,8 @@ export function createUsage(dataFolder: string): Router {
   let queue: Promise<unknown> = Promise.resolve();
 
   function change(message: Message, apply: (period: UsagePeriod) => void): Promise<void> {
-    const usageId = message['usageId'];
+    // A start that failed early has events, but no usage id yet: then the page's own id names the stay.
+    const usageId = message['usageId'] ?? message['localUsageId'];
     if (typeof usageId !== 'string' || !/^[\w-]{1,64}$/.test(usageId)) throw invalid();
     const changed = queue.then(async () => {
       const period = (await periods.read(usageId)) ?? { usageId, latestSign: 0, counts: {} };

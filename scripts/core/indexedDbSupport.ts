@@ -52,7 +52,7 @@ export const allIndexedDbSupportAspects = {
 /** What some browsers name as the version of a database that did not exist. */
 export const oldSafariInitialDatabaseVersion = 2 ** 63;
 
-const support = new FeatureSupport('indexedDB');
+const support = new FeatureSupport('indexedDb');
 const STORES = ['one', 'two'] as const;
 
 function settle<Result>(request: IDBRequest<Result>): Promise<Result> {

@@ -42,7 +42,7 @@ export class Namespace {
   }
 
   hasMember(name: string): boolean {
-    return Object.hasOwn(this, name);
+    return Object.hasOwn(this, name) || (name in this && !(name in Object.prototype));
   }
 
   getMember(name: string, failIfMissing = true): unknown {
@@ -81,7 +81,7 @@ export class Namespace {
 
   addFunction(name: string, callable: Callable): this {
     if (!isCallable(callable)) throw new Error('Only functions and other callables can be added via addFunction');
-    return this.store(name, callable);
+    return this.#store(name, callable);
   }
 
   addValue(name: string, value: unknown): this {
@@ -92,7 +92,7 @@ export class Namespace {
     }
     if (value instanceof Namespace) throw new Error('Use ensureForNamespace function to add sub-namespaces');
     if (isCallable(value)) throw new Error('Use addFunction to register callable members');
-    return this.store(name, value);
+    return this.#store(name, value);
   }
 
   isNamespace(name: string): boolean {
@@ -129,7 +129,7 @@ export class Namespace {
     throw new Error(`Name ${name} is used already for a member`);
   }
 
-  private store(name: string, member: unknown): this {
+  #store(name: string, member: unknown): this {
     if (!this._canUseName(name)) this._invalidName(name);
     if (this.getMember(name, false) !== undefined) this._nameIsBusy(name);
     Reflect.set(this, name, member);

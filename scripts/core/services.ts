@@ -97,7 +97,7 @@ export class ServiceRegistry extends Namespace {
     const service = this.#obtain(name);
     if (service === undefined || service === null) {
       const error = new Error(`Service not found: ${name}`);
-      globalThis.reportAppError(error.message);
+      globalThis.reportAppError(error);
       throw error;
     }
     return service as ServiceMap[Name];
@@ -190,9 +190,7 @@ export class ServiceRegistry extends Namespace {
     return needs.map((need) => {
       const service = this.#obtain(need);
       if (service !== undefined && service !== null) return service;
-      throw new Error(
-        `Service not found: ${need} when was looking for dependencies for ${name}${name.includes('::') ? '' : ' service'}`,
-      );
+      throw new Error(`Service not found: ${need} when was looking for dependencies for ${name} service`);
     });
   }
 }

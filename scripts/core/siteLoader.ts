@@ -232,6 +232,8 @@ async function startSite(): Promise<void> {
   }
   const { engine } = userAgent.getBrowserVersion();
   document.body.classList.add(`browser-${engine}`);
+  // One of the feature checks takes its time: it runs while the choice of the deployment settles.
+  void detectIndexedDBSupportLevel();
   if (!(await prepareDeployment())) return;
   document.body.classList.add('app-core-loading');
   await checkAndLoad(engine === BrowserVersions.Safari ? askForNewerSafari : showUnsupportedBrowser);

@@ -204,7 +204,9 @@ export function createUsageMonitor(
   async function sendOldest(session: LocalUsageSession): Promise<boolean> {
     const bundle = session.takeOldestEventsBundle();
     if (bundle.events.length === 0) return true;
-    const accepted = await routes.send('SendEventsPackage', makeEventsPackage(session, bundle.events, siteLoader));
+    const message = makeEventsPackage(session, bundle.events, siteLoader);
+    // A lost connection counts as a refusal: the bundle waits for its next turn.
+    const accepted = await routes.send('SendEventsPackage', message).catch(() => false);
     if (accepted) bundle.discard();
     return accepted;
   }

@@ -3,13 +3,14 @@ import { openEditor } from '../openEditor';
 
 const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
 
-/** 200 MB in the undo log, ten records of them from one scene. */
+/** 200 MB in the undo log, and among them ten small records from one scene: what is measured is the search. */
 async function fillUndoLog(): Promise<void> {
   const storage = new globalThis.IndexedDbStorage();
   for (let record = 0; record < 100; record++) {
-    const refId = record % 10 === 0 ? 'wanted' : 'other';
+    const isWanted = record % 10 === 0;
+    const refId = isWanted ? 'wanted' : 'other';
     const item = { type: 'undoRedoLog', id: record, refName: 'sceneId', refId } as const;
-    const data = new Float32Array(500_000).fill(record);
+    const data = new Float32Array(isWanted ? 1000 : 555_000).fill(record);
     await new Promise<void>((resolve, reject) => storage.saveIntoStorageWithRefId({ ...item, data }, resolve, reject));
   }
 }
@@ -28,7 +29,7 @@ describe('the editor page', async () => {
     FEW,
   );
   bench(
-    'ten undo records among 200 MB',
+    'find ten undo records among 200 MB',
     () =>
       page.evaluate(
         () =>
