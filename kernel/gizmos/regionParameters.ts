@@ -62,3 +62,23 @@ export function createRegionParameters(): RegionParameters {
     _selectionColor: undefined,
   };
 }
+
+/** Whoever holds a list keeps seeing the live one. */
+export function emptyRegion(region: RegionParameters): void {
+  for (const vector of [region._min, region._max, region._center, region._normal, region._size]) vector.set(0, 0, 0);
+  const lists = [...sortableLists(region), region._selectedPartIds, region._selectedMaterialIds];
+  for (const list of [...lists, region._verticesToTransform]) list.length = 0;
+}
+
+export function sortRegion(region: RegionParameters): void {
+  for (const list of sortableLists(region)) list.sort((a, b) => a - b);
+}
+
+const sortableLists = (region: RegionParameters): number[][] => [
+  region._selectedPolygonIds,
+  region._selectedFaceIds,
+  region._selectedEdgeIds,
+  region._selectedSplineIds,
+  region._selectedArcIds,
+  region._selectedVertexIds,
+];

@@ -1,7 +1,6 @@
 import { type Color, DoubleSide, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { PlainPoint, SceneObject } from '../geometry/contracts';
-import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { MaterialUtils } from '../materials/materialUtils';
 import { bakeObject } from '../mesh/baking';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
@@ -17,27 +16,24 @@ import { type DragParameters, dragParameters } from './dragParameters';
 import { facePlaneToCamera } from './dragPlane';
 import { captureStart, refreshStart } from './dragStart';
 import { ExtrusionGizmos } from './extrusionGizmos';
+import { measureExtrusion } from './extrusionLength';
 import { FlattenGizmos } from './flattenGizmos';
-import { type GizmoAxes, layPlane, resetAxes, spanPickMesh, turnHolder, updateDiagonals } from './gizmoFrame';
-import { GizmoMarkers, type HelperSize } from './gizmoMarkers';
+import { layPlane, resetAxes, spanPickMesh, turnHolder, updateDiagonals } from './gizmoFrame';
+import { GizmoHandles } from './gizmoHandles';
 import { groupSelection } from './individualGroups';
 import { InflateGizmos } from './inflateGizmos';
 import type { InteractionParameters } from './interactionParameters';
-import { LocalAxes } from './localAxes';
 import { startDirectionPick, startOriginPick } from './manualPicks';
 import { MoveGizmos } from './moveGizmos';
+import { layRegionFrame, reachFarthest } from './regionFrame';
+import { emptyRegion, sortRegion } from './regionParameters';
 import { RingGizmos } from './ringDrag';
 import { RotationGizmos } from './rotationGizmos';
 import { ScaleGizmos } from './scaleGizmos';
 import { measureObjects, measureRegion } from './selectionMeasures';
 import { SkewGizmos } from './skewGizmos';
 import { TaperGizmos } from './taperGizmos';
-import {
-  type AvailableAxes,
-  type GizmoHandle,
-  TransformationGizmos,
-  type TransformationMode,
-} from './transformationGizmos';
+import { type AvailableAxes, TransformationGizmos } from './transformationGizmos';
 import { TransformationRulers } from './transformationRulers';
 import { TwistGizmos } from './twistGizmos';
 import { findTypedDelta } from './typedDeltas';
@@ -50,19 +46,8 @@ declare module '../base/namespace' {
 
 export type SelectionMode = 'object' | 'region';
 
-/** Handles that hide together when the camera looks along their axis. */
-const DIRECTIONS = {
-  X: ['X', 'X+', 'X-', 'X+Z+', 'X+Z-', 'XZfree', 'X-Z+', 'X-Z-'],
-  Y: ['Y', 'Y+', 'Y-'],
-  Z: ['Z', 'Z+', 'Z-', 'X+Z+', 'X+Z-', 'XZfree', 'X-Z+', 'X-Z-'],
-  'X+Z+ X+Z-': ['X+Z+', 'X+Z-', 'XZfree', 'X-Z+', 'X-Z-'],
-} as const satisfies Record<string, readonly string[]>;
-
 /** For an offset component: take the manually placed origin's coordinate. */
 const MANUAL = -2;
-/** These are handled whatever the camera looks at. */
-const ALWAYS_VISIBLE: readonly TransformationMode[] = ['rotate', 'twist', 'extrusion'];
-
 /** How long the ruler stays after a drag, in milliseconds. */
 const RULER_REST = 350;
 
@@ -70,10 +55,7 @@ const RULER_REST = 350;
 const PLANE_SIZE = 30_000;
 const DRAG_PLANE_SIZE = 3_000_000;
 
-const view = new Vector3();
 const handlePoint = new Vector3();
-const regionPoint = new Vector3();
-const UP = new Vector3(0, 1, 0);
 
 function makeAuxiliaryPlane(): Mesh<PlaneGeometry, MeshBasicMaterial> {
   const plane = new Mesh(new PlaneGeometry(PLANE_SIZE, PLANE_SIZE), new MeshBasicMaterial({ side: DoubleSide }));
@@ -82,7 +64,7 @@ function makeAuxiliaryPlane(): Mesh<PlaneGeometry, MeshBasicMaterial> {
 }
 
 /** The one controller that says what is being transformed, how, and where its handles stand. */
-export class Transformations extends GizmoMarkers {
+export class Transformations extends GizmoHandles {
   /** Faces the camera while a handle is dragged. */
   static readonly intersectionAuxPlane = makeAuxiliaryPlane();
   static readonly parameters = dragParameters;
@@ -92,12 +74,8 @@ export class Transformations extends GizmoMarkers {
   _selectionMode: SelectionMode = 'object';
   /** True while a handle is dragged. */
   _transforming = false;
-  /** The visible handles of the active set. */
-  readonly _intersectables: Object3D[] = [];
-  _activeTransformation: TransformationGizmos | undefined;
   /** Per axis: 1 the selection's top, 0 its centre, -1 its bottom, -2 the manually placed origin. */
   readonly _offset = new Vector3(0, -1, 0);
-  readonly _origin = new Vector3();
   readonly _manualOrgin = new Vector3();
   readonly _manualTransformationSecondPoint = new Vector3();
   readonly _intersectionPlane = Transformations.intersectionAuxPlane;
@@ -105,27 +83,12 @@ export class Transformations extends GizmoMarkers {
   /** The pointer's way runs on it during a drag. */
   readonly _projectionPlane = new IntersectionPlane().setFromPointAndNormal(new Vector3(), new Vector3(1, 0, 0));
   readonly _projectedPoint = new Vector3();
-  readonly _gizmoAxisDirections: GizmoAxes = {
-    _xAxis: new Vector3(1, 0, 0),
-    _yAxis: new Vector3(0, 1, 0),
-    _zAxis: new Vector3(0, 0, 1),
-    _xpzpAxis: new Vector3(),
-    _xpzmAxis: new Vector3(),
-  };
-  readonly _directionsMap = DIRECTIONS;
-  /** Places of the handles hidden because the camera looks along their axis. */
-  _temporarilyHidenGizmos: number[] = [];
   _manualPositionEnabled = false;
   _cameraScale = 1;
   _controlPointsScale = 1;
   readonly _ruler = new TransformationRulers();
-  readonly _gizmoHolder = new HiddenObject3D();
-  readonly _localAxes = new LocalAxes();
   readonly _parameters: DragParameters = dragParameters;
   readonly _gizmoParameters = TransformationGizmos.parameters;
-  /** Under the pointer, or being dragged. */
-  _selectedGizmo: GizmoHandle | undefined;
-  _highlightedGizmoUUID: string | undefined;
   readonly _moveTransformation = new MoveGizmos(this);
   readonly _scaleTransformation = new ScaleGizmos(this);
   readonly _rotationTransformation = new RotationGizmos(this);
@@ -152,14 +115,12 @@ export class Transformations extends GizmoMarkers {
       this._cubeSelection,
     ].map((set) => [set._name, set]),
   );
-  _gizmoSize: HelperSize = 'medium';
   _isTutorialMode = false;
   readonly _tutorialDimensions = new Vector3();
   _camera: ViewCamera | undefined;
   readonly _selectedObject: SelectedObject;
   readonly _surroundingBox: SurroundingBox;
   readonly _viewport: Viewport;
-  readonly #regionPlane = new IntersectionPlane(false);
 
   constructor(selectedObject: SelectedObject, surroundingBox: SurroundingBox, viewport: Viewport) {
     super();
@@ -235,24 +196,25 @@ export class Transformations extends GizmoMarkers {
     }
   }
 
-  updateIntersectablesArray(): void {
-    if (!this._activeTransformation) return;
-    this._intersectables.length = 0;
-    for (const handle of this._activeTransformation.children) if (handle.visible) this._intersectables.push(handle);
-  }
-
   /** Puts the gizmo where the selection is; an origin placed by hand stays. */
   updatePivotPosition(): void {
     const set = this._activeTransformation;
     const axes = this._gizmoAxisDirections;
     if (!this._manualPositionEnabled) {
-      this.#offsetPointOf(this._surroundingBox, this._origin);
+      const { min, center } = this._surroundingBox;
+      const standsOnFloor = set === this._cubeSelection || set === this._extrusionTransformation;
+      if (standsOnFloor) this._origin.copy(center).setY(min.y);
+      else this.#offsetPointOf(this._surroundingBox, this._origin);
       this._moveTransformation.updateSnappingDirection();
     }
     if (set && !set._manualTransformationDirection) {
       const isExtrusion = set._name === 'extrusion' && this._selectionMode === 'region';
-      if (isExtrusion || set._localTransformation) this.#followRegion(isExtrusion && !set._localTransformation);
-      else resetAxes(axes);
+      if (isExtrusion || set._localTransformation) {
+        const { center } = this._surroundingBox;
+        layRegionFrame(axes, this._regionParameters, center);
+        const standsOnRegion = !set._localTransformation && !this._manualPositionEnabled;
+        if (standsOnRegion) reachFarthest(this._regionParameters, center, axes._yAxis, this._origin);
+      } else resetAxes(axes);
     }
     turnHolder(this._gizmoHolder, this._origin, axes);
     this._gizmoHolder.visible = this._selectedObject.objects.length > 0;
@@ -326,24 +288,6 @@ export class Transformations extends GizmoMarkers {
 
   prepareDeltaModeWise(values: PlainPoint, mode: string, shift: Vector3): Vector3 | undefined {
     return findTypedDelta(this, values, mode, shift);
-  }
-
-  selectGizmo(handle: GizmoHandle): void {
-    if (this._selectedGizmo !== handle) this.unhighlightGizmo();
-    this._selectedGizmo = handle;
-    this._highlightedGizmoUUID = handle.uuid;
-    handle.mark(true);
-  }
-
-  unselectGizmos(): void {
-    if (!this._selectedGizmo) return;
-    this._selectedGizmo = undefined;
-    this.unhighlightGizmo();
-  }
-
-  unhighlightGizmo(): void {
-    for (const handle of this._activeTransformation?.children ?? []) handle.mark(false);
-    this._highlightedGizmoUUID = undefined;
   }
 
   clearHighlight(useTutorialColor?: boolean, tutorialDeselects?: boolean): void {
@@ -436,16 +380,12 @@ export class Transformations extends GizmoMarkers {
   }
 
   sortSelectedRegions(): void {
-    const region = this._regionParameters;
-    const lists = [
-      region._selectedPolygonIds,
-      region._selectedFaceIds,
-      region._selectedEdgeIds,
-      region._selectedSplineIds,
-      region._selectedArcIds,
-      region._selectedVertexIds,
-    ];
-    for (const list of lists) list.sort((a, b) => a - b);
+    sortRegion(this._regionParameters);
+  }
+
+  /** By how much a region is drawn out to come level with a place on its object. */
+  calculateDistanceToIntersectionPoint(point: Vector3, face: number): number {
+    return measureExtrusion(this, point, face);
   }
 
   /** Adapts every handle and helper to the active camera. */
@@ -458,59 +398,6 @@ export class Transformations extends GizmoMarkers {
     this.updatePointsScales();
     this.updateHelperPointsScales();
     this.updateGizmosVisibility();
-  }
-
-  scaleGizmo(camera = this._viewport.getActiveCamera()): void {
-    this.#scaleToCamera(this._gizmoHolder, camera);
-  }
-
-  scaleLocalAxes(camera = this._viewport.getActiveCamera()): void {
-    this.#scaleToCamera(this._localAxes, camera);
-  }
-
-  /** Hides the handles whose axis the camera looks along: they could only be dragged wildly. */
-  updateGizmosVisibility(): void {
-    const set = this._activeTransformation;
-    if (set && !ALWAYS_VISIBLE.includes(set._name)) {
-      const { _xAxis, _yAxis, _zAxis, _xpzpAxis, _xpzmAxis } = this._gizmoAxisDirections;
-      view.subVectors(this._viewport.getActiveCamera().position, this._origin);
-      const threshold = Math.max(1, Math.min(250, view.length() / 10));
-      const isAcross = (axis: Vector3) => Math.abs(view.dot(axis)) < threshold;
-      this.restoreTemporarilyHidenGizmoVisibility();
-      if (isAcross(_yAxis) && isAcross(_zAxis)) this.temporarilyHideGizmoByAxis('X');
-      else if (isAcross(_xAxis) && isAcross(_zAxis)) this.temporarilyHideGizmoByAxis('Y');
-      else if (isAcross(_xAxis) && isAcross(_yAxis)) this.temporarilyHideGizmoByAxis('Z');
-      else if (isAcross(_yAxis) && (isAcross(_xpzpAxis) || isAcross(_xpzmAxis))) {
-        this.temporarilyHideGizmoByAxis('X+Z+ X+Z-');
-      }
-    }
-    this.updateIntersectablesArray();
-  }
-
-  temporarilyHideGizmoByAxis(key: keyof typeof DIRECTIONS): void {
-    const codes: readonly string[] = DIRECTIONS[key];
-    this._temporarilyHidenGizmos.length = 0;
-    for (const [index, handle] of (this._activeTransformation?.children ?? []).entries()) {
-      if (!handle.visible || !codes.includes(handle.userData.direction)) continue;
-      handle.visible = false;
-      this._temporarilyHidenGizmos.push(index);
-    }
-  }
-
-  restoreTemporarilyHidenGizmoVisibility(): void {
-    const handles = this._activeTransformation?.children ?? [];
-    for (const index of this._temporarilyHidenGizmos) if (handles[index]) handles[index].visible = true;
-    this._temporarilyHidenGizmos.length = 0;
-  }
-
-  /** Points out the handle that a tutorial asks for. */
-  highlightGizmoByDirection(direction: string): void {
-    for (const handle of this._activeTransformation?.children ?? []) {
-      const isAsked = handle.direction === direction;
-      if (isAsked) handle.pointOut();
-      else handle.mark(false);
-      if (isAsked) this._highlightedGizmoUUID = handle.uuid;
-    }
   }
 
   /** Brings the matrices of what is transformed up to date with positions, turns and scales. */
@@ -568,10 +455,6 @@ export class Transformations extends GizmoMarkers {
     this._ruler.udpateRotationCircleAngle();
   }
 
-  setGizmoSize(size: HelperSize): void {
-    this._gizmoSize = size;
-  }
-
   setTutorialMode(on: boolean): void {
     this._isTutorialMode = on;
   }
@@ -611,21 +494,7 @@ export class Transformations extends GizmoMarkers {
       MaterialUtils.disposeMaterial(region._mesh.material);
       region._mesh = undefined;
     }
-    for (const vector of [region._min, region._max, region._center, region._normal, region._size]) {
-      vector.set(0, 0, 0);
-    }
-    const lists = [
-      region._selectedPartIds,
-      region._selectedPolygonIds,
-      region._selectedFaceIds,
-      region._selectedEdgeIds,
-      region._selectedSplineIds,
-      region._selectedArcIds,
-      region._selectedVertexIds,
-      region._selectedMaterialIds,
-      region._verticesToTransform,
-    ];
-    for (const list of lists) list.length = 0;
+    emptyRegion(region);
   }
 
   /** The magnet has carried the selection away from a gizmo that stood still. */
@@ -647,29 +516,6 @@ export class Transformations extends GizmoMarkers {
     }
   }
 
-  /** Takes the frame of the picked region; the arrow of an extrusion stands where the region reaches farthest. */
-  #followRegion(atFarthest: boolean): void {
-    const { _normal, _verticesToTransform: ids, _mesh } = this._regionParameters;
-    const { _xAxis, _yAxis, _zAxis } = this._gizmoAxisDirections;
-    const plane = this.#regionPlane;
-    const { center } = this._surroundingBox;
-    layPlane(plane, center, _normal.lengthSq() > 0 ? _normal : UP);
-    _xAxis.copy(plane._dx).multiplyScalar(plane._dx.x < 0 ? -1 : 1);
-    _yAxis.copy(plane._normal);
-    _zAxis.copy(plane._dy).multiplyScalar(plane._dy.z < 0 ? -1 : 1);
-    if (!atFarthest || this._manualPositionEnabled || !_mesh) return;
-    let [above, below] = [0, 0];
-    const { geometry, matrix } = _mesh;
-    for (const id of ids) {
-      if (geometry.isMesh()) regionPoint.fromArray(geometry.getVertices(), id * 3);
-      else regionPoint.copy(geometry.getVertices()[id]);
-      const distance = plane.distanceToVectorWithoutAbs(regionPoint.applyMatrix4(matrix));
-      above = Math.max(above, distance);
-      below = Math.max(below, -distance);
-    }
-    this._origin.copy(center).addScaledVector(_yAxis, below <= above ? above : -below);
-  }
-
   #isBaked({ _name, _individualTransformation }: TransformationGizmos): boolean {
     if (_name !== 'move' && _name !== 'extrusion') return true;
     if (_name === 'move' && this._moveTransformation._snapActive) return true;
@@ -682,16 +528,6 @@ export class Transformations extends GizmoMarkers {
       const corner = side === 1 ? box.max : side === 0 ? box.center : side === MANUAL ? this._manualOrgin : box.min;
       point[axis] = corner[axis];
     }
-  }
-
-  #scaleToCamera(node: Object3D, camera: ViewCamera): void {
-    const workspace = camera._workspaceSize;
-    const cap = workspace / 80 + 3;
-    const scale = camera.inPerspectiveMode
-      ? Math.min(camera.position.distanceTo(this._origin) / 220, cap)
-      : Math.min(((workspace / 700) * 400) / (camera.zoom ** 2 * 80), 4 * cap);
-    node.scale.setScalar(scale * ({ small: 0.5, medium: 1 }[this._gizmoSize] ?? 1.5));
-    node.updateMatrixWorld();
   }
 }
 
