@@ -1,3 +1,5 @@
+import { countUp } from './sorting';
+
 /** The progress dialog as long kernel passes see it: they stop at the next slice once `aborting` is true. */
 export interface LongOperation {
   readonly aborting?: boolean;
@@ -24,6 +26,16 @@ export const nextTurn = makeYield();
 const turnLength = 12;
 let turnEnd = 0;
 
+async function beginTurn(): Promise<void> {
+  await nextTurn();
+  turnEnd = performance.now() + turnLength;
+}
+
+/** Between the steps of long work: a turn of the event loop when the steps since the last one have filled theirs. */
+export async function yieldWhenDue(): Promise<void> {
+  if (performance.now() >= turnEnd) await beginTurn();
+}
+
 /**
  * Runs a long pass over `count` elements in slices, with a turn of the event loop before the first and
  * whenever the slices since the last one have filled their time: a page that draws slowly would otherwise
@@ -37,12 +49,24 @@ export async function runInSlices(
 ): Promise<boolean> {
   for (let from = 0; from < count; from += sliceSize) {
     if (operation?.aborting) return false;
-    if (from === 0 || performance.now() >= turnEnd) {
-      await nextTurn();
-      turnEnd = performance.now() + turnLength;
-    }
+    if (from === 0) await beginTurn();
+    else await yieldWhenDue();
     run(from, Math.min(from + sliceSize, count));
     operation?.updateFiniteProgress?.(Math.min(from + sliceSize, count), count);
   }
   return true;
+}
+
+/** For a pass that is only a part of an operation: it can be cancelled, and leaves the progress to the whole. */
+export const cancelOnly = (operation?: LongOperation | null): LongOperation => ({
+  get aborting() {
+    return operation?.aborting;
+  },
+});
+
+/** A long pass for functions that take the ids to work on; a short one runs at once. */
+export async function runOverIds(count: number, sliceSize: number, run: (ids: Uint32Array) => void): Promise<void> {
+  const ids = countUp(count);
+  if (count <= sliceSize) run(ids);
+  else await runInSlices(count, sliceSize, (from, to) => run(ids.subarray(from, to)));
 }

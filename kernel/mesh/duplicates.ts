@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
+import { GrowingArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
-import { type LongOperation, runInSlices } from '../base/slices';
+import { cancelOnly, type LongOperation, runInSlices, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry, Mesh } from '../geometry/contracts';
@@ -10,6 +11,7 @@ import { optimizeQuadTriangulation } from './quads';
 const SLICE = 2500;
 /** Two vertex ids go into one number. */
 const ID_ROOM = 2 ** 26;
+const WHOLE_TRIANGLE = [0, 1, 2];
 
 const corners = Array.from({ length: 4 }, () => new Vector3());
 
@@ -27,14 +29,14 @@ function cornersLeft(a: number, b: number, c: number, d: number): number[] {
   return a === d || c === d ? [0, 1, 2] : [0, 1, 2, 3];
 }
 
-/** Welds the vertices: where each goes, and the first of those that go to one place. */
-async function weldVertices(geometry: Geometry, upscale: number) {
+/** Welds the vertices: where each goes, and the first of those that go to one place. Nothing when it was cancelled. */
+async function weldVertices(geometry: Geometry, upscale: number, operation: LongOperation) {
   const vertices = geometry.getVertices();
   const count = geometry.getVertexAmount();
   const points = new PointTable(count);
   const newIds = new Uint32Array(count);
-  const firstOfPoint: number[] = [];
-  await runInSlices(count, SLICE, (from, to) => {
+  const firstOfPoint = new GrowingArray(new Uint32Array(count));
+  const weld = (from: number, to: number) => {
     for (let vertex = from; vertex < to; vertex++) {
       const known = points.size;
       const at = vertex * 3;
@@ -45,37 +47,59 @@ async function weldVertices(geometry: Geometry, upscale: number) {
       );
       if (newIds[vertex] === known) firstOfPoint.push(vertex);
     }
-  });
-  return { newIds, firstOfPoint };
+  };
+  if (!(await runInSlices(count, SLICE, weld, operation))) return null;
+  return { newIds, firstOfPoint: firstOfPoint.finish() };
 }
 
-const pick = (values: ArrayLike<number>, vertices: number[]) =>
-  vertices.flatMap((vertex) => [values[vertex * 3], values[vertex * 3 + 1], values[vertex * 3 + 2]]);
+/** Three values for each of the vertices. */
+function pick<Values extends Float64Array | Float32Array>(values: Values, vertices: Uint32Array): Values {
+  const picked = new (values.constructor as new (length: number) => Values)(vertices.length * 3);
+  for (let at = 0; at < picked.length; at++) picked[at] = values[vertices[Math.floor(at / 3)] * 3 + (at % 3)];
+  return picked;
+}
 
 /** The faces that are left, with everything numbered anew. */
 class CleanFaces {
-  readonly faces: number[] = [];
-  readonly uvs: number[] = [];
-  readonly slots: number[] = [];
-  readonly polygonsAndGroups: number[] = [];
+  readonly faces: GrowingArray<Int32Array>;
+  readonly uvs: GrowingArray<Float32Array>;
+  readonly slots: GrowingArray<Uint8Array>;
+  readonly polygonsAndGroups: GrowingArray<Uint32Array>;
   readonly polygons = new Renumbering();
   readonly groups = new Renumbering();
   readonly usedSlots = new Renumbering();
+  hasOnlyTriangles = true;
   nonConvexQuads = 0;
-  readonly #known = new PointTable();
-  readonly #geometry: Geometry;
+  readonly #known: PointTable;
   readonly #newIds: Uint32Array;
+  readonly #oldFaces: Int32Array;
+  readonly #oldPolygonsAndGroups: Uint32Array;
+  readonly #oldUvs: Float32Array | null;
+  readonly #oldSlots: Uint8Array | null;
+  readonly #vertices: Float64Array;
+  /** The vertices of the face at hand, the fourth of a triangle -1. */
+  readonly #ids = [0, 0, 0, 0];
+  readonly #sorted = new Int32Array(4);
 
   constructor(geometry: Geometry, newIds: Uint32Array) {
-    this.#geometry = geometry;
+    const count = geometry.getFaceAmount();
     this.#newIds = newIds;
+    this.#vertices = geometry.getVertices();
+    this.#oldFaces = geometry.getFaces();
+    this.#oldPolygonsAndGroups = geometry._faceData.polygonsAndGroups();
+    this.#oldUvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
+    this.#oldSlots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
+    this.#known = new PointTable(count);
+    this.faces = new GrowingArray(new Int32Array(count * 4));
+    this.uvs = new GrowingArray(new Float32Array(this.#oldUvs ? count * 8 : 0));
+    this.slots = new GrowingArray(new Uint8Array(this.#oldSlots ? count : 0));
+    this.polygonsAndGroups = new GrowingArray(new Uint32Array(count * 2));
   }
 
   add(face: number): void {
-    const old = this.#geometry.getFaces().subarray(face * 4, face * 4 + 4);
-    const [a, b, c, d] = Array.from(old, (vertex) => (vertex < 0 ? -1 : this.#newIds[vertex]));
+    const [a, b, c, d] = this.#readIds(face);
     if (d < 0) {
-      if (a !== b && b !== c && c !== a) this.#keep(face, [0, 1, 2]);
+      if (a !== b && b !== c && c !== a) this.#keep(face, WHOLE_TRIANGLE);
       return;
     }
     const left = cornersLeft(a, b, c, d);
@@ -83,7 +107,7 @@ class CleanFaces {
       if (left.length > 0) this.#keep(face, left);
       return;
     }
-    for (const corner of left) corners[corner].fromArray(this.#geometry.getVertices(), old[corner] * 3);
+    for (const corner of left) corners[corner].fromArray(this.#vertices, this.#oldFaces[face * 4 + corner] * 3);
     const split = optimizeQuadTriangulation(corners[0], corners[1], corners[2], corners[3]);
     if (split.isQuadConvex) {
       this.#keep(face, split.quadIds);
@@ -93,27 +117,38 @@ class CleanFaces {
     for (const triangle of split.triangleIds) this.#keep(face, triangle);
   }
 
+  #readIds(face: number): readonly number[] {
+    for (let corner = 0; corner < 4; corner++) {
+      const vertex = this.#oldFaces[face * 4 + corner];
+      this.#ids[corner] = vertex < 0 ? -1 : this.#newIds[vertex];
+    }
+    return this.#ids;
+  }
+
   /** Keeps a face of the given corners unless there is one with the same vertices; texture coordinates go along. */
   #keep(face: number, places: readonly number[]): void {
-    const ids = places.map((place) => this.#newIds[this.#geometry.getFaces()[face * 4 + place]]);
-    if (ids.length === 3) ids.push(-1);
-    const [first, second, third, fourth] = [...ids].sort((one, other) => one - other);
+    for (let corner = 0; corner < 4; corner++) this.#sorted[corner] = this.#idAt(places, corner);
+    const [first, second, third, fourth] = this.#sorted.sort();
     const known = this.#known.size;
     if (this.#known.add(first, second, third * ID_ROOM + fourth) < known) return;
-    this.faces.push(...ids);
-    const polygonsAndGroups = this.#geometry.getFacePolygonsAndGroups();
-    this.polygonsAndGroups.push(this.polygons.of(polygonsAndGroups[face * 2]));
-    this.polygonsAndGroups.push(this.groups.of(polygonsAndGroups[face * 2 + 1]));
-    const uvs = this.#geometry.getFaceUVs();
-    for (let corner = 0; uvs && corner < 4; corner++) {
+    for (let corner = 0; corner < 4; corner++) this.faces.push(this.#idAt(places, corner));
+    this.hasOnlyTriangles &&= places.length === 3;
+    this.polygonsAndGroups.push(this.polygons.of(this.#oldPolygonsAndGroups[face * 2]));
+    this.polygonsAndGroups.push(this.groups.of(this.#oldPolygonsAndGroups[face * 2 + 1]));
+    for (let corner = 0; this.#oldUvs && corner < 4; corner++) {
       const from = face * 8 + (places[corner] ?? 3) * 2;
-      this.uvs.push(uvs[from], uvs[from + 1]);
+      this.uvs.push(this.#oldUvs[from]);
+      this.uvs.push(this.#oldUvs[from + 1]);
     }
-    this.slots.push(this.usedSlots.of(this.#geometry.getFaceTextures()?.[face] ?? 0));
+    if (this.#oldSlots) this.slots.push(this.usedSlots.of(this.#oldSlots[face]));
+  }
+
+  #idAt(places: readonly number[], corner: number): number {
+    return corner < places.length ? this.#ids[places[corner]] : -1;
   }
 }
 
-function writeResult(mesh: Mesh, firstOfPoint: number[], clean: CleanFaces): void {
+function writeResult(mesh: Mesh, firstOfPoint: Uint32Array, clean: CleanFaces): void {
   const { geometry } = mesh;
   const usesSlots = geometry.areFaceTexturesUsed();
   const colors = geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null;
@@ -121,13 +156,13 @@ function writeResult(mesh: Mesh, firstOfPoint: number[], clean: CleanFaces): voi
   mesh.setMaterialMaps(slots.materialMaps);
   mesh.setMaterialColors(slots.materialColors);
   mesh.setMaterialParameters(slots.materialParameters);
-  geometry.setVertices(Float64Array.from(pick(geometry.getVertices(), firstOfPoint)));
-  if (colors) geometry.setVertexColors(Float32Array.from(pick(colors, firstOfPoint)));
-  geometry.setFaces(Int32Array.from(clean.faces));
-  if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(Float32Array.from(clean.uvs));
-  if (usesSlots) geometry.setFaceTextures(Uint8Array.from(clean.slots));
-  geometry.setFacePolygonsAndGroups(Uint32Array.from(clean.polygonsAndGroups));
-  geometry._hasOnlyTriangles = clean.faces.every((id, at) => at % 4 !== 3 || id < 0);
+  geometry.setVertices(pick(geometry.getVertices(), firstOfPoint));
+  if (colors) geometry.setVertexColors(pick(colors, firstOfPoint));
+  geometry.setFaces(clean.faces.finish());
+  if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(clean.uvs.finish());
+  if (usesSlots) geometry.setFaceTextures(clean.slots.finish());
+  geometry.setFacePolygonsAndGroups(clean.polygonsAndGroups.finish());
+  geometry._hasOnlyTriangles = clean.hasOnlyTriangles;
   geometry._groupObject.reindexFromMap(clean.groups.map);
   geometry._groupObject.cleanUpTree();
   geometry._groupIndex = clean.groups.map.size - 1;
@@ -135,7 +170,7 @@ function writeResult(mesh: Mesh, firstOfPoint: number[], clean: CleanFaces): voi
 
 /**
  * Welds vertices that lie on one another, or with `usePrecision` as close as the precision, and drops the faces that
- * collapse or repeat. What is drawn is the caller's to renew.
+ * collapse or repeat. What is drawn is the caller's to renew. A cancelled run changes nothing.
  */
 export async function removeDuplicates(
   mesh: Mesh,
@@ -145,15 +180,20 @@ export async function removeDuplicates(
 ): Promise<CleanUpResult> {
   const { geometry } = mesh;
   const upscale = usePrecision && precision > 0 ? 1 / precision : geometry.upscale;
+  const canceled = { polygonAmount: geometry.getPolygonAmount(), nonConvexQuadAmount: 0 };
   operation?.updateFiniteProgress?.(0, 3);
-  const { newIds, firstOfPoint } = await weldVertices(geometry, upscale);
+  const welded = await weldVertices(geometry, upscale, cancelOnly(operation));
+  if (!welded) return canceled;
   operation?.updateFiniteProgress?.(1, 3);
-  const clean = new CleanFaces(geometry, newIds);
-  await runInSlices(geometry.getFaceAmount(), SLICE, (from, to) => {
+  const clean = new CleanFaces(geometry, welded.newIds);
+  const addFaces = (from: number, to: number) => {
     for (let face = from; face < to; face++) clean.add(face);
-  });
+  };
+  if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, cancelOnly(operation)))) return canceled;
   operation?.updateFiniteProgress?.(2, 3);
-  if (clean.faces.length > 0) writeResult(mesh, firstOfPoint, clean);
+  await yieldWhenDue();
+  if (operation?.aborting) return canceled;
+  if (clean.faces.length > 0) writeResult(mesh, welded.firstOfPoint, clean);
   operation?.updateFiniteProgress?.(3, 3);
   return { polygonAmount: clean.polygons.map.size, nonConvexQuadAmount: clean.nonConvexQuads };
 }

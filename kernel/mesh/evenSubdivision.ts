@@ -1,12 +1,15 @@
 import { Vector3 } from 'three';
+import { GrowingArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
-import { runInSlices } from '../base/slices';
+import { cancelOnly, type LongOperation, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
 import { extractFromVerticesAndFaces } from './renderBuffers';
 
 const SLICE = 2500;
+const WHOLE_TRIANGLE = [0, 1, 2];
+const WHOLE_QUAD = [0, 1, 2, 3];
 
 /** The faces to work on, or those that came of them. */
 export type ChosenFaces = Record<number, boolean>;
@@ -134,13 +137,16 @@ class Pass {
   readonly #squaredLength: number;
   readonly #wanted: ChosenFaces | null;
   readonly #midpoints: Midpoints;
-  readonly #vertices: number[];
-  readonly #colors: number[] | null;
-  readonly #faces: number[] = [];
-  readonly #uvs: number[] = [];
-  readonly #slots: number[] = [];
-  readonly #flags: number[] = [];
-  readonly #polygonsAndGroups: number[] = [];
+  readonly #vertices: GrowingArray<Float64Array>;
+  readonly #colors: GrowingArray<Float32Array> | null;
+  readonly #faces: GrowingArray<Int32Array>;
+  readonly #uvs: GrowingArray<Float32Array>;
+  readonly #slots: GrowingArray<Uint8Array>;
+  readonly #flags: GrowingArray<Uint8Array>;
+  readonly #polygonsAndGroups: GrowingArray<Uint32Array>;
+  /** The corners of the face at hand, then the middles of its sides. */
+  readonly #ids = new Int32Array(8);
+  #hasOnlyTriangles = true;
   #polygon = 0;
 
   constructor(geometry: Geometry, squaredLength: number, wanted: ChosenFaces | null, midpoints: Midpoints) {
@@ -149,107 +155,157 @@ class Pass {
     this.#wanted = wanted;
     this.#midpoints = midpoints;
     this.chosen = wanted && {};
-    this.#vertices = Array.from(geometry.getVertices());
+    this.#vertices = new GrowingArray(geometry.getVertices().slice(), geometry.getVertexAmount() * 3);
     const colors = geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null;
-    this.#colors = colors && Array.from(colors);
+    this.#colors = colors && new GrowingArray(colors.slice(), geometry.getVertexAmount() * 3);
+    const count = geometry.getFaceAmount();
+    this.#faces = new GrowingArray(new Int32Array(count * 4));
+    this.#uvs = new GrowingArray(new Float32Array(geometry.areFaceUVsUsed() ? count * 8 : 0));
+    this.#slots = new GrowingArray(new Uint8Array(count));
+    this.#flags = new GrowingArray(new Uint8Array(count));
+    this.#polygonsAndGroups = new GrowingArray(new Uint32Array(count * 2));
   }
 
   addFace(face: number): void {
-    const ids = Array.from(this.#geometry.getFaces().subarray(face * 4, face * 4 + 4));
+    const ids = this.#ids;
+    const faces = this.#geometry.getFaces();
+    for (let corner = 0; corner < 4; corner++) ids[corner] = faces[face * 4 + corner];
     const corners = ids[3] < 0 ? 3 : 4;
     const isLong = (side: number) => this.#squaredDistance(ids[side], ids[(side + 1) % corners]) >= this.#squaredLength;
     const cuts = corners === 3 ? TRIANGLE_CUTS : QUAD_CUTS;
     const isWanted = !this.#wanted || this.#wanted[face] === true;
     const cut = isWanted ? cuts.find(({ longSides }) => longSides.every(isLong)) : undefined;
     if (!cut) {
-      this.#write(face, ids, [0, 1, 2, 3].slice(0, corners), this.#polygon++);
+      this.#write(face, corners === 3 ? WHOLE_TRIANGLE : WHOLE_QUAD, this.#polygon++);
       return;
     }
     this.hasCut = true;
     for (const side of cut.longSides) ids[4 + side] = this.#middle(ids[side], ids[(side + 1) % corners]);
     const isOnePolygon = corners === 4 && cut.faces.length === 3;
-    for (const places of cut.faces) this.#write(face, ids, places, isOnePolygon ? this.#polygon : this.#polygon++);
+    for (const places of cut.faces) this.#write(face, places, isOnePolygon ? this.#polygon : this.#polygon++);
     if (isOnePolygon) this.#polygon++;
   }
 
   finish(): void {
     const geometry = this.#geometry;
-    const count = this.#faces.length / 4;
-    geometry.setVertices(Float64Array.from(this.#vertices));
+    geometry.setVertices(this.#vertices.finish());
     geometry.setVertexNormals(new Float64Array(this.#vertices.length));
-    if (this.#colors) geometry.setVertexColors(Float32Array.from(this.#colors));
-    geometry.setFaces(Int32Array.from(this.#faces));
-    geometry.setFaceNormals(new Float64Array(count * 3));
-    if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(Float32Array.from(this.#uvs));
-    if (geometry.areFaceTexturesUsed()) geometry.setFaceTextures(Uint8Array.from(this.#slots));
-    geometry.setFacePolygonsAndGroups(Uint32Array.from(this.#polygonsAndGroups));
-    geometry.setFaceSelectionFlags(Uint8Array.from(this.#flags));
-    geometry._hasOnlyTriangles = this.#faces.every((id, at) => at % 4 !== 3 || id < 0);
+    if (this.#colors) geometry.setVertexColors(this.#colors.finish());
+    geometry.setFaces(this.#faces.finish());
+    geometry.setFaceNormals(new Float64Array((this.#faces.length / 4) * 3));
+    if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(this.#uvs.finish());
+    if (geometry.areFaceTexturesUsed()) geometry.setFaceTextures(this.#slots.finish());
+    geometry.setFacePolygonsAndGroups(this.#polygonsAndGroups.finish());
+    geometry.setFaceSelectionFlags(this.#flags.finish());
+    geometry._hasOnlyTriangles = this.#hasOnlyTriangles;
   }
 
-  #write(face: number, ids: number[], places: number[], polygon: number): void {
+  #write(face: number, places: readonly number[], polygon: number): void {
     if (this.#wanted?.[face] === true && this.chosen) this.chosen[this.#faces.length / 4] = true;
-    this.#faces.push(...places.map((place) => ids[place]));
-    if (places.length === 3) this.#faces.push(-1);
-    this.#polygonsAndGroups.push(polygon, this.#geometry.getFacePolygonsAndGroups()[face * 2 + 1]);
+    for (let corner = 0; corner < 4; corner++) {
+      this.#faces.push(corner < places.length ? this.#ids[places[corner]] : -1);
+    }
+    this.#hasOnlyTriangles &&= places.length === 3;
+    this.#polygonsAndGroups.push(polygon);
+    this.#polygonsAndGroups.push(this.#geometry.getFacePolygonsAndGroups()[face * 2 + 1] ?? 0);
     this.#flags.push(this.#geometry.getFaceSelectionFlags()[face] ?? 0);
     this.#slots.push(this.#geometry.getFaceTextures()?.[face] ?? 0);
     const uvs = this.#geometry.areFaceUVsUsed() ? this.#geometry.getFaceUVs() : null;
     if (!uvs) return;
-    const corners = ids[3] < 0 ? 3 : 4;
+    const corners = this.#ids[3] < 0 ? 3 : 4;
     for (let corner = 0; corner < 4; corner++) {
       const place = places[corner] ?? 0;
       const from = face * 8 + (place % 4) * 2;
       const to = place < 4 ? from : face * 8 + ((place - 3) % corners) * 2;
-      this.#uvs.push((uvs[from] + uvs[to]) / 2, (uvs[from + 1] + uvs[to + 1]) / 2);
+      this.#uvs.push((uvs[from] + uvs[to]) / 2);
+      this.#uvs.push((uvs[from + 1] + uvs[to + 1]) / 2);
     }
   }
 
   #squaredDistance(a: number, b: number): number {
     const vertices = this.#vertices;
-    const x = vertices[a * 3] - vertices[b * 3];
-    const y = vertices[a * 3 + 1] - vertices[b * 3 + 1];
-    const z = vertices[a * 3 + 2] - vertices[b * 3 + 2];
+    const x = vertices.at(a * 3) - vertices.at(b * 3);
+    const y = vertices.at(a * 3 + 1) - vertices.at(b * 3 + 1);
+    const z = vertices.at(a * 3 + 2) - vertices.at(b * 3 + 2);
     return x * x + y * y + z * z;
   }
 
   #middle(a: number, b: number): number {
-    const vertices = this.#vertices;
-    const [x, y, z] = [0, 1, 2].map((axis) => (vertices[a * 3 + axis] + vertices[b * 3 + axis]) / 2);
+    const [vertices, colors] = [this.#vertices, this.#colors];
+    const between = (values: GrowingArray<Float64Array | Float32Array>, axis: number) =>
+      (values.at(a * 3 + axis) + values.at(b * 3 + axis)) / 2;
+    const [x, y, z] = [between(vertices, 0), between(vertices, 1), between(vertices, 2)];
     return this.#midpoints.find(x, y, z, this.#geometry.upscale, () => {
-      const colors = this.#colors;
-      if (colors) for (let at = 0; at < 3; at++) colors.push((colors[a * 3 + at] + colors[b * 3 + at]) / 2);
-      return vertices.push(x, y, z) / 3 - 1;
+      if (colors) for (let axis = 0; axis < 3; axis++) colors.push(between(colors, axis));
+      vertices.push(x);
+      vertices.push(y);
+      vertices.push(z);
+      return vertices.length / 3 - 1;
     });
   }
 }
 
-/** Cuts every face with a long side once, at the middle of its long sides. */
+/** Cuts every face with a long side once, at the middle of its long sides. A cancelled run changes nothing. */
 export async function splitLongSides(
   geometry: Geometry,
   squaredLength: number,
   chosen: ChosenFaces | null,
   midpoints = new Midpoints(),
+  operation?: LongOperation | null,
 ): Promise<{ hasCutEdges: boolean; faceIdMap: ChosenFaces | null }> {
   const pass = new Pass(geometry, squaredLength, chosen, midpoints);
-  await runInSlices(geometry.getFaceAmount(), SLICE, (from, to) => {
+  const addFaces = (from: number, to: number) => {
     for (let face = from; face < to; face++) pass.addFace(face);
-  });
+  };
+  if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, cancelOnly(operation)))) {
+    return { hasCutEdges: false, faceIdMap: chosen };
+  }
   pass.finish();
   return { hasCutEdges: pass.hasCut, faceIdMap: pass.chosen };
 }
 
-/** Cuts until no side reaches the length, then builds what is drawn. Answers what became of the chosen faces. */
+/** Puts back what a pass replaces. */
+function rememberTopology(geometry: Geometry): () => void {
+  const [vertices, normals, colors] = [geometry.getVertices(), geometry.getVertexNormals(), geometry.getVertexColors()];
+  const [faces, faceNormals, uvs] = [geometry.getFaces(), geometry.getFaceNormals(), geometry.getFaceUVs()];
+  const [slots, polygonsAndGroups] = [geometry.getFaceTextures(), geometry.getFacePolygonsAndGroups()];
+  const [flags, { _hasOnlyTriangles }] = [geometry.getFaceSelectionFlags(), geometry];
+  return () => {
+    geometry.setVertices(vertices);
+    geometry.setVertexNormals(normals);
+    geometry.setVertexColors(colors);
+    geometry.setFaces(faces);
+    geometry.setFaceNormals(faceNormals);
+    geometry.setFaceUVs(uvs);
+    geometry.setFaceTextures(slots);
+    geometry.setFacePolygonsAndGroups(polygonsAndGroups);
+    geometry.setFaceSelectionFlags(flags);
+    geometry._hasOnlyTriangles = _hasOnlyTriangles;
+  };
+}
+
+/**
+ * Cuts until no side reaches the length, then builds what is drawn. Answers what became of the chosen faces. A
+ * cancelled run leaves the geometry as it was.
+ */
 export async function subdivideEvenly(
   geometry: Geometry,
   squaredLength: number,
   chosen: ChosenFaces | null,
   keepSelection = false,
+  operation?: LongOperation | null,
 ): Promise<ChosenFaces | null> {
   if (!(squaredLength > 0)) throw new Error(`Faces cannot be cut to sides of length ${Math.sqrt(squaredLength)}.`);
+  const restore = rememberTopology(geometry);
   const midpoints = new Midpoints();
-  let result = await splitLongSides(geometry, squaredLength, chosen, midpoints);
-  while (result.hasCutEdges) result = await splitLongSides(geometry, squaredLength, result.faceIdMap, midpoints);
+  let result = await splitLongSides(geometry, squaredLength, chosen, midpoints, operation);
+  while (result.hasCutEdges) {
+    result = await splitLongSides(geometry, squaredLength, result.faceIdMap, midpoints, operation);
+  }
+  if (operation?.aborting) {
+    restore();
+    return chosen;
+  }
   const flags = geometry.getFaceSelectionFlags();
   await extractFromVerticesAndFaces(geometry);
   if (keepSelection) geometry.setFaceSelectionFlags(flags);
@@ -265,13 +321,14 @@ export async function tessellate(
   _rebuild?: boolean,
   chosen?: ChosenFaces | null,
   keepSelection?: boolean,
+  operation?: LongOperation | null,
 ): Promise<ChosenFaces | null> {
   geometry.computeBoundingBox();
   geometry.boundingBox?.getSize(size);
   const longest = Math.max(size.x, size.y, size.z) / 2 ** Math.max(level, 0);
   if (!(longest > 0)) return chosen ?? null;
   // A side of exactly that length may stay.
-  return subdivideEvenly(geometry, longest * longest * (1 + 1e-9), chosen ?? null, keepSelection);
+  return subdivideEvenly(geometry, longest * longest * (1 + 1e-9), chosen ?? null, keepSelection, operation);
 }
 
 const functions = { tessellate };

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { GrowingArray } from '../base/arrays';
 import { type LongOperation, runInSlices } from '../base/slices';
 import type { Geometry, Ids } from '../geometry/contracts';
 import { constrainedDelaunayTriangulation } from '../profile/triangulate';
@@ -13,7 +14,7 @@ const direction = new Vector3();
 
 /** Knows the vertices that lie on the way from one vertex to another. */
 export interface SidePoints {
-  between(a: number, b: number): number[];
+  between(a: number, b: number): readonly number[];
 }
 
 /** A corner of an outline: its vertex, and its place on the outline of the old face. */
@@ -24,33 +25,53 @@ interface OutlineCorner {
 
 /** Writes the faces anew; those with vertices on their sides are cut into pieces. */
 class CutFaces {
-  readonly faces: number[] = [];
-  readonly uvs: number[] = [];
-  readonly slots: number[] = [];
-  readonly polygonsAndGroups: number[] = [];
+  readonly faces: GrowingArray<Int32Array>;
+  readonly uvs: GrowingArray<Float32Array>;
+  readonly slots: GrowingArray<Uint8Array>;
+  readonly polygonsAndGroups: GrowingArray<Uint32Array>;
   readonly tracked: number[] = [];
+  hasOnlyTriangles = true;
   cutFaces = 0;
   readonly #geometry: Geometry;
   readonly #sides: SidePoints;
   readonly #isTracked: Uint8Array;
 
   constructor(geometry: Geometry, sides: SidePoints, trackedFaces: Ids) {
+    const count = geometry.getFaceAmount();
     this.#geometry = geometry;
     this.#sides = sides;
-    this.#isTracked = new Uint8Array(geometry.getFaceAmount());
+    this.#isTracked = new Uint8Array(count);
     for (let index = 0; index < trackedFaces.length; index++) this.#isTracked[trackedFaces[index]] = 1;
+    this.faces = new GrowingArray(new Int32Array(count * 4));
+    this.uvs = new GrowingArray(new Float32Array(geometry.areFaceUVsUsed() ? count * 8 : 0));
+    this.slots = new GrowingArray(new Uint8Array(geometry.areFaceTexturesUsed() ? count : 0));
+    this.polygonsAndGroups = new GrowingArray(new Uint32Array(count * 2));
   }
 
   add(face: number): void {
+    if (!this.#hasSidePoints(face)) {
+      this.#copy(face);
+      return;
+    }
     const corners = this.#corners(face);
     const outline = corners.flatMap((corner, place) => this.#walkSide(corner, corners[(place + 1) % corners.length]));
-    const pieces = outline.length > corners.length ? this.#cut(corners, outline) : [];
+    const pieces = this.#cut(corners, outline);
     if (pieces.length === 0) {
-      this.#write(face, corners);
+      this.#copy(face);
       return;
     }
     this.cutFaces++;
     for (const piece of pieces) this.#write(face, piece);
+  }
+
+  #hasSidePoints(face: number): boolean {
+    const faces = this.#geometry.getFaces();
+    const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
+    for (let corner = 0; corner < corners; corner++) {
+      const next = faces[face * 4 + ((corner + 1) % corners)];
+      if (this.#sides.between(faces[face * 4 + corner], next).length > 0) return true;
+    }
+    return false;
   }
 
   #corners(face: number): OutlineCorner[] {
@@ -99,19 +120,39 @@ class CutFaces {
     return triangles.map(([a, b, c]) => [outline[c], outline[b], outline[a]]);
   }
 
+  #copy(face: number): void {
+    const [faces, uvs] = [this.#geometry.getFaces(), this.#geometry.getFaceUVs()];
+    for (let at = face * 4; at < face * 4 + 4; at++) this.faces.push(faces[at]);
+    if (this.#geometry.areFaceUVsUsed()) for (let at = face * 8; at < face * 8 + 8; at++) this.uvs.push(uvs?.[at] ?? 0);
+    this.#finishFace(face);
+  }
+
   #write(face: number, corners: OutlineCorner[]): void {
-    if (this.#isTracked[face] === 1) this.tracked.push(this.faces.length / 4);
-    const polygonsAndGroups = this.#geometry.getFacePolygonsAndGroups();
     for (let corner = 0; corner < 4; corner++) {
       this.faces.push(corners[corner]?.vertex ?? -1);
-      this.uvs.push(...(corners[corner]?.uv ?? [0, 0]));
+      if (!this.#geometry.areFaceUVsUsed()) continue;
+      const [u, v] = corners[corner]?.uv ?? [0, 0];
+      this.uvs.push(u);
+      this.uvs.push(v);
     }
-    this.slots.push(this.#geometry.getFaceTextures()?.[face] ?? 0);
-    this.polygonsAndGroups.push(polygonsAndGroups[face * 2], polygonsAndGroups[face * 2 + 1]);
+    this.#finishFace(face);
+  }
+
+  /** What every piece takes over from its face. */
+  #finishFace(face: number): void {
+    const polygonsAndGroups = this.#geometry.getFacePolygonsAndGroups();
+    if (this.#isTracked[face] === 1) this.tracked.push(this.faces.length / 4 - 1);
+    this.hasOnlyTriangles &&= this.faces.last === -1;
+    if (this.#geometry.areFaceTexturesUsed()) this.slots.push(this.#geometry.getFaceTextures()?.[face] ?? 0);
+    this.polygonsAndGroups.push(polygonsAndGroups[face * 2]);
+    this.polygonsAndGroups.push(polygonsAndGroups[face * 2 + 1]);
   }
 }
 
-/** Makes faces use the vertices that lie on their sides. Answers what became of the tracked faces; cancelled, nothing. */
+/**
+ * Makes faces use the vertices that lie on their sides. Answers what became of the tracked faces. A cancelled run
+ * changes nothing.
+ */
 export async function cutFacesAtSides(
   geometry: Geometry,
   sides: SidePoints,
@@ -122,11 +163,13 @@ export async function cutFacesAtSides(
   const addFaces = (first: number, end: number) => {
     for (let face = first; face < end; face++) result.add(face);
   };
-  if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, operation))) return { cutFaces: 0, tracked: [] };
-  geometry.setFaces(Int32Array.from(result.faces));
-  geometry._hasOnlyTriangles = result.faces.every((id, at) => at % 4 !== 3 || id < 0);
-  if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(Float32Array.from(result.uvs));
-  if (geometry.areFaceTexturesUsed()) geometry.setFaceTextures(Uint8Array.from(result.slots));
-  geometry.setFacePolygonsAndGroups(Uint32Array.from(result.polygonsAndGroups));
+  if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, operation))) {
+    return { cutFaces: 0, tracked: Array.from(trackedFaces) };
+  }
+  geometry.setFaces(result.faces.finish());
+  geometry._hasOnlyTriangles = result.hasOnlyTriangles;
+  if (geometry.areFaceUVsUsed()) geometry.setFaceUVs(result.uvs.finish());
+  if (geometry.areFaceTexturesUsed()) geometry.setFaceTextures(result.slots.finish());
+  geometry.setFacePolygonsAndGroups(result.polygonsAndGroups.finish());
   return { cutFaces: result.cutFaces, tracked: result.tracked };
 }

@@ -10,13 +10,19 @@ const SLICE = 1000;
 /** Numbers things from 0 in the order in which they are first asked for. */
 export class Renumbering {
   readonly map = new Map<number, number>();
+  /** Neighbouring faces mostly ask for the same. */
+  #lastOld = -1;
+  #lastNumber = -1;
 
   of(old: number): number {
+    if (old === this.#lastOld) return this.#lastNumber;
     let number = this.map.get(old);
     if (number === undefined) {
       number = this.map.size;
       this.map.set(old, number);
     }
+    this.#lastOld = old;
+    this.#lastNumber = number;
     return number;
   }
 }

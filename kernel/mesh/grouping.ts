@@ -1,4 +1,5 @@
 import { THREEkv } from '../base/namespace';
+import type { LongOperation } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { SceneObject } from '../geometry/contracts';
 import { mergeProfiles } from '../profile/profileGroups';
@@ -8,15 +9,20 @@ import { mergeGeometry } from './merging';
 const isMesh = (object: SceneObject): object is Extract<SceneObject, { _materialData: unknown }> =>
   object.geometry.isMesh();
 
-/** Adds an object to another of its kind, as a part of its own or welded into it. */
-export async function addToGroup(target: SceneObject, source: SceneObject, weld: boolean): Promise<void> {
+/** Adds an object to another of its kind, as a part of its own or welded into it; not when it was cancelled. */
+export async function addToGroup(
+  target: SceneObject,
+  source: SceneObject,
+  weld: boolean,
+  operation?: LongOperation | null,
+): Promise<void> {
   for (const object of [target, source]) {
     object.updateMatrixWorld();
     bakeMatrix(object, object.matrixWorld);
   }
   source.geometry._groupObject._name = source.name.replace('+', '_');
   if (isMesh(target) && isMesh(source)) {
-    await mergeGeometry(target.geometry, source.geometry, weld, target, source);
+    await mergeGeometry(target.geometry, source.geometry, weld, target, source, operation);
   } else if (!isMesh(target) && !isMesh(source)) {
     await mergeProfiles(target.geometry, source.geometry, weld);
     target.geometry.drawGeometry();

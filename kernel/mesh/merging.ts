@@ -1,6 +1,6 @@
 import { extendArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
-import { nextTurn, runInSlices } from '../base/slices';
+import { cancelOnly, type LongOperation, nextTurn, runInSlices, runOverIds, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry, Mesh } from '../geometry/contracts';
@@ -8,6 +8,7 @@ import { RenderAttribute } from '../geometry/renderAttribute';
 import { copySlots, type SlotArrays } from './faceSubsets';
 
 const SLICE = 2500;
+const UV_SLICE = 20_000;
 /** Faces name their slot in a byte. */
 const MOST_SLOTS = 256;
 
@@ -55,14 +56,14 @@ function mergeSlots(target: Mesh, source: Mesh): MergedSlots {
   };
 }
 
-function ensureFaceUVs(geometry: Geometry): Float32Array {
+async function ensureFaceUVs(geometry: Geometry): Promise<Float32Array> {
   const length = geometry.getFaceAmount() * 8;
   const uvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
   if (uvs?.length === length) return uvs;
   geometry.setFaceUVsUsed(true);
   geometry.setFaceUVs(new Float32Array(length));
   geometry.computeBoundingBox();
-  geometry.computeUVs(null, 'Box UV');
+  await runOverIds(geometry.getFaceAmount(), UV_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
   return geometry.getFaceUVs() ?? new Float32Array(length);
 }
 
@@ -73,8 +74,16 @@ interface MergedVertices {
   vertexOfSource: Uint32Array;
 }
 
-/** Appends the vertices of the source; with `weld` those that lie on a known one become that one. */
-async function mergeVertices(target: Geometry, source: Geometry, weld: boolean): Promise<MergedVertices> {
+/**
+ * Appends the vertices of the source; with `weld` those that lie on a known one become that one. Nothing when it was
+ * cancelled.
+ */
+async function mergeVertices(
+  target: Geometry,
+  source: Geometry,
+  weld: boolean,
+  operation: LongOperation,
+): Promise<MergedVertices | null> {
   const [own, added] = [target.getVertices(), source.getVertices()];
   const [ownColors, addedColors] = [target.getVertexColors(), source.getVertexColors()];
   const useColors = target.areVertexColorsUsed() && source.areVertexColorsUsed();
@@ -87,12 +96,11 @@ async function mergeVertices(target: Geometry, source: Geometry, weld: boolean):
   const keyOf = (list: Float64Array, at: number) =>
     known.add(Math.round(list[at] * upscale), Math.round(list[at + 1] * upscale), Math.round(list[at + 2] * upscale));
   let amount = own.length / 3;
-  if (weld) {
-    await runInSlices(amount, SLICE, (from, to) => {
-      for (let vertex = from; vertex < to; vertex++) vertexOfPoint[keyOf(own, vertex * 3)] = vertex;
-    });
-  }
-  await runInSlices(vertexOfSource.length, SLICE, (from, to) => {
+  const enterOwn = (from: number, to: number) => {
+    for (let vertex = from; vertex < to; vertex++) vertexOfPoint[keyOf(own, vertex * 3)] = vertex;
+  };
+  if (weld && !(await runInSlices(amount, SLICE, enterOwn, operation))) return null;
+  const append = (from: number, to: number) => {
     for (let vertex = from; vertex < to; vertex++) {
       const points = known.size;
       const point = weld ? keyOf(added, vertex * 3) : points;
@@ -108,7 +116,8 @@ async function mergeVertices(target: Geometry, source: Geometry, weld: boolean):
       }
       amount++;
     }
-  });
+  };
+  if (!(await runInSlices(vertexOfSource.length, SLICE, append, operation))) return null;
   return { vertices: vertices.slice(0, amount * 3), colors: colors?.slice(0, amount * 3) ?? null, vertexOfSource };
 }
 
@@ -118,10 +127,15 @@ async function mergeInto(
   weld: boolean,
   targetObject: Mesh,
   sourceObject: Mesh,
+  operation: LongOperation,
 ): Promise<void> {
   const slots = mergeSlots(targetObject, sourceObject);
-  const faceUVs = extendArray(ensureFaceUVs(target), ensureFaceUVs(source));
-  const { vertices, colors, vertexOfSource } = await mergeVertices(target, source, weld);
+  const faceUVs = extendArray(await ensureFaceUVs(target), await ensureFaceUVs(source));
+  await yieldWhenDue();
+  const merged = await mergeVertices(target, source, weld, operation);
+  if (!merged) return;
+  const { vertices, colors, vertexOfSource } = merged;
+  await yieldWhenDue();
 
   const [ownCount, addedCount] = [target.getFaceAmount(), source.getFaceAmount()];
   const [addedFaces, addedPolygons] = [source.getFaces(), source._faceData.polygonsAndGroups()];
@@ -132,7 +146,7 @@ async function mergeInto(
   const sourceSlots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
   const firstPolygon = target._temporaryPolygonCount ?? countPolygons(target);
   const firstGroup = weld ? 0 : target._groupIndex + 1;
-  await runInSlices(addedCount, SLICE, (from, to) => {
+  const appendFaces = (from: number, to: number) => {
     for (let face = from; face < to; face++) {
       const at = ownCount + face;
       for (let corner = 0; corner < 4; corner++) {
@@ -143,8 +157,10 @@ async function mergeInto(
       polygonsAndGroups[at * 2 + 1] = weld ? 0 : firstGroup + addedPolygons[face * 2 + 1];
       if (slots.amount > 1) faceSlots[at] = slots.slotOfSource[sourceSlots?.[face] ?? 0];
     }
-  });
+  };
+  if (!(await runInSlices(addedCount, SLICE, appendFaces, operation))) return;
   await nextTurn();
+  if (operation.aborting) return;
 
   if (weld) keepPartsInUse(target, polygonsAndGroups);
   else joinTrees(target, source);
@@ -197,8 +213,8 @@ function refuseWhileBusy(target: Geometry, call: string): void {
 }
 
 /**
- * Adds a mesh to another: welded into one part, or as a part of its own. The target changes at the very end only.
- * What is drawn of it is the caller's to renew.
+ * Adds a mesh to another: welded into one part, or as a part of its own. The target changes at the very end only, and
+ * not at all when the operation was cancelled. What is drawn of it is the caller's to renew.
  */
 export function mergeGeometry(
   target: Geometry,
@@ -206,9 +222,11 @@ export function mergeGeometry(
   weld: boolean | undefined,
   targetObject: Mesh,
   sourceObject: Mesh,
+  operation?: LongOperation | null,
 ): Promise<void> {
   refuseWhileBusy(target, 'mergeGeometry');
-  return holdTarget(target, () => mergeInto(target, source, weld ?? true, targetObject, sourceObject));
+  const work = () => mergeInto(target, source, weld ?? true, targetObject, sourceObject, cancelOnly(operation));
+  return holdTarget(target, work);
 }
 
 async function appendBuffers(target: Geometry, source: Geometry): Promise<void> {

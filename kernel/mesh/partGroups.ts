@@ -10,35 +10,53 @@ function makeLeaf(name: string, groupId: number, parent: GroupContract): Group {
   return leaf;
 }
 
-/** The requested faces by the leaf they belong to; each once. */
-function sortByLeaf(geometry: Geometry, leaves: GroupContract[], faceIds: Ids): Map<GroupContract, Set<number>> {
+/** A leaf that some faces are to leave: how many, and the part that they go to. */
+interface Departure {
+  leaf: GroupContract;
+  faces: number;
+  newGroup: number;
+}
+
+/** Which faces leave which leaf: per face the place of its departure plus one, 0 for those that stay. */
+function findDepartures(geometry: Geometry, faceIds: Ids): { departures: Departure[]; departureOf: Uint32Array } {
   const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
-  const leafOfGroup = new Map([...leaves].reverse().map((leaf) => [leaf._groupId, leaf]));
-  const requested = new Map<GroupContract, Set<number>>();
+  const leaves = geometry._groupObject.getAllLeaves().reverse();
+  const leafOfGroup = new Map(leaves.map((leaf) => [leaf._groupId, leaf]));
+  const placeOfLeaf = new Map<GroupContract, number>();
+  const departures: Departure[] = [];
+  const departureOf = new Uint32Array(geometry.getFaceAmount());
   for (let index = 0; index < faceIds.length; index++) {
-    const leaf = leafOfGroup.get(polygonsAndGroups[faceIds[index] * 2 + 1]);
-    if (!leaf) continue;
-    const faces = requested.get(leaf) ?? new Set();
-    requested.set(leaf, faces.add(faceIds[index]));
+    const face = faceIds[index];
+    const leaf = leafOfGroup.get(polygonsAndGroups[face * 2 + 1]);
+    if (!leaf || departureOf[face] > 0) continue;
+    const place = placeOfLeaf.get(leaf) ?? departures.push({ leaf, faces: 0, newGroup: -1 });
+    placeOfLeaf.set(leaf, place);
+    departureOf[face] = place;
+    departures[place - 1].faces++;
   }
-  return requested;
+  return { departures, departureOf };
 }
 
 /** Makes new parts of faces: each part that loses only some of its faces is split in two. */
 export function groupFaces(geometry: Geometry, faceIds: Ids): void {
   const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
-  const requested = sortByLeaf(geometry, geometry._groupObject.getAllLeaves(), faceIds);
-  const facesInGroup = new Map<number, number>();
+  const { departures, departureOf } = findDepartures(geometry, faceIds);
+  const facesInGroup = new Map(departures.map(({ leaf }) => [leaf._groupId, 0]));
   for (let at = 1; at < polygonsAndGroups.length; at += 2) {
-    facesInGroup.set(polygonsAndGroups[at], (facesInGroup.get(polygonsAndGroups[at]) ?? 0) + 1);
+    const known = facesInGroup.get(polygonsAndGroups[at]);
+    if (known !== undefined) facesInGroup.set(polygonsAndGroups[at], known + 1);
   }
-  for (const [index, [leaf, faces]] of [...requested].entries()) {
-    if (faces.size === facesInGroup.get(leaf._groupId)) continue;
-    const groupId = ++geometry._groupIndex;
-    const rest = makeLeaf(`${leaf._name}_part_${requested.size}`, leaf._groupId, leaf);
-    leaf._children = [rest, makeLeaf(`${leaf._name}_leaf_${index}`, groupId, leaf)];
+  for (const [index, departure] of departures.entries()) {
+    const { leaf, faces } = departure;
+    if (faces === facesInGroup.get(leaf._groupId)) continue;
+    departure.newGroup = ++geometry._groupIndex;
+    const rest = makeLeaf(`${leaf._name}_part_${departures.length}`, leaf._groupId, leaf);
+    leaf._children = [rest, makeLeaf(`${leaf._name}_leaf_${index}`, departure.newGroup, leaf)];
     leaf._groupId = -1;
-    for (const face of faces) polygonsAndGroups[face * 2 + 1] = groupId;
+  }
+  for (let face = 0; face < departureOf.length; face++) {
+    const newGroup = departures[departureOf[face] - 1]?.newGroup ?? -1;
+    if (newGroup >= 0) polygonsAndGroups[face * 2 + 1] = newGroup;
   }
 }
 

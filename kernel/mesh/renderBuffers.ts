@@ -1,5 +1,5 @@
 import { THREEkv } from '../base/namespace';
-import { nextTurn, runInSlices } from '../base/slices';
+import { nextTurn, runInSlices, yieldWhenDue } from '../base/slices';
 import { countUp, type RankedIds, rankIds, sortByKey, sortRange } from '../base/sorting';
 import { publish } from '../base/utilities';
 import type { Geometry } from '../geometry/contracts';
@@ -151,6 +151,7 @@ async function gatherPolygons(geometry: Geometry, polygons: RankedIds): Promise<
   const faces = geometry.getFaces();
   const count = polygons.ids.length;
   const faceIds = sortByKey(countUp(polygons.ranks.length), polygons.ranks, count);
+  await yieldWhenDue();
   const faceStartCount = new Uint32Array(count * 2);
   const vertexStartCount = new Uint32Array(count * 2);
   const vertexIds = new Uint32Array(faces.length);
@@ -224,6 +225,7 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   const parts = hasPolygons
     ? rankIds(takeHalf(stored, 1))
     : { ranks: new Uint32Array(faceAmount), ids: new Uint32Array(1) };
+  await yieldWhenDue();
   const slots = hasSlotPerFace(geometry) ? geometry.getFaceTextures() : null;
   const order = orderFaces(faceAmount, parts, slots);
   const writer = new TriangleWriter(geometry, parts, slots);
@@ -234,17 +236,21 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   const polygons = hasPolygons
     ? rankIds(takeHalf(stored, 0))
     : { ranks: countUp(faceAmount), ids: countUp(faceAmount) };
+  await yieldWhenDue();
   const tables = hasPolygons ? await gatherPolygons(geometry, polygons) : makePolygonPerFace(facesInUse(geometry));
+  await yieldWhenDue();
   const polygonsAndGroups = hasPolygons ? stored : new Uint32Array(faceAmount * 2);
   for (let face = 0; face < faceAmount; face++) polygonsAndGroups[face * 2] = polygons.ranks[face];
+  await yieldWhenDue();
+  geometry.computeBoundingBox();
+  geometry.computeBoundingSphere();
 
+  // What is drawn and the tables that explain it change in one turn, so that nobody ever finds them apart.
   await nextTurn();
   writer.writeInto(geometry);
   writePolygons(geometry, tables);
   clearNormalsAndSelection(geometry);
   geometry.setFacePolygonsAndGroups(polygonsAndGroups);
-  geometry.computeBoundingBox();
-  geometry.computeBoundingSphere();
   return true;
 }
 

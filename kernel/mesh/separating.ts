@@ -1,6 +1,6 @@
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
-import { runInSlices } from '../base/slices';
+import { cancelOnly, type LongOperation, runInSlices, yieldWhenDue } from '../base/slices';
 import { countUp, rankIds, sortByKey } from '../base/sorting';
 import { publish } from '../base/utilities';
 import type { Geometry, Group, Mesh } from '../geometry/contracts';
@@ -14,6 +14,8 @@ export interface SeparatedGroups {
   /** Per part, the slot that each material slot of the whole becomes. */
   materialMap: Record<number, number>[];
 }
+
+const NONE: SeparatedGroups = { group: [], materialMap: [] };
 
 /** Which part each face goes to, and the trees of the parts; none when the object's own tree is of no use. */
 interface Division {
@@ -44,8 +46,8 @@ function takeTree(geometry: Geometry, tree: Group, groups: ReadonlyMap<number, n
   geometry._groupObject.cleanUpTree();
 }
 
-/** Splits a mesh into its parts. The mesh itself stays as it is. */
-export async function separateGroups(mesh: Mesh): Promise<SeparatedGroups> {
+/** Splits a mesh into its parts; into none when it was cancelled. The mesh itself stays as it is. */
+export async function separateGroups(mesh: Mesh, operation?: LongOperation | null): Promise<SeparatedGroups> {
   const { geometry } = mesh;
   const count = geometry.getFaceAmount();
   const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
@@ -60,9 +62,11 @@ export async function separateGroups(mesh: Mesh): Promise<SeparatedGroups> {
     while (end < count && partOfFace[order[end]] === part) end++;
     const copy = new FaceCopy(geometry, end - start, vertices);
     const first = start;
-    await runInSlices(end - start, SLICE, (from, to) => {
+    const addFaces = (from: number, to: number) => {
       for (let place = first + from; place < first + to; place++) copy.add(order[place]);
-    });
+    };
+    if (!(await runInSlices(end - start, SLICE, addFaces, cancelOnly(operation)))) return NONE;
+    await yieldWhenDue();
     const separated = copy.finish();
     if (trees) takeTree(separated, trees[part], copy.groups.map);
     else separated._groupIndex = 0;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
-import { type LongOperation, runInSlices } from '../base/slices';
+import { cancelOnly, type LongOperation, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry, Ids } from '../geometry/contracts';
@@ -9,6 +9,7 @@ import { cutFacesAtSides, type SidePoints } from './faceCutting';
 
 const SLICE = 2500;
 const DIRECTIONS_PER_UNIT = 100_000;
+const NONE: readonly number[] = [];
 
 export interface RepairStatistics {
   removedFaces: number;
@@ -37,18 +38,21 @@ class LongEdges implements SidePoints {
     this.#geometry = geometry;
   }
 
-  async find(): Promise<void> {
-    await runInSlices(this.#geometry.getVertexAmount(), SLICE, (first, end) => {
+  /** False when it was cancelled. */
+  async find(operation: LongOperation): Promise<boolean> {
+    const findAt = (first: number, end: number) => {
       for (let vertex = first; vertex < end; vertex++) this.#findAt(vertex);
-    });
-    await runInSlices(this.#edges.length, SLICE, (first, end) => {
+    };
+    const collect = (first: number, end: number) => {
       for (let edge = first; edge < end; edge++) this.#collect(edge);
-    });
+    };
+    if (!(await runInSlices(this.#geometry.getVertexAmount(), SLICE, findAt, operation))) return false;
+    return runInSlices(this.#edges.length, SLICE, collect, operation);
   }
 
-  between(a: number, b: number): number[] {
+  between(a: number, b: number): readonly number[] {
     const edge = this.#edges[this.#pairs.find(a, b)];
-    if (!edge) return [];
+    if (!edge) return NONE;
     return edge.origin === a ? edge.lying : [...edge.lying].reverse();
   }
 
@@ -103,7 +107,7 @@ class LongEdges implements SidePoints {
 
 /**
  * Closes the gaps where a vertex lies on a neighbour's side: that face is cut so that it uses the vertex too. Answers
- * what became of the tracked faces. The rings of the vertices must be current.
+ * what became of the tracked faces. The rings of the vertices must be current. A cancelled run changes nothing.
  */
 export async function fixNonManifoldFaces(
   geometry: Geometry,
@@ -113,9 +117,9 @@ export async function fixNonManifoldFaces(
 ): Promise<number[]> {
   operation?.updateFiniteProgress?.(0, 3);
   const longEdges = new LongEdges(geometry);
-  await longEdges.find();
+  if (!(await longEdges.find(cancelOnly(operation)))) return Array.from(trackedFaces);
   operation?.updateFiniteProgress?.(2, 3);
-  const { cutFaces, tracked } = await cutFacesAtSides(geometry, longEdges, trackedFaces);
+  const { cutFaces, tracked } = await cutFacesAtSides(geometry, longEdges, trackedFaces, cancelOnly(operation));
   if (statistics) statistics.nonManifold += cutFaces;
   operation?.updateFiniteProgress?.(3, 3);
   return tracked;

@@ -1,11 +1,12 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
-import { type LongOperation, nextTurn, runInSlices } from '../base/slices';
+import { type LongOperation, nextTurn, runInSlices, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
 import { Geometry as NewGeometry } from '../geometry/geometry';
+import { Renumbering } from './faceSubsets';
 import { extractFromVerticesAndFaces } from './renderBuffers';
 
 export interface ThicknessSettings {
@@ -34,10 +35,11 @@ const normal = new Vector3();
 
 /** Moves the vertex by the thickness away from every face around it. */
 function moveOffFaces(source: Geometry, vertex: number, thickness: number): void {
-  const [start, count] = source.getVertexFaceStartCount().subarray(vertex * 2, vertex * 2 + 2);
+  const ranges = source.getVertexFaceStartCount();
+  const faceIds = source.getVertexFaceIds();
   moved.copy(origin);
-  for (const face of source.getVertexFaceIds().subarray(start, start + count)) {
-    normal.fromArray(source.getFaceNormals(), face * 3);
+  for (let at = ranges[vertex * 2]; at < ranges[vertex * 2] + ranges[vertex * 2 + 1]; at++) {
+    normal.fromArray(source.getFaceNormals(), faceIds[at] * 3);
     const distance = thickness - (normal.dot(moved) - normal.dot(origin));
     moved.addScaledVector(normal, distance);
   }
@@ -46,41 +48,52 @@ function moveOffFaces(source: Geometry, vertex: number, thickness: number): void
 /** The border of the source: sides that only one face has, in the direction of that face. */
 class OpenBorder {
   readonly #pairs: PairTable;
-  readonly #from: number[] = [];
-  readonly #to: number[] = [];
-  readonly #face: number[] = [];
-  readonly #recorded: number[] = [];
+  /** By pair: when it was last met, 0 once it has met its counterpart, and the side as four times the face plus the corner. */
+  readonly #recorded: Uint32Array;
+  readonly #sides: Uint32Array;
   #sequence = 0;
 
-  constructor(expected: number) {
-    this.#pairs = new PairTable(expected);
+  constructor(faceCount: number) {
+    this.#pairs = new PairTable(faceCount * 2);
+    this.#recorded = new Uint32Array(faceCount * 4);
+    this.#sides = new Uint32Array(faceCount * 4);
   }
 
-  add(from: number, to: number, face: number): void {
-    const pair = this.#pairs.add(from, to);
-    const isOpen = this.#recorded[pair] > 0;
-    this.#recorded[pair] = isOpen ? 0 : ++this.#sequence;
-    this.#from[pair] = from;
-    this.#to[pair] = to;
-    this.#face[pair] = face;
+  addFace(faces: Int32Array, face: number): void {
+    const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
+    for (let corner = 0; corner < corners; corner++) {
+      const pair = this.#pairs.add(faces[face * 4 + corner], faces[face * 4 + ((corner + 1) % corners)]);
+      this.#recorded[pair] = this.#recorded[pair] > 0 ? 0 : ++this.#sequence;
+      this.#sides[pair] = face * 4 + corner;
+    }
   }
 
-  list(): { from: number; to: number; face: number }[] {
-    const open = this.#recorded.flatMap((recorded, pair) => (recorded > 0 ? pair : []));
+  list(faces: Int32Array): { from: number; to: number; face: number }[] {
+    const open: number[] = [];
+    for (let pair = 0; pair < this.#pairs.size; pair++) if (this.#recorded[pair] > 0) open.push(pair);
     open.sort((a, b) => this.#recorded[a] - this.#recorded[b]);
-    return open.map((pair) => ({ from: this.#from[pair], to: this.#to[pair], face: this.#face[pair] }));
+    return open.map((pair) => {
+      const [side, face] = [this.#sides[pair], this.#sides[pair] >> 2];
+      const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
+      return { from: faces[side], to: faces[face * 4 + (((side & 3) + 1) % corners)], face };
+    });
   }
+}
+
+function swap(list: Int32Array | Float32Array, first: number, second: number): void {
+  const kept = list[first];
+  list[first] = list[second];
+  list[second] = kept;
 }
 
 /** Turns a face round; its texture coordinates go with their corners. */
 function reverseFace(faces: Int32Array, uvs: Float32Array | null, face: number): void {
-  const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
-  faces.subarray(face * 4, face * 4 + corners).reverse();
-  if (!uvs) return;
-  const own = uvs.slice(face * 8, face * 8 + corners * 2);
-  for (let corner = 0; corner < corners; corner++) {
-    const from = (corners - 1 - corner) * 2;
-    uvs.set(own.subarray(from, from + 2), face * 8 + corner * 2);
+  const last = faces[face * 4 + 3] < 0 ? 2 : 3;
+  for (let corner = 0; corner * 2 < last; corner++) {
+    swap(faces, face * 4 + corner, face * 4 + last - corner);
+    if (!uvs) continue;
+    swap(uvs, face * 8 + corner * 2, face * 8 + (last - corner) * 2);
+    swap(uvs, face * 8 + corner * 2 + 1, face * 8 + (last - corner) * 2 + 1);
   }
 }
 
@@ -118,7 +131,7 @@ function addWalls(
   vertexCount: number,
   firstPolygon: number,
 ): FaceTables {
-  const sides = border.list();
+  const sides = border.list(tables.faces);
   const first = tables.faces.length / 4;
   const count = first + sides.length;
   const walled: FaceTables = {
@@ -176,7 +189,9 @@ class MovedVertices {
 
   #place(vertex: number, { x, y, z }: Vector3): void {
     const { upscale } = this.#source;
-    this.positions.set([x, y, z], vertex * 3);
+    this.positions[vertex * 3] = x;
+    this.positions[vertex * 3 + 1] = y;
+    this.positions[vertex * 3 + 2] = z;
     const known = this.#places.size;
     this.#places.add(Math.round(x * upscale), Math.round(y * upscale), Math.round(z * upscale));
     this.hasDuplicates ||= this.#places.size === known;
@@ -191,7 +206,7 @@ class DoubledFaces {
   readonly #vertexCount: number;
   readonly #firstCopy: number;
   readonly #turnsSource: boolean;
-  readonly #copyOfPolygon = new Map<number, number>();
+  readonly #polygons = new Renumbering();
 
   constructor(source: Geometry, turnsSource: boolean, addConnections?: boolean) {
     this.#faceCount = source.getFaceAmount();
@@ -199,11 +214,11 @@ class DoubledFaces {
     this.#firstCopy = source.getPolygonAmount();
     this.#turnsSource = turnsSource;
     this.tables = copyFaceTables(source, this.#faceCount);
-    this.border = addConnections ? new OpenBorder(this.#faceCount * 2) : undefined;
+    this.border = addConnections ? new OpenBorder(this.#faceCount) : undefined;
   }
 
   get nextPolygon(): number {
-    return this.#firstCopy + this.#copyOfPolygon.size;
+    return this.#firstCopy + this.#polygons.map.size;
   }
 
   copy(first: number, end: number): void {
@@ -214,28 +229,13 @@ class DoubledFaces {
         const vertex = faces[face * 4 + corner];
         faces[copy * 4 + corner] = vertex < 0 ? -1 : vertex + this.#vertexCount;
       }
-      polygonsAndGroups[copy * 2] = this.#copyPolygon(polygonsAndGroups[face * 2]);
+      polygonsAndGroups[copy * 2] = this.#firstCopy + this.#polygons.of(polygonsAndGroups[face * 2]);
       polygonsAndGroups[copy * 2 + 1] = polygonsAndGroups[face * 2 + 1];
       uvs?.copyWithin(copy * 8, face * 8, face * 8 + 8);
       if (slots) slots[copy] = slots[face];
       reverseFace(faces, uvs, this.#turnsSource ? face : copy);
-      if (this.border) addSides(this.border, faces, face);
+      this.border?.addFace(faces, face);
     }
-  }
-
-  #copyPolygon(polygon: number): number {
-    const known = this.#copyOfPolygon.get(polygon);
-    if (known !== undefined) return known;
-    const copy = this.nextPolygon;
-    this.#copyOfPolygon.set(polygon, copy);
-    return copy;
-  }
-}
-
-function addSides(border: OpenBorder, faces: Int32Array, face: number): void {
-  const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
-  for (let corner = 0; corner < corners; corner++) {
-    border.add(faces[face * 4 + corner], faces[face * 4 + ((corner + 1) % corners)], face);
   }
 }
 
@@ -278,12 +278,15 @@ export async function extrudeWholeMeshManifold(
   const move = (from: number, to: number) => vertices.move(from, to);
   if (!(await runInSlices(source.getVertexAmount(), SLICE, move, operation))) return 0;
 
+  await yieldWhenDue();
   const doubled = new DoubledFaces(source, thickness > 0, addConnections);
   const copy = (from: number, to: number) => doubled.copy(from, to);
   if (!(await runInSlices(source.getFaceAmount(), SLICE, copy, operation)) || operation?.aborting) return 0;
 
+  await yieldWhenDue();
   const { tables, border, nextPolygon } = doubled;
   const walled = border ? addWalls(source, tables, border, source.getVertexAmount(), nextPolygon) : tables;
+  await yieldWhenDue();
   const geo = makeGeometry(source, vertices.positions, walled);
   await extractFromVerticesAndFaces(geo);
   return operation?.aborting ? 0 : { geo, hasDuplicatedVertices: vertices.hasDuplicates };

@@ -151,7 +151,7 @@ async function splitObjects(objects: readonly SceneObject[], source?: string): P
     async (progress) => {
       for (const object of objects) {
         if (progress.aborting) return;
-        await splitting.split(object);
+        await splitting.split(object, progress);
       }
     },
     () => splitting.restore(),

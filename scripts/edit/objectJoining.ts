@@ -24,7 +24,7 @@ export function joinObjects(carrier: SceneObject, others: readonly SceneObject[]
       if (geometry.isMesh()) geometry._temporaryPolygonCount = geometry.getPolygonAmount();
       for (const [index, other] of others.entries()) {
         if (progress.aborting) return;
-        await addToGroup(joined, cloneMesh(other), false);
+        await addToGroup(joined, cloneMesh(other), false, progress);
         progress.report(index + 1, others.length);
       }
       if (geometry.isMesh()) delete geometry._temporaryPolygonCount;

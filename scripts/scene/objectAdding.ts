@@ -1,7 +1,6 @@
 import type { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
-import { type LongOperation, nextTurn, runInSlices } from '../../kernel/base/slices';
-import { countUp } from '../../kernel/base/sorting';
+import { type LongOperation, nextTurn, runOverIds } from '../../kernel/base/slices';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { InstancedGeometry } from '../../kernel/geometry/instancedGeometry';
 import { computeFaceNormalsInSlices } from '../../kernel/geometry/meshShading';
@@ -99,20 +98,14 @@ function settle(object: SceneObject): void {
 
 const FACES_PER_SLICE = 20_000;
 
-/** Does for some faces at a time what would hold up the page on a large mesh. */
-async function runOverFaces({ geometry }: Mesh, run: (faceIds: Uint32Array) => void): Promise<void> {
-  const faceIds = countUp(geometry.getFaceAmount());
-  if (faceIds.length <= FACES_PER_SLICE) run(faceIds);
-  else await runInSlices(faceIds.length, FACES_PER_SLICE, (from, to) => run(faceIds.subarray(from, to)));
-}
-
 /** What a mesh carries beside its vertices and faces; each step is long on a large one. */
 const COMPLETIONS: readonly ((mesh: Mesh) => void | Promise<void>)[] = [
   ({ geometry }) => {
     geometry.allocateArrays();
     geometry.initFaceRings();
   },
-  (mesh) => runOverFaces(mesh, (faceIds) => mesh.geometry.updateFacesAabbAndNormal(faceIds)),
+  ({ geometry }) =>
+    runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.updateFacesAabbAndNormal(faceIds)),
   (mesh) =>
     mesh.geometry.getPolygonAmount() > 0
       ? computeFaceNormalsInSlices(mesh.geometry, mesh.getMaterialParameters())
@@ -122,7 +115,7 @@ const COMPLETIONS: readonly ((mesh: Mesh) => void | Promise<void>)[] = [
     if (geometry.areFaceUVsUsed()) return;
     geometry.setFaceUVsUsed(true);
     geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
-    await runOverFaces(mesh, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
+    await runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
   },
 ];
 
