@@ -15,7 +15,8 @@ test('a user signs in on the page, once', async () => {
   await page.getByLabel('User name or e-mail').fill(' Maker ');
   await page.getByLabel('Password').fill('wrong');
   await page.getByRole('button', { name: 'Sign in' }).click();
-  await page.locator('.toast-warning').waitFor();
+  // Nothing covers it.
+  await page.locator('.toast-warning').click({ trial: true });
   expect(await page.locator('.sign-in-form').isVisible()).toBe(true);
 
   const posted = page.waitForRequest('**/auth/password-login');
