@@ -144,6 +144,15 @@ test('every icon shows a picture, small and large', async () => {
   expect(empty).toEqual([]);
 });
 
+test('every entry of the menus has an icon that shows a picture', async () => {
+  const empty = await editor.page.evaluate(() =>
+    [...document.querySelectorAll('.top-menu .menu-icon')]
+      .filter((icon) => !getComputedStyle(icon, '::before').maskImage.includes('data:image/svg+xml'))
+      .map((icon) => icon.className),
+  );
+  expect(empty).toEqual([]);
+});
+
 test('every command that hot keys, menus and toolbars of the core plugin name exists', async () => {
   const unknown = await editor.page.evaluate(async () => {
     const read = async (file: string) => {

@@ -63,11 +63,11 @@ const ANY_ICON = `[class^="${PREFIX}"], [class*=" ${PREFIX}"]`;
 
 /** The icon classes: an icon is as large as its type and has its colour. */
 function writeFont(icons: IconSet): string {
-  const rules = [...icons].map(([name, { lines, areas }]) => `.${name} { --icon: ${toPicture(areas + lines)}; }`);
+  const rules = [...icons].map(([name, { lines, areas }]) => `.${name} { --drawing: ${toPicture(areas + lines)}; }`);
   return `${ANY_ICON} { display: inline-flex; flex: none; width: 1em; height: 1em; line-height: 1; }
 :is(${ANY_ICON})::before {
   content: ""; width: 1em; height: 1em; background: currentColor;
-  -webkit-mask: var(--icon, ${NOTHING}) center / contain no-repeat; mask: var(--icon, ${NOTHING}) center / contain no-repeat;
+  -webkit-mask: var(--drawing, ${NOTHING}) center / contain no-repeat; mask: var(--drawing, ${NOTHING}) center / contain no-repeat;
 }
 ${rules.join('\n')}
 `;
@@ -78,13 +78,13 @@ function writeColored(icons: IconSet): string {
   const tinted = [...icons].filter(([, { areas }]) => areas);
   const rules = tinted.map(
     ([name, { lines, areas }]) =>
-      `.multi-colored-icon.${name} { --icon: ${toPicture(lines)}; --icon-areas: ${toPicture(areas)}; }`,
+      `.multi-colored-icon.${name} { --drawing: ${toPicture(lines)}; --drawing-areas: ${toPicture(areas)}; }`,
   );
   return `.multi-colored-icon { position: relative; color: var(--icon-lines); }
 .multi-colored-icon::after {
   content: ""; position: absolute; inset: 0; background: var(--icon-tint);
-  -webkit-mask: var(--icon-areas, ${NOTHING}) center / contain no-repeat;
-  mask: var(--icon-areas, ${NOTHING}) center / contain no-repeat;
+  -webkit-mask: var(--drawing-areas, ${NOTHING}) center / contain no-repeat;
+  mask: var(--drawing-areas, ${NOTHING}) center / contain no-repeat;
 }
 .active .multi-colored-icon { --icon-lines: var(--accent); --icon-tint: var(--accent); }
 ${rules.join('\n')}
