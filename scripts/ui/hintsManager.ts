@@ -1,4 +1,5 @@
 import { Delegate } from '../core/delegate';
+import { escapeMarkup } from '../core/escapeMarkup';
 import { Services } from '../core/services';
 import type { TooltipCollection, TooltipDefinition } from './codeService';
 import { compileHoverTextFactory } from './hoverTexts';
@@ -80,6 +81,14 @@ function makeHintInfo(source: HintSource, severity: HintSeverity = 'info'): Hint
   return { text: text ?? '', severity: own ?? severity, visible: Boolean(text) };
 }
 
+/** Hints are shown as markup. */
+function escapeValues(values: object): object {
+  const entries = Object.entries(values);
+  return Object.fromEntries(
+    entries.map(([name, value]) => [name, typeof value === 'string' ? escapeMarkup(value) : value]),
+  );
+}
+
 function createHintsManager(): HintsManager {
   const levels: Record<HintLevel, HintInfo> = {
     hover: makeHintInfo(''),
@@ -105,7 +114,7 @@ function createHintsManager(): HintsManager {
   function readHelp(owner: string, state: string, values?: object): string {
     const key = `${owner}/helpMessages/${state}`;
     const { tryResolveString, tryResolveTemplateString } = Services.localizationService;
-    return values ? tryResolveTemplateString(key, values) : tryResolveString(key);
+    return values ? tryResolveTemplateString(key, escapeValues(values)) : tryResolveString(key);
   }
 
   const hints: HintsManager = {
@@ -163,6 +172,8 @@ function followActiveTool(hints: HintsManager): void {
   }
 
   events.ApplicationTools.StateChanged.subscribe('hintsManager', (...[, , tool, , , state]) => {
+    // What the tool before it said of a step would hide the new tool's hint.
+    if (tool !== activeTool) hints.clearToolActionHint();
     activeTool = tool as HintedTool | undefined;
     showToolHint((state as { isAnythingSelected?: boolean } | undefined)?.isAnythingSelected ?? false);
   });

@@ -74,7 +74,7 @@ test('the box of a row selects, unlocks or shows its object, one of them at a ti
   await expect.poll(() => readObject('beam')).toEqual(free);
 });
 
-test('a name is typed in its place; blanks bring the old one back', async () => {
+test('a name is typed in its place and shown as it is; blanks bring the old one back', async () => {
   await row('cap').locator('.scene-object-name').click();
   await page.keyboard.type('lid');
   await page.keyboard.press('Enter');
@@ -83,6 +83,11 @@ test('a name is typed in its place; blanks bring the old one back', async () => 
   await page.keyboard.type('  ');
   await page.keyboard.press('Enter');
   await expect.poll(readNames).toContain('lid');
+  await row('lid').locator('.scene-object-name').click();
+  await page.keyboard.type('<i>lid');
+  await page.keyboard.press('Enter');
+  await row('<i>lid').locator('.scene-object-name').hover();
+  await page.locator('.help-messages', { hasText: '<i>lid' }).waitFor();
 });
 
 test('rendering modes follow their hot keys, and the switches are their own', async () => {

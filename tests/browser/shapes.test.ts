@@ -98,6 +98,7 @@ test('a drag that ends elsewhere leaves nothing, and a quick one still stands on
 
 test('the panel shows the shape as it will be, undoes its own steps, and adds what was typed last', async () => {
   await openPanel('sphere');
+  await page.locator('.help-messages', { hasText: 'Change the values' }).waitFor();
   await type('radius', '80');
   await expectState({ preview: { to: [80, 160, 80] }, strokes: 1 });
   await page.keyboard.press('Control+Z');

@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify';
+import { escapeMarkup } from '../../core/escapeMarkup';
 import { isCallable } from '../../core/namespace';
 import { type Binder, type Binding, registerBinder, registerFormatter } from './registry';
 import { toText } from './view';
@@ -135,3 +136,4 @@ registerFormatter('and', (value: unknown, other: unknown) => value && other);
 registerFormatter('or', (value: unknown, other: unknown) => value || other);
 registerFormatter('andnot', (value: unknown, other: unknown) => value && !other);
 registerFormatter('eq', (value: unknown, other: unknown) => value === other);
+registerFormatter('escaped', (value: unknown) => escapeMarkup(toText(value)));

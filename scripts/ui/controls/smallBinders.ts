@@ -1,11 +1,8 @@
 import { Services } from '../../core/services';
-import { type Binding, registerBinder, registerFormatter } from '../binding/registry';
+import { type Binding, registerBinder } from '../binding/registry';
 import type { BoundView } from '../templatesManager';
 import { createScrollArea, type ScrollArea } from '../widgets/scrollArea';
 import { dropState, findState, keepState } from './controlTemplate';
-
-registerFormatter('localized', (key: string) => Services.localizationService.tryResolveString(key));
-registerFormatter('app-reference', (name: string) => Services.referencesManager.resolveReference(name));
 
 /** Adds the value as a class and takes the one before away. */
 function registerClassBinder(name: string): void {

@@ -64,19 +64,34 @@ const HINT = 'hoverHint';
 
 interface HoverHint {
   text: string | HintInfo;
+  isShown: boolean;
   listeners: AbortController;
+}
+
+function showHint(hint: HoverHint): void {
+  hint.isShown = true;
+  Services.hintsManager.hoverIn(hint.text);
+}
+
+function hideHint(hint: HoverHint): void {
+  if (!hint.isShown) return;
+  hint.isShown = false;
+  Services.hintsManager.hoverOut();
 }
 
 /** Tells about the element in the status bar while the pointer is on it. */
 registerBinder<string | HintInfo>('hover-tip', {
   bind(element: HTMLElement) {
-    const hint = keepState<HoverHint>(element, HINT, { text: '', listeners: new AbortController() });
+    const hint = keepState<HoverHint>(element, HINT, { text: '', isShown: false, listeners: new AbortController() });
     const { signal } = hint.listeners;
-    element.addEventListener('pointerenter', () => Services.hintsManager.hoverIn(hint.text), { signal });
-    element.addEventListener('pointerleave', () => Services.hintsManager.hoverOut(), { signal });
+    element.addEventListener('pointerenter', () => showHint(hint), { signal });
+    element.addEventListener('pointerleave', () => hideHint(hint), { signal });
   },
   unbind(element) {
-    findState<HoverHint>(element, HINT)?.listeners.abort();
+    const hint = findState<HoverHint>(element, HINT);
+    hint?.listeners.abort();
+    // An element that goes away below the pointer is never left.
+    if (hint) hideHint(hint);
     dropState(element, HINT);
   },
   routine(element, text) {
