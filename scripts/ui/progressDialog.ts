@@ -29,6 +29,8 @@ interface ProgressModel {
   clickCancel(): void;
   progressMessages: { cancelText: string; infiniteText: string; abortingText: string };
   webglSupport: boolean;
+  /** Where users can see what their browser lacks. */
+  webglTestPage: string;
   showAppLogo: boolean;
   showProgressRing: boolean;
   showTimeLeft: boolean;
@@ -50,6 +52,7 @@ function makeModel(status: LongOperationState, options: ProgressDialogOptions): 
       abortingText: tryResolveString('messages/abortingLongOperation'),
     },
     webglSupport: Services.browserDetector.isOpenGLAvailable,
+    webglTestPage: document.querySelector<HTMLMetaElement>('meta[name="WEBGL-TEST-URL"]')?.content ?? '',
     showAppLogo,
     showProgressRing,
     showTimeLeft,

@@ -90,7 +90,7 @@ function registerMultiSelect(name: string, hasButton: boolean): void {
         footer: hasButton ? makeButtonRow(select) : undefined,
       });
       placeMenu(menu, select, 'multiselect-parent');
-      select.addEventListener('refreshHighlight', () => menu.refresh());
+      menu.hear('refreshHighlight', () => menu.refresh());
       keepState(select, MENU, menu);
     },
     unbind: dropMenu,
@@ -150,6 +150,7 @@ registerBinder<unknown>('single-select', {
     const menu = new ListMenu(select, {
       multiple: false,
       placeholder: select.dataset['noneSelectedText'] ?? Services.localizationService.tryResolveString('select/none'),
+      showsPicture: select.dataset['showIcon'] !== 'false',
       readEntries() {
         const items = getItems(select);
         const withPictures = select.dataset['showObjectImage'] !== undefined && items.length > 1;
@@ -163,7 +164,7 @@ registerBinder<unknown>('single-select', {
       },
     });
     placeMenu(menu, select, 'single-select-parent');
-    select.addEventListener('select.options.update', (event) => {
+    menu.hear('select.options.update', (event) => {
       const options = toItems(readTold(event, 'newOptions')) ?? getItems(select);
       const chosen = options.findLast((item) => item.selected);
       if (chosen) state.value = String(chosen.value);

@@ -31,9 +31,16 @@ class ToolbarDropdown {
   #open(): void {
     const list = this.#owner.querySelector<HTMLElement>(':scope > .dropdown-menu');
     const button = this.#owner.querySelector('.dropdown-toggle');
+    if (button instanceof HTMLElement) this.#explainBlock(button);
     if (this.#stopPlacing || !list || !button) return;
     this.#owner.classList.add('open-submenu');
     this.#stopPlacing = keepBeside(button, list, { distance: OVERLAP, matchWidth: true });
+  }
+
+  /** A group that can't be used says why, where its markup gives the reason. */
+  #explainBlock(button: HTMLElement): void {
+    const { tooltipString } = this.#owner.dataset;
+    if (tooltipString) button.title = this.#owner.closest('.toolbar-icon.disabled') ? tooltipString : '';
   }
 
   #leave(next: EventTarget | null): void {

@@ -21,6 +21,8 @@ export interface ListMenuOptions {
   choose(entry: ListMenuEntry, selected: boolean): void;
   opened?(menu: HTMLElement): void;
   closed?(): void;
+  /** Whether the button shows the picture of what is chosen; true unless told otherwise. */
+  showsPicture?: boolean;
   /** Called when the list is scrolled to within 10 pixels of its end. */
   reachedEnd?(): void;
   footer?: HTMLElement | undefined;
@@ -40,6 +42,7 @@ export class ListMenu {
   readonly menu = document.createElement('div');
   readonly #select: HTMLElement;
   readonly #options: ListMenuOptions;
+  readonly #listeners = new AbortController();
   #stop: (() => void) | undefined;
   #typed = '';
   #typedAt = 0;
@@ -111,8 +114,14 @@ export class ListMenu {
     this.#options.closed?.();
   }
 
+  /** Listens to the element that the list stands for, as long as it does. */
+  hear(type: string, listener: (event: Event) => void): void {
+    this.#select.addEventListener(type, listener, { signal: this.#listeners.signal });
+  }
+
   destroy(): void {
     this.close();
+    this.#listeners.abort();
     this.group.remove();
     this.#select.classList.remove('select-field');
   }
@@ -122,7 +131,8 @@ export class ListMenu {
     text.className = 'select-value';
     text.textContent = chosen.map((entry) => entry.label).join(', ') || this.#options.placeholder;
     const [only] = chosen;
-    return chosen.length === 1 && only?.image ? [makeImage(only), text] : [text];
+    const { showsPicture = true } = this.#options;
+    return chosen.length === 1 && only?.image && showsPicture ? [makeImage(only), text] : [text];
   }
 
   #makeRow(entry: ListMenuEntry): HTMLElement {
