@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { GrowingArray } from '../base/arrays';
+import { GrowingNumbers } from '../base/growingNumbers';
 import { THREEkv } from '../base/namespace';
 import { cancelOnly, type LongOperation, runInSlices, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
@@ -35,7 +35,7 @@ async function weldVertices(geometry: Geometry, upscale: number, operation: Long
   const count = geometry.getVertexAmount();
   const points = new PointTable(count);
   const newIds = new Uint32Array(count);
-  const firstOfPoint = new GrowingArray(new Uint32Array(count));
+  const firstOfPoint = new GrowingNumbers(new Uint32Array(count));
   const weld = (from: number, to: number) => {
     for (let vertex = from; vertex < to; vertex++) {
       const known = points.size;
@@ -61,10 +61,10 @@ function pick<Values extends Float64Array | Float32Array>(values: Values, vertic
 
 /** The faces that are left, with everything numbered anew. */
 class CleanFaces {
-  readonly faces: GrowingArray<Int32Array>;
-  readonly uvs: GrowingArray<Float32Array>;
-  readonly slots: GrowingArray<Uint8Array>;
-  readonly polygonsAndGroups: GrowingArray<Uint32Array>;
+  readonly faces: GrowingNumbers<Int32Array>;
+  readonly uvs: GrowingNumbers<Float32Array>;
+  readonly slots: GrowingNumbers<Uint8Array>;
+  readonly polygonsAndGroups: GrowingNumbers<Uint32Array>;
   readonly polygons = new Renumbering();
   readonly groups = new Renumbering();
   readonly usedSlots = new Renumbering();
@@ -90,10 +90,10 @@ class CleanFaces {
     this.#oldUvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
     this.#oldSlots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
     this.#known = new PointTable(count);
-    this.faces = new GrowingArray(new Int32Array(count * 4));
-    this.uvs = new GrowingArray(new Float32Array(this.#oldUvs ? count * 8 : 0));
-    this.slots = new GrowingArray(new Uint8Array(this.#oldSlots ? count : 0));
-    this.polygonsAndGroups = new GrowingArray(new Uint32Array(count * 2));
+    this.faces = new GrowingNumbers(new Int32Array(count * 4));
+    this.uvs = new GrowingNumbers(new Float32Array(this.#oldUvs ? count * 8 : 0));
+    this.slots = new GrowingNumbers(new Uint8Array(this.#oldSlots ? count : 0));
+    this.polygonsAndGroups = new GrowingNumbers(new Uint32Array(count * 2));
   }
 
   add(face: number): void {

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { GrowingArray } from '../base/arrays';
+import { GrowingNumbers } from '../base/growingNumbers';
 import { THREEkv } from '../base/namespace';
 import { cancelOnly, type LongOperation, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
@@ -137,13 +137,13 @@ class Pass {
   readonly #squaredLength: number;
   readonly #wanted: ChosenFaces | null;
   readonly #midpoints: Midpoints;
-  readonly #vertices: GrowingArray<Float64Array>;
-  readonly #colors: GrowingArray<Float32Array> | null;
-  readonly #faces: GrowingArray<Int32Array>;
-  readonly #uvs: GrowingArray<Float32Array>;
-  readonly #slots: GrowingArray<Uint8Array>;
-  readonly #flags: GrowingArray<Uint8Array>;
-  readonly #polygonsAndGroups: GrowingArray<Uint32Array>;
+  readonly #vertices: GrowingNumbers<Float64Array>;
+  readonly #colors: GrowingNumbers<Float32Array> | null;
+  readonly #faces: GrowingNumbers<Int32Array>;
+  readonly #uvs: GrowingNumbers<Float32Array>;
+  readonly #slots: GrowingNumbers<Uint8Array>;
+  readonly #flags: GrowingNumbers<Uint8Array>;
+  readonly #polygonsAndGroups: GrowingNumbers<Uint32Array>;
   /** The corners of the face at hand, then the middles of its sides. */
   readonly #ids = new Int32Array(8);
   #hasOnlyTriangles = true;
@@ -155,15 +155,15 @@ class Pass {
     this.#wanted = wanted;
     this.#midpoints = midpoints;
     this.chosen = wanted && {};
-    this.#vertices = new GrowingArray(geometry.getVertices().slice(), geometry.getVertexAmount() * 3);
+    this.#vertices = new GrowingNumbers(geometry.getVertices().slice(), geometry.getVertexAmount() * 3);
     const colors = geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null;
-    this.#colors = colors && new GrowingArray(colors.slice(), geometry.getVertexAmount() * 3);
+    this.#colors = colors && new GrowingNumbers(colors.slice(), geometry.getVertexAmount() * 3);
     const count = geometry.getFaceAmount();
-    this.#faces = new GrowingArray(new Int32Array(count * 4));
-    this.#uvs = new GrowingArray(new Float32Array(geometry.areFaceUVsUsed() ? count * 8 : 0));
-    this.#slots = new GrowingArray(new Uint8Array(count));
-    this.#flags = new GrowingArray(new Uint8Array(count));
-    this.#polygonsAndGroups = new GrowingArray(new Uint32Array(count * 2));
+    this.#faces = new GrowingNumbers(new Int32Array(count * 4));
+    this.#uvs = new GrowingNumbers(new Float32Array(geometry.areFaceUVsUsed() ? count * 8 : 0));
+    this.#slots = new GrowingNumbers(new Uint8Array(count));
+    this.#flags = new GrowingNumbers(new Uint8Array(count));
+    this.#polygonsAndGroups = new GrowingNumbers(new Uint32Array(count * 2));
   }
 
   addFace(face: number): void {
@@ -232,7 +232,7 @@ class Pass {
 
   #middle(a: number, b: number): number {
     const [vertices, colors] = [this.#vertices, this.#colors];
-    const between = (values: GrowingArray<Float64Array | Float32Array>, axis: number) =>
+    const between = (values: GrowingNumbers<Float64Array | Float32Array>, axis: number) =>
       (values.at(a * 3 + axis) + values.at(b * 3 + axis)) / 2;
     const [x, y, z] = [between(vertices, 0), between(vertices, 1), between(vertices, 2)];
     return this.#midpoints.find(x, y, z, this.#geometry.upscale, () => {

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { GrowingArray } from '../base/arrays';
+import { GrowingNumbers } from '../base/growingNumbers';
 import { type LongOperation, runInSlices } from '../base/slices';
 import type { Geometry, Ids } from '../geometry/contracts';
 import { constrainedDelaunayTriangulation } from '../profile/triangulate';
@@ -25,10 +25,10 @@ interface OutlineCorner {
 
 /** Writes the faces anew; those with vertices on their sides are cut into pieces. */
 class CutFaces {
-  readonly faces: GrowingArray<Int32Array>;
-  readonly uvs: GrowingArray<Float32Array>;
-  readonly slots: GrowingArray<Uint8Array>;
-  readonly polygonsAndGroups: GrowingArray<Uint32Array>;
+  readonly faces: GrowingNumbers<Int32Array>;
+  readonly uvs: GrowingNumbers<Float32Array>;
+  readonly slots: GrowingNumbers<Uint8Array>;
+  readonly polygonsAndGroups: GrowingNumbers<Uint32Array>;
   readonly tracked: number[] = [];
   hasOnlyTriangles = true;
   cutFaces = 0;
@@ -42,10 +42,10 @@ class CutFaces {
     this.#sides = sides;
     this.#isTracked = new Uint8Array(count);
     for (let index = 0; index < trackedFaces.length; index++) this.#isTracked[trackedFaces[index]] = 1;
-    this.faces = new GrowingArray(new Int32Array(count * 4));
-    this.uvs = new GrowingArray(new Float32Array(geometry.areFaceUVsUsed() ? count * 8 : 0));
-    this.slots = new GrowingArray(new Uint8Array(geometry.areFaceTexturesUsed() ? count : 0));
-    this.polygonsAndGroups = new GrowingArray(new Uint32Array(count * 2));
+    this.faces = new GrowingNumbers(new Int32Array(count * 4));
+    this.uvs = new GrowingNumbers(new Float32Array(geometry.areFaceUVsUsed() ? count * 8 : 0));
+    this.slots = new GrowingNumbers(new Uint8Array(geometry.areFaceTexturesUsed() ? count : 0));
+    this.polygonsAndGroups = new GrowingNumbers(new Uint32Array(count * 2));
   }
 
   add(face: number): void {
@@ -142,7 +142,7 @@ class CutFaces {
   #finishFace(face: number): void {
     const polygonsAndGroups = this.#geometry.getFacePolygonsAndGroups();
     if (this.#isTracked[face] === 1) this.tracked.push(this.faces.length / 4 - 1);
-    this.hasOnlyTriangles &&= this.faces.last === -1;
+    this.hasOnlyTriangles &&= this.faces.at(this.faces.length - 1) < 0;
     if (this.#geometry.areFaceTexturesUsed()) this.slots.push(this.#geometry.getFaceTextures()?.[face] ?? 0);
     this.polygonsAndGroups.push(polygonsAndGroups[face * 2]);
     this.polygonsAndGroups.push(polygonsAndGroups[face * 2 + 1]);

@@ -1,4 +1,4 @@
-import { unzipSync } from 'fflate';
+import { Unzlib, unzipSync } from 'fflate';
 import type { Bytes } from '../../native/messages';
 
 const MOST_BYTES = 2 ** 31;
@@ -19,4 +19,31 @@ export function unpackArchive(bytes: Bytes, accept: (name: string) => boolean): 
   } catch (error) {
     throw new Error(`The archive could not be unpacked: ${error instanceof Error ? error.message : error}.`);
   }
+}
+
+const PIECE = 2 ** 16;
+
+/** Unpacks one packed stream. */
+export function inflate(bytes: Bytes): Bytes {
+  const parts: Uint8Array[] = [];
+  let total = 0;
+  const stream = new Unzlib((part) => {
+    total += part.length;
+    if (total > MOST_BYTES) throw new Error('it is larger than 2 GB when unpacked');
+    parts.push(part);
+  });
+  try {
+    for (let at = 0; at < bytes.length; at += PIECE) {
+      stream.push(bytes.subarray(at, at + PIECE), at + PIECE >= bytes.length);
+    }
+  } catch (error) {
+    throw new Error(`The file could not be unpacked: ${error instanceof Error ? error.message : error}.`);
+  }
+  const content = new Uint8Array(total);
+  let at = 0;
+  for (const part of parts) {
+    content.set(part, at);
+    at += part.length;
+  }
+  return content;
 }

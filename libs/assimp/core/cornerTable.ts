@@ -1,4 +1,4 @@
-import { GrowingNumbers } from './growingNumbers';
+import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 
 /**
  * Files number positions, texture points and normals apart; a drawn vertex has one of each. This table gives every

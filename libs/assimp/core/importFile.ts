@@ -5,6 +5,7 @@ import { read3mf } from './read3mf';
 import { type ForeignModule, readForeign } from './readForeign';
 import { isFirstVersion, readGltf } from './readGltf';
 import { readIrrMesh, readIrrScene } from './readIrr';
+import { readM3d } from './readM3d';
 import { readObj } from './readObj';
 import { readPly } from './readPly';
 import { readRaw } from './readRaw';
@@ -29,8 +30,8 @@ export interface ConvertedFiles {
   warnings: string[];
 }
 
-/** Formats that are known by name, but that nothing here reads. */
-const WITHOUT_READER = /\.(x3db|m3d|a3d)$/;
+/** Known by name, but nothing here reads it. */
+const WITHOUT_READER = /\.x3db$/;
 
 async function readModel(name: string, files: FileMap, companions: Companions, host: ConversionHost): Promise<Model> {
   const bytes = files[name];
@@ -48,6 +49,9 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return read3mf(bytes, title);
     case '.x3d':
       return readX3d(bytes, companions, title);
+    case '.m3d':
+    case '.a3d':
+      return readM3d(bytes, companions, title);
     case '.raw':
       return readRaw(bytes, title);
     case '.ter':

@@ -1,7 +1,7 @@
+import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 import type { Bytes } from '../../native/messages';
 import { unpackArchive } from './archive';
 import { gather } from './cornerTable';
-import { GrowingNumbers } from './growingNumbers';
 import {
   GREY,
   IDENTITY,
@@ -130,9 +130,9 @@ class MeshCollector {
 
   #finishMesh(element: XmlElement): void {
     this.#meshes.set(element, {
-      positions: this.#positions.view().slice(),
-      index: this.#index.view().slice(),
-      paint: this.#isPainted ? { groupNames: this.#groupNames, places: this.#paint.view().slice() } : undefined,
+      positions: this.#positions.finish(),
+      index: this.#index.finish(),
+      paint: this.#isPainted ? { groupNames: this.#groupNames, places: this.#paint.finish() } : undefined,
     });
     this.#positions = new GrowingNumbers(new Float32Array(64));
     this.#index = new GrowingNumbers(new Uint32Array(64));

@@ -1,9 +1,9 @@
+import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 import type { Bytes } from '../../native/messages';
 import { ByteScanner } from './byteScanner';
 import type { Companions } from './companions';
-import { CornerTable, gather } from './cornerTable';
-import { GrowingNumbers } from './growingNumbers';
-import type { Model, ModelMaterial, ModelMesh } from './model';
+import type { Model, ModelMaterial } from './model';
+import { buildParts, type Part } from './parts';
 import { triangulate } from './polygons';
 import { readMtl } from './readMtl';
 
@@ -12,13 +12,6 @@ const BACKSLASH = 92;
 const NEW_LINE = 10;
 const RETURN = 13;
 const BLANK = 32;
-
-/** The corners of one mesh: three ids each, of position, texture point and normal; -1 for none. */
-interface Part {
-  name: string;
-  material: string;
-  corners: GrowingNumbers<Int32Array>;
-}
 
 /** A backslash at the end of a line joins it with the next. */
 function joinLines(bytes: Bytes): Bytes {
@@ -162,32 +155,11 @@ function readLibraries(names: readonly string[], companions: Companions): Map<st
   return materials;
 }
 
-function buildMesh(reader: ObjReader, part: Part, latest: Int32Array, material: ModelMaterial | undefined): ModelMesh {
-  const corners = part.corners.view();
-  const table = new CornerTable(latest);
-  const index = new Uint32Array(corners.length / 3);
-  for (let corner = 0; corner < index.length; corner++) {
-    const at = corner * 3;
-    index[corner] = table.add(corners[at], corners[at + 1], corners[at + 2]);
-  }
-  table.release();
-  const has = (ids: Int32Array) => ids.some((id) => id >= 0);
-  const [uvIds, normalIds] = [table.uvIds.view(), table.normalIds.view()];
-  return {
-    name: part.name,
-    positions: gather(reader.positions.view(), table.positionIds.view(), 3),
-    uvs: has(uvIds) ? gather(reader.uvs.view(), uvIds, 2) : undefined,
-    normals: normalIds.every((id) => id >= 0) ? gather(reader.normals.view(), normalIds, 3) : undefined,
-    index,
-    material,
-  };
-}
-
 /** One mesh per object and material, with its faces in the order of the file. */
 export function readObj(bytes: Bytes, companions: Companions, name: string): Model {
   const reader = new ObjReader(bytes, name);
   const parts = reader.read();
   const materials = readLibraries(reader.libraries, companions);
-  const latest = new Int32Array(reader.positions.length / 3);
-  return { meshes: parts.map((part) => buildMesh(reader, part, latest, materials.get(part.material))) };
+  const values = { positions: reader.positions.view(), uvs: reader.uvs.view(), normals: reader.normals.view() };
+  return { meshes: buildParts(parts, values, materials) };
 }

@@ -1,7 +1,7 @@
+import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 import type { Bytes } from '../../native/messages';
 import { ByteScanner } from './byteScanner';
 import type { Companions } from './companions';
-import { GrowingNumbers } from './growingNumbers';
 import type { Model, ModelMaterial, ModelMesh } from './model';
 import { triangulate } from './polygons';
 import { readPicture } from './readMtl';
@@ -164,7 +164,7 @@ function readFaces({ count, properties }: Element, read: ReadValue, positions: A
       if (isOutline) addFace();
     }
   }
-  return index.view().slice();
+  return index.finish();
 }
 
 function skipElement({ count, properties }: Element, read: ReadValue): void {

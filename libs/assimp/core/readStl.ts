@@ -1,6 +1,6 @@
+import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 import type { Bytes } from '../../native/messages';
 import { ByteScanner } from './byteScanner';
-import { GrowingNumbers } from './growingNumbers';
 
 const HEADER = 84;
 const TRIANGLE = 50;
