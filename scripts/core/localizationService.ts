@@ -3,7 +3,7 @@ import { isTemplate, type TextGenerator } from './Expressions';
 import { isTree, LocalizationDictionary } from './localizationDictionary';
 import { type ServiceMap, Services } from './services';
 
-export type TextFactory = (scope?: unknown) => string;
+export type TextFactory = (scope?: unknown, data?: unknown) => string;
 
 /** Where a shown text comes from: a dictionary key, a code reference, or the text itself with parts in double braces. */
 export type TextTemplate =

@@ -134,7 +134,7 @@ export class MoleculeStacks {
       this.#cache.saveUndoRedoValues(values).then(
         (dataReference) => {
           atom.values = { offloaded: true, dataReference };
-          if (molecule.discarded) this.#cache.discardUndoRedoValues(dataReference);
+          if (!this.#undo.has(molecule) && !this.#redo.has(molecule)) this.#cache.discardUndoRedoValues(dataReference);
         },
         () => {},
       );

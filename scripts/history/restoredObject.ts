@@ -114,10 +114,10 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
 
 /** Gives an object back what it was, in place. */
 export async function replaceContent(object: SceneObject, values: AtomValues): Promise<SceneObject> {
+  const geometry = await rebuildGeometry(values);
   object.name = values.name ?? '';
   const regions = Services.getService('regionSelectionService');
   if (regions.hasSelection()) regions.deselectRegions();
-  const geometry = await rebuildGeometry(values);
   object.geometry.dispose();
   object.geometry = geometry;
   applyMatrix(object, values.matrix);

@@ -25,6 +25,7 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   }
 
   isEmpty = (): boolean => this.#items.length === 0;
+  has = (item: Item): boolean => this.#snapshots.has(item);
   peek = (): Item | undefined => this.#items.at(-1);
 
   push(item: Item): void {

@@ -103,14 +103,10 @@ class MacrosManager<ToolMacro extends Macro> {
   readonly #codec: MacroCodec<ToolMacro>;
   readonly #settings: MacrosSettings;
 
-  constructor(
-    { dataScope, itemType = 'macro' }: MacrosOptions,
-    model: object,
-    codec: MacroCodec<ToolMacro>,
-    settings: MacrosSettings,
-  ) {
+  constructor(options: MacrosOptions, model: object, codec: MacroCodec<ToolMacro>, settings: MacrosSettings) {
+    options.itemType ??= 'macro';
     const storage = Services.getService('defaultStorageService');
-    this.#collection = storage.getNamedDataItemsCollectionForToolOrComponent(dataScope, itemType);
+    this.#collection = storage.getNamedDataItemsCollectionForToolOrComponent(options.dataScope, options.itemType);
     this.#codec = codec;
     this.#settings = settings;
     const members: MacrosModel<ToolMacro> = {

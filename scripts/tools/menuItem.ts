@@ -1,7 +1,7 @@
 import type { TextFactory, TextTemplate } from '../core/localizationService';
 import type { NotificationsManager } from '../core/notificationsManager';
 import type { UsageMonitor } from '../core/usageMonitor';
-import type { HotKeysService } from '../ui/hotKeysService';
+import type { HotKeysService, KeyHandler } from '../ui/hotKeysService';
 import { type BehaviorSources, createBehavior, type MenuApproach, type MenuItemBehavior } from './menuItemBehavior';
 import type { MenuItemDefinition } from './menuItemDefinition';
 import { updateItemMarkup } from './menuMarkup';
@@ -68,6 +68,7 @@ export class MenuItem {
   readonly #mouseEnter: () => unknown;
   readonly #mouseLeave: () => unknown;
   readonly #registeredKeys: string[] = [];
+  #registration: KeyHandler | undefined;
   #wasRemoved = false;
 
   constructor(surroundings: MenuSurroundings, parent: MenuItem | null, definition: MenuItemDefinition) {
@@ -115,10 +116,10 @@ export class MenuItem {
         }
       : null;
 
-    const ownKeyId = this.commandId ?? this.fullId;
-    this.hotKeyId = typeof definition.hotKeyId === 'string' ? definition.hotKeyId : ownKeyId;
-    this.hotKeyName =
-      definition.hotKeyId === true ? hotKeys.getHotkeyTextById(ownKeyId) : (definition.hotKeyName ?? '');
+    const { hotKeyId } = definition;
+    const sharesCommandKey = hotKeyId === true;
+    this.hotKeyId = (sharesCommandKey ? this.commandId : hotKeyId || undefined) ?? this.fullId;
+    this.hotKeyName = sharesCommandKey ? hotKeys.getHotkeyTextById(this.hotKeyId) : (definition.hotKeyName ?? '');
     this.refreshProperties();
     this.#registerKeys(definition);
     for (const child of definition.items ?? definition.children ?? []) this.addChild(child);
@@ -163,7 +164,8 @@ export class MenuItem {
     this.isEmpty = !this.hasChildren;
     this.text = this.htmlAsLabel || this.#behavior.getText();
     this.hoverTip = this.displayHotKey ? this.text + hotKeys.getHotkeyTextById(this.hotKeyId) : this.text;
-    this.description = this.#description(uiContext);
+    this.description = this.#description(uiContext, this.#data);
+    if (this.#registration && this.description) this.#registration.description = this.description;
     this.isEnabled = (this.parent?.isEnabled ?? true) && this.#behavior.isEnabled();
     this.isActive = this.#behavior.isActive();
     this.showTick = !!this.#showsTick();
@@ -233,7 +235,8 @@ export class MenuItem {
     const description = this.description || this.text;
     const register = (key: string, isExtraKey: boolean) => {
       const registration = hotKeys.registerMenuShortcut(key, this.#onHotKey, description, this.hotKeyId, isExtraKey);
-      if (this.#registeredKeys.length === 0) this.hotKeyName = registration.hotKeyName;
+      if (!this.#registration) this.hotKeyName = registration.hotKeyName;
+      this.#registration ??= registration;
       this.#registeredKeys.push(key);
     };
     if (primary) register(primary, false);

@@ -83,7 +83,7 @@ function ofDefinition(definition: MenuItemDefinition, data: object, sources: Beh
   return {
     isActionItem: !!definition.clickHandler,
     ...resolveClick(definition.clickHandler, code),
-    getText: () => text(uiContext),
+    getText: () => text(uiContext, data),
     isEnabled: () => ask(isEnabled),
     isActive: () => ask(isActive),
     isTutorialHighlight: () => false,

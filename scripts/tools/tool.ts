@@ -27,6 +27,15 @@ export class EmptyToolImplementation implements ToolImplementation {
   readonly activeTransformationsBlockMode = undefined;
 }
 
+/** Makes the model of a tool's panel in place of the tool's service. */
+export class ToolUIModelFactory {
+  readonly createUIModel: (tool: Tool) => object | Promise<object>;
+
+  constructor(createUIModel: (tool: Tool) => object | Promise<object>) {
+    this.createUIModel = createUIModel;
+  }
+}
+
 function usageModelOf(service: ToolImplementation): UsageModel {
   if (service.pause && service.resume) return UsageModels.Dynamic;
   if (service.saveChanges && service.cancelChanges) return UsageModels.ExplicitSave;

@@ -112,7 +112,7 @@ export async function resume(tool: Tool, framework: ToolFramework): Promise<Tool
 }
 
 export async function makeInactive(tool: Tool, framework: ToolFramework): Promise<Tool> {
-  if (!tool._usageModel.dynamic) throw refusal(tool, ' does not support cancel changes!');
+  if (!tool.ensureImplementationReady()._usageModel.dynamic) throw refusal(tool, ' does not support cancel changes!');
   if (tool.isInactive()) throw refusal(tool, ' is inactive!');
   await runHook(() => tool.getToolService().makeInactive?.(tool));
   leave(tool, framework);

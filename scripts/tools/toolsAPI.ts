@@ -13,7 +13,7 @@ import {
 import { SelectionFilters, SelectionRestrictions } from './selectionFilters';
 import { SwitchQuestions } from './switchQuestions';
 import { SwitchQueue } from './switchQueue';
-import { EmptyToolImplementation, Tool } from './tool';
+import { EmptyToolImplementation, Tool, ToolUIModelFactory } from './tool';
 import { createToolButtons } from './toolButtons';
 import {
   type ApplyBasedToolsRelation,
@@ -77,6 +77,7 @@ export interface ToolVocabulary {
   readonly Tool: typeof Tool;
   readonly ToolImplementation: typeof EmptyToolImplementation;
   readonly QuickApplyImplementation: typeof QuickApplyImplementation;
+  readonly ToolUIModelFactory: typeof ToolUIModelFactory;
   readonly skipNotification: SkipNotificationToken;
   readonly ToolActivationDeclined: ToolActivationDeclineToken;
   readonly ToolActivationDeclineToken: typeof ToolActivationDeclineToken;
@@ -234,6 +235,7 @@ const vocabulary: ToolVocabulary = {
   Tool,
   ToolImplementation: EmptyToolImplementation,
   QuickApplyImplementation,
+  ToolUIModelFactory,
   skipNotification,
   ToolActivationDeclined: toolActivationDeclined,
   ToolActivationDeclineToken,

@@ -18,7 +18,8 @@ interface QuickMenuGroup {
 
 type QuickMenu = MenuItem | QuickMenuGroup;
 
-const isGroup = (entry: QuickMenu): entry is QuickMenuGroup => 'hasChild' in entry;
+/** Bound to the markup, an item may get the member too, without a value. */
+const isGroup = (entry: QuickMenu): entry is QuickMenuGroup => 'hasChild' in entry && entry.hasChild === true;
 
 function describeCommand(id: string, iconCss: string, more: MenuItemDefinition = {}): MenuItemDefinition {
   return { id, iconCss, command: true, hotKeyId: true, displayHotKey: true, tutorialButtonId: id, ...more };

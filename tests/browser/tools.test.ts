@@ -364,6 +364,8 @@ test('the open menu follows the history, and a disabled item says why', async ()
   await item.click();
   await expectState({ undo: 0, redo: 1 });
   await expect.poll(() => counter.getAttribute('class')).toContain('hidden');
+  await page.locator('.status-bar button[aria-label^="Redo"]').click();
+  await expectState({ undo: 1, redo: 0 });
   await page.keyboard.press('Control+Shift+u');
   await expect.poll(notices).toContainEqual(expect.stringContaining('Select a hundred objects'));
 });
