@@ -4,6 +4,7 @@ import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
+import { countPolygons } from './merging';
 
 const DEFAULT_UVS = [0, 0, 1, 0, 1, 1, 0, 1];
 /** Where the corners of a quad stand in the six corners of its two triangles. */
@@ -69,7 +70,9 @@ function appendFaces(
   isQuadAt: (triangle: number) => boolean,
 ): void {
   const vertices = new GrowingVertices(geometry);
-  const firstPolygon = geometry.getPolygonAmount();
+  const polygonsAndGroups = geometry._faceData.polygonsAndGroups();
+  // Faces of an earlier call may still be without a place in the table of polygons.
+  const firstPolygon = Math.max(geometry.getPolygonAmount(), countPolygons(geometry));
   const faces: number[] = [];
   for (let triangle = 0; triangle < Math.floor(coordinates.length / 9); triangle++) {
     const corner = triangle * 3;
@@ -85,7 +88,7 @@ function appendFaces(
   const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
   vertices.finish();
   geometry.setFaces(extendArray(geometry.getFaces(), faces));
-  geometry.setFacePolygonsAndGroups(extendArray(geometry.getFacePolygonsAndGroups(), polygons));
+  geometry.setFacePolygonsAndGroups(extendArray(polygonsAndGroups, polygons));
   if (uvs) geometry.setFaceUVs(extendArray(uvs, Array.from({ length: count }, () => DEFAULT_UVS).flat()));
   if (slots) geometry.setFaceTextures(extendArray(slots, new Uint8Array(count)));
   geometry._hasOnlyTriangles &&= faces.every((id, at) => at % 4 !== 3 || id < 0);

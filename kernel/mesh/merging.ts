@@ -12,7 +12,7 @@ const UV_SLICE = 20_000;
 /** Faces name their slot in a byte. */
 const MOST_SLOTS = 256;
 
-function countPolygons(geometry: Geometry): number {
+export function countPolygons(geometry: Geometry): number {
   const polygonsAndGroups = geometry._faceData.polygonsAndGroups();
   let count = 0;
   for (let at = 0; at < polygonsAndGroups.length; at += 2) count = Math.max(count, polygonsAndGroups[at] + 1);

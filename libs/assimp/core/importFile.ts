@@ -30,14 +30,10 @@ export interface ConvertedFiles {
   warnings: string[];
 }
 
-/** Known by name, but nothing here reads it. */
-const WITHOUT_READER = /\.x3db$/;
-
 async function readModel(name: string, files: FileMap, companions: Companions, host: ConversionHost): Promise<Model> {
   const bytes = files[name];
   const title = fileNameOf(name).replace(/\.[^.]*$/, '');
   const ending = /\.[^.]*$/.exec(name.toLowerCase())?.[0] ?? '';
-  if (WITHOUT_READER.test(ending)) throw new Error(`Files that end in "${ending}" cannot be read.`);
   switch (ending) {
     case '.stl':
       return { meshes: [{ name: title, positions: runThrough(readStl(bytes)) }] };
@@ -49,6 +45,10 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return read3mf(bytes, title);
     case '.x3d':
       return readX3d(bytes, companions, title);
+    case '.x3db':
+      throw new Error(
+        'Files that end in ".x3db" cannot be read. Save the model as ".x3d" in the program it comes from.',
+      );
     case '.m3d':
     case '.a3d':
       return readM3d(bytes, companions, title);
