@@ -2,8 +2,8 @@ import type { Group, Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { drawVisibleParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 
-/** One row of the scene tree, as its markup reads it. */
-export interface TreeRow {
+/** What a row shows. */
+interface RowState {
   readonly id: number;
   name: string;
   items: TreeRow[];
@@ -15,6 +15,10 @@ export interface TreeRow {
   readonly hasItems: boolean;
   readonly objUUID?: string;
   readonly groupId?: number;
+}
+
+/** What its controls do. */
+interface RowActions {
   toggleOpen(): void;
   toggleSelection?(): void;
   toggleVisibility?(): void;
@@ -23,12 +27,16 @@ export interface TreeRow {
   changeName?(): void;
 }
 
+/** One row of the scene tree, as its markup reads it. */
+export type TreeRow = RowState & RowActions;
+
 export type Category = 'meshes' | 'profiles';
 
 /** What the tree remembers between two updates. */
 export class TreeState {
-  sceneOpen = true;
-  readonly open: Record<Category, boolean> = { meshes: false, profiles: false };
+  open = true;
+  readonly meshes = { open: false };
+  readonly profiles = { open: false };
 }
 
 const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
@@ -58,6 +66,8 @@ export class TreeRows {
   readonly #update: () => void;
   /** Tells everybody who lists the scene's objects, the tree included, that a row has changed them. */
   readonly #rebuild: () => void;
+  /** By what they stand for: a row that stays the same keeps its markup in the page. */
+  readonly #rows = new WeakMap<object, TreeRow>();
   #objects: SceneObject[] = [];
   #nextId = 0;
 
@@ -72,11 +82,18 @@ export class TreeRows {
     this.#nextId = 0;
     const state = this.#state;
     const items = () => [this.#makeCategory('meshes', 'Meshes'), this.#makeCategory('profiles', 'Profiles')];
-    return {
-      ...this.#describe('Scene', state.sceneOpen, true, items),
-      type: 'scene',
-      toggleOpen: () => this.#toggle(state, 'sceneOpen'),
-    };
+    return this.#show(state, { ...this.#describe('Scene', state.open, true, items), type: 'scene' }, () => ({
+      toggleOpen: () => this.#toggle(state, 'open'),
+    }));
+  }
+
+  #show(owner: object, state: RowState, makeActions: (row: RowState) => RowActions): TreeRow {
+    const known = this.#rows.get(owner);
+    // A part that has moved to another mesh gets new controls.
+    if (known && known.objUUID === state.objUUID) return Object.assign(known, state);
+    const row = Object.assign(state, makeActions(state));
+    this.#rows.set(owner, row);
+    return row;
   }
 
   /** Rows that nobody sees are not built. */
@@ -90,51 +107,59 @@ export class TreeRows {
     this.#update();
   }
 
+  #listCategory(type: Category): SceneObject[] {
+    return this.#objects.filter((object) => isMesh(object) === (type === 'meshes'));
+  }
+
   #makeCategory(type: Category, name: string): TreeRow {
-    const [own, others] = [true, false].map((isOwn) =>
-      this.#objects.filter((object) => (isMesh(object) === (type === 'meshes')) === isOwn),
-    );
     const { threejsService } = Services;
-    const apply = (change: (object: SceneObject) => void) => {
-      for (const object of own) change(object);
-      this.#rebuild();
-    };
-    const row: TreeRow = {
-      ...this.#describe(name, this.#state.open[type], true, () => own.map((object) => this.#makeObject(object))),
+    const owner = this.#state[type];
+    const own = this.#listCategory(type);
+    const state: RowState = {
+      ...this.#describe(name, owner.open, true, () => own.map((object) => this.#makeObject(object))),
       type,
       selected: own.length > 0 && own.every(({ selected }) => selected),
       visible: own.length === 0 || own.some(({ visible }) => visible),
       locked: own.length > 0 && own.every(({ locked }) => locked),
-      toggleOpen: () => this.#toggle(this.#state.open, type),
+    };
+    return this.#show(owner, state, (row) => ({
+      toggleOpen: () => this.#toggle(owner, 'open'),
       toggleSelection: () => {
         if (!this.#canSelect(row)) return;
         clearRegions();
-        if (row.selected) threejsService.selectObjects(own);
-        else threejsService.deselectObjects(own);
+        if (row.selected) threejsService.selectObjects(this.#listCategory(type));
+        else threejsService.deselectObjects(this.#listCategory(type));
       },
       toggleVisibility: () => {
-        if (row.visible) threejsService.deselectObjects(own);
-        apply((object) => setVisible(object, !row.visible));
-      },
-      toggleLock: () => {
-        if (!row.locked) threejsService.deselectObjects(own);
-        apply((object) => threejsService.setLocked(object, !row.locked));
-      },
-      toggleIsolate: () => {
-        for (const object of others) setVisible(object, false);
-        for (const object of own) setVisible(object, true);
-        clearRegions();
-        threejsService.deselectObjects(others);
-        threejsService.selectObjects(own);
+        const objects = this.#listCategory(type);
+        const visible = !row.visible;
+        if (!visible) threejsService.deselectObjects(objects);
+        for (const object of objects) setVisible(object, visible);
         this.#rebuild();
       },
-    };
-    return row;
+      toggleLock: () => {
+        const objects = this.#listCategory(type);
+        const locked = !row.locked;
+        if (locked) threejsService.deselectObjects(objects);
+        for (const object of objects) threejsService.setLocked(object, locked);
+        this.#rebuild();
+      },
+      toggleIsolate: () => {
+        const objects = this.#listCategory(type);
+        const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
+        for (const object of others) setVisible(object, false);
+        for (const object of objects) setVisible(object, true);
+        clearRegions();
+        threejsService.deselectObjects(others);
+        threejsService.selectObjects(objects);
+        this.#rebuild();
+      },
+    }));
   }
 
   #makeObject(object: SceneObject): TreeRow {
     const { threejsService } = Services;
-    const row: TreeRow = {
+    const state: RowState = {
       ...this.#describe(object.name, object.open, hasParts(object), () =>
         this.#makeGroups(object as Mesh, rootOf(object)),
       ),
@@ -143,6 +168,8 @@ export class TreeRows {
       selected: object.selected,
       visible: object.visible,
       locked: object.locked,
+    };
+    return this.#show(object, state, (row) => ({
       toggleOpen: () => this.#toggle(object, 'open'),
       changeName: () => {
         threejsService.renameObject(object, row.name);
@@ -176,8 +203,7 @@ export class TreeRows {
         threejsService.selectObject(object);
         this.#rebuild();
       },
-    };
-    return row;
+    }));
   }
 
   #makeGroups(mesh: Mesh, parent: Group): TreeRow[] {
@@ -185,7 +211,7 @@ export class TreeRows {
   }
 
   #makeGroup(mesh: Mesh, node: Group): TreeRow {
-    const row: TreeRow = {
+    const state: RowState = {
       ...this.#describe(node._name, node._open, node._children.length > 0, () => this.#makeGroups(mesh, node)),
       type: 'group',
       objUUID: mesh.uuid,
@@ -193,6 +219,8 @@ export class TreeRows {
       selected: node._selected,
       visible: node._visible,
       locked: node._locked,
+    };
+    return this.#show(node, state, (row) => ({
       toggleOpen: () => this.#toggle(node, '_open'),
       changeName: () => {
         node._name = row.name;
@@ -215,11 +243,10 @@ export class TreeRows {
         this.#rebuild();
       },
       toggleIsolate: () => this.#isolateGroup(mesh, node),
-    };
-    return row;
+    }));
   }
 
-  #selectGroup(mesh: Mesh, node: Group, row: TreeRow): void {
+  #selectGroup(mesh: Mesh, node: Group, row: RowState): void {
     if (!this.#canSelect(row)) return;
     if (!row.selected) {
       this.#setGroupSelected(mesh, node, false);
@@ -256,7 +283,7 @@ export class TreeRows {
   }
 
   /** What is hidden or locked unticks itself. */
-  #canSelect(row: TreeRow): boolean {
+  #canSelect(row: RowState): boolean {
     if (row.visible && !row.locked) return true;
     row.selected = false;
     return false;

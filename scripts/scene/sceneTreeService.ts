@@ -38,8 +38,8 @@ const PANEL = `
 <li class="sidepanel-row scene-tree-content"><div class="full-scene-tree-content"><tree-nested-item item="item"></tree-nested-item></div></li>`;
 
 function closeAllRows(state: TreeState): void {
-  state.open.meshes = false;
-  state.open.profiles = false;
+  state.meshes.open = false;
+  state.profiles.open = false;
   for (const object of Services.threejsService.getAllRealObjects()) {
     object.open = false;
     object.traverseParts((part) => {
