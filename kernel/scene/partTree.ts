@@ -16,12 +16,14 @@ export function selectNode(node: Group, selected: boolean): void {
   });
 }
 
-/** A node above stays visible while one of its children is. */
-export function showNode(node: Group, visible: boolean): void {
+/** A node above stays visible while one of its children is. Answers the parts that have changed. */
+export function showNode(node: Group, visible: boolean): number[] {
+  const changed = partIdsOf(node, (part) => part === node || !part._locked);
   setBelow(node, '_visible', visible, true);
   node.traverseUp((ancestor) => {
     ancestor._visible = visible || ancestor._children.some((child) => child._visible);
   });
+  return changed;
 }
 
 /** Nothing locked stays selected; a node above is locked when all of its children are. */
@@ -48,20 +50,19 @@ export function isolateNode(root: Group, node: Group): void {
 }
 
 /** The parts that faces belong to, at the node and below. */
-export function partIdsOf(node: Group): number[] {
-  const ids: Record<number, unknown> = {};
-  node.getGroupIds(ids);
-  return Object.keys(ids)
-    .map(Number)
-    .filter((id) => id >= 0);
+export function partIdsOf(node: Group, filter: (part: Group) => boolean = () => true): number[] {
+  const ids: number[] = [];
+  node.traverse((part) => {
+    if (part._groupId >= 0 && filter(part)) ids.push(part._groupId);
+  });
+  return ids;
 }
 
-/** Draws the parts that the tree says are visible, and no others. */
-export function drawVisibleParts(mesh: Mesh): void {
+/** Draws those parts of a mesh, or leaves them out. */
+export function drawParts(mesh: Mesh, ids: readonly number[], visible: boolean): void {
   mesh.enablePartRendering();
-  mesh.traverseParts(({ _groupId, _visible }) => {
-    if (_groupId < 0) return;
-    if (_visible) mesh.showPart(_groupId);
-    else mesh.hidePart(_groupId);
-  });
+  for (const id of ids) {
+    if (visible) mesh.showPart(id);
+    else mesh.hidePart(id);
+  }
 }

@@ -1,5 +1,5 @@
 import type { Group, Mesh, SceneObject } from '../../kernel/geometry/contracts';
-import { drawVisibleParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../kernel/scene/partTree';
+import { drawParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 
 /** What a row shows. */
@@ -227,8 +227,8 @@ export class TreeRows {
       },
       toggleSelection: () => this.#selectGroup(mesh, node, row),
       toggleVisibility: () => {
-        showNode(node, !node._visible);
-        drawVisibleParts(mesh);
+        const visible = !node._visible;
+        drawParts(mesh, showNode(node, visible), visible);
         // The mesh is as visible as the top of its tree.
         const { _visible } = rootOf(mesh);
         if (!_visible) Services.threejsService.deselectObject(mesh);
@@ -277,8 +277,9 @@ export class TreeRows {
     threejsService.setVisibility(mesh, true, true);
     threejsService.setLocked(mesh, false, true);
     threejsService.selectObject(mesh);
+    drawParts(mesh, partIdsOf(rootOf(mesh)), false);
+    drawParts(mesh, partIdsOf(node), true);
     partSelectionService.selectParts(mesh, partIdsOf(node));
-    drawVisibleParts(mesh);
     this.#rebuild();
   }
 
