@@ -12,6 +12,8 @@ import {
 import { TextTexture } from '../dimension/dimensionLabel';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 
+import { GuideCubes } from './guideCubes';
+
 export type RulerPlane = 'XZ' | 'XY' | 'YZ';
 
 /** Where the ruler is to be laid. */
@@ -33,7 +35,7 @@ const SEGMENTS = 7;
 const BOX_EDGES = 12;
 const AXES = [0, 1, 2];
 const FLOOR = 0.1;
-const LABEL_TEXT = { height: 128, font: '100px Verdana, sans-serif' };
+const LABEL_TEXT = { height: 128, font: 'bold 100px Verdana, sans-serif' };
 const NOTHING: Segment = [0, 0, 0, 0, 0, 0];
 
 function layOnFloor({ point, low, high, gridSize, isTransforming }: RulerPlacement): Segment[] {
@@ -89,6 +91,8 @@ export class RulerLabel extends Mesh<PlaneGeometry, MeshBasicMaterial> {
 
   constructor() {
     const texture = new TextTexture(LABEL_TEXT);
+    // Seen from low over the floor, the thin strokes would fade away.
+    texture.anisotropy = 16;
     super(
       new PlaneGeometry(20, 5),
       new MeshBasicMaterial({
@@ -113,6 +117,8 @@ export class RulerMeasurements extends HiddenObject3D {
   readonly _rulerLine = makeSegments(SEGMENTS, 0x2e2e2e, 0.3);
   /** Where the selection stood before the drag: the edges of its box. */
   readonly _helperLine = makeSegments(BOX_EDGES, 0x008e00, 0.6);
+  /** At the sides of the selection and of the other objects. */
+  readonly _helperCubes = new GuideCubes();
   /** Of x, y and z. */
   readonly _labels = [new RulerLabel(), new RulerLabel(), new RulerLabel()] as const;
   _labelColor = '#3311AA';
@@ -120,7 +126,7 @@ export class RulerMeasurements extends HiddenObject3D {
   constructor() {
     super();
     this._helperLine.visible = false;
-    this.add(this._rulerLine, ...this._labels, this._helperLine);
+    this.add(this._rulerLine, ...this._labels, this._helperLine, this._helperCubes);
   }
 
   outlineBox(min: Vector3, max: Vector3): void {

@@ -13,7 +13,6 @@ import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { MaterialUtils } from '../materials/materialUtils';
 import '../scene/sceneMaterials';
 import type { ViewCamera } from '../scene/viewCamera';
-import { GuideCubes } from './guideCubes';
 import { RulerMeasurements } from './rulerMeasurements';
 import { TransformationGeometry } from './transformationGeometry';
 
@@ -87,8 +86,6 @@ export class TransformationRulers extends HiddenObject3D {
   readonly _currentAngleLine = makeLine(0.9);
   readonly #zeroLine = makeLine(0.9);
   readonly _measurements = new RulerMeasurements();
-  /** Markers at the alignment points of the selection, then of the other objects. */
-  readonly _helperCubes = new GuideCubes();
   #ringRadius = 0;
 
   constructor() {
@@ -101,7 +98,7 @@ export class TransformationRulers extends HiddenObject3D {
     this._rotationCircle.add(this._currentAngleLine, this.#zeroLine);
     this._circleHolder.add(this._rotationCircle);
     setLine(this.#zeroLine, new Vector3(HAND, 0, 0), new Vector3());
-    this.add(this._transformationLine, this._cp1, this._cp2, this._circleHolder, this._measurements, this._helperCubes);
+    this.add(this._transformationLine, this._cp1, this._cp2, this._circleHolder, this._measurements);
   }
 
   /** Shows a way; a finished one only for a moment. */
@@ -157,7 +154,7 @@ export class TransformationRulers extends HiddenObject3D {
     const { _workspaceSize: workspace, position, inPerspectiveMode } = camera;
     const parallel = ((workspace / 700) * 500) / camera.zoom;
     const shrink = (scale: number) => (scale < 1 ? scale ** 3 : scale);
-    this._helperCubes.followCamera(camera, shrink(Math.min(parallel / 200, 6)));
+    this._measurements._helperCubes.followCamera(camera, shrink(Math.min(parallel / 200, 6)));
     const reach = workspace / 100 + 3;
     const points = inPerspectiveMode
       ? Math.min(position.distanceTo(origin) / 220, reach)
@@ -172,7 +169,9 @@ export class TransformationRulers extends HiddenObject3D {
 
   updateThemeColor(dark: boolean): void {
     this._measurements.updateThemeColor(dark);
-    this._transformationLine.material.uniforms.ink.value.set(dark ? 0xffffff : 0x000000);
+    for (const { material } of [this._transformationLine, this._currentAngleLine, this.#zeroLine]) {
+      material.uniforms.ink.value.set(dark ? 0xffffff : 0x000000);
+    }
     this._rotationCircle.material = dark ? this._darkProtractorMaterial : this._lightProtractorMaterial;
   }
 

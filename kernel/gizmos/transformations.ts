@@ -445,7 +445,7 @@ export class Transformations extends GizmoHandles {
   }
 
   removeGuideCubes(): void {
-    this._ruler._helperCubes.hide();
+    this._ruler._measurements._helperCubes.hide();
   }
 
   scaleMeasurements(): void {

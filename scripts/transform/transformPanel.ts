@@ -89,9 +89,9 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   individualTransformation = false;
   isRegionSelected = false;
   showIndividual = false;
-  readonly stepSize: { min: number; max: number; value: number };
+  readonly stepSize = { min: 0, max: 0, value: 0 };
   /** The unit behind lengths, or what the mode counts in. */
-  readonly stepUnit: string;
+  stepUnit = '';
 
   constructor(tool: Tool, set: TransformationGizmos, memory: PanelMemory) {
     super(tool, set);
@@ -122,11 +122,8 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
       highlighted: false,
     }));
 
-    const { min, max, value } = memory.stepOf(this.mode);
-    const unit = new ShownUnit(this.mode);
-    this.stepSize = { min: unit.show(min), max: unit.show(max), value: unit.show(value) };
-    this.stepUnit = ['rotate', 'twist', 'bend'].includes(this.mode) ? '°' : unit.isConverted ? 'in' : 'mm';
-    set._stepSize = value;
+    set._stepSize = memory.stepOf(this.mode).value;
+    this.showStep();
     this.refresh();
     this.followTutorial();
   }
@@ -187,6 +184,14 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     });
     if (origin !== [this.originLayer, this.originPosition].join()) this.originChanged();
   };
+
+  /** In the unit of lengths, unless the mode counts in degrees. */
+  showStep(): void {
+    const { min, max, value } = this.#memory.stepOf(this.mode);
+    const unit = new ShownUnit(this.mode);
+    Object.assign(this.stepSize, { min: unit.show(min), max: unit.show(max), value: unit.show(value) });
+    this.stepUnit = ['rotate', 'twist', 'bend'].includes(this.mode) ? '°' : unit.isConverted ? 'in' : 'mm';
+  }
 
   /** Workspace and unit may have changed. */
   updateLimits(): void {
@@ -291,10 +296,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     const unit = new ShownUnit(this.mode);
     const step = this.#memory.stepOf(this.mode);
     const value = Math.max(LEAST_STEP, unit.read(Number(this.stepSize.value) || 0));
-    const giveBack = () => {
-      this.stepSize.value = unit.show(step.value);
-    };
-    if (!isValueAllowed('stepSize', value, giveBack)) return;
+    if (!isValueAllowed('stepSize', value, () => this.showStep())) return;
     step.value = value;
     this.set._stepSize = value;
     this.followTutorial();

@@ -285,6 +285,7 @@ Services.addFactory('transformationsService', [
     Central.UndoRedoUsed.subscribe(subscriber, tools.refresh);
     const changeLimits = () => {
       tools.panel?.updateLimits();
+      tools.panel?.showStep();
       showValues();
     };
     Preferences.UnitsChanged.subscribe(subscriber, changeLimits);

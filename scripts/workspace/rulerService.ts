@@ -140,7 +140,10 @@ class WorkspaceRuler {
       _ruler._measurements.clearLabels();
       return;
     }
-    const { size, setFromOrigin } = Services.mainService.getGrid();
+    const grid = Services.mainService.getGrid();
+    const { size, setFromOrigin } = grid;
+    // Projects and drawings bring their own settings of the workspace.
+    _ruler._measurements.visible = grid.getRulerPlanesVisibility();
     const low = setFromOrigin ? 0 : -size / 2;
     const placement = { ...reading, low, high: low + size, gridSize: size, quadrant: this.#quadrant };
     this.#placeLabels(reading, low, low + size, size / 200);
@@ -191,7 +194,7 @@ class WorkspaceRuler {
   #markLevelSides(): void {
     const { snapService } = Services;
     const controller = controllerOf();
-    const { own, others } = controller._ruler._helperCubes;
+    const { own, others } = controller._ruler._measurements._helperCubes;
     own.place(snapService.getSurroundingBoxAlignmentPoints());
     others.place(snapService.getObjectsBoxesAlignmentPoints());
     controller.scaleMeasurements();

@@ -207,7 +207,7 @@ export class WorkspacePanel {
     );
     grid().setLinesVisibility(flags['lines'] === true);
     grid().setColorPlanesVisibility(flags['colors'] === true);
-    grid().setRulerPlanesVisibility(flags['measurements'] === true);
+    Services.rulerService.setRulerLabelVisibility(flags['measurements'] === true);
     grid().setLabelsVisibility(flags['labels'] === true);
     this.markChanged();
   }

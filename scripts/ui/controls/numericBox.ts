@@ -24,6 +24,7 @@ export class NumericBox {
   maxDecimals = 0;
   spinStep = 1;
   spinnerMode = false;
+  #boundLimits = '';
 
   constructor(element: HTMLElement, markup: string, binding: Binding<number>) {
     this.element = element;
@@ -45,6 +46,13 @@ export class NumericBox {
     this.maxDecimals = decimals === 'true' ? 2 : Number(decimals) || 0;
     this.input.step = step === undefined ? 'any' : String(this.spinStep);
     this.#setLimits(Number(this.#readSetting('min') ?? 0), Number(this.#readSetting('max') ?? 9999));
+    this.#boundLimits = this.#describeLimits();
+  }
+
+  /** Limits that are bound to the model come with its value, as when the unit changes. */
+  follow(value: number): void {
+    if (this.#boundLimits !== this.#describeLimits()) this.readLimits();
+    this.setValue(value);
   }
 
   readValue(): number {
@@ -79,6 +87,10 @@ export class NumericBox {
     const value = this.getValue();
     this.binding.publish(this.binding.model, this.binding.keypath, value);
     fireControlEvent(this.element, 'change', { value });
+  }
+
+  #describeLimits(): string {
+    return `${this.#readSetting('min')} ${this.#readSetting('max')}`;
   }
 
   #readSetting(name: string): string | undefined {
@@ -199,7 +211,7 @@ registerWithTemplate('ui/controls/numeric-box.html', (markup) => {
       dropState(element, STATE);
     },
     // A value can come in the same turn in which a condition takes the box away.
-    routine: (element, value) => findState<NumericBox>(element, STATE)?.setValue(Number(value) || 0),
+    routine: (element, value) => findState<NumericBox>(element, STATE)?.follow(Number(value) || 0),
     getValue: (element) => getBox(element).getValue(),
   });
 });
