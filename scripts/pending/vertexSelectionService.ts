@@ -5,7 +5,11 @@ import { standIn } from './standIn';
 /** Nothing of that kind is picked. */
 Services.addFactory('vertexSelectionService', () =>
   standIn<VertexSelectionService>('vertexSelectionService', {
-    deselectVertices: () => {},
+    deselectVertices() {
+      const controller = Services.mainService.getTransformations();
+      controller.clearRegionSelection();
+      controller.setSelectionMode('object');
+    },
     clearHighlight: () => {},
     clearLoopSelection: () => {},
     populateFindVertexPickingMode: () => {},
