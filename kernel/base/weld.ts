@@ -41,9 +41,9 @@ export class PointTable {
     return this.#slots[this.#findSlot(x, y, z)] - 1;
   }
 
-  /** x, y, z of every point in order of id. */
-  copyCoordinates(): Float64Array {
-    return this.#coordinates.slice(0, this.size * 3);
+  /** x, y, z of every point in order of id; the table goes on writing into it. */
+  get coordinates(): Float64Array {
+    return this.#coordinates.subarray(0, this.size * 3);
   }
 
   #findSlot(x: number, y: number, z: number): number {

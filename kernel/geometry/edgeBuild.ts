@@ -19,6 +19,7 @@ class EdgeCollector {
   /** Faces beyond the second, which only a broken mesh has. */
   readonly furtherFaces = new Map<number, number[]>();
   readonly edgesPerFace: Uint8Array;
+  sideAmount = 0;
   readonly #geometry: Geometry;
 
   constructor(geometry: Geometry, sides: number) {
@@ -46,6 +47,7 @@ class EdgeCollector {
     const isNew = this.pairs.size;
     const edge = this.pairs.add(a, b);
     this.edgesPerFace[face]++;
+    this.sideAmount++;
     if (edge === isNew) {
       this.faces[edge * 2] = face + 1;
       this.stateIndexes[edge * 2] = stateIndex;
@@ -79,18 +81,22 @@ class EdgeTable {
     this.#polygons = geometry.getFacePolygonsAndGroups();
     this.edges = new Int32Array(collector.pairs.size * 6);
     this.innerFlags = new Uint8Array(collector.pairs.size);
-    this.edgeStates = geometry.getEdgeStates().slice();
-    const { edgesPerFace } = collector;
-    this.faceRanges = new Uint32Array(edgesPerFace.length * 2);
-    this.#room = new Uint32Array(edgesPerFace.length);
-    let total = 0;
-    for (let face = 0; face < edgesPerFace.length; face++) {
+    this.edgeStates = new Uint8Array(geometry.getEdgeStates().length);
+    this.faceRanges = new Uint32Array(geometry.getFaceAmount() * 2);
+    this.#room = new Uint32Array(geometry.getFaceAmount());
+    this.faceEdges = new Uint32Array(collector.sideAmount);
+  }
+
+  /** Makes room for the edges of these faces behind that of the faces before. */
+  layOutFaces(first: number, end: number): void {
+    const { edgesPerFace } = this.#collector;
+    let total = first > 0 ? this.#room[first - 1] : 0;
+    for (let face = first; face < end; face++) {
       this.faceRanges[face * 2] = total;
       this.faceRanges[face * 2 + 1] = edgesPerFace[face];
       total += edgesPerFace[face];
       this.#room[face] = total;
     }
-    this.faceEdges = new Uint32Array(total);
   }
 
   addEdge(edge: number): void {
@@ -145,8 +151,9 @@ export async function buildEdges(geometry: Geometry, operation?: LongOperation |
   };
   if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, operation))) return false;
 
-  await nextTurn();
   const table = new EdgeTable(geometry, collector);
+  const layOut = (from: number, to: number) => table.layOutFaces(from, to);
+  if (!(await runInSlices(geometry.getFaceAmount(), SLICE * 4, layOut, operation))) return false;
   const addEdges = (from: number, to: number) => {
     for (let edge = from; edge < to; edge++) table.addEdge(edge);
   };

@@ -11,7 +11,7 @@ import { THREEkv } from '../base/namespace';
 import type { KernelMaterial } from '../materials/contracts';
 import { MaterialData } from '../materials/materialData';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
-import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
+import { rebuildFromTopology } from './completion';
 import type {
   Geometry,
   Ids,
@@ -203,7 +203,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
       return;
     }
     this.#renumberFaces(oldToNewSlot);
-    await this.#rebuildFromTopology();
+    await rebuildFromTopology(this.geometry, this.getMaterialParameters());
   }
 
   generateMaterialFromData(slot: number): KernelMaterial {
@@ -372,16 +372,6 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     }
     this.geometry.setFaceTextures(new Uint8Array(this.geometry.getFaceAmount()));
     this.geometry.setFaceTexturesUsed(true);
-  }
-
-  async #rebuildFromTopology(): Promise<void> {
-    const { geometry } = this;
-    await extractFromVerticesAndFaces(geometry);
-    geometry.allocateArrays();
-    geometry.initFaceRings();
-    geometry.updateFacesAabbAndNormal();
-    this.computeFaceNormals();
-    await geometry.populateEdges();
   }
 }
 

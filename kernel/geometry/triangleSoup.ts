@@ -1,4 +1,5 @@
 import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from 'three';
+import { copyInSlices } from '../base/arrays';
 import { DEFAULT_COLOR } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { roundFloat } from '../base/numbers';
@@ -10,26 +11,38 @@ import { RenderAttribute } from './renderAttribute';
 const SLICE = 10_000;
 const READERS = ['getX', 'getY', 'getZ'] as const;
 
-/** The values of every corner in drawing order, whether the source shares its corners or not. */
-function expand(
-  attribute: BufferAttribute | InterleavedBufferAttribute,
-  index: BufferAttribute | null,
-  itemSize: 2 | 3,
-): Float32Array {
+type Attribute = BufferAttribute | InterleavedBufferAttribute;
+
+/** Brings the values of every corner into drawing order, whether the source shares its corners or not. */
+function startExpanding(attribute: Attribute, index: BufferAttribute | null, itemSize: 2 | 3) {
   const corners = index?.count ?? attribute.count;
   const expanded = new Float32Array((corners - (corners % 3)) * itemSize);
   const isPlain = !('data' in attribute) && !attribute.normalized && attribute.itemSize === itemSize;
-  if (isPlain && !index) {
-    expanded.set(attribute.array.subarray(0, expanded.length));
-    return expanded;
-  }
-  for (let corner = 0; corner * itemSize < expanded.length; corner++) {
-    const from = index ? index.array[corner] : corner;
-    for (let part = 0; part < itemSize; part++) {
-      const value = isPlain ? attribute.array[from * itemSize + part] : attribute[READERS[part]](from);
-      expanded[corner * itemSize + part] = value;
+  const fill = (first: number, end: number) => {
+    if (isPlain && !index) {
+      expanded.set(attribute.array.subarray(first * itemSize, end * itemSize), first * itemSize);
+      return;
     }
-  }
+    for (let corner = first; corner < end; corner++) {
+      const from = index ? index.array[corner] : corner;
+      for (let part = 0; part < itemSize; part++) {
+        const value = isPlain ? attribute.array[from * itemSize + part] : attribute[READERS[part]](from);
+        expanded[corner * itemSize + part] = value;
+      }
+    }
+  };
+  return { expanded, corners: expanded.length / itemSize, fill };
+}
+
+function expand(...source: Parameters<typeof startExpanding>): Float32Array {
+  const { expanded, corners, fill } = startExpanding(...source);
+  fill(0, corners);
+  return expanded;
+}
+
+async function expandInSlices(...source: Parameters<typeof startExpanding>): Promise<Float32Array> {
+  const { expanded, corners, fill } = startExpanding(...source);
+  await runInSlices(corners, SLICE * 3, fill);
   return expanded;
 }
 
@@ -48,6 +61,12 @@ export function convertFromBufferGeometry(geometry: Geometry, source: BufferGeom
   }
   geometry.clearGroups();
   geometry.addGroup(0, positions.length / 3, 0);
+}
+
+/** Loose triangles: nine coordinates and six texture coordinates each, or none of the latter. */
+interface Soup {
+  positions: Float32Array;
+  uvs: Float32Array;
 }
 
 /** The triangles that are left after welding: their corners, and which triangle of the soup each was. */
@@ -87,18 +106,23 @@ async function weld(positions: Float32Array, upscale: number, digits: number): P
     for (let triangle = from; triangle < to; triangle++) addTriangle(triangle);
   });
   if (broken > 0) hooks.reportWarning(`Left out ${broken} triangles with coordinates that are no numbers.`);
-  return { vertices: points.copyCoordinates(), faces: faces.slice(0, kept * 4), origins: origins.slice(0, kept) };
+  const isWhole = kept === triangles;
+  return {
+    vertices: await copyInSlices(points.coordinates),
+    faces: isWhole ? faces : faces.slice(0, kept * 4),
+    origins: isWhole ? origins : origins.slice(0, kept),
+  };
 }
 
 const areEqual = (corners: Float64Array, a: number, b: number): boolean =>
   corners[a] === corners[b] && corners[a + 1] === corners[b + 1] && corners[a + 2] === corners[b + 2];
 
 /** Brings the kept triangles together at the front of what is drawn. */
-function makeDrawnTriangles(geometry: Geometry, origins: Uint32Array) {
+function makeDrawnTriangles(geometry: Geometry, origins: Uint32Array, { positions, uvs }: Soup) {
   const count = origins.length;
-  const [positions, uvs] = [geometry.getPositions(), geometry.getUv()];
   const hadUVs = uvs.length > 0;
   const [newPositions, newUVs] = [new Float32Array(count * 9), new Float32Array(count * 6)];
+  const faceUVs = hadUVs ? new Float32Array(count * 8) : null;
   const colors = new Float32Array(count * 9);
   const barycentric = new Uint8Array(count * 9);
   const { r, g, b } = DEFAULT_COLOR;
@@ -114,7 +138,10 @@ function makeDrawnTriangles(geometry: Geometry, origins: Uint32Array) {
         colors[to + at + 2] = b;
       }
       for (let at = 0; at < 9; at += 4) barycentric[to + at] = 1;
-      if (hadUVs) for (let at = 0; at < 6; at++) newUVs[triangle * 6 + at] = uvs[origins[triangle] * 6 + at];
+      for (let at = 0; faceUVs && at < 6; at++) {
+        newUVs[triangle * 6 + at] = uvs[origins[triangle] * 6 + at];
+        faceUVs[triangle * 8 + at] = newUVs[triangle * 6 + at];
+      }
     }
   };
   const use = () => {
@@ -127,6 +154,8 @@ function makeDrawnTriangles(geometry: Geometry, origins: Uint32Array) {
     geometry.setAttribute('selection', new RenderAttribute(new Uint8Array(count * 3), 1));
     geometry.clearGroups();
     geometry.addGroup(0, count * 3, 0);
+    geometry.setFaceUVs(faceUVs);
+    geometry.setFaceUVsUsed(hadUVs);
   };
   return { fill, use };
 }
@@ -167,11 +196,9 @@ function makePolygonPerFace(geometry: Geometry, faces: Int32Array) {
   return { fill, use };
 }
 
-/** Welds the triangles that are drawn into shared vertices and makes a face and a polygon of each. */
-export async function mergeVerticesAndPopulateFaces(geometry: Geometry): Promise<void> {
-  const hadUVs = geometry.getUv().length > 0;
-  const { vertices, faces, origins } = await weld(geometry.getPositions(), geometry.upscale, geometry.upscaleValue);
-  const drawn = makeDrawnTriangles(geometry, origins);
+async function makeTopology(geometry: Geometry, soup: Soup): Promise<void> {
+  const { vertices, faces, origins } = await weld(soup.positions, geometry.upscale, geometry.upscaleValue);
+  const drawn = makeDrawnTriangles(geometry, origins, soup);
   await runInSlices(origins.length, SLICE, drawn.fill);
   const polygons = makePolygonPerFace(geometry, faces);
   await runInSlices(origins.length, SLICE, polygons.fill);
@@ -186,12 +213,27 @@ export async function mergeVerticesAndPopulateFaces(geometry: Geometry): Promise
   geometry.setFaceSelectionFlags(new Uint8Array(faces.length / 4));
   geometry.setFaceTextures(null);
   geometry.setFaceTexturesUsed(false);
-  geometry.setFaceUVs(null);
-  geometry.setFaceUVsUsed(false);
   polygons.use();
   geometry._hasOnlyTriangles = true;
   geometry.__topologyComplete = false;
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
-  if (hadUVs) geometry.populateUVsFromAttribute();
+}
+
+/** Welds the triangles that are drawn into shared vertices and makes a face and a polygon of each. */
+export function mergeVerticesAndPopulateFaces(geometry: Geometry): Promise<void> {
+  return makeTopology(geometry, { positions: geometry.getPositions(), uvs: geometry.getUv() });
+}
+
+/**
+ * Makes the topology of a foreign geometry while the page stays responsive. Answers the corners of its triangles as
+ * they came.
+ */
+export async function weldForeignTriangles(geometry: Geometry, source: BufferGeometry): Promise<Float32Array> {
+  const index = source.getIndex();
+  const positions = await expandInSlices(source.getAttribute('position'), index, 3);
+  const hasUVs = source.hasAttribute('uv');
+  const uvs = hasUVs ? await expandInSlices(source.getAttribute('uv'), index, 2) : new Float32Array();
+  await makeTopology(geometry, { positions, uvs });
+  return positions;
 }

@@ -1,5 +1,6 @@
 import type { BufferGeometry } from 'three';
 import { Geometry } from '../../kernel/geometry/geometry';
+import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
 import { turnAndFinish } from '../../kernel/shapes/shapeWriter';
 import type { PrimitiveSetting } from '../tools/predefinedToolsProvider';
 import type { ShapeReader, Turn } from './primitiveParameters';
@@ -51,8 +52,7 @@ export const placed = (turn: Turn) => [0, 0, 0, ...turn] as const;
 /** A solid out of triangles that the drawing library makes. */
 export async function makeSolid(source: BufferGeometry, turn: Turn): Promise<Geometry> {
   const geometry = new Geometry();
-  geometry.convertFromBufferGeometry(source);
+  await weldForeignTriangles(geometry, source);
   source.dispose();
-  await geometry.mergeVerticesAndPopulateFaces();
   return turnAndFinish(geometry, turn);
 }

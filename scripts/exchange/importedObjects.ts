@@ -6,6 +6,7 @@ import { Mesh } from '../../kernel/geometry/mesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { Profile } from '../../kernel/geometry/profile';
 import { ProfileGeometry } from '../../kernel/geometry/profileGeometry';
+import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
 import { resetParameters } from '../../kernel/mesh/placement';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import { type SvgOutline, svgIntersections } from '../../kernel/profile/svgIntersections';
@@ -51,7 +52,7 @@ export async function readSvgFile(file: File): Promise<Profile> {
 }
 
 async function buildStored({ geometryData, name, matrix }: StoredObject): Promise<SceneObject> {
-  const unpacked = new ObjectPacker().unpack(geometryData);
+  const unpacked = new ObjectPacker().takeOver(geometryData);
   const object = unpacked.geometry.isMesh() ? unpacked : makeProfile(unpacked.geometry as unknown as ProfileGeometry);
   if (object !== unpacked) object.cloneDimensionsFromMesh(unpacked);
   matrix.decompose(object.position, object.quaternion, object.scale);
@@ -90,11 +91,7 @@ export async function toKernelMesh(source: LibraryMesh): Promise<Mesh> {
   source.updateMatrixWorld();
   resetParameters(source);
   const geometry = new Geometry();
-  await nextTurn();
-  geometry.convertFromBufferGeometry(source.geometry);
-  const corners = geometry.getPositions();
-  await nextTurn();
-  await geometry.mergeVerticesAndPopulateFaces();
+  const corners = await weldForeignTriangles(geometry, source.geometry);
   const mesh = new Mesh(geometry, source.material);
   mesh.name = chooseName(source);
   await paintLikeSource(mesh, source, corners);

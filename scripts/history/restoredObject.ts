@@ -3,6 +3,7 @@ import { THREEkv } from '../../kernel/base/namespace';
 import type { Geometry, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import '../../kernel/dimension/dimensionUtils';
 import '../../kernel/geometry/packages/rebuildGeometry';
+import { completeTopology } from '../../kernel/geometry/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { Services } from '../core/services';
@@ -126,9 +127,7 @@ export async function replaceContent(object: SceneObject, values: AtomValues): P
   if (geometry.isMesh()) {
     const mesh = object as Mesh;
     geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
-    geometry.allocateArrays();
-    geometry.initFaceRings();
-    mesh.computeFaceNormals();
+    await completeTopology(geometry, mesh.getMaterialParameters());
     restoreMaterials(object, values);
   } else {
     geometry.dispose();

@@ -68,7 +68,7 @@ async function loadGeometry(token: DataItemToken, record: ObjectRecord): Promise
 }
 
 async function addLoadedObject({ record, geometry }: LoadedObject): Promise<SceneObject | false> {
-  const mesh = new ObjectPacker().unpack(geometry);
+  const mesh = new ObjectPacker().takeOver(geometry);
   mesh.updateDimensionsUnits(Services.threejsService.getUnits());
   return Services.threejsService.addObjectToSceneByGeometryData({
     uuid: record.uuid,

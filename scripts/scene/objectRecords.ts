@@ -4,6 +4,7 @@ import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
+import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import { Services } from '../core/services';
@@ -106,8 +107,7 @@ async function readTriangles(positions: string): Promise<Geometry> {
   const source = new BufferGeometry();
   source.setAttribute('position', new BufferAttribute(Float32Array.from(positions.split(','), Number.parseFloat), 3));
   const geometry = new Geometry();
-  geometry.convertFromBufferGeometry(source);
-  await geometry.mergeVerticesAndPopulateFaces();
+  await weldForeignTriangles(geometry, source);
   await extractFromVerticesAndFaces(geometry);
   return geometry;
 }

@@ -1,4 +1,5 @@
-import { nextTurn } from '../../base/slices';
+import { copyInSlices } from '../../base/arrays';
+import { runInSlices } from '../../base/slices';
 import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages } from './contracts';
 import { makeRecord, readTypedBytes } from './objectPackage';
 
@@ -6,7 +7,8 @@ const PACKAGE_VERSION = 1;
 const PACKAGE_HEADER_BYTES = 8;
 const PACKAGE_CHUNK_PREFIX_BYTES = 4;
 const SPACE = 0x20;
-const LARGE_BLOCK = 4_000_000;
+/** Bytes that are handed over in one go. */
+const LARGE_BLOCK = 2_000_000;
 
 export const CONTAINER_TYPE = 'application/octet-stream';
 
@@ -29,9 +31,11 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
   const total = PACKAGE_HEADER_BYTES + 2 * PACKAGE_CHUNK_PREFIX_BYTES + json.length + padded(length);
   const parts: BlobPart[] = [asBytes(PACKAGE_VERSION, total, json.length), json, asBytes(padded(length))];
   for (const block of blocks) {
-    // Each copy of a large block is a turn of its own: the page stays responsive.
-    if (block.byteLength > LARGE_BLOCK) await nextTurn();
-    parts.push(block.byteLength > LARGE_BLOCK ? new Blob([block]) : block);
+    if (block.byteLength <= LARGE_BLOCK) parts.push(block);
+    else
+      await runInSlices(block.byteLength, LARGE_BLOCK, (from, to) =>
+        parts.push(new Blob([new Uint8Array(block, from, to - from)])),
+      );
   }
   parts.push(new Uint8Array(padded(length) - length));
   return new Blob(parts, { type: CONTAINER_TYPE });
@@ -40,7 +44,7 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
 type Description = Record<string, Record<string, EntryDescriptor>>;
 
 /** Reads the entries of all packages in a file. Entries lie at any byte, so each gets bytes of its own. */
-export function deserializeObjectFromBinary(file: ArrayBuffer): ObjectPackageEntries {
+export async function deserializeObjectFromBinary(file: ArrayBuffer): Promise<ObjectPackageEntries> {
   const view = new DataView(file);
   const jsonStart = PACKAGE_HEADER_BYTES + PACKAGE_CHUNK_PREFIX_BYTES;
   if (file.byteLength < jsonStart + PACKAGE_CHUNK_PREFIX_BYTES) {
@@ -59,8 +63,8 @@ export function deserializeObjectFromBinary(file: ArrayBuffer): ObjectPackageEnt
     let length = 0;
     for (const [name, descriptor] of Object.entries(descriptors)) {
       const from = Math.min(start + descriptor[2], blockEnd);
-      const bytes = file.slice(from, Math.min(from + descriptor[1], blockEnd));
-      entries[name] = readTypedBytes(descriptor[0], bytes);
+      const to = Math.max(from, Math.min(from + descriptor[1], blockEnd));
+      entries[name] = readTypedBytes(descriptor[0], (await copyInSlices(new Uint8Array(file, from, to - from))).buffer);
       length += descriptor[1];
     }
     block = start + length;

@@ -4,7 +4,7 @@ import type { ObjectPackage } from './contracts';
 import { GeometryPackerBase, PROPERTIES_ENTRY } from './geometryPackerBase';
 import { type AnyGeometry, GeometryPackerV5 } from './geometryPackerV5';
 import { GeometryPackerV6 } from './geometryPackerV6';
-import { type LoadedObjectPackage, readNumber } from './objectPackage';
+import { copyArrays, type LoadedObjectPackage, readNumber } from './objectPackage';
 import {
   GeometryPackerOldProfiles,
   GeometryPackerOldVersion,
@@ -32,6 +32,11 @@ export class GeometryPacker extends GeometryPackerBase {
   }
 
   unpack(source: LoadedObjectPackage): AnyGeometry {
+    return this.takeOver(copyArrays(source));
+  }
+
+  /** Copies nothing: the geometry keeps the arrays of the package, which nobody may use again. */
+  takeOver(source: LoadedObjectPackage): AnyGeometry {
     const { CURRENT_GEOMETRY_PACKER_VERSION: stored } = this.readProperties(source, PROPERTIES_ENTRY);
     const version = Math.max(0, stored || (readNumber(source, 'packageStructureVersion') ?? 0));
     const Reader = READERS[version];

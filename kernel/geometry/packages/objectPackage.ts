@@ -81,6 +81,30 @@ export function readNumbers(source: LoadedObjectPackage, name: string): ArrayLik
   return Object.values(value).map(Number);
 }
 
+export interface NumberArrayClass<Kind> {
+  new (length: number): Kind;
+  from(values: ArrayLike<number>): Kind;
+}
+
+/** A list as the wanted kind of array: the package's own array where it is of that kind. */
+export function takeNumbers<Kind extends PackageArray>(
+  source: LoadedObjectPackage,
+  name: string,
+  Numbers: NumberArrayClass<Kind>,
+): Kind | undefined {
+  const values = readNumbers(source, name);
+  return values && (values instanceof Numbers ? values : Numbers.from(values));
+}
+
+/** The same package with arrays of its own. */
+export function copyArrays(source: LoadedObjectPackage): LoadedObjectPackage {
+  const copied = makeRecord<unknown>();
+  for (const [name, value] of Object.entries(source)) {
+    copied[name] = ArrayBuffer.isView(value) ? (value as PackageArray).slice() : value;
+  }
+  return copied as LoadedObjectPackage;
+}
+
 export function readNumber(source: LoadedObjectPackage, name: string): number | undefined {
   const value = memberOf(source, name);
   const number = typeof value === 'string' && value !== '' ? Number(value) : value;

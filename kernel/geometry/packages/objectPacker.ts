@@ -5,6 +5,7 @@ import { Mesh } from '../mesh';
 import type { ObjectPackages } from './contracts';
 import { DimensionPacker } from './dimensionPacker';
 import { GeometryPacker } from './geometryPacker';
+import type { AnyGeometry } from './geometryPackerV5';
 import { MaterialPacker } from './materialPacker';
 import type { LoadedObjectPackage } from './objectPackage';
 
@@ -23,7 +24,16 @@ export class ObjectPacker {
    * caller's to build.
    */
   unpack(source: LoadedObjectPackage): SceneObject {
-    const object: SceneObject = new Mesh(new GeometryPacker().unpack(source));
+    return this.#complete(new GeometryPacker().unpack(source), source);
+  }
+
+  /** Like `unpack`, for a package that is read only once: large objects keep its arrays and open sooner. */
+  takeOver(source: LoadedObjectPackage): SceneObject {
+    return this.#complete(new GeometryPacker().takeOver(source), source);
+  }
+
+  #complete(geometry: AnyGeometry, source: LoadedObjectPackage): SceneObject {
+    const object: SceneObject = new Mesh(geometry);
     new MaterialPacker().unpack(source, object);
     new DimensionPacker().unpack(source, object);
     return object;

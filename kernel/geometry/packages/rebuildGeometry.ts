@@ -2,6 +2,7 @@ import { hooks } from '../../base/hooks';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import { extractFromVerticesAndFaces } from '../../mesh/renderBuffers';
+import { completeTopology } from '../completion';
 import type { Geometry, ProfileGeometry } from '../contracts';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPacker } from './geometryPacker';
@@ -35,11 +36,7 @@ export async function rebuildFromExtractedGeometryData(
 ): Promise<AnyGeometry> {
   const geometry = new GeometryPacker().unpack(source);
   await buildBuffers(() => (geometry.isMesh() ? extractFromVerticesAndFaces(geometry) : geometry.drawGeometry()));
-  if (geometry.isMesh()) {
-    geometry.allocateArrays();
-    geometry.initFaceRings();
-    geometry.computeFaceNormals();
-  }
+  if (geometry.isMesh()) await completeTopology(geometry);
   return finishRebuild(geometry, markChanged);
 }
 

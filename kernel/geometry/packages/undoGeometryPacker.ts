@@ -6,6 +6,7 @@ import {
   unpackAnimationGeometryData,
 } from '../../animation/animationPacking';
 import { THREEkv } from '../../base/namespace';
+import { runInSlices } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { Geometry as AnyMesh, PlainPoint, SceneObject } from '../contracts';
 import { Geometry } from '../geometry';
@@ -16,14 +17,62 @@ import { GeometryPackerBase } from './geometryPackerBase';
 import { packProfileElements } from './geometryPackerV6';
 import { GEOMETRY_TYPES } from './oldPackages';
 import { readProfileArcs, readProfileEdges, readProfileSplines, readProfileVertices } from './readProfile';
+import { hasQuads } from './readTopology';
 
-/** Sizes in words of 32 bits: three doubles, three colours, four corners with polygon and part. */
-const POSITION_WORDS = 6;
-const COLOR_WORDS = 3;
-const FACE_WORDS = 6;
+const ROWS_AT_ONCE = 40_000;
+
+type Words = Uint32Array | Int32Array;
+
+/** A list of a record: its numbers as words of 32 bits, and how many of them belong to one vertex or face. */
+type Column = readonly [words: Words, perRow: number];
 
 const wordsOf = (array: Float64Array | Float32Array, length: number) =>
   new Uint32Array(array.buffer, array.byteOffset, (length * array.BYTES_PER_ELEMENT) / 4);
+
+const positionsOf = (vertices: Float64Array, count: number): Column => [wordsOf(vertices, count * 3), 6];
+const colorsOf = (colors: Float32Array, count: number): Column => [wordsOf(colors, count * 3), 3];
+
+const widthOf = (columns: readonly Column[]) => columns.reduce((sum, [, perRow]) => sum + perRow, 0);
+
+/** The rows one after the other. They go into blobs piece by piece: a second copy of a large solid would hold up the page. */
+function writeRows(count: number, columns: readonly Column[]): Blob[] {
+  const width = widthOf(columns);
+  const piece = new Uint32Array(Math.min(count, ROWS_AT_ONCE) * width);
+  const blobs: Blob[] = [];
+  for (let from = 0; from < count; from += ROWS_AT_ONCE) {
+    const to = Math.min(from + ROWS_AT_ONCE, count);
+    let offset = 0;
+    for (const [words, perRow] of columns) {
+      for (let row = from; row < to; row++) {
+        const at = (row - from) * width + offset;
+        for (let place = 0; place < perRow; place++) piece[at + place] = words[row * perRow + place];
+      }
+      offset += perRow;
+    }
+    blobs.push(new Blob([piece.subarray(0, (to - from) * width)]));
+  }
+  return blobs;
+}
+
+/** Fills the columns from the rows that begin at `start`; answers where they end. */
+async function readRows(
+  source: Uint32Array,
+  start: number,
+  count: number,
+  columns: readonly Column[],
+): Promise<number> {
+  const width = widthOf(columns);
+  await runInSlices(count, ROWS_AT_ONCE, (from, to) => {
+    let offset = start;
+    for (const [words, perRow] of columns) {
+      for (let row = from; row < to; row++) {
+        for (let place = 0; place < perRow; place++) words[row * perRow + place] = source[row * width + offset + place];
+      }
+      offset += perRow;
+    }
+  });
+  return start + count * width;
+}
 
 const toPlain = (point: Vector3 | null): PlainPoint | null => point && { x: point.x, y: point.y, z: point.z };
 const toVector = (point: PlainPoint | null) => point && new Vector3(point.x, point.y, point.z);
@@ -35,8 +84,7 @@ const toVector = (point: PlainPoint | null) => point && new Vector3(point.x, poi
 export class UndoRedoGeometryPacker extends GeometryPackerBase {
   override currentPackerName = 'UndoRedoGeometryPacker';
   record: UndoRedoGeometryPackage | null = null;
-  #words = new Uint32Array(0);
-  #offset = 0;
+  readonly #rows: Blob[] = [];
 
   pack(object: SceneObject): UndoRedoGeometryPackage {
     const packer = new UndoRedoGeometryPacker().writeGeometryHeader(object);
@@ -64,42 +112,22 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
       blob: new Blob([], { type: 'text/plain' }),
       immutable: false,
     };
-    const vertexWords = POSITION_WORDS + (record.vertexColorsUsed ? COLOR_WORDS : 0);
-    const words = isMesh ? record.verticesCount * vertexWords + record.facesCount * FACE_WORDS : 0;
-    this.#words = new Uint32Array(words);
     this.record = record;
     return this;
   }
 
   writeVertices(geometry: AnyMesh): this {
     const { verticesCount, vertexColorsUsed } = this.openRecord();
-    const positions = wordsOf(geometry.getVertices(), verticesCount * 3);
-    const vertexColors = vertexColorsUsed ? geometry.getVertexColors() : null;
-    if (!vertexColors) {
-      this.#words.set(positions, this.#offset);
-      this.#offset += positions.length;
-      return this;
-    }
-    const colors = wordsOf(vertexColors, verticesCount * 3);
-    for (let vertex = 0; vertex < verticesCount; vertex++) {
-      for (let at = 0; at < POSITION_WORDS; at++) this.#words[this.#offset++] = positions[vertex * POSITION_WORDS + at];
-      for (let at = 0; at < COLOR_WORDS; at++) this.#words[this.#offset++] = colors[vertex * COLOR_WORDS + at];
-    }
+    const colors = vertexColorsUsed ? geometry.getVertexColors() : null;
+    const columns = [positionsOf(geometry.getVertices(), verticesCount)];
+    if (colors) columns.push(colorsOf(colors, verticesCount));
+    this.#rows.push(...writeRows(verticesCount, columns));
     return this;
   }
 
   writeFaces(geometry: AnyMesh): this {
-    const { facesCount } = this.openRecord();
-    const faces = geometry.getFaces();
-    const polygonsAndGroups = geometry._faceData.polygonsAndGroups();
-    const words = this.#words;
-    let at = this.#offset;
-    for (let face = 0; face < facesCount; face++) {
-      for (let corner = 0; corner < 4; corner++) words[at++] = faces[face * 4 + corner];
-      words[at++] = polygonsAndGroups[face * 2];
-      words[at++] = polygonsAndGroups[face * 2 + 1];
-    }
-    this.#offset = at;
+    const columns = [[geometry.getFaces(), 4] as const, [geometry._faceData.polygonsAndGroups(), 2] as const];
+    this.#rows.push(...writeRows(this.openRecord().facesCount, columns));
     return this;
   }
 
@@ -123,7 +151,7 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
 
   finishGeometry(): UndoRedoGeometryPackage {
     const record = this.openRecord();
-    record.blob = new Blob([this.#words as Uint32Array<ArrayBuffer>], { type: 'text/plain' });
+    record.blob = new Blob(this.#rows, { type: 'text/plain' });
     record.immutable = true;
     return record;
   }
@@ -131,7 +159,7 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
   async unpack(record: UndoRedoGeometryPackage): Promise<SceneObject> {
     const words = new Uint32Array(await record.blob.arrayBuffer());
     const isMesh = record.geometryType === GEOMETRY_TYPES.mesh;
-    const geometry = isMesh ? readMesh(record, words) : readProfile(record);
+    const geometry = isMesh ? await readMesh(record, words) : readProfile(record);
     if (record.storedGeometryDataForAnimations) {
       const state = record.storedGeometryDataForAnimations;
       unpackAnimationGeometryData(state, geometry);
@@ -154,31 +182,25 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
   }
 }
 
-function readMesh(record: UndoRedoGeometryPackage, words: Uint32Array): Geometry {
+async function readMesh(record: UndoRedoGeometryPackage, words: Uint32Array): Promise<Geometry> {
   const geometry = new Geometry();
   const { verticesCount, facesCount, vertexColorsUsed } = record;
   const vertices = new Float64Array(verticesCount * 3);
-  const positions = wordsOf(vertices, vertices.length);
   const colors = new Float32Array(vertexColorsUsed ? verticesCount * 3 : 0);
-  const colorWords = wordsOf(colors, colors.length);
-  let offset = 0;
-  for (let vertex = 0; vertex < verticesCount; vertex++) {
-    for (let at = 0; at < POSITION_WORDS; at++) positions[vertex * POSITION_WORDS + at] = words[offset++];
-    if (!vertexColorsUsed) continue;
-    for (let at = 0; at < COLOR_WORDS; at++) colorWords[vertex * COLOR_WORDS + at] = words[offset++];
-  }
   const faces = new Int32Array(facesCount * 4);
   const polygonsAndGroups = new Uint32Array(facesCount * 2);
-  for (let face = 0; face < facesCount; face++) {
-    for (let corner = 0; corner < 4; corner++) faces[face * 4 + corner] = words[offset++];
-    polygonsAndGroups[face * 2] = words[offset++];
-    polygonsAndGroups[face * 2 + 1] = words[offset++];
-  }
+  const ofVertices = [positionsOf(vertices, verticesCount)];
+  if (vertexColorsUsed) ofVertices.push(colorsOf(colors, verticesCount));
+  const end = await readRows(words, 0, verticesCount, ofVertices);
+  await readRows(words, end, facesCount, [
+    [faces, 4],
+    [polygonsAndGroups, 2],
+  ]);
   geometry.setVertices(vertices);
   geometry.setVertexColorsUsed(vertexColorsUsed);
   if (vertexColorsUsed) geometry.setVertexColors(colors);
   geometry.setFaces(faces);
-  geometry._hasOnlyTriangles = faces.every((id, at) => at % 4 !== 3 || id < 0);
+  geometry._hasOnlyTriangles = !hasQuads(faces);
   geometry.setFacePolygonsAndGroups(polygonsAndGroups);
   geometry.setFaceTexturesUsed(record.faceTextures !== undefined);
   geometry.setFaceTextures(record.faceTextures?.slice());

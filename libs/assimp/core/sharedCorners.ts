@@ -35,7 +35,7 @@ function share(mesh: ModelMesh, source: Float32Array, width: 2 | 3): SharedValue
     }
     ids[corner] = id;
   }
-  return { values: table.copyCoordinates(), ids };
+  return { values: table.coordinates.slice(), ids };
 }
 
 export function sharePoints(mesh: ModelMesh): SharedValues {

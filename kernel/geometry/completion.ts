@@ -1,0 +1,29 @@
+import { runInSlices } from '../base/slices';
+import { countUp } from '../base/sorting';
+import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
+import type { Geometry } from './contracts';
+import { computeFaceNormalsInSlices } from './meshShading';
+
+const SLICE = 20_000;
+
+/** Renews what follows from the faces once they are drawn: rings, boxes and normals. The page stays responsive. */
+export async function completeTopology(
+  geometry: Geometry,
+  materialParameters?: ArrayLike<number> | null,
+): Promise<void> {
+  geometry.allocateArrays();
+  await geometry._vertexData.initFaceRingsInSlices();
+  const faceIds = countUp(geometry.getFaceAmount());
+  await runInSlices(faceIds.length, SLICE, (from, to) => geometry.updateFacesAabbAndNormal(faceIds.subarray(from, to)));
+  await computeFaceNormalsInSlices(geometry, materialParameters);
+}
+
+/** Draws the faces anew, with their edges and all else that follows from them. */
+export async function rebuildFromTopology(
+  geometry: Geometry,
+  materialParameters?: ArrayLike<number> | null,
+): Promise<void> {
+  await extractFromVerticesAndFaces(geometry);
+  await completeTopology(geometry, materialParameters);
+  await geometry.populateEdges();
+}
