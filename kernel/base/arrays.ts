@@ -1,4 +1,4 @@
-import { runInSlices } from './slices';
+import { runPass } from './slices';
 
 export type Numbers = Float64Array | Float32Array | Int32Array | Uint32Array | Uint8Array;
 
@@ -18,7 +18,7 @@ const COPIED_BYTES = 2_000_000;
 export async function copyInSlices<Kind extends Numbers>(array: Kind): Promise<Kind> {
   const Kind = array.constructor as new (length: number) => Kind;
   const copy = new Kind(array.length);
-  await runInSlices(array.length, COPIED_BYTES / array.BYTES_PER_ELEMENT, (from, to) =>
+  await runPass(array.length, COPIED_BYTES / array.BYTES_PER_ELEMENT, (from, to) =>
     copy.set(array.subarray(from, to), from),
   );
   return copy;

@@ -64,9 +64,18 @@ export const cancelOnly = (operation?: LongOperation | null): LongOperation => (
   },
 });
 
-/** A long pass for functions that take the ids to work on; a short one runs at once. */
-export async function runOverIds(count: number, sliceSize: number, run: (ids: Uint32Array) => void): Promise<void> {
+/** A pass that is long on large objects only: a short one runs at once. */
+export async function runPass(
+  count: number,
+  sliceSize: number,
+  run: (from: number, to: number) => void,
+): Promise<void> {
+  if (count <= sliceSize) run(0, count);
+  else await runInSlices(count, sliceSize, run);
+}
+
+/** The same for functions that take the ids to work on. */
+export function runOverIds(count: number, sliceSize: number, run: (ids: Uint32Array) => void): Promise<void> {
   const ids = countUp(count);
-  if (count <= sliceSize) run(ids);
-  else await runInSlices(count, sliceSize, (from, to) => run(ids.subarray(from, to)));
+  return runPass(count, sliceSize, (from, to) => run(ids.subarray(from, to)));
 }

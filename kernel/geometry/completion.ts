@@ -1,5 +1,4 @@
-import { runInSlices } from '../base/slices';
-import { countUp } from '../base/sorting';
+import { runOverIds } from '../base/slices';
 import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
 import type { Geometry } from './contracts';
 import { computeFaceNormalsInSlices } from './meshShading';
@@ -13,9 +12,9 @@ export async function completeTopology(
 ): Promise<void> {
   geometry.allocateArrays();
   await geometry._vertexData.initFaceRingsInSlices();
-  const faceIds = countUp(geometry.getFaceAmount());
-  await runInSlices(faceIds.length, SLICE, (from, to) => geometry.updateFacesAabbAndNormal(faceIds.subarray(from, to)));
-  await computeFaceNormalsInSlices(geometry, materialParameters);
+  await runOverIds(geometry.getFaceAmount(), SLICE, (faceIds) => geometry.updateFacesAabbAndNormal(faceIds));
+  if (geometry.getPolygonAmount() === 0) geometry.computeFaceNormals();
+  else await computeFaceNormalsInSlices(geometry, materialParameters);
 }
 
 /** Draws the faces anew, with their edges and all else that follows from them. */

@@ -1,7 +1,7 @@
 import { type Color, Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../base/constants';
 import { type CancelableProcess, hooks } from '../base/hooks';
-import { runInSlices } from '../base/slices';
+import { runPass } from '../base/slices';
 import { PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import type { Geometry, Ids } from './contracts';
 
@@ -200,10 +200,7 @@ export async function computeFaceNormalsInSlices(
   materialParameters?: ArrayLike<number> | null,
 ): Promise<void> {
   const update = new NormalsUpdate(geometry, materialParameters);
-  for (const { count, run } of update.passes) {
-    if (count > SLICE) await runInSlices(count, SLICE, run);
-    else run(0, count);
-  }
+  for (const { count, run } of update.passes) await runPass(count, SLICE, run);
   update.finish();
 }
 

@@ -3,7 +3,7 @@ import { copyInSlices } from '../base/arrays';
 import { DEFAULT_COLOR } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { roundFloat } from '../base/numbers';
-import { runInSlices } from '../base/slices';
+import { runPass } from '../base/slices';
 import { PointTable } from '../base/weld';
 import type { Geometry } from './contracts';
 import { RenderAttribute } from './renderAttribute';
@@ -42,7 +42,7 @@ function expand(...source: Parameters<typeof startExpanding>): Float32Array {
 
 async function expandInSlices(...source: Parameters<typeof startExpanding>): Promise<Float32Array> {
   const { expanded, corners, fill } = startExpanding(...source);
-  await runInSlices(corners, SLICE * 3, fill);
+  await runPass(corners, SLICE * 3, fill);
   return expanded;
 }
 
@@ -102,7 +102,7 @@ async function weld(positions: Float32Array, upscale: number, digits: number): P
     faces[kept * 4 + 3] = -1;
     origins[kept++] = triangle;
   };
-  await runInSlices(triangles, SLICE, (from, to) => {
+  await runPass(triangles, SLICE, (from, to) => {
     for (let triangle = from; triangle < to; triangle++) addTriangle(triangle);
   });
   if (broken > 0) hooks.reportWarning(`Left out ${broken} triangles with coordinates that are no numbers.`);
@@ -199,9 +199,9 @@ function makePolygonPerFace(geometry: Geometry, faces: Int32Array) {
 async function makeTopology(geometry: Geometry, soup: Soup): Promise<void> {
   const { vertices, faces, origins } = await weld(soup.positions, geometry.upscale, geometry.upscaleValue);
   const drawn = makeDrawnTriangles(geometry, origins, soup);
-  await runInSlices(origins.length, SLICE, drawn.fill);
+  await runPass(origins.length, SLICE, drawn.fill);
   const polygons = makePolygonPerFace(geometry, faces);
-  await runInSlices(origins.length, SLICE, polygons.fill);
+  await runPass(origins.length, SLICE, polygons.fill);
   drawn.use();
   geometry.setVertices(vertices);
   geometry.setVertexNormals(new Float64Array(vertices.length));

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
-import { runInSlices } from '../base/slices';
+import { runPass } from '../base/slices';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
 import { SculptUtils } from '../sculpt/sculptUtils';
 import type { Geometry, Ids } from './contracts';
@@ -125,7 +125,7 @@ export class VertexData {
   /** The same while the page stays responsive; the faces must not change meanwhile. */
   async initFaceRingsInSlices(): Promise<void> {
     const rings = this.#startFaceRings();
-    for (const { count, run } of rings.passes) await runInSlices(count, RING_SLICE, run);
+    for (const { count, run } of rings.passes) await runPass(count, RING_SLICE, run);
     rings.finish();
   }
 

@@ -1,9 +1,9 @@
 import type { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import { type LongOperation, nextTurn, runOverIds } from '../../kernel/base/slices';
+import { completeTopology } from '../../kernel/geometry/completion';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { InstancedGeometry } from '../../kernel/geometry/instancedGeometry';
-import { computeFaceNormalsInSlices } from '../../kernel/geometry/meshShading';
 import { Profile } from '../../kernel/geometry/profile';
 import { bakeObject, centerObject } from '../../kernel/mesh/baking';
 import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
@@ -98,26 +98,12 @@ function settle(object: SceneObject): void {
 
 const FACES_PER_SLICE = 20_000;
 
-/** What a mesh carries beside its vertices and faces; each step is long on a large one. */
-const COMPLETIONS: readonly ((mesh: Mesh) => void | Promise<void>)[] = [
-  ({ geometry }) => {
-    geometry.allocateArrays();
-    geometry.initFaceRings();
-  },
-  ({ geometry }) =>
-    runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.updateFacesAabbAndNormal(faceIds)),
-  (mesh) =>
-    mesh.geometry.getPolygonAmount() > 0
-      ? computeFaceNormalsInSlices(mesh.geometry, mesh.getMaterialParameters())
-      : mesh.computeFaceNormals(),
-  async (mesh) => {
-    const { geometry } = mesh;
-    if (geometry.areFaceUVsUsed()) return;
-    geometry.setFaceUVsUsed(true);
-    geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
-    await runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
-  },
-];
+async function ensureTextureCoordinates({ geometry }: Mesh): Promise<void> {
+  if (geometry.areFaceUVsUsed()) return;
+  geometry.setFaceUVsUsed(true);
+  geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
+  await runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
+}
 
 /** Brings objects into the form that the rest of the editor expects, and into the scene. */
 export class ObjectAdding {
@@ -237,11 +223,10 @@ export class ObjectAdding {
 
   async #finishMesh(mesh: Mesh, options: AddToSceneOptions): Promise<SceneObject | false> {
     const { blocking } = options;
-    for (const complete of COMPLETIONS) {
-      if (blocking?.aborting) return false;
-      await nextTurn();
-      await complete(mesh);
-    }
+    await completeTopology(mesh.geometry, mesh.getMaterialParameters());
+    if (blocking?.aborting) return false;
+    await ensureTextureCoordinates(mesh);
+    if (blocking?.aborting) return false;
     await nextTurn();
     const tree = buildPickTree(mesh.geometry);
     const hasEdges = await mesh.geometry.populateEdges(blocking);

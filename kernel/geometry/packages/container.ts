@@ -31,6 +31,7 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
   const total = PACKAGE_HEADER_BYTES + 2 * PACKAGE_CHUNK_PREFIX_BYTES + json.length + padded(length);
   const parts: BlobPart[] = [asBytes(PACKAGE_VERSION, total, json.length), json, asBytes(padded(length))];
   for (const block of blocks) {
+    // A blob takes a copy of what it is made of, so large blocks go into it piece by piece.
     if (block.byteLength <= LARGE_BLOCK) parts.push(block);
     else
       await runInSlices(block.byteLength, LARGE_BLOCK, (from, to) =>
@@ -43,28 +44,46 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
 
 type Description = Record<string, Record<string, EntryDescriptor>>;
 
-/** Reads the entries of all packages in a file. Entries lie at any byte, so each gets bytes of its own. */
-export async function deserializeObjectFromBinary(file: ArrayBuffer): Promise<ObjectPackageEntries> {
-  const view = new DataView(file);
+interface ByteSource {
+  size: number;
+  /** Bytes that nobody else holds: entries lie at any place, and arrays may not. */
+  read(from: number, to: number): Promise<ArrayBuffer>;
+}
+
+const sourceOfBytes = (bytes: ArrayBuffer): ByteSource => ({
+  size: bytes.byteLength,
+  read: async (from, to) => (await copyInSlices(new Uint8Array(bytes, from, to - from))).buffer,
+});
+
+/** Large files are read entry by entry, so that they are never whole in the memory beside their entries. */
+async function sourceOf(file: ArrayBuffer | Blob): Promise<ByteSource> {
+  if (!(file instanceof Blob)) return sourceOfBytes(file);
+  if (file.size <= LARGE_BLOCK) return sourceOfBytes(await file.arrayBuffer());
+  return { size: file.size, read: (from, to) => file.slice(from, to).arrayBuffer() };
+}
+
+/** Reads the entries of all packages in a file. */
+export async function deserializeObjectFromBinary(file: ArrayBuffer | Blob): Promise<ObjectPackageEntries> {
+  const source = await sourceOf(file);
   const jsonStart = PACKAGE_HEADER_BYTES + PACKAGE_CHUNK_PREFIX_BYTES;
-  if (file.byteLength < jsonStart + PACKAGE_CHUNK_PREFIX_BYTES) {
-    throw new Error(`An object package of ${file.byteLength} bytes is too short to be one.`);
+  if (source.size < jsonStart + PACKAGE_CHUNK_PREFIX_BYTES) {
+    throw new Error(`An object package of ${source.size} bytes is too short to be one.`);
   }
-  const end = Math.min(view.getUint32(4, true), file.byteLength);
-  const jsonEnd = jsonStart + view.getUint32(PACKAGE_HEADER_BYTES, true);
+  const readNumber = async (at: number) => new DataView(await source.read(at, at + 4)).getUint32(0, true);
+  const end = Math.min(await readNumber(4), source.size);
+  const jsonEnd = jsonStart + (await readNumber(PACKAGE_HEADER_BYTES));
   if (jsonEnd + PACKAGE_CHUNK_PREFIX_BYTES > end) throw new Error('The description of an object package is cut off.');
-  const text = new TextDecoder().decode(new Uint8Array(file, jsonStart, jsonEnd - jsonStart));
-  const packages: Description = JSON.parse(text);
+  const packages: Description = JSON.parse(new TextDecoder().decode(await source.read(jsonStart, jsonEnd)));
   const entries = makeRecord<ObjectPackageEntries[string]>();
   let block = jsonEnd + PACKAGE_CHUNK_PREFIX_BYTES;
   for (const descriptors of Object.values(packages)) {
     const start = block + PACKAGE_CHUNK_PREFIX_BYTES;
-    const blockEnd = start > end ? end : Math.min(start + view.getUint32(block, true), end);
+    const blockEnd = start > end ? end : Math.min(start + (await readNumber(block)), end);
     let length = 0;
     for (const [name, descriptor] of Object.entries(descriptors)) {
       const from = Math.min(start + descriptor[2], blockEnd);
       const to = Math.max(from, Math.min(from + descriptor[1], blockEnd));
-      entries[name] = readTypedBytes(descriptor[0], (await copyInSlices(new Uint8Array(file, from, to - from))).buffer);
+      entries[name] = readTypedBytes(descriptor[0], await source.read(from, to));
       length += descriptor[1];
     }
     block = start + length;

@@ -18,7 +18,7 @@ export const objectSerializer = {
       // A type may carry its character set.
       const [type] = source.type.split(';');
       if (type === 'text/plain') return parseOldPackage(await source.text());
-      if (type === CONTAINER_TYPE) return deserializeObjectFromBinary(await source.arrayBuffer());
+      if (type === CONTAINER_TYPE) return deserializeObjectFromBinary(source);
       throw new Error(`Unknown geometry blob mime type: ${source.type}`);
     }
     const record = source as Record<string, unknown>;

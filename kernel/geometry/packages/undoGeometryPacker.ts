@@ -6,7 +6,6 @@ import {
   unpackAnimationGeometryData,
 } from '../../animation/animationPacking';
 import { THREEkv } from '../../base/namespace';
-import { runInSlices } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { Geometry as AnyMesh, PlainPoint, SceneObject } from '../contracts';
 import { Geometry } from '../geometry';
@@ -54,24 +53,23 @@ function writeRows(count: number, columns: readonly Column[]): Blob[] {
   return blobs;
 }
 
-/** Fills the columns from the rows that begin at `start`; answers where they end. */
-async function readRows(
-  source: Uint32Array,
-  start: number,
-  count: number,
-  columns: readonly Column[],
-): Promise<number> {
+/** Fills the columns from the rows that begin at the byte `start`; answers where they end. */
+async function readRows(source: Blob, start: number, count: number, columns: readonly Column[]): Promise<number> {
   const width = widthOf(columns);
-  await runInSlices(count, ROWS_AT_ONCE, (from, to) => {
-    let offset = start;
+  for (let from = 0; from < count; from += ROWS_AT_ONCE) {
+    const to = Math.min(from + ROWS_AT_ONCE, count);
+    const bytes = source.slice(start + from * width * 4, start + to * width * 4);
+    const piece = new Uint32Array(await bytes.arrayBuffer());
+    let offset = 0;
     for (const [words, perRow] of columns) {
       for (let row = from; row < to; row++) {
-        for (let place = 0; place < perRow; place++) words[row * perRow + place] = source[row * width + offset + place];
+        const at = (row - from) * width + offset;
+        for (let place = 0; place < perRow; place++) words[row * perRow + place] = piece[at + place];
       }
       offset += perRow;
     }
-  });
-  return start + count * width;
+  }
+  return start + count * width * 4;
 }
 
 const toPlain = (point: Vector3 | null): PlainPoint | null => point && { x: point.x, y: point.y, z: point.z };
@@ -157,9 +155,8 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
   }
 
   async unpack(record: UndoRedoGeometryPackage): Promise<SceneObject> {
-    const words = new Uint32Array(await record.blob.arrayBuffer());
     const isMesh = record.geometryType === GEOMETRY_TYPES.mesh;
-    const geometry = isMesh ? await readMesh(record, words) : readProfile(record);
+    const geometry = isMesh ? await readMesh(record) : readProfile(record);
     if (record.storedGeometryDataForAnimations) {
       const state = record.storedGeometryDataForAnimations;
       unpackAnimationGeometryData(state, geometry);
@@ -182,7 +179,7 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
   }
 }
 
-async function readMesh(record: UndoRedoGeometryPackage, words: Uint32Array): Promise<Geometry> {
+async function readMesh(record: UndoRedoGeometryPackage): Promise<Geometry> {
   const geometry = new Geometry();
   const { verticesCount, facesCount, vertexColorsUsed } = record;
   const vertices = new Float64Array(verticesCount * 3);
@@ -191,8 +188,8 @@ async function readMesh(record: UndoRedoGeometryPackage, words: Uint32Array): Pr
   const polygonsAndGroups = new Uint32Array(facesCount * 2);
   const ofVertices = [positionsOf(vertices, verticesCount)];
   if (vertexColorsUsed) ofVertices.push(colorsOf(colors, verticesCount));
-  const end = await readRows(words, 0, verticesCount, ofVertices);
-  await readRows(words, end, facesCount, [
+  const end = await readRows(record.blob, 0, verticesCount, ofVertices);
+  await readRows(record.blob, end, facesCount, [
     [faces, 4],
     [polygonsAndGroups, 2],
   ]);
