@@ -14,7 +14,7 @@ interface ControlsEvents {
   mouseDown: [event: PointerLike, context: InteractionFilterContext, force?: unknown];
   mouseUp: [event: PointerLike, context: InteractionExecutionContext];
   touchstart: [event: TouchEvent, context: InteractionFilterContext];
-  touchend: [event: TouchEvent, context: InteractionExecutionContext];
+  touchend: [event: TouchEvent | PointerLike, context: InteractionExecutionContext];
   change: [];
 }
 
@@ -238,7 +238,7 @@ export class CameraControls {
     gesture.start = position;
   }
 
-  onTouchEnd(event: TouchEvent, context?: InteractionExecutionContext): void {
+  onTouchEnd(event: TouchEvent | PointerLike, context?: InteractionExecutionContext): void {
     if (context) this.emit('touchend', event, context);
     this._tmp = undefined;
   }

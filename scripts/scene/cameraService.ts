@@ -315,9 +315,12 @@ class Cameras implements CameraService {
     });
     controls.on('touchstart', (event, context) => {
       if (this.#isSelecting) return;
+      const release = controls.onTouchEnd.bind(controls);
       context.startInteractionWithPreparedHandlerUsingEvent(event, HANDLER, {
         touchmove: controls.onTouchMove.bind(controls),
-        touchend: controls.onTouchEnd.bind(controls),
+        touchend: release,
+        // Where one of the two fingers is lifted, the other counts as a mouse.
+        mouseup: release,
       });
       tellActive(true);
     });

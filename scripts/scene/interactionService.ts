@@ -1,5 +1,12 @@
 import { Services } from '../core/services';
-import { attachToolFilters, Handler, PointerDispatcher } from './pointerDispatcher';
+import {
+  attachToolFilters,
+  ExecutionContext,
+  FilterContext,
+  Handler,
+  Layer,
+  PointerDispatcher,
+} from './pointerDispatcher';
 import { offsetOf } from './pointerOffset';
 
 /** A pointer event of the canvas; touches of one finger arrive in the same form. */
@@ -195,6 +202,9 @@ export interface InteractionService {
     event?: PointerLike,
   ) => Interaction;
   readonly InteractionHandler: new (name: string, callbacks: HandlerCallbacks) => InteractionHandler;
+  readonly InteractionLayer: new (id: LayerIdentifier) => InteractionLayer;
+  readonly InteractionFilterContext: new () => InteractionFilterContext;
+  readonly InteractionExecutionContext: new () => InteractionExecutionContext;
   isInteractionInProgress(): boolean;
   callMouseDownFunctions(event: PointerLike): void;
   callMouseEnterFunctions(event: PointerLike): void;
@@ -246,6 +256,17 @@ Services.addFactory('interactionService', [
       layers,
       Interaction: dispatcher.Interaction,
       InteractionHandler: Handler,
+      InteractionLayer: Layer,
+      InteractionFilterContext: class extends FilterContext {
+        constructor() {
+          super(dispatcher);
+        }
+      },
+      InteractionExecutionContext: class extends ExecutionContext {
+        constructor() {
+          super(dispatcher);
+        }
+      },
       isInteractionInProgress: () => dispatcher.interaction !== undefined,
       callMouseDownFunctions: call('mousedown'),
       callMouseEnterFunctions: call('mouseenter'),

@@ -22,7 +22,7 @@ type AnyCallback = HandlerCallback<never>;
 /** After these the user holds nothing any more. */
 const RELEASES: readonly InteractionEventName[] = ['mouseup', 'mouseout', 'touchend'];
 
-class Layer implements InteractionLayer {
+export class Layer implements InteractionLayer {
   readonly id: LayerIdentifier;
   readonly #filters = new Map<InteractionEventName, AnyFilter>();
 
@@ -93,7 +93,7 @@ export class Handler implements InteractionHandler {
 }
 
 /** What a filter can do with the event it was asked about. */
-class FilterContext implements InteractionFilterContext {
+export class FilterContext implements InteractionFilterContext {
   discarded = false;
   completed = false;
   accepted = false;
@@ -206,7 +206,7 @@ class FilterContext implements InteractionFilterContext {
 }
 
 /** What the handler of an interaction can do while it handles an event. */
-class ExecutionContext implements InteractionExecutionContext {
+export class ExecutionContext implements InteractionExecutionContext {
   completed = false;
   layerScanSkipped = false;
   readonly #dispatcher: PointerDispatcher;
