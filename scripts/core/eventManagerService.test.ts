@@ -55,14 +55,15 @@ test('a failing subscriber is reported by name and costs nobody else anything', 
   bad.subscribe('clumsy', () => {
     throw new Error('oops');
   });
+  bad.subscribe('neighbour', heard);
   good.subscribe('careful', heard);
   bad.broadcast();
   good.broadcast();
   await delivered();
   await delivered();
-  expect(heard).toHaveBeenCalledTimes(1);
+  expect(heard).toHaveBeenCalledTimes(2);
   expect(report.mock.calls).toEqual([
-    [expect.stringContaining('frontend pipeline for event bad and subscribers clumsy'), new Error('oops')],
+    [expect.stringContaining('frontend pipeline for event bad and subscribers clumsy, neighbour'), new Error('oops')],
   ]);
 });
 

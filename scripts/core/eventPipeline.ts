@@ -6,6 +6,21 @@ interface PendingEvent {
   subscribers: Map<string, EventSubscriber>;
 }
 
+/** Calls everybody, also behind a callback that fails; answers the failures. */
+export function deliver({ eventInstance, params, subscribers }: PendingEvent): unknown[] {
+  const failures: unknown[] = [];
+  for (const subscriber of [...subscribers.values()]) {
+    for (const callback of subscriber.callbacksOf(eventInstance)) {
+      try {
+        Reflect.apply(callback, undefined, params);
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+  }
+  return failures;
+}
+
 /** Carries broadcasts to their subscribers, a pass at a time, and times the passes. */
 export class EventPipeline {
   readonly id: string;
@@ -49,17 +64,15 @@ export class EventPipeline {
     for (const [key, entry] of this.eventsMap) {
       this.eventsMap.delete(key);
       this.processedEventsCount++;
-      try {
-        for (const subscriber of entry.subscribers.values()) subscriber.deliver(entry.eventInstance, entry.params);
-      } catch (error) {
-        const names = [...entry.subscribers.keys()].join(', ');
-        const signal = entry.eventInstance.id;
-        globalThis.reportAppError(
-          `Error during events consumption on ${this.id} pipeline for event ${signal} and subscribers ${names}: `,
-          error,
-        );
-        break;
-      }
+      const failures = deliver(entry);
+      if (failures.length === 0) continue;
+      const names = [...entry.subscribers.keys()].join(', ');
+      const signal = entry.eventInstance.id;
+      globalThis.reportAppError(
+        `Error during events consumption on ${this.id} pipeline for event ${signal} and subscribers ${names}: `,
+        ...failures,
+      );
+      break;
     }
     this.#consuming = false;
     this.latestDuration = performance.now() - started;

@@ -152,7 +152,8 @@ export async function cacheDeploymentMedia(
   deploymentId: string,
   options: MediaCacheOptions,
 ): Promise<boolean | undefined> {
-  if (options.isDesktopApp) return true;
+  // Without a cache there is nothing to fill: the feature checks tell the user what the browser lacks.
+  if (options.isDesktopApp || !globalThis.caches) return true;
   if (isLocal(deploymentId)) {
     try {
       await caches.delete(`cache_${deploymentId}`);

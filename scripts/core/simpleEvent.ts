@@ -1,4 +1,4 @@
-import { EventPipeline } from './eventPipeline';
+import { deliver, EventPipeline } from './eventPipeline';
 import { isCallable } from './namespace';
 
 export const pipelines = {
@@ -40,8 +40,8 @@ export class EventSubscriber {
     return false;
   }
 
-  deliver(signal: SimpleEvent, params: unknown[]): void {
-    for (const callback of [...(this.#callbacks.get(signal) ?? [])]) Reflect.apply(callback, undefined, params);
+  callbacksOf(signal: SimpleEvent): Listener[] {
+    return [...(this.#callbacks.get(signal) ?? [])];
   }
 }
 
@@ -132,7 +132,8 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
   notifySubscribersInstantly(...args: Args): void {
     if (!this.#enabled) return;
     this.#latest = args;
-    for (const subscriber of [...this._subscribersMap.values()])
-      subscriber.deliver(this as unknown as SimpleEvent, args);
+    const entry = { eventInstance: this as unknown as SimpleEvent, params: args, subscribers: this._subscribersMap };
+    const failures = deliver(entry);
+    if (failures.length > 0) throw failures[0];
   }
 }
