@@ -186,7 +186,7 @@ function readRecord(
   if (type === 'morphTarget') {
     const state = animationOf(geometry)._storedBeforeGeometryData;
     const count = (state?._vertexAmount ?? 0) * 3;
-    return state && count * 2 <= size
+    return state && count * 2 <= Math.min(size, values.mostLeft)
       ? new MorphTargetData(values.floats(count), values.floats(count), ...times)
       : null;
   }
@@ -194,7 +194,7 @@ function readRecord(
     const color = new Color().setHex(values.integer());
     return new ProfileChangeColorData(new Color().setHex(values.integer()), color, ...times);
   }
-  if (triangleAmount * 18 > size) return null;
+  if (!(triangleAmount * 18 <= Math.min(size, values.mostLeft))) return null;
   values.text();
   values.text();
   const diffuse = new Color().setHex(values.integer());

@@ -4,6 +4,8 @@ export type PackedValue = string | number | boolean;
 /** Reads a packed list from front to back. */
 export interface ValueReader {
   readonly place: number;
+  /** No more values than this are left: lengths that a file names are checked against it. */
+  readonly mostLeft: number;
   isAtEnd(): boolean;
   moveTo(place: number): void;
   text(): string;
@@ -15,6 +17,7 @@ export interface ValueReader {
 
 abstract class BaseReader implements ValueReader {
   place = 0;
+  abstract readonly mostLeft: number;
   abstract isAtEnd(): boolean;
   abstract moveTo(place: number): void;
   protected abstract next(): PackedValue;
@@ -43,6 +46,9 @@ class ListReader extends BaseReader {
   constructor(private readonly values: readonly PackedValue[]) {
     super();
   }
+  get mostLeft(): number {
+    return this.values.length - this.place;
+  }
   isAtEnd(): boolean {
     return this.place >= this.values.length;
   }
@@ -59,6 +65,9 @@ class TextReader extends BaseReader {
   #offset = 0;
   constructor(private readonly source: string) {
     super();
+  }
+  get mostLeft(): number {
+    return this.source.length - this.#offset + 1;
   }
   isAtEnd(): boolean {
     return this.#offset > this.source.length;

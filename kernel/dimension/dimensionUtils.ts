@@ -57,7 +57,7 @@ export function makeDimension(record: DimensionRecord, object: SceneObject, unit
   dimension._tmpIsVisible = record.isVisible;
   dimension._isVisible = record.isVisible;
   dimension.toggleVisibility();
-  dimension.moveLabel(record.labelDelta);
+  dimension.moveLabel(Number.isFinite(record.labelDelta) ? record.labelDelta : undefined);
   dimension._labelDir = record.labelDirection;
   return dimension;
 }

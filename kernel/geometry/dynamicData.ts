@@ -1,3 +1,4 @@
+import type { Numbers } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { SculptUtils } from '../sculpt/sculptUtils';
 import type { Geometry, Ids } from './contracts';
@@ -5,8 +6,6 @@ import type { Geometry, Ids } from './contracts';
 import { PolygonData } from './polygonData';
 import { RenderAttribute } from './renderAttribute';
 import { isPerVertex } from './vertexData';
-
-type GrowingArray = Int32Array | Uint32Array | Uint8Array | Float32Array | Float64Array;
 
 /** Render attributes with their values per corner; a face has one render triangle while the topology is dynamic. */
 const RENDER_ATTRIBUTES = {
@@ -43,7 +42,7 @@ export class DynamicData {
   }
 
   /** Room for twice the elements: a view when the array is long enough, else a longer copy. */
-  resizeArray<Kind extends GrowingArray | null>(array: Kind, elements: number): Kind {
+  resizeArray<Kind extends Numbers | null>(array: Kind, elements: number): Kind {
     if (!array) return array;
     if (array.length >= elements) return array.subarray(0, elements * 2) as Kind;
     const Kind = array.constructor as new (length: number) => NonNullable<Kind>;
@@ -248,7 +247,7 @@ export class DynamicData {
     data._facesTagFlags = this.resizeArray(data._facesTagFlags, needed);
     octree._facePosInLeaf = this.resizeArray(octree._facePosInLeaf, needed);
     for (const [name, itemSize] of Object.entries(RENDER_ATTRIBUTES)) {
-      const array = this._geometry.getAttribute(name).array as GrowingArray;
+      const array = this._geometry.getAttribute(name).array as Numbers;
       const resized = this.resizeArray(array, needed * 3 * itemSize);
       this._geometry.setAttribute(name, new RenderAttribute(resized, itemSize));
     }

@@ -73,7 +73,7 @@ export class MaterialPackerV2 extends MaterialPackerBase {
     mesh.lightSourceColor = readText(source, 'lightSourceColor') ?? mesh.lightSourceColor;
     mesh.lightTargetUUID = readText(source, 'lightTargetUUID') ?? mesh.lightTargetUUID;
     const light = readNumbers(source, 'lightParameters');
-    if (light?.length === 3) {
+    if (light?.length === 3 && Number.isFinite(light[0] + light[1] + light[2])) {
       mesh.setObjectLightSourceParameters({ intensity: light[0], angle: light[1], penumbra: light[2] });
     }
     return this;

@@ -5,7 +5,13 @@ import { ProfileArc, ProfileVertex } from '../profileElements';
 import { ProfileGeometry } from '../profileGeometry';
 import { type AnyGeometry, GeometryPackerV5 } from './geometryPackerV5';
 import { type LoadedObjectPackage, readNumbers } from './objectPackage';
-import { readProfileArcs, readProfileEdges, readProfileSplines, readProfileVertices } from './readProfile';
+import {
+  readProfileArcs,
+  readProfileEdges,
+  readProfileSplines,
+  readProfileVertices,
+  readSmoothness,
+} from './readProfile';
 import { readFaceData, readVertices } from './readTopology';
 
 const ARC_VALUES = 13;
@@ -59,13 +65,15 @@ export class GeometryPackerV3 extends GeometryPackerV5 {
     if (!vertices[start] || !vertices[end]) return;
     const arc = new ProfileArc();
     arc._ID = geometry.getArcAmount();
-    arc.smoothness = smoothness;
+    arc.smoothness = Math.round(readSmoothness(smoothness, arc.smoothness));
     arc._center.fromArray(values, 3);
     arc._v0.fromArray(values, 6);
     arc._v1.fromArray(values, 9);
     arc._flipped = values[12] === 1;
     const points = arcPointsFromCenterStartAndEndPoint(arc._center, arc._v0, arc._v1, arc);
-    const between = this.#addVertex(vertices, points[Math.ceil(points.length / 2)]);
+    const middle = points[Math.ceil(points.length / 2)];
+    if (!Number.isFinite(middle.x + middle.y + middle.z)) return;
+    const between = this.#addVertex(vertices, middle);
     arc.vertexIds = [start, between._ID, end];
     geometry.getArcs().push(arc);
   }

@@ -210,6 +210,22 @@ test('a sculpted mesh is stored without its spare room', async () => {
   expect(Array.from(read.getFacePolygonsAndGroups().slice(-2))).toEqual([11, 0]);
 });
 
+test('a sketch whose curves have lost their smoothness is still drawn', async () => {
+  const geometry = await rebuildFromExtractedGeometryData({
+    geometryProperties: Uint8Array.of(6, 2, 0).buffer,
+    vertices: Float32Array.of(0, 0, 0, 5, 5, 0, 10, 0, 0),
+    splines: Float32Array.of(Number.NaN),
+    splineVertexStartCount: Uint32Array.of(0, 3),
+    splineVertexIds: Uint32Array.of(0, 1, 2),
+    arcs: Float32Array.of(-1, 0, 1, 2, 1e30, 0, 1, 2),
+  });
+  if (geometry.isMesh()) throw new Error('not a sketch');
+  expect([...geometry.getSplines(), ...geometry.getArcs()].map(({ smoothness }) => smoothness)).toEqual([
+    5, 15, 10_000,
+  ]);
+  expect(geometry.getPositions().every(Number.isFinite)).toBe(true);
+});
+
 test('part numbers that no editor gives are closed up', async () => {
   const geometry = await rebuildFromExtractedGeometryData({
     geometryProperties: Uint8Array.of(6, 1, 0).buffer,

@@ -3,6 +3,12 @@ import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../profil
 import type { ProfileGeometry } from '../profileGeometry';
 import { type LoadedObjectPackage, readNumbers } from './objectPackage';
 
+const MOST_SEGMENTS = 10_000;
+
+/** How finely a curve is drawn. A broken number would take the memory of the page. */
+export const readSmoothness = (value: number, otherwise: number) =>
+  Number.isFinite(value) && value >= 1 ? Math.min(value, MOST_SEGMENTS) : otherwise;
+
 /** Elements whose vertices all exist, numbered in their order. */
 function keepWhole<Element extends { _ID: number }>(
   elements: Element[],
@@ -50,7 +56,7 @@ export function readProfileSplines(geometry: ProfileGeometry, source: LoadedObje
   const groups = withGroups ? readNumbers(source, 'splineGroups') : undefined;
   const splines = Array.from({ length: smoothness.length }, (_, id) => {
     const spline = new ProfileSpline();
-    spline.smoothness = smoothness[id];
+    spline.smoothness = readSmoothness(smoothness[id], spline.smoothness);
     spline.vertexIds = ids.slice(ranges[id * 2], ranges[id * 2] + ranges[id * 2 + 1]);
     spline._groupID = groups?.[id] ?? 0;
     return spline;
@@ -63,7 +69,7 @@ export function readProfileArcs(geometry: ProfileGeometry, source: LoadedObjectP
   const groups = withGroups ? readNumbers(source, 'arcGroups') : undefined;
   const arcs = Array.from({ length: values.length % 4 === 0 ? values.length / 4 : 0 }, (_, id) => {
     const arc = new ProfileArc();
-    arc.smoothness = values[id * 4];
+    arc.smoothness = Math.round(readSmoothness(values[id * 4], arc.smoothness));
     arc.vertexIds = [values[id * 4 + 1], values[id * 4 + 2], values[id * 4 + 3]];
     arc._groupID = groups?.[id] ?? 0;
     return arc;
