@@ -21,6 +21,8 @@ const square = (x: number, y: number, size: number): Line[] => [
   [x, y + size, x, y],
 ];
 
+const turned = (lines: Line[]) => lines.reverse().map(([x1, y1, x2, y2]): Line => [x2, y2, x1, y1]);
+
 const edge = ([x1, y1, x2, y2]: Line) => DrawingEdge.between(new DrawingVertex(x1, y1), new DrawingVertex(x2, y2));
 
 describe('regions and chains of lines', () => {
@@ -46,6 +48,18 @@ describe('regions and chains of lines', () => {
       [
         [1, 4],
         [4, 1],
+      ],
+    ],
+    [
+      'two squares drawn the other way round, and a bridge',
+      [...turned(square(0, 0, 10)), ...turned(square(20, 0, 10)), [10, 10, 20, 10]],
+      [
+        [0, 3, 2, 1],
+        [4, 7, 6, 5],
+      ],
+      [
+        [2, 5],
+        [5, 2],
       ],
     ],
     ['a lone line', [[0, 0, 1, 0]], [], [[0, 1]]],

@@ -157,6 +157,7 @@ export class SweepGeometry {
     firstSteps: readonly number[],
     cycleVertices: Marks,
   ): void {
+    const towardsLoops: number[] = [];
     for (const firstStep of firstSteps) {
       const path = [start];
       const visited: Marks = new Set();
@@ -181,9 +182,11 @@ export class SweepGeometry {
       } else if (current === start) {
         this.#keepCycle(path, firstStep, result, removed, cycleVertices);
       } else {
-        this.#keepChainToLoop(start, firstStep, result, removed);
+        towardsLoops.push(firstStep);
       }
     }
+    // The walk round the outside ends in a loop too: only once the region is known do its sides not look like chains.
+    for (const firstStep of towardsLoops) this.#keepChainToLoop(start, firstStep, result, removed);
   }
 
   /** Takes a chain out of the graph up to where lines branch; one that bounds a cycle is not reported again. */

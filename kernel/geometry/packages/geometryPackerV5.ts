@@ -27,7 +27,8 @@ export class GeometryPackerV5 extends GeometryPackerBase {
     const groupIndex = readNumber(source, 'groupIndex') ?? properties.groupIndex ?? 0;
     this.startUnpacking(source);
     this.checkForHeader();
-    const geometry = type === GEOMETRY_TYPES.mesh ? this.unpackMesh(source) : this.unpackProfile(source);
+    const isMesh = type === GEOMETRY_TYPES.mesh || readText(source, 'geometryType') === 'mesh';
+    const geometry = isMesh ? this.unpackMesh(source) : this.unpackProfile(source);
     this.unpackGroupsAndMetadata(geometry, source, groupIndex);
     this.unpackAnimations(geometry, source);
     return geometry;
