@@ -42,6 +42,8 @@ interface ViewComposer {
   renderPass: RenderPass;
   /** Missing while the other kind of smoothing is used. */
   fxaa: ShaderPass | undefined;
+  /** A pass with pictures of its own, for this view alone. */
+  ownSmaa: SMAAPass | undefined;
   width: number;
   height: number;
 }
@@ -73,7 +75,10 @@ class RenderLoop implements ViewportService {
   }
 
   init(noStart?: boolean): void {
-    for (const { composer } of this.#composers) composer.dispose();
+    for (const { composer, ownSmaa } of this.#composers) {
+      composer.dispose();
+      ownSmaa?.dispose();
+    }
     this.#composers = [];
     const { width, height } = this.#renderer.canvas;
     this.#main.updateProfileMaterialResolutions(width, height);
@@ -205,13 +210,15 @@ class RenderLoop implements ViewportService {
     composer.addPass(renderPass);
     if (vignettePassUsed) composer.addPass(this.#main.getVignettePass());
     let fxaa: ShaderPass | undefined;
+    let ownSmaa: SMAAPass | undefined;
     if (smaaPassUsed) {
-      composer.addPass(index === 0 ? this.#main.getEffectSMAA() : new SMAAPass());
+      if (index > 0) ownSmaa = new SMAAPass();
+      composer.addPass(ownSmaa ?? this.#main.getEffectSMAA());
     } else {
       fxaa = index === 0 ? this.#main.getEffectFXAA() : new ShaderPass(FXAAShader);
       composer.addPass(fxaa);
     }
-    return { composer, renderPass, fxaa, width: 0, height: 0 };
+    return { composer, renderPass, fxaa, ownSmaa, width: 0, height: 0 };
   }
 }
 
