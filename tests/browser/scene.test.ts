@@ -165,6 +165,55 @@ test('a tool gets the left button, the camera keeps the others', async () => {
   expect(await readCamera()).not.toEqual(turned);
 });
 
+test('a pinch zooms, and ends when the first of its fingers is lifted', async () => {
+  const result = await editor.page.evaluate(() => {
+    const { interactionService, cameraService, rendererService } = Corvane.Services;
+    const target = rendererService.canvas;
+    const { left, top, width, height } = target.getBoundingClientRect();
+    const pinch = (type: string, reach: number) => {
+      const touches = [-reach, reach].map(
+        (x, identifier) => new Touch({ identifier, target, clientX: left + width / 2 + x, clientY: top + height / 2 }),
+      );
+      return new TouchEvent(type, { touches, changedTouches: touches });
+    };
+    const distance = () => cameraService.getCamera().position.length();
+    const before = distance();
+    interactionService.callTouchStartFunctions(pinch('touchstart', 50));
+    interactionService.callTouchMoveFunctions(pinch('touchmove', 100));
+    const during = interactionService.isInteractionInProgress();
+    interactionService.callMouseUpFunctions(new MouseEvent('mouseup'));
+    return { isNearer: distance() < before, during, after: interactionService.isInteractionInProgress() };
+  });
+  expect(result).toEqual({ isNearer: true, during: true, after: false });
+});
+
+test('a locked object is neither selected nor drawn another way', async () => {
+  const result = await editor.page.evaluate(() => {
+    const { threejsService, undoRedoLogService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    const readLook = () => [cube.material].flat().map(({ uniforms }) => uniforms.renderTriangles?.value);
+    threejsService.selectObjects([cube]);
+    const steps = undoRedoLogService.getUndoCounter();
+    threejsService.lockSelectedObjects();
+    const answer = threejsService.selectObject(cube);
+    const before = readLook();
+    threejsService.setRenderingMode('wireframe');
+    const locked = readLook();
+    threejsService.setLocked(cube, false);
+    threejsService.setRenderingMode('wireframe', false, true);
+    const free = readLook();
+    threejsService.setRenderingMode('combined');
+    return {
+      answer,
+      steps: undoRedoLogService.getUndoCounter() - steps,
+      selected: threejsService.getSelectedObjects().length,
+      isKept: String(locked) === String(before),
+      free,
+    };
+  });
+  expect(result).toEqual({ answer: false, steps: 1, selected: 0, isKept: true, free: [0] });
+});
+
 test('an added object keeps its place, and undo and redo bring back the same one', async () => {
   const result = await editor.page.evaluate(async () => {
     const { threejsService, sceneCellBrowserService, objectAttributesService, undoRedoService, undoRedoLogService } =
