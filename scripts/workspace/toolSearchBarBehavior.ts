@@ -2,6 +2,7 @@ import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
 import type { BoundView } from '../ui/templatesManager';
+import { swallowKeyUp } from '../ui/widgets/floating';
 import { featureIdOf, listSearchEntries, type SearchEntry } from './searchEntries';
 import { findRows, type SearchRow, suggestRows } from './searchRows';
 
@@ -144,7 +145,10 @@ class ToolSearch {
       field.addEventListener(name, () => this.searchSoon());
     }
     field.addEventListener('keydown', (event) => {
-      if (event.key === 'Escape') field.blur();
+      if (event.key !== 'Escape') return;
+      // Its release would clear the selection in the view.
+      swallowKeyUp(event.key);
+      field.blur();
     });
     field.addEventListener('blur', () => this.clear());
     // The field keeps the focus while a row is clicked.

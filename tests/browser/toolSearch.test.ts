@@ -20,6 +20,8 @@ test('the search finds a shape by another name, keeps it as a favourite and open
   await expect.poll(focusedId).toBe('helpSearchFeatures');
   await page.keyboard.type('zzzz');
   await expect.poll(rows).toEqual(['Nothing found']);
+  await page.keyboard.press('Escape');
+  expect(await page.evaluate(() => Corvane.Services.uiContext.selectedObjectsCount)).toBe(1);
   await page.locator('#helpSearchFeatures').fill('ball');
   await expect.poll(rows).toContain('Sphere');
   const sphere = page.locator('#searchResult .mainItem', { hasText: 'Sphere' });
