@@ -3,6 +3,7 @@ import type { LoadedConfiguration } from './configuration';
 import { createHttpRequests } from './httpRequests';
 import type { Logger } from './logger';
 import { LogWriter } from './logWriter';
+import { watchCertificates } from './refusedCertificates';
 import { generateUserAgentString } from './requestRules';
 import { createRuntimeValues } from './runtimeValues';
 import { createSealer, type SecretStore } from './secretKey';
@@ -18,11 +19,14 @@ export interface ShellParts extends LoadedConfiguration {
 }
 
 export function createShell({ secrets, ...parts }: ShellParts): Shell {
-  const { configuration, host, log, runtime } = parts;
-  const console = new LogWriter({ isEnabled: configuration.localDev, now: host.now });
+  const { configuration, log, runtime } = parts;
+  const console = new LogWriter({ isEnabled: configuration.localDev, now: parts.host.now });
+  const host = configuration.localDev
+    ? { ...parts.host, fetch: watchCertificates(parts.host.fetch, console) }
+    : parts.host;
   const settings = openSettings(host.userDataFolder, createSealer(secrets, host.userDataFolder), log);
   const userAgent = generateUserAgentString(host, runtime.application.browserVersion, configuration);
   const findSecurity = () => settings('pageContextSecurity').get();
   const http = createHttpRequests({ fetch: host.fetch, userAgent, console, findSecurity });
-  return { ...parts, console, settings, userAgent, http, runtimeValues: createRuntimeValues() };
+  return { ...parts, host, console, settings, userAgent, http, runtimeValues: createRuntimeValues() };
 }

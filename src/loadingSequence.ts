@@ -104,7 +104,7 @@ async function showOfflineWindow(sequence: LoadingSequence, replaced: DesktopWin
   });
   const stopListening = runtime.channels.handle('offline-try-again', () => {
     stopListening();
-    void showLoadingWindow(sequence, offline);
+    showLoadingWindow(sequence, offline).catch((error: unknown) => endWithMessage(sequence.shell, error));
   });
   void offline.closed.then(stopListening);
   await replaced.close();

@@ -58,4 +58,7 @@ function endWithoutWindow(error: unknown): never {
   process.exit(1);
 }
 
+// The editor may hold work that is not saved yet, so a failure that nobody waits for does not end the program.
+process.on('unhandledRejection', (error) => log.error('Something failed unnoticed:', error));
+
 run().catch(endWithoutWindow);

@@ -46,10 +46,10 @@ async function startServers(shell: Shell, editor: EditorWindow): Promise<void> {
 
 /** From the ready runtime to the editor on the screen. */
 export async function runReadySequence(shell: Shell): Promise<void> {
-  const { configuration, hasConfigOverride, log, runtime, settings, userAgent } = shell;
+  const { configuration, console, hasConfigOverride, log, runtime, settings, userAgent } = shell;
   if (hasConfigOverride) tellOverride(shell);
   const findSecurity = () => settings('pageContextSecurity').get();
-  runtime.session.setRules(createRequestRules({ configuration, userAgent, log, findSecurity }));
+  runtime.session.setRules(createRequestRules({ configuration, userAgent, log, console, findSecurity }));
   await takeDeployment(shell);
   if (runtime.folders.isInstalled) void checkForUpdates(shell);
   const authentication = new AuthenticationContext(shell);

@@ -1,8 +1,10 @@
-import type { RequestRules } from '../platform/desktop/contracts';
+import type { HeaderRule, RequestRules } from '../platform/desktop/contracts';
 import type { Configuration } from './configuration';
 import { loggableUrl } from './loggableUrl';
 import type { Logger } from './logger';
+import type { LogWriter } from './logWriter';
 import { EDITOR_URL, serviceOrigins } from './outsideServices';
+import { reportRefusedCertificate } from './refusedCertificates';
 import type { SecurityRecord } from './securityRecord';
 import type { ShellHost } from './shellHost';
 
@@ -13,39 +15,30 @@ export function generateUserAgentString(host: ShellHost, browserVersion: string,
   return `Corvane-Desktop/${host.version} (${platform}${runtimes}${localDev ? 'Safe-For-Staging=true;' : ''})`;
 }
 
-const LOOPBACK = new Set(['localhost', '127.0.0.1', '[::1]']);
+const LOOPBACK = ['localhost', '127.0.0.1', '[::1]'];
 
 /** The headers that the windows' requests leave with; only our own hosts learn the session. */
 export function createRequestRules(options: {
   configuration: Configuration;
   userAgent: string;
   log: Logger;
+  console: LogWriter;
   findSecurity(): SecurityRecord | null | undefined;
 }): RequestRules {
-  const { configuration, userAgent, log, findSecurity } = options;
-  const origins = serviceOrigins(configuration);
-
-  function mayLearnSession(address: string): boolean {
-    if (!URL.canParse(address)) return false;
-    const { hostname, origin } = new URL(address);
-    return LOOPBACK.has(hostname) || origins.includes(origin);
-  }
-
+  const { configuration, userAgent, log, console, findSecurity } = options;
+  const services = serviceOrigins(configuration).map((origin) => new URL(origin).hostname);
   return {
-    requestHeaders({ url, headers }) {
-      const sent = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), { name, value }]));
-      const put = (name: string, value: string) => sent.set(name.toLowerCase(), { name, value });
-      if (sent.get('x-request-purpose')?.value === 'sign-in') sent.delete('x-request-purpose');
-      else if (!sent.has('x-session-id') && mayLearnSession(url))
-        put('x-session-id', findSecurity()?.sessionID ?? 'no-session');
-      put('User-Agent', userAgent);
-      if (!sent.has('origin')) put('Origin', '*');
-      return Object.fromEntries([...sent.values()].map(({ name, value }) => [name, value]));
-    },
-    replyPatterns: origins.map((origin) => `${origin}/*`),
-    replyHeaders: () => ({ 'access-control-allow-origin': EDITOR_URL }),
+    headers: (): HeaderRule[] => [
+      { request: { 'User-Agent': userAgent } },
+      { hosts: [...LOOPBACK, ...services], request: { 'x-session-id': findSecurity()?.sessionID ?? 'no-session' } },
+      { hosts: services, reply: { 'access-control-allow-origin': EDITOR_URL } },
+    ],
+    missingOrigin: '*',
     finished: ({ method, url, status, statusText }) =>
       log.info('webRequest', `${method} ${loggableUrl(url)} ${status} ${statusText}`),
-    failed: ({ method, url, error }) => log.error('webRequest', `${method} ${loggableUrl(url)} ${error}`),
+    failed({ method, url, error }) {
+      log.error('webRequest', `${method} ${loggableUrl(url)} ${error}`);
+      if (configuration.localDev) void reportRefusedCertificate(console, url, error);
+    },
   };
 }

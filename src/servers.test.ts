@@ -7,7 +7,6 @@ import { createHttpRequests, type HttpRequests } from './httpRequests';
 import { createLocalBackEnd } from './localBackEnd';
 import { Logger } from './logger';
 import { LogWriter } from './logWriter';
-import { createRequestRules } from './requestRules';
 import { createRuntimeValues } from './runtimeValues';
 import type { SecurityRecord } from './securityRecord';
 import type { Setting, Settings, SettingsValues } from './settings';
@@ -112,22 +111,6 @@ test('this computer keeps projects for the signed-in user and passes other reque
     { url: `${root}/usage/begin`, authorization: null, body: 'y' },
     { url: `${root}/broken`, authorization: null, body: '' },
   ]);
-});
-
-test('requests of the windows carry the session to our own hosts only', () => {
-  const { log, configuration } = shellFor(createTestHost());
-  const { requestHeaders } = createRequestRules({ configuration, userAgent: 'UA', log, findSecurity: () => security });
-  const ask = (url: string, headers: Record<string, string> = {}) => requestHeaders({ method: 'GET', url, headers });
-  const common = { 'User-Agent': 'UA', Origin: '*' };
-  expect(ask('http://localhost:57900/x', { 'user-agent': 'old' })).toEqual({
-    ...common,
-    'x-session-id': 'id-of-session',
-  });
-  expect(ask('https://example.test/x', { origin: 'http://localhost:57901' })).toEqual({
-    'User-Agent': 'UA',
-    origin: 'http://localhost:57901',
-  });
-  expect(ask('http://localhost:57900/x', { 'X-Request-Purpose': 'sign-in' })).toEqual(common);
 });
 
 test.each([

@@ -2,11 +2,13 @@ import type { Protocol } from 'devtools-protocol';
 import type { DesktopWindow, RuntimeLog, Size, Unsubscribe, WindowOptions } from './contracts';
 import { createPageBytes } from './pageBytes';
 import { installAgent, installBridge, type PageReport, pageScript, type SentValue, WORLD } from './pageScripts';
-import type { ProtocolSession } from './protocol';
-import { removeFrame } from './windowFrame';
+import { ConnectionLost, type ProtocolSession } from './protocol';
+import { type FrameEdges, readFrame, removeFrame } from './windowFrame';
 
 export interface WindowHost {
   log: RuntimeLog;
+  /** Runs before a page is loaded from an address; the program's own texts need no request. */
+  prepareRequests(): Promise<void>;
   call(window: BrowserWindow, channel: string, values: unknown[]): Promise<unknown>;
   showMenu(window: BrowserWindow): void;
   runCommand(window: BrowserWindow, menu: number, item: number): void;
@@ -23,6 +25,8 @@ interface Area extends Size {
   left: number;
   top: number;
 }
+
+const NO_EDGES: FrameEdges = { left: 0, right: 0, top: 0, bottom: 0 };
 
 const READ_WORK_AREA = `(() => {
   const { availLeft, availTop, availWidth, availHeight } = screen;
@@ -113,6 +117,7 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   async load(): Promise<void> {
+    if ('url' in this.options.content) await this.host.prepareRequests();
     const loaded = new Set<string>();
     let check = () => {};
     const stop = this.page.session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
@@ -143,7 +148,7 @@ export class BrowserWindow implements DesktopWindow {
     if (this.contextId === undefined || this.isCrashed || this.isClosed) return undefined;
     const run = { expression, contextId: this.contextId, awaitPromise: true, returnByValue: true, userGesture: true };
     const evaluated = await this.page.session.send('Runtime.evaluate', run).catch((error) => {
-      if (this.isClosed || this.isCrashed) return undefined;
+      if (error instanceof ConnectionLost || this.isCrashed) return undefined;
       throw error;
     });
     if (!evaluated) return undefined;
@@ -184,9 +189,16 @@ export class BrowserWindow implements DesktopWindow {
       expression: READ_WORK_AREA,
       returnByValue: true,
     });
-    const area: Area = result.value;
-    const { size } = this.options;
-    const wanted = typeof size === 'function' ? size(area) : size;
+    const { size, frame, title } = this.options;
+    const screen: Area = result.value;
+    const wanted = typeof size === 'function' ? size(screen) : size;
+    const edges = frame === false ? NO_EDGES : await readFrame(title);
+    const area = {
+      left: screen.left + edges.left,
+      top: screen.top + edges.top,
+      width: screen.width - edges.left - edges.right,
+      height: screen.height - edges.top - edges.bottom,
+    };
     const width = Math.min(Math.round(wanted.width), area.width);
     const height = Math.min(Math.round(wanted.height), area.height);
     this.bounds = {
@@ -197,7 +209,7 @@ export class BrowserWindow implements DesktopWindow {
     };
     await this.page.browser.send('Browser.setWindowBounds', { windowId, bounds: this.bounds });
     // With its frame the window only looks less calm.
-    if (this.options.frame === false) await removeFrame(this.options.title).catch(() => {});
+    if (frame === false) await removeFrame(title).catch(() => {});
   }
 
   private async holdSize(): Promise<void> {

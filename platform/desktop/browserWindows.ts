@@ -3,14 +3,14 @@ import { BrowserProcess } from './browserProcess';
 import { BrowserWindow, type PageConnection, type WindowHost } from './browserWindow';
 import type { ChannelHandler, DesktopWindow, WindowOptions, Windows } from './contracts';
 import { zoomPage } from './pageZoom';
-import type { ProtocolSession } from './protocol';
+import type { ProtocolPipe, ProtocolSession } from './protocol';
 
 type Handlers = Record<string, ChannelHandler>;
 
 export interface WindowsHost extends WindowHost {
   profileFolder: string;
   /** Runs for each browser that starts, before its first page loads. */
-  attach(browser: ProtocolSession): Promise<void>;
+  attach(browser: ProtocolPipe): Promise<void>;
   attachPage(page: ProtocolSession): Promise<void>;
   /** A page, or the browser itself, opened an ordinary browser window for this address. */
   openFromPage(url: string): void;
@@ -140,7 +140,7 @@ export class BrowserWindows implements Windows {
       started.pipe.endSession(sessionId);
     });
     void started.ended.then(() => this.noticeEnd(started));
-    await this.host.attach(browser);
+    await this.host.attach(started.pipe);
     await browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     return started;
   }

@@ -166,19 +166,19 @@ export interface SingleInstance {
   onSecondStart(listener: (args: readonly string[]) => void): Unsubscribe;
 }
 
-export interface PageRequest {
-  method: string;
-  url: string;
-  headers: Record<string, string>;
+/** Headers that the browser writes over those of requests, or of their replies. */
+export interface HeaderRule {
+  /** Host names, on any port; without them every address. */
+  hosts?: readonly string[];
+  request?: Readonly<Record<string, string>>;
+  reply?: Readonly<Record<string, string>>;
 }
 
 export interface RequestRules {
-  /** The headers a request goes out with. */
-  requestHeaders(request: PageRequest): Record<string, string>;
-  /** Headers laid over those of a reply; nothing leaves it alone. Called for hosts of `replyPatterns` only. */
-  replyHeaders(url: string): Record<string, string>;
-  /** Address patterns with "*". */
-  replyPatterns: readonly string[];
+  /** Asked for anew before each page that a window loads from an address. */
+  headers(): readonly HeaderRule[];
+  /** What goes out as the origin where the browser names none. */
+  missingOrigin: string;
   finished(request: { method: string; url: string; status: number; statusText: string }): void;
   failed(request: { method: string; url: string; error: string }): void;
 }
@@ -201,7 +201,10 @@ export interface Updater {
   check(feed: string): void;
   onDownloaded(listener: () => void): Unsubscribe;
   onError(listener: (error: Error) => void): Unsubscribe;
-  /** Quits as `Application.quit` does; the update follows whenever the program ends after this. */
+  /**
+   * Quits as `Application.quit` does and starts the new version whenever the program ends after this. A downloaded
+   * update is installed at the program's end without it, too.
+   */
   quitAndInstall(): void;
 }
 

@@ -47,4 +47,4 @@ try {
 }
 rmSync(backup, { recursive: true, force: true });
 rmSync(waitingFolder, { recursive: true, force: true });
-spawn(program, args, { stdio: 'ignore', detached: true }).unref();
+if (program) spawn(program, args, { stdio: 'ignore', detached: true }).unref();

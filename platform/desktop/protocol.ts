@@ -25,6 +25,9 @@ interface PendingCall {
   reject(error: Error): void;
 }
 
+/** The page or the whole browser ended before it answered. */
+export class ConnectionLost extends Error {}
+
 /** One conversation with the browser: with itself, or with one of its pages. */
 export class ProtocolSession {
   private readonly listeners = new Map<string, Set<(value: unknown) => void>>();
@@ -83,7 +86,7 @@ export class ProtocolPipe {
     });
     void this.closed.then(() => {
       this.isClosed = true;
-      for (const call of this.calls.values()) call.reject(new Error(`${call.method}: the browser has ended.`));
+      for (const call of this.calls.values()) call.reject(new ConnectionLost(`${call.method}: the browser has ended.`));
       this.calls.clear();
     });
   }
@@ -102,12 +105,12 @@ export class ProtocolPipe {
     for (const [callId, call] of this.calls) {
       if (call.sessionId !== id) continue;
       this.calls.delete(callId);
-      call.reject(new Error(`${call.method}: the page has ended.`));
+      call.reject(new ConnectionLost(`${call.method}: the page has ended.`));
     }
   }
 
   call(method: string, params: unknown, sessionId: string | undefined): Promise<unknown> {
-    if (this.isClosed) return Promise.reject(new Error(`${method}: the browser has ended.`));
+    if (this.isClosed) return Promise.reject(new ConnectionLost(`${method}: the browser has ended.`));
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       this.calls.set(id, { method, sessionId, resolve, reject });

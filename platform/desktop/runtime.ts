@@ -21,8 +21,12 @@ const PAGE_SIZE = (area: Size) => ({ width: area.width * 0.8, height: area.heigh
 
 /** "Chromium 156.0.8078.159 built on …" as "Chromium=156.0.8078.159". */
 function readBrowserVersion(): string {
-  const [, name = 'Chromium', version = ''] =
-    /^(.*?) ([\d.]+)/.exec(execFileSync(findBrowserExecutable(), ['--version'], { encoding: 'utf8' })) ?? [];
+  // What the browser's launcher complains of means nothing to whoever started Corvane.
+  const told = execFileSync(findBrowserExecutable(), ['--version'], {
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const [, name = 'Chromium', version = ''] = /^(.*?) ([\d.]+)/.exec(told) ?? [];
   return `${name.replaceAll(' ', '-')}=${version}`;
 }
 
@@ -37,7 +41,7 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
   const { userDataFolder, applicationFolder, log } = options;
   const profileFolder = path.join(userDataFolder, 'browser');
   const channels = createChannels();
-  const session = createWebSession(profileFolder);
+  const session = createWebSession({ profileFolder, localUrl: options.localUrl, log });
   const instance = createInstance(userDataFolder, tmpdir());
   const links = createLinks({ userDataFolder, command: ownCommand() });
 
@@ -70,8 +74,10 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
       dialogs.message(box).catch((error) => log.error('A message could not be shown', error));
     },
     lastClosed: () => void application.quit(),
-    async attach(browser) {
-      await session.attach(browser);
+    prepareRequests: () => session.applyHeaders(),
+    async attach(pipe) {
+      const { browser } = pipe;
+      session.attach(pipe);
       await catchDownloads(browser, path.join(userDataFolder, 'downloads'), dialogs, log);
       await browser.send('Browser.setPermission', {
         permission: { name: 'persistent-storage' },

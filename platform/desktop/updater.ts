@@ -26,7 +26,7 @@ interface Release {
 }
 
 export interface RunningUpdater extends Updater {
-  /** Called when the program ends: an update that the user wants follows now. */
+  /** Called when the program ends: an update that waits is installed now, and the program starts again if asked to. */
   finish(): void;
 }
 
@@ -130,8 +130,9 @@ export function createUpdater(options: UpdaterOptions): RunningUpdater {
       options.quit();
     },
     finish() {
-      if (!isReady || !isWanted) return;
-      const args = [`${waitingFolder}.mjs`, String(process.pid), waitingFolder, applicationFolder, ...command];
+      if (!isReady) return;
+      const next = isWanted ? command : [];
+      const args = [`${waitingFolder}.mjs`, String(process.pid), waitingFolder, applicationFolder, ...next];
       spawn(process.execPath, args, { stdio: 'ignore', detached: true, cwd: path.dirname(waitingFolder) }).unref();
     },
   };

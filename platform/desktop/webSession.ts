@@ -1,64 +1,65 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
-import type { Protocol } from 'devtools-protocol';
-import type { RequestRules, WebSession } from './contracts';
-import type { ProtocolSession } from './protocol';
+import type { RequestRules, RuntimeLog, WebSession } from './contracts';
+import { runInExtension } from './extensionWorker';
+import { toBrowserRules } from './headerRules';
+import type { ProtocolPipe, ProtocolSession } from './protocol';
 
 export interface BrowserSession extends WebSession {
-  /** Puts the rules on a browser that has just started. */
-  attach(browser: ProtocolSession): Promise<void>;
+  /** Takes a browser that has just started. */
+  attach(browser: ProtocolPipe): void;
   /** Reports what becomes of a page's requests. */
   attachPage(page: ProtocolSession): Promise<void>;
+  /** Puts the header rules in force, as they are now. */
+  applyHeaders(): Promise<void>;
+}
+
+export interface WebSessionOptions {
+  profileFolder: string;
+  localUrl: string;
+  log: RuntimeLog;
 }
 
 const CACHES = ['Cache', 'Code Cache'];
 /** A folder that the browser is just letting go of can refuse for a moment. */
 const FORCE = { recursive: true, force: true, maxRetries: 10, retryDelay: 50 };
 
-function withReplyHeaders(headers: Protocol.Fetch.HeaderEntry[], laidOver: Record<string, string>) {
-  const names = new Set(Object.keys(laidOver).map((name) => name.toLowerCase()));
-  const kept = headers.filter(({ name }) => !names.has(name.toLowerCase()));
-  return [...kept, ...Object.entries(laidOver).map(([name, value]) => ({ name, value }))];
-}
+/** The least that counts as a limit: 0 would bring every body that is sent. */
+const NO_BODIES = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 };
 
-function answerPaused(browser: ProtocolSession, rules: RequestRules, event: Protocol.Fetch.RequestPausedEvent): void {
-  const { requestId, request } = event;
-  const isReply = event.responseStatusCode !== undefined || event.responseErrorReason !== undefined;
-  const { method, url } = request;
-  const done = (() => {
-    if (!isReply) {
-      const headers = Object.entries(rules.requestHeaders({ method, url, headers: request.headers }));
-      return browser.send('Fetch.continueRequest', {
-        requestId,
-        headers: headers.map(([name, value]) => ({ name, value })),
-      });
-    }
-    if (event.responseErrorReason) return browser.send('Fetch.continueRequest', { requestId });
-    return browser.send('Fetch.continueResponse', {
-      requestId,
-      responseCode: event.responseStatusCode,
-      responsePhrase: event.responseStatusText || undefined,
-      responseHeaders: withReplyHeaders(event.responseHeaders ?? [], rules.replyHeaders(url)),
-    });
-  })();
-  // A page that is gone has taken its requests along.
-  done.catch(() => {});
-}
+const replaceRules = (rules: string) => `(async () => {
+  const old = await chrome.declarativeNetRequest.getSessionRules();
+  await chrome.declarativeNetRequest.updateSessionRules({ removeRuleIds: old.map(({ id }) => id), addRules: ${rules} });
+})()`;
 
-export function createWebSession(profileFolder: string): BrowserSession {
+export function createWebSession({ profileFolder, localUrl, log }: WebSessionOptions): BrowserSession {
   let rules: RequestRules | undefined;
-  let browser: ProtocolSession | undefined;
+  let browser: ProtocolPipe | undefined;
+  let inForce = '';
+  let turn = Promise.resolve();
 
-  async function enable(): Promise<void> {
+  async function putInForce(): Promise<void> {
     if (!rules || !browser) return;
-    const replies = rules.replyPatterns.map((urlPattern) => ({ urlPattern, requestStage: 'Response' as const }));
-    await browser.send('Fetch.enable', { patterns: [{ urlPattern: 'http*' }, ...replies] });
+    const wanted = JSON.stringify(toBrowserRules(rules, localUrl));
+    if (wanted === inForce) return;
+    try {
+      await runInExtension(browser, 'headerExtension', replaceRules(wanted));
+      inForce = wanted;
+    } catch (error) {
+      log.error('Requests go out without the headers of this program', error);
+    }
+  }
+
+  function applyHeaders(): Promise<void> {
+    turn = turn.then(putInForce);
+    return turn;
   }
 
   return {
+    applyHeaders,
     setRules(next) {
       rules = next;
-      enable().catch(() => {});
+      void applyHeaders();
     },
     async clearCache() {
       if (browser) throw new Error('The cache is cleared before the first window opens.');
@@ -68,13 +69,11 @@ export function createWebSession(profileFolder: string): BrowserSession {
       if (browser) throw new Error('Service workers are cleared before the first window opens.');
       await rm(path.join(profileFolder, 'Default/Service Worker'), FORCE);
     },
-    async attach(started) {
+    attach(started) {
       browser = started;
-      started.on('Fetch.requestPaused', (event) => {
-        if (rules) answerPaused(started, rules, event);
-        else started.send('Fetch.continueRequest', { requestId: event.requestId }).catch(() => {});
-      });
-      await enable();
+      inForce = '';
+      // Ahead of the first page that needs them, which has to wait otherwise.
+      void applyHeaders();
     },
     async attachPage(page) {
       const underWay = new Map<string, { method: string; url: string; status: number; statusText: string }>();
@@ -89,12 +88,14 @@ export function createWebSession(profileFolder: string): BrowserSession {
         const request = underWay.get(requestId);
         if (underWay.delete(requestId) && request) rules?.finished(request);
       });
-      page.on('Network.loadingFailed', ({ requestId, errorText }) => {
+      page.on('Network.loadingFailed', ({ requestId, errorText, canceled }) => {
         const request = underWay.get(requestId);
-        if (underWay.delete(requestId) && request) rules?.failed({ ...request, error: errorText });
+        if (!underWay.delete(requestId) || !request) return;
+        // Who asks only for the status leaves the rest of the reply unread.
+        if (canceled && request.status > 0) rules?.finished(request);
+        else rules?.failed({ ...request, error: errorText });
       });
-      // Nobody asks for the bodies, so the browser need not keep them.
-      await page.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 });
+      await page.send('Network.enable', NO_BODIES);
     },
   };
 }

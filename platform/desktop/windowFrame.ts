@@ -22,6 +22,23 @@ async function findWindow(title: string): Promise<number | undefined> {
   return undefined;
 }
 
+export interface FrameEdges {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+const hasX11 = () => process.platform === 'linux' && Boolean(process.env['DISPLAY']);
+
+/** What the window manager draws around a window on X11; elsewhere a window's bounds already include it. */
+export async function readFrame(title: string): Promise<FrameEdges> {
+  const window = hasX11() ? await findWindow(title).catch(() => undefined) : undefined;
+  const shown = window === undefined ? '' : await xprop('-id', String(window), '_NET_FRAME_EXTENTS').catch(() => '');
+  const [left = 0, right = 0, top = 0, bottom = 0] = (shown.split('=')[1]?.match(/\d+/g) ?? []).map(Number);
+  return { left, right, top, bottom };
+}
+
 /** The display server's password: a list of entries, each of four texts with their lengths before them. */
 async function readCookie(display: string): Promise<Buffer> {
   const file = process.env['XAUTHORITY'] || path.join(homedir(), '.Xauthority');
@@ -84,7 +101,7 @@ async function writeHint(socket: Socket, window: number, cookie: Buffer): Promis
 /** Takes the frame from a window where X11 shows it; elsewhere the frame stays. */
 export async function removeFrame(title: string): Promise<void> {
   const [, display] = /^:(\d+)/.exec(process.env['DISPLAY'] ?? '') ?? [];
-  if (process.platform !== 'linux' || !display) return;
+  if (!hasX11() || !display) return;
   const window = await findWindow(title);
   if (window === undefined) return;
   const socket = createConnection(`/tmp/.X11-unix/X${display}`);
