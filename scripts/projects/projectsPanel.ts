@@ -140,7 +140,7 @@ export class ProjectsPanelModel {
     this.newProjectSettings = makeNewProjectForm();
     this.#setCreating(true);
     // A field can take the focus only once its form shows.
-    requestAnimationFrame(() => this.#host.querySelector<HTMLInputElement>('.new-project-name')?.focus());
+    queueMicrotask(() => this.#host.querySelector<HTMLInputElement>('.new-project-name')?.focus());
   };
 
   #tellAboutCurrent({ name }: ProjectListItemModel): void {
