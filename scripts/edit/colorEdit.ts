@@ -1,4 +1,4 @@
-import type { Color } from 'three';
+import { Color } from 'three';
 import type { Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
@@ -6,6 +6,7 @@ import { isMesh, type Slots, slotsOf, takeSlots } from './objectContent';
 
 /** How long the new colour shows without the tint of selected things. */
 const UNTINTED_TIME = 1200;
+const WHITE = new Color(0xffffff);
 
 interface MeshBefore {
   mesh: Mesh;
@@ -14,6 +15,8 @@ interface MeshBefore {
   vertexColors: Float32Array | null;
   /** Some faces have been painted: they become materials in the end. */
   hasPaint: boolean;
+  /** What the corners of the triangles showed, while an animation is recorded. */
+  drawnColors: Float32Array | undefined;
 }
 
 interface ProfileBefore {
@@ -27,6 +30,14 @@ function copySlots(mesh: Mesh): Slots {
   const { maps, colors, parameters } = slotsOf(mesh);
   return { maps: maps.slice(), colors: colors.slice(), parameters: parameters.slice() };
 }
+
+/** The colours of materials reach the corners of the triangles only when something asks for them there. */
+function readDrawnColors(mesh: Mesh, isPainted = mesh.areVertexColorsUsed()): Float32Array {
+  if (!isPainted) mesh.geometry.initColorAttribs(mesh._materialData.getGroupColors());
+  return mesh.geometry.getColors().slice();
+}
+
+const isAnimated = () => Services.mainService.getAnimationRecordingStatus();
 
 function paintFaces(mesh: Mesh, faceIds: readonly number[], color: Color): void {
   const triangles = mesh.geometry.getFaceTriangles();
@@ -58,7 +69,9 @@ export class ColorEdit {
       this.#operation.objectUpdated(object);
       if (isMesh(object)) {
         const vertexColors = object.areVertexColorsUsed() ? (object.geometry.getVertexColors()?.slice() ?? null) : null;
-        this.#meshes.set(object.uuid, { mesh: object, slots: copySlots(object), vertexColors, hasPaint: false });
+        const drawnColors = isAnimated() ? readDrawnColors(object) : undefined;
+        const before = { mesh: object, slots: copySlots(object), vertexColors, hasPaint: false, drawnColors };
+        this.#meshes.set(object.uuid, before);
       } else if (isProfile(object)) {
         this.#profiles.set(object.uuid, { profile: object, color: object.geometry.getColor().clone() });
       }
@@ -92,7 +105,7 @@ export class ColorEdit {
     this.#stopUntinted();
     for (const before of this.#meshes.values()) await this.#keep(before);
     for (const { profile, color } of this.#profiles.values()) this.#animateProfile(profile, color);
-    if (Services.mainService.getAnimationRecordingStatus()) Services.eventManagerService.animationsAmountChanged();
+    if (isAnimated()) Services.eventManagerService.animationsAmountChanged();
     this.#operation.operationCompleted();
   }
 
@@ -108,7 +121,9 @@ export class ColorEdit {
     for (const { profile, color } of this.#profiles.values()) profile.geometry.computeVertexColors(color);
   }
 
-  async #keep({ mesh, hasPaint }: MeshBefore): Promise<void> {
+  async #keep(before: MeshBefore): Promise<void> {
+    const { mesh, hasPaint } = before;
+    this.#animateMesh(before);
     if (hasPaint) {
       mesh.convertColorAttributeIntoMaterials();
       Services.materialService.populateMaterialsFromMaterialData(mesh);
@@ -117,10 +132,24 @@ export class ColorEdit {
     await mesh.mergeMaterials(hasPaint);
   }
 
-  #animateProfile({ name, geometry, matrix, material }: ProfileBefore['profile'], before: Color): void {
-    if (!Services.mainService.getAnimationRecordingStatus()) return;
+  /** The animation starts from the colours before, so they are shown while it takes the object's first state. */
+  #animateMesh({ mesh, hasPaint, drawnColors }: MeshBefore): void {
+    if (!drawnColors) return;
+    const { name, geometry, matrix, material } = mesh;
+    const colors = readDrawnColors(mesh, hasPaint || mesh.areVertexColorsUsed());
+    geometry.getColors().set(drawnColors);
     geometry.storeGeometryDataForAnimation(matrix, material);
-    geometry.registerChangeColorDataForAnimation(name, before, geometry.getColor().clone());
+    geometry.getColors().set(colors);
+    geometry.registerChangeColorDataForAnimation(name, { colors: drawnColors, diffuse: WHITE }, WHITE, colors);
+  }
+
+  #animateProfile({ name, geometry, matrix, material }: ProfileBefore['profile'], before: Color): void {
+    if (!isAnimated()) return;
+    const color = geometry.getColor().clone();
+    geometry.computeVertexColors(before);
+    geometry.storeGeometryDataForAnimation(matrix, material);
+    geometry.computeVertexColors(color);
+    geometry.registerChangeColorDataForAnimation(name, before, color);
   }
 
   #showUntinted(): void {

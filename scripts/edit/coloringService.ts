@@ -70,16 +70,14 @@ async function confirmVertexColors(kind: 'Enabling' | 'Disabling'): Promise<bool
   return isConfirmed;
 }
 
-async function colorRegion(edit: ColorEdit, mesh: Mesh, color: Color): Promise<void> {
+async function colorRegion(mesh: Mesh, color: Color, getEdit: () => ColorEdit | undefined): Promise<void> {
   const points = pickedPoints();
-  const usesVertexColors = mesh.areVertexColorsUsed();
-  if (points.length > 0) {
-    if (!usesVertexColors && !(await confirmVertexColors('Enabling'))) return;
-    edit.colorVertices(mesh, points, color);
-  } else {
-    if (usesVertexColors && !(await confirmVertexColors('Disabling'))) return;
-    edit.colorFaces(mesh, pickedFaces(mesh), color);
+  const wantsVertexColors = points.length > 0;
+  if (mesh.areVertexColorsUsed() !== wantsVertexColors) {
+    if (!(await confirmVertexColors(wantsVertexColors ? 'Enabling' : 'Disabling'))) return;
   }
+  if (wantsVertexColors) getEdit()?.colorVertices(mesh, points, color);
+  else getEdit()?.colorFaces(mesh, pickedFaces(mesh), color);
   Services.eventManagerService.objectTransformationCompleted();
 }
 
@@ -134,7 +132,7 @@ Services.addFactory('coloringService', () => {
       if (!edit) return undefined;
       const color = new Color(`#${digits}`);
       const owner = regionOwner();
-      if (owner && isMesh(owner)) colorRegion(edit, owner, color).catch(globalThis.reportAppError);
+      if (owner && isMesh(owner)) colorRegion(owner, color, () => edit).catch(globalThis.reportAppError);
       else for (const object of listTargets()) edit.colorWhole(object, color);
       return undefined;
     },

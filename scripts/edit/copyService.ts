@@ -2,7 +2,8 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { CopyRecord } from '../scene/objectCopying';
-import { longWork } from '../tools/longWork';
+import { longWork, type WorkProgress } from '../tools/longWork';
+import { readRegion } from './selectedRegion';
 import { pressButton, type TutorialButton } from './tutorialButton';
 
 /** Copies of small objects are there before a dialog could be read. */
@@ -13,6 +14,8 @@ export interface CopyService {
   /** The source names where the command came from. */
   copySelected(source?: string): Promise<void>;
   copyObjects(source?: string): Promise<void>;
+  /** Makes the picked polygons, faces or lines of an object one of their own. */
+  copyRegions(source?: string): Promise<void>;
 }
 
 declare module '../core/services' {
@@ -21,14 +24,9 @@ declare module '../core/services' {
   }
 }
 
-const COPY: TutorialButton = {
-  id: 'copySelected',
-  name: 'Copy',
-  action: 'Copy',
-  purpose: 'copy selected objects',
-  hotKeyId: 'copy',
-  category: 'copyObjects',
-};
+const COPY = { id: 'copySelected', name: 'Copy', action: 'Copy', hotKeyId: 'copy' };
+const COPY_OBJECTS: TutorialButton = { ...COPY, purpose: 'copy selected objects', category: 'copyObjects' };
+const COPY_REGIONS: TutorialButton = { ...COPY, purpose: 'copy selected regions', category: 'copyRegions' };
 
 function listOriginals(): SceneObject[] {
   const { tutorialModeService, tutorialRecordService, tutorialService, threejsService } = Services;
@@ -39,25 +37,30 @@ function listOriginals(): SceneObject[] {
 }
 
 /** One by one: after a failure nothing is on its way into the scene any more. */
-async function duplicate(originals: readonly SceneObject[], operation: UndoRedoOperation): Promise<CopyRecord[]> {
-  const { threejsService } = Services;
-  const known = new Set(threejsService.getAllRealObjectUUIDs());
+async function duplicateObjects(progress: WorkProgress, operation: UndoRedoOperation): Promise<CopyRecord[]> {
   const records: CopyRecord[] = [];
-  return longWork({
-    text: 'messages/copying',
-    quietTime: QUIET_TIME,
-    failureText: 'messages/copyingFailed',
-    async run(progress) {
-      for (const original of originals) {
-        if (progress.aborting) break;
-        records.push(...(await threejsService.duplicateObjects(original, null, 1, false, false, operation)));
-      }
-      return records;
-    },
-    restore() {
-      threejsService.deleteObjects(threejsService.getAllRealObjects(({ uuid }) => !known.has(uuid)));
-    },
-  });
+  for (const original of listOriginals()) {
+    if (progress.aborting) break;
+    records.push(...(await Services.threejsService.duplicateObjects(original, null, 1, false, false, operation)));
+  }
+  return records;
+}
+
+function duplicatePicked(operation: UndoRedoOperation): Promise<CopyRecord[]> {
+  const { polygonTransformationService, faceTransformationService, edgeTransformationService } = Services;
+  const { _selectedPolygonIds, _selectedFaceIds, _mesh } = readRegion();
+  const args = [null, false, 1, false, operation] as const;
+  if (_selectedPolygonIds.length > 0) return polygonTransformationService.duplicatePolygons(...args);
+  if (_selectedFaceIds.length > 0) return faceTransformationService.duplicateFaces(...args);
+  if (_mesh?.geometry.isMesh()) return edgeTransformationService.convertMeshEdgesIntoProfile(...args);
+  return edgeTransformationService.duplicateEdgesSplinesArcs(...args);
+}
+
+/** Points alone make no object. */
+function isAnythingPicked(): boolean {
+  const { _selectedPolygonIds, _selectedFaceIds, _selectedEdgeIds, _selectedSplineIds, _selectedArcIds } = readRegion();
+  const lists = [_selectedPolygonIds, _selectedFaceIds, _selectedEdgeIds, _selectedSplineIds, _selectedArcIds];
+  return lists.some(({ length }) => length > 0);
 }
 
 function selectCopies(copies: readonly CopyRecord[]): void {
@@ -66,24 +69,60 @@ function selectCopies(copies: readonly CopyRecord[]): void {
   threejsService.selectObjects(copies.map(({ uuid }) => uuid));
 }
 
+function mapForTutorial(copies: readonly CopyRecord[]): void {
+  const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
+  for (const { uuid } of copies) {
+    if (player.isTutorialMode()) player.addObjectToTutorialMap(uuid);
+    if (recorder.getTutorialRecordingStatus()) recorder.addObjectToTutorialMap(uuid);
+  }
+}
+
+/** Adds the copies and selects them as one step of the history, or leaves the scene as it was. */
+async function copy(
+  { action, message, usage }: { action: string; message: string; usage: string },
+  duplicate: (progress: WorkProgress, operation: UndoRedoOperation) => Promise<CopyRecord[]>,
+  source?: string,
+): Promise<void> {
+  const { threejsService, undoRedoLogService, localizationService, notificationsManager } = Services;
+  const known = new Set(threejsService.getAllRealObjectUUIDs());
+  const operation = undoRedoLogService.beginActionForUndo(action).captureCurrentSelection();
+  const copies = await longWork({
+    text: 'messages/copying',
+    quietTime: QUIET_TIME,
+    failureText: 'messages/copyingFailed',
+    run: (progress) => duplicate(progress, operation),
+    restore: () => threejsService.deleteObjects(threejsService.getAllRealObjects(({ uuid }) => !known.has(uuid))),
+  }).catch(() => []);
+  if (copies.length === 0) return;
+  if (action === 'copyRegions') Services.regionSelectionService.deselectRegions();
+  selectCopies(copies);
+  threejsService.enlargeWorkspaceIfObjectsTooHuge(action, operation, threejsService.getAllRealObjects());
+  Services.mainService.updateHolder();
+  Services.eventManagerService.refreshSceneGraph();
+  operation.operationCompleted();
+  notificationsManager.success(localizationService.tryResolveString(message));
+  Services.usageMonitor.appFeatureUsedWithResult(usage, true, copies, source);
+  mapForTutorial(copies);
+}
+
 const service: CopyService = {
   async copySelected(source) {
-    await pressButton(COPY, () => service.copyObjects(source));
+    const copiesObjects = Services.uiContext.selectionMode === Services.SelectionModes.Objects;
+    if (copiesObjects) await pressButton(COPY_OBJECTS, () => service.copyObjects(source));
+    else await pressButton(COPY_REGIONS, () => service.copyRegions(source));
   },
   async copyObjects(source) {
-    const { threejsService, undoRedoLogService, localizationService, notificationsManager } = Services;
-    const originals = listOriginals();
-    if (originals.length === 0) return;
-    const operation = undoRedoLogService.beginActionForUndo('copy').captureCurrentSelection();
-    const copies = await duplicate(originals, operation).catch(() => undefined);
-    if (!copies || copies.length === 0) return;
-    selectCopies(copies);
-    threejsService.enlargeWorkspaceIfObjectsTooHuge('copy', operation, threejsService.getAllRealObjects());
-    Services.mainService.updateHolder();
-    operation.operationCompleted();
-    Services.eventManagerService.refreshSceneGraph();
-    notificationsManager.success(localizationService.tryResolveString('messages/copied/objects'));
-    Services.usageMonitor.appFeatureUsedWithResult('copy.objects', true, copies, source);
+    if (listOriginals().length === 0) return;
+    await copy({ action: 'copy', message: 'messages/copied/objects', usage: 'copy.objects' }, duplicateObjects, source);
+  },
+  async copyRegions(source) {
+    const { notificationsManager, localizationService } = Services;
+    if (!isAnythingPicked()) {
+      notificationsManager.warning(localizationService.tryResolveString('messages/noPolygonsFacesOrEdges'));
+      return;
+    }
+    const record = { action: 'copyRegions', message: 'messages/copied/faces', usage: 'copy.faces' };
+    await copy(record, (_progress, operation) => duplicatePicked(operation), source);
   },
 };
 

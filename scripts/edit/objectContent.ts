@@ -50,13 +50,12 @@ export async function takeContent(object: SceneObject, geometry: Geometry | Prof
   centerObject(object);
 }
 
-/** Belongs to an object as it was, not to what it became. */
-export function dropCompanions(object: SceneObject): void {
-  const { eventManagerService: events } = Services;
-  if (object.geometry.hasAnimationsRecorded()) {
+/** Animations and dimensions belong to objects as they were, not to what they became. */
+export function dropCompanions(objects: readonly SceneObject[]): void {
+  for (const object of objects) {
     object.geometry.removeAnimations();
-    events.animationsAmountChanged();
+    object.removeAllDimensions();
   }
-  object.removeAllDimensions();
-  events.dimensionsAmountChanged();
+  Services.eventManagerService.animationsAmountChanged();
+  Services.eventManagerService.dimensionsAmountChanged();
 }

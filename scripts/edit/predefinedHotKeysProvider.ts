@@ -84,41 +84,39 @@ const SYSTEM_KEYS = [
 
 const ARROWS = { up, down, left, right };
 
-/** They act on key-down, and again while they are held. */
-const HELD_KEYS: readonly [key: string, label: string, id: string, act: Action][] = [
-  ['up', 'Camera up', 'cameraUp', up],
-  ['down', 'Camera down', 'cameraDown', down],
-  ['left', 'Camera left', 'cameraLeft', left],
-  ['right', 'Camera right', 'cameraRight', right],
-  ['mod+up', 'Camera up slow', 'cameraUpSlow', up],
-  ['mod+down', 'Camera down slow', 'cameraDownSlow', down],
-  ['mod+left', 'Camera left slow', 'cameraLeftSlow', left],
-  ['mod+right', 'Camera right slow', 'cameraRightSlow', right],
-  ['plus', 'Camera zoom in', 'cameraZoomIn', zoomIn],
-  ['mod+plus', 'Camera zoom in slow', 'ctrlCameraZoomIn', zoomIn],
-  ['minus', 'Camera zoom out', 'cameraZoomOut', zoomOut],
-  ['mod+minus', 'Camera zoom out slow', 'ctrlCameraZoomOut', zoomOut],
-  ['[', 'Decrease', 'globalDecreaseSizeKey', () => Services.toolsAPI.tryHandleDecreaseCommand()],
-  [']', 'Increase', 'globalIncreaseSizeKey', () => Services.toolsAPI.tryHandleIncreaseCommand()],
-];
-
 const handleFinalize = unlessBlocked(finalize);
 const handleLastUsedTool = unlessBlocked(useLastTool);
 
-const PRESSED_KEYS: readonly [key: string, label: string, id: string, act: Action][] = [
-  ['o+k', 'Finalize', 'globalFinalizeKey', handleFinalize],
-  ['mod+0', 'Reset Camera', 'resetCamera', resetCamera],
-  ['0', 'Reset Camera', 'resetCamera0', resetCamera],
-  ['1', 'Focus Camera', 'focusCamera0', unlessBlocked(() => Services.cameraService.focusCamera())],
-  ['2', 'Front View', 'frontView', lookFrom('front')],
-  ['8', 'Back View', 'backView', lookFrom('back')],
-  ['4', 'Left View', 'leftView', lookFrom('left')],
-  ['6', 'Right View', 'rightView', lookFrom('right')],
-  ['5', 'Top View', 'topView', lookFrom('top')],
-  ['9', 'Bottom View', 'bottomView', lookFrom('bottom')],
-  ['esc', 'Cancel', 'globalCancelKey', handleEscape],
-  ['space', 'Last Used Tool', 'lastUsedTool', handleLastUsedTool],
-  ['mod+f', 'Open Tool Search Bar', 'openToolSearchBar', openToolSearch],
+type HowOften = 'once' | 'while held';
+
+const GLOBAL_KEYS: readonly [key: string, label: string, id: string, often: HowOften, act: Action][] = [
+  ['up', 'Camera up', 'cameraUp', 'while held', up],
+  ['down', 'Camera down', 'cameraDown', 'while held', down],
+  ['left', 'Camera left', 'cameraLeft', 'while held', left],
+  ['right', 'Camera right', 'cameraRight', 'while held', right],
+  ['mod+up', 'Camera up slow', 'cameraUpSlow', 'while held', up],
+  ['mod+down', 'Camera down slow', 'cameraDownSlow', 'while held', down],
+  ['mod+left', 'Camera left slow', 'cameraLeftSlow', 'while held', left],
+  ['mod+right', 'Camera right slow', 'cameraRightSlow', 'while held', right],
+  ['plus', 'Camera zoom in', 'cameraZoomIn', 'while held', zoomIn],
+  ['mod+plus', 'Camera zoom in slow', 'ctrlCameraZoomIn', 'while held', zoomIn],
+  ['minus', 'Camera zoom out', 'cameraZoomOut', 'while held', zoomOut],
+  ['mod+minus', 'Camera zoom out slow', 'ctrlCameraZoomOut', 'while held', zoomOut],
+  ['o+k', 'Finalize', 'globalFinalizeKey', 'once', handleFinalize],
+  ['mod+0', 'Reset Camera', 'resetCamera', 'once', resetCamera],
+  ['0', 'Reset Camera', 'resetCamera0', 'once', resetCamera],
+  ['1', 'Focus Camera', 'focusCamera0', 'once', unlessBlocked(() => Services.cameraService.focusCamera())],
+  ['2', 'Front View', 'frontView', 'once', lookFrom('front')],
+  ['8', 'Back View', 'backView', 'once', lookFrom('back')],
+  ['4', 'Left View', 'leftView', 'once', lookFrom('left')],
+  ['6', 'Right View', 'rightView', 'once', lookFrom('right')],
+  ['5', 'Top View', 'topView', 'once', lookFrom('top')],
+  ['9', 'Bottom View', 'bottomView', 'once', lookFrom('bottom')],
+  ['esc', 'Cancel', 'globalCancelKey', 'once', handleEscape],
+  ['[', 'Decrease', 'globalDecreaseSizeKey', 'while held', () => Services.toolsAPI.tryHandleDecreaseCommand()],
+  [']', 'Increase', 'globalIncreaseSizeKey', 'while held', () => Services.toolsAPI.tryHandleIncreaseCommand()],
+  ['space', 'Last Used Tool', 'lastUsedTool', 'once', handleLastUsedTool],
+  ['mod+f', 'Open Tool Search Bar', 'openToolSearchBar', 'once', openToolSearch],
 ];
 
 Services.addFactory('PredefinedHotKeysProvider', () => ({
@@ -129,9 +127,8 @@ Services.addFactory('PredefinedHotKeysProvider', () => ({
     // Full screen and developer tools.
     for (const key of ['f11', 'f12']) hotKeys.protectDefaultBehaviorForKey(key);
     for (const [key, act] of Object.entries(ARROWS)) hotKeys.replaceDefaultHandler(key, act, false);
-    for (const [key, label, id, act] of HELD_KEYS) hotKeys.installGlobalHotKey(key, act, label, false, false, true, id);
-    for (const [key, label, id, act] of PRESSED_KEYS) {
-      hotKeys.installGlobalHotKey(key, act, label, false, false, false, id);
+    for (const [key, label, id, often, act] of GLOBAL_KEYS) {
+      hotKeys.installGlobalHotKey(key, act, label, false, false, often === 'while held', id);
     }
   },
   handleResetCamera: resetCamera,

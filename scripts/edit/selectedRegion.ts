@@ -1,7 +1,7 @@
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 
-const readRegion = () => Services.mainService.getTransformations()._regionParameters;
+export const readRegion = () => Services.mainService.getTransformations()._regionParameters;
 
 /** The object whose faces, edges or vertices are picked; none while whole objects are selected. */
 export const regionOwner = (): SceneObject | undefined =>

@@ -109,6 +109,14 @@ async function mayLeaveTool(): Promise<boolean> {
   return true;
 }
 
+/** Some tools invert what they work on instead. */
+function invertInTool(): boolean {
+  const { toolsAPI } = Services;
+  const tool = [toolsAPI.activeTool(), toolsAPI.complexTransform.tryGetTool()].find((one) => one?.canInvertOperand());
+  tool?.invertOperand();
+  return tool !== undefined;
+}
+
 async function invert(): Promise<void> {
   const { regionSelectionService } = Services;
   if (regionSelectionService.hasSelection()) {
@@ -132,9 +140,11 @@ const service: SelectionCommandsService = {
       clearRegions();
       Services.threejsService.deselectAllObjects();
     }),
-  inverseSelection: async () => pressButton(INVERT, invert),
+  async inverseSelection() {
+    if (!invertInTool()) await pressButton(INVERT, invert);
+  },
   async performSelectionInversion() {
-    if (!(await mayLeaveTool())) return;
+    if (!Services.mainService.isObjectSelectionModeOn() || !(await mayLeaveTool())) return;
     captureSelection('invertSelection');
     exchangeSelection();
   },

@@ -32,6 +32,17 @@ export function pressButton<Result>(button: TutorialButton, perform: () => Resul
   });
 }
 
+/** Tells the user when a tutorial plays that asks for something else. */
+export function isRefusedByTutorial({ id, action }: Pick<TutorialButton, 'id' | 'action'>): boolean {
+  const { tutorialModeService: player, notificationsManager, localizationService } = Services;
+  if (!player.isTutorialMode() || player.isButtonPressAvailable(id)) return false;
+  const message = localizationService.tryResolveTemplateString('messages/tutorials/actionBlockedByTutorial', {
+    action,
+  });
+  notificationsManager.warning(message);
+  return true;
+}
+
 export function isAskedByTutorial(buttonId: string): boolean {
   const { tutorialModeService } = Services;
   return tutorialModeService.isTutorialMode() && tutorialModeService.isButtonPressAvailable(buttonId);

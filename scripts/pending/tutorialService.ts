@@ -6,6 +6,8 @@ import { standIn } from './standIn';
 interface PendingTutorialService {
   /** The selected objects in the order of the tutorial. */
   getSortedForTutorialSelectedObjects(): SceneObject[];
+  /** The switches of the scene's list, by which a tutorial restores how objects were drawn. */
+  populateRenderingModesTogglers(smooth: () => void, culling: () => void, coloring: () => void): void;
 }
 
 declare module '../core/services' {
@@ -17,5 +19,6 @@ declare module '../core/services' {
 Services.addFactory('tutorialService', () =>
   standIn<PendingTutorialService>('tutorialService', {
     getSortedForTutorialSelectedObjects: () => Services.threejsService.getSelectedObjects(),
+    populateRenderingModesTogglers: () => {},
   }),
 );

@@ -156,6 +156,25 @@ test('colours tried on the selection go with Esc, stay with Save, and are one st
   expect(await opacities()).toEqual([1, 1]);
 });
 
+test('a colour given while an animation is recorded becomes a part of it', async () => {
+  const setRecording = (on: boolean) =>
+    page.evaluate((on) => Corvane.Services.mainService.setAnimationRecordingStatus(on), on);
+  await setRecording(true);
+  const [before] = await readColors();
+  await page.locator('button.selection-color').click();
+  await page.locator('[data-parameter="color"]').fill('#e53935');
+  await page.locator('.color-save').click();
+  const readKeys = () =>
+    page.evaluate(() => {
+      const [{ geometry }] = Corvane.Services.threejsService.getSelectedObjects();
+      const first = (colors: ArrayLike<number>) => [0, 1, 2].map((at) => Math.round(colors[at] * 255));
+      const keys = geometry.getRegisteredAnimations() as unknown as Record<'_prevColors' | '_colors', number[]>[];
+      return keys.map(({ _prevColors, _colors }) => [first(_prevColors), first(_colors)]);
+    });
+  await expect.poll(readKeys).toEqual([[before, [229, 57, 53]]]);
+  await setRecording(false);
+});
+
 test('hidden objects come back selected as they were', async () => {
   const before = await read();
   const hidden = () =>

@@ -40,6 +40,12 @@ export function keepBeside(anchor: Element, floating: HTMLElement, options: Floa
   return autoUpdate(anchor, floating, place);
 }
 
+/** A dialog that asks about what is chosen in the elements; answering it is no turning away from them. */
+const isDialogInFront = (elements: readonly Element[]) => {
+  const dialog = document.querySelector('.modal.in');
+  return dialog !== null && !elements.some((element) => dialog.contains(element));
+};
+
 /**
  * Calls `close` when the user turns away from the elements: a press or the focus elsewhere, Esc, or another window.
  * Answers the function that stops watching.
@@ -48,13 +54,13 @@ export function closeWhenLeft(elements: readonly Element[], close: (byKey: boole
   const isInside = (target: EventTarget | null) =>
     target instanceof Node && elements.some((element) => element.contains(target));
   const leave = (event: Event) => {
-    if (!isInside(event.target)) close(false);
+    if (!isInside(event.target) && !isDialogInFront(elements)) close(false);
   };
   const leaveWindow = (event: Event) => {
     if (event.target === window) close(false);
   };
   const closeByKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
+    if (event.key !== 'Escape' || isDialogInFront(elements)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     swallowKeyUp(event.key);
