@@ -78,7 +78,7 @@ function openRenameDialog(header: HeaderModel): void {
         event.preventDefault();
         const name = object.name.trim();
         if (!name || !object.token) return;
-        if (!saveScenesManagerService.isProjectNameAvailable(name, object.token)) {
+        if (!saveScenesManagerService.isProjectNameAvailable(name)) {
           notificationsManager.warning('This project name is already used');
           return;
         }

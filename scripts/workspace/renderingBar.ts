@@ -150,9 +150,9 @@ export class RenderingBar {
     this.buttons = [...this.#modes, ...this.#switches.map(({ button }) => button)];
     this.showMode(mode);
     const [smooth, culling, coloring] = this.#switches.map(({ toggle }) => toggle);
-    if (smooth && culling && coloring) {
-      Services.tutorialModeService.populateRenderingModesTogglers(smooth, culling, coloring);
-      Services.tutorialRecordService.populateRenderingModesTogglers(smooth, culling, coloring);
+    if (!smooth || !culling || !coloring) return;
+    for (const name of ['tutorialModeService', 'tutorialRecordService', 'tutorialService'] as const) {
+      Services[name].populateRenderingModesTogglers(smooth, culling, coloring);
     }
   }
 

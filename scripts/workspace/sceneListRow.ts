@@ -177,7 +177,7 @@ export class SceneListRow {
     const name = this.name.trim();
     const isPlaying = player.isTutorialMode();
     if (isPlaying && !player.canObjectBeRenamed(this.uuid)) warn('messages/tutorials/objectRenameBlockedByTutorial');
-    if (!name || (isPlaying && !player.canObjectBeRenamed(this.uuid))) {
+    if (!name || (isPlaying && !isNameAskedByTutorial(this.uuid, name))) {
       this.name = this.oldName;
       return;
     }
@@ -192,11 +192,12 @@ export class SceneListRow {
     eventManagerService.objectTransformationCompleted();
   };
 
-  readonly onDoubleclick = (): void => {
-    const { toolsAPI, dragAndDropService } = Services;
-    if (toolsAPI.complexTransform.is(toolsAPI.KnownToolsTypes.basicDrawing)) {
-      void dragAndDropService.addShapeToDrawing(this.uuid);
-    }
+  readonly onDoubleclick = async (): Promise<void> => {
+    const { toolsAPI, dragAndDropService, tutorialModeService: player } = Services;
+    if (!toolsAPI.complexTransform.is(toolsAPI.KnownToolsTypes.basicDrawing)) return;
+    if (player.isTutorialMode() && !player.isDoubleClickOnObjectAvailable(this.uuid)) return;
+    await dragAndDropService.addShapeToDrawing(this.uuid);
+    if (player.isTutorialMode()) player.validateDoubleClickOnObject(this.uuid);
   };
 
   readonly openTree = (): void => void Services.commandsManager.tryUseCommand('sceneTree', 'rightPanel');
@@ -207,6 +208,12 @@ function describeObject(object: SceneObject): string {
     ? ['scene/rows/mesh', object.geometry.getFaceAmount()]
     : ['scene/rows/profile', object.geometry.getEdgeAmount()];
   return Services.localizationService.tryResolveTemplateString(key, { count: count.toLocaleString('en') });
+}
+
+function isNameAskedByTutorial(uuid: string, name: string): boolean {
+  const { tutorialModeService: player } = Services;
+  const asked = player.getActiveStep()?.data.stepData.newName;
+  return player.canObjectBeRenamed(uuid) && String(asked).toLowerCase() === name.toLowerCase();
 }
 
 function isButtonAllowed(buttonId: string, action: string, uuid: string): boolean {

@@ -98,6 +98,24 @@ class SelectionLook {
     this.#section.classList.toggle('highlight-bar', colors.ishighlightColorButon || opacity.highlightedByTutorial);
   }
 
+  /** A tutorial that plays by itself chooses the colour. */
+  takeFromTutorial(): void {
+    const { tutorialModeService: player } = Services;
+    if (!this.#picker.isOpen() || player.getActiveStep()?.data.stepData.toolId !== 'colorPicker') return;
+    const asked = Object.entries(player.getAvailableParameters() ?? {}).filter(([, { validated }]) => !validated);
+    for (const [name, { value }] of asked) this.#picker.setParameter(name, String(value));
+    if (asked.some(([name]) => name.startsWith('rgb_'))) this.#picker.rgbSetOutput();
+    if (asked.some(([name]) => name.startsWith('hsb_'))) this.#picker.hsbSetOutput();
+  }
+
+  takeOpacityFromTutorial(): void {
+    const asked = Services.tutorialModeService.getAvailableParameters()?.objectOpacity;
+    if (!asked) return;
+    Services.coloringService.setSelectionOpacity(Number(asked.value) / 100);
+    this.refreshOpacity();
+    Services.tutorialModeService.validateParameters({ objectOpacity: asked.value });
+  }
+
   takeFromObject(color: string, uuid: string, point: unknown): void {
     const { x, y, z } = point as { x: number; y: number; z: number };
     if (color) this.#picker.setColorFromPick(`#${color}`, uuid, { x, y, z });
@@ -154,20 +172,32 @@ class SelectionLook {
   /** Closed without a save, the colours are as before. */
   #close(): void {
     clearTimeout(this.#timer);
+    Services.usageMonitor.panelHidden('colorPicker');
     if (!this.#isSaved) Services.coloringService.revertSelectionColor();
     this.#show(Services.coloringService.getSelectionColor(true));
   }
 
   #changeOpacity(typed: unknown): void {
     const value = Number(typed);
-    if (!isAnythingSelected() || Number.isNaN(value) || value === readOpacity()) return;
-    const { tutorialModeService: player } = Services;
-    if (player.isTutorialMode() && !player.validateParameters({ objectOpacity: value })) {
-      this.refreshOpacity();
-      return;
+    const current = readOpacity();
+    if (!isAnythingSelected() || Number.isNaN(value) || value === current) return;
+    const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
+    const isRecording = recorder.getTutorialRecordingStatus();
+    if (isRecording) recorder.registerSelectionChangeIfNeeded();
+    if (player.isTutorialMode()) {
+      const asked = player.getAvailableParameters()?.objectOpacity;
+      if (!asked || asked.validated) {
+        this.model.opacity.value = asked ? Number(asked.value) : current;
+        return;
+      }
+      player.validateParameters({ objectOpacity: value });
     }
     Services.coloringService.setSelectionOpacity(value / 100);
     Services.usageMonitor.appFeatureUsed('colorPicker.opacity', true, 'textBox');
+    if (!isRecording) return;
+    const [changed, before] = [{ objectOpacity: value }, { objectOpacity: current }];
+    const label = { objectOpacity: 'Opacity' };
+    recorder.recordObjectParameterChanged('editObject', changed, before, label, 'the right side panel');
   }
 }
 
@@ -183,7 +213,10 @@ Services.behaviorsManager.registerBehavior('selectionColorPicker', {
     refreshOn(Central.SelectedObjectsLengthChanged);
     Central.RegionSelectionChanged.subscribe(() => look.followRegion(), SUBSCRIBER);
     Central.ColorSelectedFromObject.subscribe((...pick) => look.takeFromObject(...pick), SUBSCRIBER);
+    events.Transformation.ObjectTransformationCompleted.subscribe(() => look.refreshOpacity(), SUBSCRIBER);
     Tutorial.TutorialActiveStepChanged.subscribe(() => look.highlightForTutorial(), SUBSCRIBER);
+    Tutorial.SetToolParametersFromAutoPlay.subscribe(() => look.takeFromTutorial(), SUBSCRIBER);
+    Tutorial.SetObjectParametersFromAutoPlay.subscribe(() => look.takeOpacityFromTutorial(), SUBSCRIBER);
     undoRedo.subscribeForUndoRedoActs(SUBSCRIBER, () => look.refresh());
     look.refresh();
   },

@@ -44,6 +44,7 @@ function describeLocks() {
     isSizeLocked,
     isViewportAmountLocked: toolsAPI.isViewportAmountLocked(),
     workspaceSizeLockedTooltip: isSizeLocked ? text('messages/workspaceSizeBlocked') : '',
+    segmentSizeLockedTooltip: isSizeLocked ? text('messages/workspaceSettingBlocked', { name: 'segment size' }) : '',
   };
 }
 

@@ -2,7 +2,7 @@ import { MathUtils } from 'three';
 import { buildColorPicker, type ColorPickerTexts } from './colorPickerMarkup';
 import { type Hsb, hexToRgb, hsbToRgb, normalizeHex, PALETTE, rgbToHex, rgbToHsb } from './colors';
 import { fireControlEvent } from './controlEvent';
-import { closeWhenLeft, keepBeside } from './floating';
+import { closeWhenLeft, keepBeside, swallowKeyUp } from './floating';
 
 /** How the user came to a colour, as tutorials record it. */
 export interface ColorChangeData {
@@ -143,9 +143,11 @@ export class ColorPicker {
       if (byKey) this.#cancel();
       else if (!pickTool.classList.contains('active')) this.hide();
     });
+    window.addEventListener('keydown', this.#saveByKey, true);
     this.#stop = () => {
       stopPlacing();
       stopWatching();
+      window.removeEventListener('keydown', this.#saveByKey, true);
     };
     this.#draw();
     this.setInputBoxValues();
@@ -178,12 +180,6 @@ export class ColorPicker {
       if (target instanceof HTMLElement) this.#type(target.dataset['parameter'] ?? '');
     });
     root.addEventListener('focusout', () => queueMicrotask(() => this.setInputBoxValues()));
-    root.addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      this.#save();
-    });
   }
 
   /** Follows the pointer from a press on an area; its place runs from 0 to 1 both ways. */
@@ -228,6 +224,18 @@ export class ColorPicker {
       else part.hidden = !isChosen;
     }
   }
+
+  /** Enter keeps the colour wherever the focus is, unless something there has a use for the key. */
+  readonly #saveByKey = (event: KeyboardEvent): void => {
+    const { target } = event;
+    if (event.key !== 'Enter' || !(target instanceof Element)) return;
+    const isInside = this.#parts.root.contains(target);
+    if (target.closest(isInside ? 'button:not([data-color-name])' : 'input, textarea, select, .modal')) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    swallowKeyUp(event.key);
+    this.#save();
+  };
 
   #save(): void {
     const { save } = this.#parts;
