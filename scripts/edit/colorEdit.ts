@@ -2,7 +2,7 @@ import { Color } from 'three';
 import type { Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import { isMesh, type Slots, slotsOf, takeSlots } from './objectContent';
+import { isMesh, rebuildDrawing, type Slots, slotsOf, takeSlots } from './objectContent';
 
 /** How long the new colour shows without the tint of selected things. */
 const UNTINTED_TIME = 1200;
@@ -13,6 +13,8 @@ interface MeshBefore {
   slots: Slots;
   /** None when the mesh showed the colours of its materials. */
   vertexColors: Float32Array | null;
+  /** The material slot of each face; none when they share one. */
+  faceSlots: Uint8Array | null;
   /** Some faces have been painted: they become materials in the end. */
   hasPaint: boolean;
   /** What the corners of the triangles showed, while an animation is recorded. */
@@ -70,8 +72,10 @@ export class ColorEdit {
       if (isMesh(object)) {
         const vertexColors = object.areVertexColorsUsed() ? (object.geometry.getVertexColors()?.slice() ?? null) : null;
         const drawnColors = isAnimated() ? readDrawnColors(object) : undefined;
-        const before = { mesh: object, slots: copySlots(object), vertexColors, hasPaint: false, drawnColors };
-        this.#meshes.set(object.uuid, before);
+        const slots = copySlots(object);
+        const { geometry } = object;
+        const faceSlots = geometry.areFaceTexturesUsed() ? (geometry.getFaceTextures()?.slice() ?? null) : null;
+        this.#meshes.set(object.uuid, { mesh: object, slots, vertexColors, faceSlots, hasPaint: false, drawnColors });
       } else if (isProfile(object)) {
         this.#profiles.set(object.uuid, { profile: object, color: object.geometry.getColor().clone() });
       }
@@ -119,6 +123,16 @@ export class ColorEdit {
       else if (mesh.areVertexColorsUsed()) mesh.disableVertexColorRendering();
     }
     for (const { profile, color } of this.#profiles.values()) profile.geometry.computeVertexColors(color);
+  }
+
+  /** After a failure in the middle of keeping the colours: faces may have got other materials by then. */
+  async restore(): Promise<void> {
+    for (const { mesh, faceSlots } of this.#meshes.values()) {
+      mesh.geometry.setFaceTextures(faceSlots);
+      mesh.geometry.setFaceTexturesUsed(faceSlots !== null);
+    }
+    this.revert();
+    for (const { mesh } of this.#meshes.values()) await rebuildDrawing(mesh);
   }
 
   async #keep(before: MeshBefore): Promise<void> {

@@ -3,6 +3,7 @@ import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { COLORS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
+import { longWork } from '../tools/longWork';
 import { takeKeyboard } from '../ui/dialogs/keyboardHolders';
 import { ColorEdit } from './colorEdit';
 import { isMesh } from './objectContent';
@@ -36,6 +37,7 @@ declare module '../core/services' {
 }
 
 const NO_COLOR = 'N/A';
+const QUIET_TIME = 400;
 const VERTEX_COLORS_TEMPLATE = '~currentDeployment/modules/central/templates/vertex-colors-modal.html';
 
 const listTargets = (): SceneObject[] => {
@@ -140,7 +142,17 @@ Services.addFactory('coloringService', () => {
       const finished = edit;
       edit = undefined;
       if (!finished) return;
-      await finished.finish();
+      const isKept = await longWork({
+        text: 'messages/coloring',
+        cancellable: false,
+        quietTime: QUIET_TIME,
+        run: () => finished.finish(),
+        restore: () => finished.restore(),
+      }).then(
+        () => true,
+        () => false,
+      );
+      if (!isKept) return;
       Services.regionSelectionService.updateSelectionStates();
       service.manuallyRefreshSelectionColorsCache();
       recordForTutorial(tutorialValues, buttonId);

@@ -96,11 +96,16 @@ function complete(feature: Feature, message: string, usage: string, uuids: reado
 
 /** Runs the work behind the progress dialog; false when it failed or was cancelled, and the user knows. */
 async function runLongWork(name: string, run: (progress: WorkProgress) => Promise<void>, restore: () => void) {
-  const cancellable = !isTutorialAtWork();
-  return longWork({ text: name, cancellable, quietTime: QUIET_TIME, run, restore }).then(
-    () => true,
-    () => false,
-  );
+  const { viewportService } = Services;
+  viewportService.stopAnimation();
+  try {
+    await longWork({ text: name, cancellable: !isTutorialAtWork(), quietTime: QUIET_TIME, run, restore });
+    return true;
+  } catch {
+    return false;
+  } finally {
+    viewportService.restartAnimation();
+  }
 }
 
 async function groupObjects(objects: readonly SceneObject[], source?: string): Promise<void> {

@@ -20,6 +20,8 @@ export class SceneListRow {
   readonly uuid: string;
   readonly dndType = 'scene';
   readonly type = 'object';
+  /** What a drag out of the row brings into the scene. */
+  readonly dragged: Readonly<{ type: string; uuid: string }>;
   name = '';
   oldName = '';
   details = '';
@@ -36,6 +38,7 @@ export class SceneListRow {
 
   constructor(object: SceneObject, isSelected: boolean) {
     this.uuid = object.uuid;
+    this.dragged = { type: this.dndType, uuid: object.uuid };
     this.refresh(object, isSelected);
   }
 

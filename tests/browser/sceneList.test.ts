@@ -117,6 +117,15 @@ test('keys select all, delete after a question, bring back, and clear the select
   await expect.poll(() => page.locator('.scene-object.selected').count()).toBe(0);
 });
 
+test('a row that is dragged onto the floor puts a copy there', async () => {
+  await row('Arch').locator('.scene-object-picture').hover();
+  await page.mouse.down();
+  await page.mouse.move(600, 600, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(readNames).toEqual(['Arch', 'Arch (1)', 'beam', 'lid']);
+  expect(await readObject('Arch (1)')).toEqual({ ...free, selected: true });
+});
+
 test('of a long list only the rows in view stand in the page', async () => {
   await page.evaluate(() => {
     const { threejsService, eventManagerService } = Corvane.Services;
