@@ -1,5 +1,6 @@
 const MAX_DEPTH = 4;
-const MAX_MEMBERS = 50;
+/** Of a list, a map or a record; whoever logs a larger one learns enough from these. */
+export const MAX_MEMBERS = 50;
 const MAX_TEXT = 4000;
 
 const isPlain = (value: object) => {

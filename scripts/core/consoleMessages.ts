@@ -1,4 +1,4 @@
-import { briefText, toBriefData } from './briefText';
+import { briefText, MAX_MEMBERS, toBriefData } from './briefText';
 import { isPlainRecord } from './plainData';
 
 export interface ValueDescription {
@@ -43,8 +43,15 @@ function describeError(error: Error): ValueDescription {
   };
 }
 
-const describeMembers = (members: Iterable<[unknown, unknown]>) =>
-  JSON.stringify(Object.fromEntries([...members].map(([name, value]) => [String(name), briefText(value)])));
+function describeMembers(members: Iterable<[unknown, unknown]>): string {
+  const texts: Record<string, string> = {};
+  let count = 0;
+  for (const [name, value] of members) {
+    if (count++ === MAX_MEMBERS) break;
+    texts[String(name)] = briefText(value);
+  }
+  return JSON.stringify(texts);
+}
 
 /** Undefined for objects that only their own code could describe. */
 function describeValue(value: unknown): ValueDescription | undefined {
