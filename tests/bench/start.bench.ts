@@ -15,16 +15,32 @@ async function fillUndoLog(): Promise<void> {
   }
 }
 
+/** Runs in the page: tells at once when the editor is open, before its first frame is drawn. */
+function announceLoading(): void {
+  const observer = new MutationObserver(() => {
+    if (!document.body?.classList.contains('app-loaded')) return;
+    observer.disconnect();
+    Reflect.get(globalThis, 'announceLoaded')();
+  });
+  observer.observe(document, { subtree: true, childList: true, attributeFilter: ['class'] });
+}
+
 describe('the editor page', async () => {
   const { page, close } = await openEditor();
+  let announce = () => {};
+  await page.exposeFunction('announceLoaded', () => announce());
+  await page.addInitScript(announceLoading);
   await page.evaluate(fillUndoLog);
   afterAll(close);
 
   bench(
     'from navigation to the open editor',
     async () => {
-      await page.reload();
-      await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
+      const loaded = new Promise<void>((resolve) => {
+        announce = resolve;
+      });
+      await page.reload({ waitUntil: 'commit' });
+      await loaded;
     },
     FEW,
   );
