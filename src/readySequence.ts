@@ -16,7 +16,7 @@ function tellOverride({ runtime, configuration, log }: Shell): void {
   const message = `Your custom settings from config-override.json have been successfully applied.
 
 Current configuration:
-${JSON.stringify(configuration)}`;
+${JSON.stringify(configuration, null, 2)}`;
   runtime.dialogs
     .message({ title: 'Custom Configuration Loaded', message, buttons: ['OK'] })
     .catch((error: unknown) => log.error('The box about the configuration could not be shown:', error));

@@ -4,6 +4,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { ProtocolPipe } from './protocol';
+import { readWorkArea } from './windowFrame';
 
 const EXECUTABLES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   linux: ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome', '/snap/bin/chromium'],
@@ -20,6 +21,11 @@ const EXECUTABLES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
     ];
   }),
 };
+
+const FIRST_SIZE = { width: 640, height: 360 };
+
+/** Until a page has drawn, Linux shows its window in the colour of this theme. */
+const DARK_WINDOWS = { GTK_THEME: 'Adwaita:dark' };
 
 export function findBrowserExecutable(): string {
   const found = EXECUTABLES[process.platform]?.find(existsSync);
@@ -46,6 +52,16 @@ function browserArguments(profileFolder: string, address: string): string[] {
     ...added,
     `--app=${address}`,
   ];
+}
+
+/** Windows begin in the middle and small, not in a corner: each gets its own place as soon as it can be reached. */
+async function findFirstPlace(): Promise<string[]> {
+  const area = await readWorkArea();
+  if (!area) return [];
+  const { width, height } = FIRST_SIZE;
+  const left = area.left + Math.floor((area.width - width) / 2);
+  const top = area.top + Math.floor((area.height - height) / 2);
+  return [`--window-position=${left},${top}`, `--window-size=${width},${height}`];
 }
 
 /** A browser that was killed would offer to restore its pages; ours come back by themselves. */
@@ -89,15 +105,13 @@ export class BrowserProcess {
     }
     await mkdir(profileFolder, { recursive: true });
     await forgetCrash(profileFolder);
+    const args = ['--remote-debugging-pipe', '--enable-unsafe-extension-debugging', ...(await findFirstPlace())];
     // A process group of its own: Ctrl+C in the terminal must not end the page before it has saved.
-    const child = spawn(
-      executable,
-      ['--remote-debugging-pipe', '--enable-unsafe-extension-debugging', ...browserArguments(profileFolder, address)],
-      {
-        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-        detached: process.platform !== 'win32',
-      },
-    );
+    const child = spawn(executable, [...args, ...browserArguments(profileFolder, address)], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+      env: { ...process.env, ...DARK_WINDOWS },
+    });
     await new Promise((resolve, reject) => child.once('spawn', resolve).once('error', reject));
     return new BrowserProcess(profileFolder, child);
   }

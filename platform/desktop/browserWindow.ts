@@ -26,6 +26,9 @@ interface Area extends Size {
   top: number;
 }
 
+/** What the browser itself paints behind a dark page. */
+const BLANK = { r: 18, g: 18, b: 18, a: 1 };
+
 const NO_EDGES: FrameEdges = { left: 0, right: 0, top: 0, bottom: 0 };
 
 const READ_WORK_AREA = `(() => {
@@ -117,6 +120,16 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   async load(): Promise<void> {
+    // Until the page draws, its window stays as dark as it began.
+    await this.page.session.send('Emulation.setDefaultBackgroundColorOverride', { color: BLANK });
+    try {
+      await this.navigate();
+    } finally {
+      this.page.session.send('Emulation.setDefaultBackgroundColorOverride', {}).catch(() => {});
+    }
+  }
+
+  private async navigate(): Promise<void> {
     if ('url' in this.options.content) await this.host.prepareRequests();
     const loaded = new Set<string>();
     let check = () => {};
@@ -167,6 +180,10 @@ export class BrowserWindow implements DesktopWindow {
     this.isClosing = true;
     await this.page.browser.send('Target.closeTarget', { targetId: this.page.targetId }).catch(() => {});
     await this.closed;
+  }
+
+  async raise(): Promise<void> {
+    await this.page.session.send('Page.bringToFront').catch(() => {});
   }
 
   async openDevTools(): Promise<void> {

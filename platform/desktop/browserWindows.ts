@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import { BrowserProcess } from './browserProcess';
 import { BrowserWindow, type PageConnection, type WindowHost } from './browserWindow';
-import type { ChannelHandler, DesktopWindow, WindowOptions, Windows } from './contracts';
+import type { ChannelHandler, WindowOptions, Windows } from './contracts';
 import { zoomPage } from './pageZoom';
 import type { ProtocolPipe, ProtocolSession } from './protocol';
 
@@ -25,7 +25,7 @@ type Attached = Protocol.Target.AttachedToTargetEvent;
 /** All windows of the program, in one Chromium that starts with the first. */
 export class BrowserWindows implements Windows {
   private readonly all = new Map<ProtocolSession, BrowserWindow>();
-  private readonly boxes = new Set<DesktopWindow>();
+  private readonly boxes = new Set<BrowserWindow>();
   private readonly expected = new Map<string, (attached: Attached) => void>();
   /** Addresses that pages have opened, and the windows still without one, in the order in which they came. */
   private readonly openedAddresses: string[] = [];
@@ -48,6 +48,8 @@ export class BrowserWindows implements Windows {
       await window.close();
       throw error;
     }
+    // What is still to be answered must not vanish behind the new window.
+    for (const box of this.boxes) await box.raise();
     return window;
   }
 

@@ -39,6 +39,16 @@ export async function readFrame(title: string): Promise<FrameEdges> {
   return { left, right, top, bottom };
 }
 
+/** The part of the screen that panels leave free, where X11 tells it before any window is open. */
+export async function readWorkArea(): Promise<
+  { left: number; top: number; width: number; height: number } | undefined
+> {
+  const shown = hasX11() ? await xprop('-root', '_NET_WORKAREA').catch(() => '') : '';
+  const [left, top, width, height] = (shown.split('=')[1]?.match(/\d+/g) ?? []).map(Number);
+  if (left === undefined || top === undefined || !width || !height) return undefined;
+  return { left, top, width, height };
+}
+
 /** The display server's password: a list of entries, each of four texts with their lengths before them. */
 async function readCookie(display: string): Promise<Buffer> {
   const file = process.env['XAUTHORITY'] || path.join(homedir(), '.Xauthority');
