@@ -84,7 +84,11 @@ export function createLoader(
     const list = await http.getJSON(siteLoader.resolveDeploymentUrl(`data/${name}.json`));
     const { scripts, message } = isPlainRecord(list) ? list : {};
     const addresses = Object.values(isPlainRecord(scripts) ? scripts : {}).map(String);
-    await loadScripts(addresses, message as TextOrKey);
+    await loadScripts(addresses, message as TextOrKey).catch((failure: { url?: string }) => {
+      const text = `An error happened during loading of ${failure.url}`;
+      globalThis.reportAppError(text, { file: failure.url, line: '' });
+      throw new Error(text, { cause: failure });
+    });
   }
 
   async function loadBundles(): Promise<void> {
