@@ -92,7 +92,12 @@ export function createActiveToolQuestions(
     isOperandInversionEnabled: () => !!framework.activeTool?.canInvertOperand(),
     tryInvertOperand: () => framework.activeTool?.invertOperand(),
     isDNDBlockedNow: () => isTrueOfEither((tool) => tool._blockDND),
-    testForToolUsabilityByFutureSelection: (count) => toolInUse()?.canUseWithSelection(count) ?? true,
+    testForToolUsabilityByFutureSelection(count) {
+      const tool = toolInUse();
+      if (!tool || tool.canUseWithSelection(count)) return true;
+      // With nothing left to save, the tool just waits for the next selection.
+      return !framework.explicitSaveTool && tool._keepsSelectionOnUse;
+    },
     notifyActiveToolOnRightClickSelectionIfNeed() {
       const tool = framework.activeTool;
       if (tool) tool.getToolService().selectedByRightClick?.(tool);
