@@ -88,9 +88,11 @@ export class GizmoInteraction {
     return Services.threejsService.getIntersects(event, targets, false);
   }
 
+  /** While the gizmo is placed by hand, clicks go through its handles. */
   #pickHandle(event: PointerLike): { handle: GizmoHandle; point: PointerHit['point'] } | undefined {
-    if (!Services.threejsService.isObjectSelected()) return undefined;
-    const [hit] = this.#pick(event, Services.mainService.getTransformations()._intersectables);
+    const { _intersectables, _interactionParameters } = Services.mainService.getTransformations();
+    if (_interactionParameters._removeFilters || !Services.threejsService.isObjectSelected()) return undefined;
+    const [hit] = this.#pick(event, _intersectables);
     return hit?.object instanceof GizmoHandle ? { handle: hit.object, point: hit.point } : undefined;
   }
 
