@@ -10,8 +10,10 @@ function find(parent: ParentNode, selector: string): HTMLElement {
   return element;
 }
 
-/** The arrow points to where the panel will go. */
-function turnArrow(button: Element, pointsLeft: boolean): void {
+/** The button says what it will do to its panel, and its arrow points to where that goes. */
+function describeToggle(button: HTMLElement, isCollapsed: boolean, isLeft: boolean): void {
+  button.title = Services.localizationService.tryResolveString(isCollapsed ? 'panels/show' : 'panels/hide');
+  const pointsLeft = isLeft !== isCollapsed;
   const icon = button.querySelector('i');
   icon?.classList.toggle(LEFT_ARROW, pointsLeft);
   icon?.classList.toggle(RIGHT_ARROW, !pointsLeft);
@@ -40,11 +42,13 @@ Services.behaviorsManager.registerBehavior('app-sidebar', {
       if (!collapsed) updateScrollArea(tabs);
     };
     toggle.classList.add('toggle-sidebar-button');
+    // It can be seen only once the panel is open.
+    describeToggle(toggle, false, true);
     toggle.addEventListener('click', (event) => {
       event.preventDefault();
       setCollapsed(!isCollapsed());
       divider.classList.toggle('divider-right', isCollapsed());
-      turnArrow(toggle, !isCollapsed());
+      describeToggle(toggle, isCollapsed(), true);
     });
     const { id, sidebarId } = sidebar.dataset;
     panels.addSidebar(sidebar.id || id || sidebarId || '', sidebar, content, isCollapsed, setCollapsed);
@@ -57,12 +61,13 @@ Services.behaviorsManager.registerBehavior('sidebarToggler', {
     const { targetPanel, divider: dividerSelector = '#div-container-divider' } = button.dataset;
     if (!targetPanel) return;
     button.classList.add('toggle-sidebar-button');
+    describeToggle(button, false, false);
     button.addEventListener('click', (event) => {
       event.preventDefault();
       const isClosed = document.querySelector(targetPanel)?.classList.toggle('toggled') ?? false;
       document.body.classList.toggle('right-object-list-open', !isClosed);
       document.querySelector(dividerSelector)?.classList.toggle('divider-right', isClosed);
-      turnArrow(button, isClosed);
+      describeToggle(button, isClosed, false);
     });
   },
 });

@@ -1,3 +1,5 @@
+import { Services } from '../../core/services';
+
 /** A panel's place in its sidebar: title bar with buttons, and the body that its template goes into. */
 export interface PanelRow {
   row: HTMLElement;
@@ -21,9 +23,10 @@ function make<Name extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-function makeButton(className: string, icon: string): HTMLButtonElement {
+function makeButton(className: string, icon: string, textKey: string): HTMLButtonElement {
   const button = make('button', `${className} allow-hotkeys`, make('i', icon));
   button.type = 'button';
+  button.title = Services.localizationService.tryResolveString(textKey);
   return button;
 }
 
@@ -32,8 +35,8 @@ export function makePanelRow(id: string): PanelRow {
   const titleLink = make('a', 'title-link panel-tool-name pull-left', titleText, make('i', 'crv-icon-chevron-down'));
   titleLink.role = 'button';
   titleLink.tabIndex = 0;
-  const finalizeButton = makeButton('finalize-link', 'crv-icon-finalize');
-  const closeButton = makeButton('close-link', 'crv-icon-close-animation');
+  const finalizeButton = makeButton('finalize-link', 'crv-icon-finalize', 'buttons/apply');
+  const closeButton = makeButton('close-link', 'crv-icon-close-animation', 'buttons/close');
   const buttons = make('div', 'buttons-space pull-right', finalizeButton, closeButton);
   const title = make('div', 'panel-title', titleLink, buttons);
   const body = make('div', 'panel-body');
