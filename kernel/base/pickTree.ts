@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, type InterleavedBufferAttribute } from 'three';
 import { MeshBVH, type SerializedBVH } from 'three-mesh-bvh';
+import { copyInSlices } from './arrays';
 
 interface KeptTree {
   tree: MeshBVH;
@@ -44,7 +45,8 @@ export async function preparePickTree(
 ): Promise<void> {
   const positions = geometry.getAttribute('position');
   const version = versionOf(positions);
-  const data = await build(Float32Array.from(positions.array));
+  const { array } = positions;
+  const data = await build(array instanceof Float32Array ? await copyInSlices(array) : Float32Array.from(array));
   const tree = MeshBVH.deserialize(data, geometry, { setIndex: false });
   trees.set(geometry, { tree, positions, length: positions.count, version });
 }
