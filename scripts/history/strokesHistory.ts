@@ -29,8 +29,8 @@ export class UndoRedoStrokesHistory {
   toolId: string;
   readonly startedAtTimestamp = Date.now();
   readonly #surroundings: StrokesSurroundings;
-  readonly #undo = new UndoRedoStack<UndoRedoToolStroke>();
-  readonly #redo = new UndoRedoStack<UndoRedoToolStroke>();
+  readonly #undo = new UndoRedoStack<UndoRedoToolStroke>((stroke) => this.#dropData(stroke));
+  readonly #redo = new UndoRedoStack<UndoRedoToolStroke>((stroke) => this.#dropData(stroke));
   #latestTime = 0;
 
   constructor(tool: ReadableTool, surroundings: StrokesSurroundings) {
@@ -180,9 +180,16 @@ export class UndoRedoStrokesHistory {
       .then(
         (reference) => {
           stroke[member] = { offloaded: true, ...reference };
+          if (stroke.discarded) cache.discardUndoRedoStrokeData(reference);
         },
         () => {},
       );
+  }
+
+  #dropData({ applyData, revertData }: UndoRedoToolStroke): void {
+    for (const data of [applyData, revertData]) {
+      if (isOffloaded(data)) this.#surroundings.cache.discardUndoRedoStrokeData(data);
+    }
   }
 
   async #load(stroke: UndoRedoToolStroke, member: 'applyData' | 'revertData'): Promise<unknown> {

@@ -1,5 +1,6 @@
 import type { IndexedDbOperations, StoreName } from '../core/IndexedDbStorage';
 import type { AtomValues } from './capturedValues';
+import { fromStoredForm, toStoredForm } from './storedUndoData';
 
 /** Where the data of a stroke lies once it has left the memory. */
 export interface StrokeReference {
@@ -7,7 +8,7 @@ export interface StrokeReference {
   strokeSessionId: string;
 }
 
-/** Keeps undo data that may be large outside the memory. */
+/** Keeps undo data that may be large outside the memory. What it is given is its own: nobody may change it any more. */
 export interface UndoDataCache {
   saveUndoRedoStrokeData(
     sceneToken: unknown,
@@ -26,9 +27,20 @@ export interface UndoDataCache {
   loadUndoRedoValues(dataReference: string): Promise<AtomValues>;
   /** The values behind a reference are not needed any more. */
   discardUndoRedoValues(dataReference: string): void;
+  /** The stroke can be neither undone nor redone any more. */
+  discardUndoRedoStrokeData(reference: StrokeReference): void;
   discardUndoRedoStrokesData(sceneToken: unknown): void;
   clearUndoRedoCache(): Promise<void>;
 }
+
+/** Longest time that data waits for the user to pause before it is written. */
+const PATIENCE = 2000;
+
+const userPauses = (): Promise<void> =>
+  new Promise((resolve) => {
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(() => resolve(), { timeout: PATIENCE });
+    else setTimeout(resolve);
+  });
 
 /** Which windows have left data behind, so that a later start can tell which of them are gone. */
 const WINDOWS_KEY = 'corvane-undo-data-windows';
@@ -118,6 +130,11 @@ export class StoredUndoData implements UndoDataCache {
     this.#database.deleteMultipleFilesByIds('undoRedoAtomsData', [dataReference]);
   }
 
+  discardUndoRedoStrokeData({ strokeKey }: StrokeReference): void {
+    for (const keys of this.#strokes.values()) keys.delete(strokeKey);
+    this.#database.deleteMultipleFilesByIds('undoRedoStrokes', [strokeKey]);
+  }
+
   discardUndoRedoStrokesData(sceneToken: unknown): void {
     const project = JSON.stringify(sceneToken);
     const keys = this.#strokes.get(project);
@@ -137,10 +154,12 @@ export class StoredUndoData implements UndoDataCache {
     `${this.#windowId}/${sessionStart}/${strokeTime}/${isApplyData ? 'apply' : 'revert'}`;
 
   #write(type: UndoStore, id: string, data: unknown): Promise<void> {
-    const item = { type, id, data, refName: WINDOW_INDEX[type], refId: this.#windowId };
-    const write = new Promise<void>((resolve, reject) =>
-      this.#database.saveIntoStorageWithRefId(item, resolve, reject),
-    );
+    const reference = { type, id, refName: WINDOW_INDEX[type], refId: this.#windowId };
+    const save = () =>
+      new Promise<void>((resolve, reject) =>
+        this.#database.saveIntoStorageWithRefId({ ...reference, data: toStoredForm(data) }, resolve, reject),
+      );
+    const write = userPauses().then(save);
     this.#writes.add(write);
     write
       .catch((error) => {
@@ -154,7 +173,9 @@ export class StoredUndoData implements UndoDataCache {
   #read(type: UndoStore, id: string): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const take = (record?: { data: unknown }) =>
-        record ? resolve(record.data) : reject(new Error(`The undo data ${id} is not in the browser database`));
+        record
+          ? resolve(fromStoredForm(record.data))
+          : reject(new Error(`The undo data ${id} is not in the browser database`));
       this.#database.getObjectFromStorageById(type, id, take, reject);
     });
   }

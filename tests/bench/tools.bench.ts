@@ -2,6 +2,7 @@ import { bench, describe } from 'vitest';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
+import type { IndexedDbOperations, IndexedDbRecord } from '../../scripts/core/IndexedDbStorage';
 import { Services } from '../../scripts/core/services';
 import '../../scripts/history/undoRedoLogService';
 import '../../scripts/history/predefinedUndoRedoHandlersProvider';
@@ -20,16 +21,39 @@ const ONCE = { iterations: 3, time: 0, warmupIterations: 1, warmupTime: 0 };
 const STROKE = 100_000;
 
 fakeEditor();
-fakeService('IndexedDbStorage', (() => ({
-  saveIntoStorageWithRefId: (_record: unknown, onDone?: () => void) => onDone?.(),
-  deleteMultipleFilesByIds: (_store: string, _ids: string[], onDone?: () => void) => onDone?.(),
+const records = new Map<unknown, unknown>();
+const storage: Partial<IndexedDbOperations> = {
+  saveIntoStorageWithRefId(record, onDone) {
+    records.set(record.id, record);
+    onDone?.();
+  },
+  getObjectFromStorageById: (_store, id, onDone) => onDone?.(records.get(id) as IndexedDbRecord),
+  deleteMultipleFilesByIds(_store, ids, onDone) {
+    for (const id of ids) records.delete(id);
+    onDone?.();
+  },
   deleteMultipleByRefId: () => {},
-})) as never);
+};
+fakeService('IndexedDbStorage', (() => storage) as never);
 const { _regionParameters, getSelectionMode } = Services.getService('mainService').getTransformations();
 const transformations = { _regionParameters, getSelectionMode, _modeMap: new Map() };
-Services.getService('mainService').getTransformations = () => transformations as never;
+Object.assign(Services.getService('mainService'), {
+  getTransformations: () => transformations,
+  getUnits: () => 'mm',
+  getViewport: () => ({ getActiveCamera: () => undefined }),
+  updateHolder: () => {},
+});
+Object.assign(Services.getService('blockingService'), {
+  setDisableNewMessages: () => {},
+  block: async () => {},
+  unblock: () => {},
+});
+fakeService('viewportService', { setPauseAnimationFrame: () => {} });
 fakeService('visibilityService', { updateHiddenObjectsCounter: () => {} });
+fakeService('materialService', { populateMaterialsFromMaterialData: () => {} });
+fakeService('objectTransformationsService', { getCurrentTransformationMode: () => 'none' });
 const log = Services.getService('undoRedoLogService');
+const { undo, redo } = Services.getService('undoRedoService');
 
 describe('tools', async () => {
   selected.push(await makeCubeObject(new PhongMaterial()));
@@ -42,9 +66,13 @@ describe('tools', async () => {
   const indexes = Uint32Array.from({ length: STROKE }, (_, vertex) => vertex);
   const [before, after] = [new Float64Array(STROKE * 3), new Float64Array(STROKE * 3).fill(1)];
   const strokes = log.beginToolStrokes({ typeId: 'toolkit', id: 'sample' } as never);
-  bench(`record a stroke that moves ${STROKE} vertices`, () => {
-    strokes.rememberVerticesMoveStroke(indexes, before, indexes, after);
-  });
+  bench(
+    `record a stroke that moves ${STROKE} vertices`,
+    () => {
+      strokes.rememberVerticesMoveStroke(indexes, before, indexes, after);
+    },
+    { ...ONCE, iterations: 20 },
+  );
 });
 
 for (const size of MODEL_SIZES) {
@@ -53,7 +81,13 @@ for (const size of MODEL_SIZES) {
     geometry.convertFromBufferGeometry(makeTriangleSoup(size));
     await geometry.mergeVerticesAndPopulateFaces();
     const mesh = new Mesh(await prepareGeometry(geometry), new PhongMaterial());
+    selected.push(mesh);
     const record = () => void log.beginActionForUndo('replaceObject').objectUpdated(mesh).operationCompleted();
     bench('record a change of its shape', record, ONCE);
+    const undoAndRedo = async () => {
+      await undo();
+      await redo();
+    };
+    bench('undo the change and make it again', undoAndRedo, { ...ONCE, setup: record });
   });
 }

@@ -1,0 +1,38 @@
+/** Smaller arrays are written with their record. */
+const LARGE = 64 * 1024;
+
+const ARRAY_TYPES = { Float64Array, Float32Array, Int32Array, Uint32Array, Uint16Array, Uint8Array };
+type LargeArray = InstanceType<(typeof ARRAY_TYPES)[keyof typeof ARRAY_TYPES]>;
+
+/** A large array as the database holds it: as a file, whose bytes it neither copies nor reads on the page's thread. */
+interface ArrayFile {
+  arrayType: keyof typeof ARRAY_TYPES;
+  bytes: Blob;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+const isArrayFile = (value: Record<string, unknown>): value is Record<string, unknown> & ArrayFile =>
+  value['bytes'] instanceof Blob && Object.hasOwn(ARRAY_TYPES, String(value['arrayType']));
+
+function isLargeArray(value: unknown): value is LargeArray {
+  return ArrayBuffer.isView(value) && value.byteLength > LARGE && Object.hasOwn(ARRAY_TYPES, value.constructor.name);
+}
+
+/** The data with its large arrays as files. */
+export function toStoredForm(data: unknown): unknown {
+  if (isLargeArray(data)) {
+    return { arrayType: data.constructor.name, bytes: new Blob([data as LargeArray & ArrayBufferView<ArrayBuffer>]) };
+  }
+  if (!isRecord(data)) return data;
+  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, toStoredForm(value)]));
+}
+
+/** The data as it was given to be stored. */
+export async function fromStoredForm(data: unknown): Promise<unknown> {
+  if (!isRecord(data)) return data;
+  if (isArrayFile(data)) return new ARRAY_TYPES[data.arrayType](await data.bytes.arrayBuffer());
+  const entries = Object.entries(data).map(async ([name, value]) => [name, await fromStoredForm(value)] as const);
+  return Object.fromEntries(await Promise.all(entries));
+}
