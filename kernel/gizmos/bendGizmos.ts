@@ -1,5 +1,5 @@
 import { MathUtils, Vector3 } from 'three';
-import { planeAxes } from './bendingPlanes';
+import { type Axis, planeAxes } from './bendingPlanes';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
 import { TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
@@ -84,8 +84,11 @@ export class BendGizmos extends TransformationGizmos {
       const share = MathUtils.degToRad(point[height] - pivot[height]) / length;
       swung.copy(slice);
       for (const axis of within) {
-        turnTowards(point, slice, axis, height, total[axis] * share);
-        turnTowards(swung, pivot, axis, height, (total[axis] * share) / 2);
+        if (total[axis] === 0) continue;
+        const half = (total[axis] * share) / 2;
+        const [cos, sin] = [Math.cos(half), Math.sin(half)];
+        turnTowards(swung, pivot, axis, height, cos, sin);
+        turnTowards(point, slice, axis, height, cos * cos - sin * sin, 2 * sin * cos);
       }
       point.add(swung).sub(slice);
     };
@@ -111,10 +114,9 @@ export class BendGizmos extends TransformationGizmos {
 }
 
 /** Turns a point so that the height's positive side goes towards the axis' positive side. */
-function turnTowards(point: Vector3, center: Vector3, axis: 'x' | 'y' | 'z', height: 'x' | 'y' | 'z', angle: number) {
-  if (angle === 0) return;
-  const [across, up] = [point[axis] - center[axis], point[height] - center[height]];
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+function turnTowards(point: Vector3, center: Vector3, axis: Axis, height: Axis, cos: number, sin: number): void {
+  const across = point[axis] - center[axis];
+  const up = point[height] - center[height];
   point[axis] = center[axis] + across * cos + up * sin;
   point[height] = center[height] + up * cos - across * sin;
 }

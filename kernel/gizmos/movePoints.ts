@@ -1,5 +1,6 @@
-import { Box3, type Matrix4, Vector3 } from 'three';
+import { Box3, Matrix4, Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
+import { copyPositions } from './dragStart';
 import type { IndividualGroup } from './individualGroups';
 import type { Transformations } from './transformations';
 
@@ -10,17 +11,12 @@ export type MovePoint = (point: Vector3, vertex: number) => void;
 export type PointSource = 'start' | 'current';
 
 const point = new Vector3();
+const low = new Vector3();
+const high = new Vector3();
 const worldBox = new Box3();
+const shift = new Vector3();
+const plainMatrix = new Matrix4();
 let moved = new Float64Array(0);
-
-type ReadPoint = (into: Vector3, vertex: number) => Vector3;
-
-function readerOf({ geometry }: SceneObject, start: Float64Array | undefined): ReadPoint {
-  const flat = start ?? (geometry.isMesh() ? geometry.getVertices() : undefined);
-  if (flat) return (into, vertex) => into.fromArray(flat, vertex * 3);
-  const vertices = geometry.isMesh() ? [] : geometry.getVertices();
-  return (into, vertex) => into.copy(vertices[vertex]);
-}
 
 function write({ geometry }: SceneObject, ids: readonly number[] | undefined, count: number): void {
   if (!geometry.isMesh()) {
@@ -47,25 +43,40 @@ function movePoints(
   move: MovePoint,
   box: Box3,
 ): boolean {
-  const count = ids?.length ?? object.geometry.getVertexAmount();
+  const { geometry } = object;
+  const count = ids?.length ?? geometry.getVertexAmount();
   if (moved.length < count * 3) moved = new Float64Array(count * 3);
-  const read = readerOf(object, start);
-  box.makeEmpty();
+  const positions = start ?? (geometry.isMesh() ? geometry.getVertices() : copyPositions(object));
+  low.setScalar(Number.POSITIVE_INFINITY);
+  high.setScalar(Number.NEGATIVE_INFINITY);
   for (let index = 0; index < count; index++) {
     const vertex = ids ? ids[index] : index;
-    move(read(point, vertex), vertex);
+    point.set(positions[vertex * 3], positions[vertex * 3 + 1], positions[vertex * 3 + 2]);
+    move(point, vertex);
     if (!Number.isFinite(point.x + point.y + point.z)) return false;
-    box.expandByPoint(point);
+    low.min(point);
+    high.max(point);
     moved[index * 3] = point.x;
     moved[index * 3 + 1] = point.y;
     moved[index * 3 + 2] = point.z;
   }
+  box.set(low, high);
   write(object, ids, count);
   return true;
 }
 
 /** For rules that are written in world coordinates. */
 export function inWorld(matrix: Matrix4, move: MovePoint): MovePoint {
+  // Mostly an object is only moved, and then two sums do in place of two products.
+  shift.setFromMatrixPosition(matrix);
+  if (plainMatrix.makeTranslation(shift).equals(matrix)) {
+    const { x, y, z } = shift;
+    return (point, vertex) => {
+      point.set(point.x + x, point.y + y, point.z + z);
+      move(point, vertex);
+      point.set(point.x - x, point.y - y, point.z - z);
+    };
+  }
   const inverse = matrix.clone().invert();
   return (local, vertex) => {
     move(local.applyMatrix4(matrix), vertex);
