@@ -3,7 +3,14 @@ import type { Geometry } from '../geometry/contracts';
 import { cornersOfFace } from './faceCorners';
 
 const MOST_CORNERS = 4;
-const LOOK = { color: 0x0000ff, transparent: true, opacity: 0.3, depthTest: false, side: DoubleSide };
+const LOOK = {
+  color: 0x0000ff,
+  transparent: true,
+  opacity: 0.3,
+  side: DoubleSide,
+  polygonOffset: true,
+  polygonOffsetFactor: -1,
+};
 
 const corner = new Vector3();
 

@@ -126,9 +126,7 @@ export class Alignment {
     const controller = mainService.getTransformations();
     mainService.getGrid().updateWorldBoundingBox();
     const objects = [...threejsService.getSelectedObjects()];
-    const target = findTarget(reference.getBox(), controller._surroundingBox.size().multiplyScalar(0.5), point).add(
-      extra,
-    );
+    const box = reference.getBox();
     const usage = undoRedoLogService.beginCurrentToolUsageForUndo('align');
     usage.selectionUpdated(objects, regionSelectionService.getAllSelectionIds());
     if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
@@ -137,19 +135,13 @@ export class Alignment {
     const move = () => {
       mainService.updateHolder();
       controller._moveTransformation.updateDimensions();
-      this.#exact.transform(target, 'move', options);
+      const half = controller._surroundingBox.size().multiplyScalar(0.5);
+      this.#exact.transform(findTarget(box, half, point).add(extra), 'move', options);
+      Services.snapService.performAutoSnapIfEnabled('move', false, usage, objects);
     };
     usage.captureTransformationUpdate(objects);
-    if (separately) {
-      threejsService.deselectObjects(objects.map(({ uuid }) => uuid));
-      for (const object of objects) {
-        threejsService.selectObject(object);
-        move();
-        threejsService.deselectObject(object);
-      }
-      threejsService.selectObjects(objects);
-    } else move();
-    if (Services.snapService.performAutoSnapIfEnabled('move', false, usage, objects)) Services.cameraService.zoomOut();
+    if (separately) forEachAlone(objects, move);
+    else move();
     setTimeout(() => eventManagerService.objectTransformationCompleted());
     eventManagerService.sceneUpdated();
     mainService.updateHolder();
@@ -157,6 +149,21 @@ export class Alignment {
     eventManagerService.objectTransformationCompleted(false);
     controller.updateVertexVisualization(regionSelectionService.getActivePickingModeName());
     return true;
+  }
+}
+
+/** Selects one object after the other, and then all of them again. */
+function forEachAlone(objects: readonly SceneObject[], act: () => void): void {
+  const { threejsService } = Services;
+  threejsService.deselectObjects(objects.map(({ uuid }) => uuid));
+  try {
+    for (const object of objects) {
+      threejsService.selectObject(object);
+      act();
+      threejsService.deselectObject(object);
+    }
+  } finally {
+    threejsService.selectObjects(objects);
   }
 }
 

@@ -2,11 +2,15 @@ import { Services } from '../core/services';
 
 const SILENCED = 'outOfSceneWarning';
 
+/** Several objects can be moved back one after the other. */
+let isOpen = false;
+
 /** Tells that an object was moved back into the workspace, unless the user has heard enough of it. */
 export function warnOutOfScene(): void {
-  if (localStorage.getItem(SILENCED) === 'true') return;
+  if (isOpen || localStorage.getItem(SILENCED) === 'true') return;
   const { dialogsHelper, hotKeysService, workspaceService } = Services;
   const close = () => {
+    isOpen = false;
     hotKeysService.leaveModalMode();
     modal.dismiss(false).catch(() => {});
   };
@@ -27,4 +31,5 @@ export function warnOutOfScene(): void {
     model,
   });
   hotKeysService.enterModalMode({ esc: close });
+  isOpen = true;
 }
