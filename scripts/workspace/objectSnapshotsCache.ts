@@ -50,6 +50,10 @@ function show({ element, image }: CachedPicture): void {
 
 const readVersion = (uuid: string) => Services.objectAttributesService.getAttribute(uuid, 'objectVersionId');
 
+/** Its end refreshes the list, which asks again. */
+const isEditorAtWork = () =>
+  Services.undoRedoLogService.isUndoRedoInProgress() || Services.blockingService.isLongOperationInProgress();
+
 class PictureQueue {
   readonly #waiting = new Set<CachedPicture>();
   #busy = false;
@@ -67,14 +71,15 @@ class PictureQueue {
   }
 
   schedule(picture: CachedPicture): void {
-    if (picture.updating || !isInView(picture.element)) return;
-    picture.updating = true;
-    this.#waiting.add(picture);
+    if (!picture.updating && isInView(picture.element)) {
+      picture.updating = true;
+      this.#waiting.add(picture);
+    }
     if (!this.#busy) this.#next();
   }
 
   #next(): void {
-    const [picture] = this.#isPointerDown ? [] : this.#waiting;
+    const [picture] = this.#isPointerDown || isEditorAtWork() ? [] : this.#waiting;
     this.#busy = picture !== undefined;
     if (!picture) return;
     this.#waiting.delete(picture);
