@@ -54,6 +54,7 @@ export class BrowserWindow implements DesktopWindow {
   private isCrashed = false;
   private isClosing = false;
   private isUserClosing = false;
+  private isLoading = false;
   private bounds: Protocol.Browser.Bounds = {};
   private end: () => void = () => {};
 
@@ -120,11 +121,13 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   async load(): Promise<void> {
+    this.isLoading = true;
     // Until the page draws, its window stays as dark as it began.
     await this.page.session.send('Emulation.setDefaultBackgroundColorOverride', { color: BLANK });
     try {
       await this.navigate();
     } finally {
+      this.isLoading = false;
       this.page.session.send('Emulation.setDefaultBackgroundColorOverride', {}).catch(() => {});
     }
   }
@@ -256,7 +259,8 @@ export class BrowserWindow implements DesktopWindow {
   private receive(call: Protocol.Runtime.BindingCalledEvent): void {
     if (call.executionContextId !== this.contextId) return;
     const report: PageReport = JSON.parse(call.payload);
-    if (report.kind === 'closing') this.isUserClosing = true;
+    // The page that makes way for the one being loaded is asked too.
+    if (report.kind === 'closing') this.isUserClosing = !this.isLoading;
     if (report.kind === 'menu') this.host.showMenu(this);
     if (report.kind === 'command') this.host.runCommand(this, report.menu, report.item);
     if (report.kind === 'resized') this.holdSize().catch(() => {});
