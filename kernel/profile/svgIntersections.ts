@@ -118,6 +118,7 @@ function findAllCrossings(
   done: () => void,
 ): void {
   const pairs = pairUp(elements);
+  let next = 0;
   const pool = new Set<Worker>();
   const end = (worker: Worker) => {
     worker.terminate();
@@ -129,8 +130,10 @@ function findAllCrossings(
   for (const worker of pool) {
     worker.onmessage = ({ data }: MessageEvent<{ intersections?: PairCrossings[] }>) => {
       for (const crossings of data.intersections ?? []) report(crossings);
-      if (pairs.length > 0) post(worker, { pairs: pairs.splice(0, BATCH) });
-      else end(worker);
+      if (next < pairs.length) {
+        post(worker, { pairs: pairs.slice(next, next + BATCH) });
+        next += BATCH;
+      } else end(worker);
     };
     worker.onerror = (event) => {
       event.preventDefault();

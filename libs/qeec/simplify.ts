@@ -22,7 +22,7 @@ export const startSimplifier = (): Promise<void> => MeshoptSimplifier.ready;
 function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles {
   const source = readArray(Float32Array, vertices);
   const corners = faceIndices.length > 0 ? readIndex(faceIndices, bytesPerIndex) : undefined;
-  const cells = new PointTable(source.length / 6);
+  const cells = new PointTable(source.length / 18);
   const toCell = makeRounding(source);
   const sourceToPoint = new Uint32Array(source.length / 3);
   const positions = new Float32Array(source.length);

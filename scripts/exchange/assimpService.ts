@@ -8,6 +8,7 @@ import { QEEC } from '../../libs/qeec/client';
 import { Services } from '../core/services';
 import type { SiteLoader } from '../core/siteLoader';
 import type { AssimpServiceUI } from './assimpService_UI';
+import { tellFailedFile } from './failedFile';
 import { joinCorners, restoreLook } from './simplifiedLook';
 
 /** Reads and writes the files of other programs. */
@@ -65,16 +66,21 @@ class ForeignFiles implements AssimpService {
   }
 
   async import(files: FileMap): Promise<ThreeMesh[]> {
+    const converted: { file: string; mesh: ThreeMesh }[] = [];
+    for (const file of Object.keys(files).filter(isConvertible)) {
+      for (const mesh of await this.#convert(file, files)) converted.push({ file, mesh });
+    }
     const meshes: ThreeMesh[] = [];
-    for (const name of Object.keys(files).filter(isConvertible)) meshes.push(...(await this.#convert(name, files)));
-    try {
-      for (const mesh of meshes) {
+    for (const { file, mesh } of converted) {
+      try {
         adoptPictures(mesh.material as MeshPhongMaterial);
         if (countTriangles(mesh.geometry) > MOST_TRIANGLES) await this.#simplify(mesh);
+        meshes.push(mesh);
+      } catch (error) {
+        tellFailedFile(file, error);
       }
-    } finally {
-      this.#endSimplifier();
     }
+    this.#endSimplifier();
     return meshes;
   }
 

@@ -3,8 +3,10 @@ import { nextTurn } from '../../kernel/base/slices';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import type { FileMap } from '../../libs/assimp/contracts';
+import { isConvertible } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
 import type { LongOperationState } from '../ui/longOperationState';
+import { tellFailedFile } from './failedFile';
 import { readProjectFile, readStlFile, readSvgFile, toKernelMesh } from './importedObjects';
 import { placeObjects } from './importPlacement';
 import { readBytes } from './readFileService';
@@ -21,7 +23,7 @@ export interface ImportBatch {
   approach: unknown;
   /** Resolves once a cancel has ended the conversions, which then never answer. */
   canceled: Promise<void>;
-  /** Files that could not be read have been named to the user. */
+  /** The user has been told of files that could not be brought in. */
   hasFailures: boolean;
 }
 
@@ -39,24 +41,17 @@ export function kindOf({ name }: { name: string }): Kind {
 const readText = (key: string, scope?: object) =>
   Services.localizationService.tryResolveTemplateString(`import/${key}`, scope);
 
-function describe(error: unknown): string {
-  if (error instanceof RangeError) return readText('tooLarge');
-  return error instanceof Error ? error.message : String(error);
-}
-
-/** Names the file to the user and lets the others go on. */
-function tellFailure(batch: ImportBatch, name: string, error: unknown): void {
-  batch.hasFailures = true;
-  globalThis.skipAppLog(`Import of "${name}" failed`, error);
-  const message = readText('fileFailed', { name, reason: describe(error) });
-  Services.notificationsManager.error(message, undefined, true);
-}
-
-async function attempt<Result>(batch: ImportBatch, file: File, read: (file: File) => Promise<Result>) {
+/** Lets the others go on when one cannot be brought in. */
+async function attempt<Source extends { name: string }, Result>(
+  batch: ImportBatch,
+  source: Source,
+  run: (source: Source) => Promise<Result>,
+): Promise<Result | undefined> {
   try {
-    return await read(file);
+    return await run(source);
   } catch (error) {
-    tellFailure(batch, file.name, error);
+    batch.hasFailures = true;
+    tellFailedFile(source.name, error);
     return undefined;
   }
 }
@@ -71,12 +66,10 @@ async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Pro
   );
   if (batch.progress.aborting || Object.keys(bytes).length === 0) return [];
   batch.progress.updateInfiniteProgress(readText('importing'));
-  try {
-    return await Promise.race([Services.assimpService.import(bytes), batch.canceled.then(() => [])]);
-  } catch (error) {
-    tellFailure(batch, Object.keys(bytes).join(', '), error);
-    return [];
-  }
+  const meshes = await Promise.race([Services.assimpService.import(bytes), batch.canceled.then(() => [])]);
+  // Its dialogs have told why.
+  if (meshes.length === 0 && Object.keys(bytes).some(isConvertible)) batch.hasFailures = true;
+  return meshes;
 }
 
 /** Reads every file by its kind; what comes of it lies in the batch's lists. */
@@ -101,13 +94,15 @@ async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<vo
   for (const mesh of meshes) {
     if (batch.progress.aborting) return;
     batch.progress.updateInfiniteProgress(readText('makingMeshes'));
-    batch.converted.push(await toKernelMesh(mesh));
+    const object = await attempt(batch, mesh, toKernelMesh);
+    if (object) batch.converted.push(object);
   }
 }
 
 /** Leaves out pictures for which the project has no room; answers how many. */
 function dropExcessPictures({ material }: SceneObject): number {
   const [look] = [material].flat() as unknown as MeshPhongMaterial[];
+  const added = new Set<string>();
   let dropped = 0;
   for (const [name, kind] of [
     ['map', 'texture'],
@@ -115,10 +110,12 @@ function dropExcessPictures({ material }: SceneObject): number {
     ['normalMap', 'normal'],
   ] as const) {
     const picture = look?.[name];
-    if (!picture || ImageMaps[`${kind}Map`][picture.uuid] !== undefined) continue;
-    if (ImageMaps[`${kind}Data`].length + dropped < MOST_PICTURES) continue;
-    look[name] = null;
-    dropped++;
+    if (!picture || ImageMaps[`${kind}Map`][picture.uuid] !== undefined || added.has(picture.uuid)) continue;
+    if (ImageMaps[`${kind}Data`].length + added.size < MOST_PICTURES) added.add(picture.uuid);
+    else {
+      look[name] = null;
+      dropped++;
+    }
   }
   return dropped;
 }
@@ -146,13 +143,14 @@ async function addStored(object: SceneObject, progress: LongOperationState): Pro
   return added;
 }
 
-async function addAll({ converted, stored, progress }: ImportBatch): Promise<SceneObject[]> {
+async function addAll(batch: ImportBatch): Promise<SceneObject[]> {
+  const { converted, stored, progress } = batch;
   const added: SceneObject[] = [];
   let droppedPictures = 0;
   const addEach = async (objects: readonly SceneObject[], add: typeof addStored) => {
     for (const object of objects) {
       if (progress.aborting) return;
-      const result = await add(object, progress);
+      const result = await attempt(batch, object, (whole) => add(whole, progress));
       if (result) added.push(result);
     }
   };
@@ -184,7 +182,10 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   const added = await addAll(batch);
   threejsService.updateLightReferences(threejsService.getSelectedObjects());
   await nextTurn();
-  if (added.length === 0) return;
+  if (added.length === 0) {
+    if (batch.hasFailures) batch.converted = batch.stored = [];
+    return;
+  }
   threejsService.selectObjects(added);
   threejsService.deselectObjects(selectedBefore);
   eventManagerService.Central.InvokeDimensionsScale.broadcast();

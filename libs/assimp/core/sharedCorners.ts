@@ -38,7 +38,7 @@ function share(mesh: ModelMesh, source: Float32Array, width: 2 | 3): SharedValue
   return { values: table.coordinates.slice(), ids };
 }
 
-export function sharePoints(mesh: ModelMesh): SharedValues {
+function sharePoints(mesh: ModelMesh): SharedValues {
   return share(mesh, mesh.positions, 3);
 }
 

@@ -1,6 +1,6 @@
 import type { FileMap } from '../contracts';
 import { GREY, type Model, type ModelMesh } from './model';
-import { sharePoints } from './sharedCorners';
+import { shareCorners } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
 import { makeIdentifiers } from './xml';
 
@@ -10,18 +10,36 @@ const HEAD = `<?xml version="1.0" encoding="UTF-8"?>
 <Scene>
 `;
 
+/** The end of an outline is marked by -1. */
+function writeTriangles(writer: TextWriter, ids: Uint32Array): void {
+  for (let at = 0; at < ids.length; at += 3) writer.write(`${ids[at]} ${ids[at + 1]} ${ids[at + 2]} -1 `);
+}
+
 function writeShape(writer: TextWriter, mesh: ModelMesh): void {
-  const { values, ids } = sharePoints(mesh);
+  const { points, uvs } = shareCorners({ ...mesh, normals: undefined });
   const { color, emissive = [0, 0, 0], opacity = 1 } = mesh.material ?? { color: GREY };
   const join = (rgb: readonly number[]) => rgb.map(formatNumber).join(' ');
   writer.write(`<Shape><Appearance><Material diffuseColor="${join(color)}" emissiveColor="${join(emissive)}" `);
   writer.write(`transparency="${formatNumber(1 - opacity)}"/></Appearance>\n<IndexedFaceSet coordIndex="`);
-  for (let at = 0; at < ids.length; at += 3) writer.write(`${ids[at]} ${ids[at + 1]} ${ids[at + 2]} -1 `);
+  writeTriangles(writer, points.ids);
+  if (uvs) {
+    writer.write('" texCoordIndex="');
+    writeTriangles(writer, uvs.ids);
+  }
   writer.write('"><Coordinate point="');
+  const { values } = points;
   for (let at = 0; at < values.length; at += 3) {
     writer.write(`${formatNumber(values[at])} ${formatNumber(values[at + 1])} ${formatNumber(values[at + 2])} `);
   }
-  writer.write('"/></IndexedFaceSet></Shape>');
+  writer.write('"/>');
+  if (uvs) {
+    writer.write('<TextureCoordinate point="');
+    for (let at = 0; at < uvs.values.length; at += 3) {
+      writer.write(`${formatNumber(uvs.values[at])} ${formatNumber(1 - uvs.values[at + 1])} `);
+    }
+    writer.write('"/>');
+  }
+  writer.write('</IndexedFaceSet></Shape>');
 }
 
 export function writeX3d({ meshes }: Model, baseName: string): FileMap {
