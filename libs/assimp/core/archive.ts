@@ -3,6 +3,12 @@ import type { Bytes } from '../../native/messages';
 
 const MOST_BYTES = 2 ** 31;
 
+/** Only the unpacker's own errors have a code; what they say means nothing to users. */
+function readError(error: unknown): string {
+  if (error instanceof Error && 'code' in error) return 'it is damaged or incomplete';
+  return error instanceof Error ? error.message : String(error);
+}
+
 /** Unpacks the files that the name test accepts. */
 export function unpackArchive(bytes: Bytes, accept: (name: string) => boolean): Record<string, Bytes> {
   let total = 0;
@@ -17,7 +23,7 @@ export function unpackArchive(bytes: Bytes, accept: (name: string) => boolean): 
     });
     return files as Record<string, Bytes>;
   } catch (error) {
-    throw new Error(`The archive could not be unpacked: ${error instanceof Error ? error.message : error}.`);
+    throw new Error(`The archive could not be unpacked: ${readError(error)}.`);
   }
 }
 
@@ -37,7 +43,7 @@ export function inflate(bytes: Bytes): Bytes {
       stream.push(bytes.subarray(at, at + PIECE), at + PIECE >= bytes.length);
     }
   } catch (error) {
-    throw new Error(`The file could not be unpacked: ${error instanceof Error ? error.message : error}.`);
+    throw new Error(`The file could not be unpacked: ${readError(error)}.`);
   }
   const content = new Uint8Array(total);
   let at = 0;
