@@ -38,7 +38,7 @@ async function measureLongestTurn(work: () => Promise<unknown>): Promise<number>
   setImmediate(tick);
   await work();
   isDone = true;
-  return longest;
+  return Math.max(longest, performance.now() - last);
 }
 
 async function openFile(file: Blob): Promise<void> {
