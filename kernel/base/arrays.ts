@@ -14,12 +14,35 @@ export function extendArray<Kind extends Numbers>(array: Kind, added: ArrayLike<
 /** Fresh memory costs more than the copying itself: this much at a time leaves a frame its time. */
 const COPIED_BYTES = 2_000_000;
 
+/** Copies the beginning of an array, or all of it. */
+export type CopyArray = <Kind extends Numbers>(array: Kind, length?: number) => Kind;
+
+export const copyAtOnce: CopyArray = (array, length) => array.slice(0, length) as typeof array;
+
+/** Hands out copies that are still empty, and fills them all while the page stays responsive. */
+export class PatientCopier {
+  readonly #pending: [copy: Numbers, source: Numbers][] = [];
+
+  readonly copy: CopyArray = (array, length = array.length) => {
+    const Kind = array.constructor as new (length: number) => typeof array;
+    const copy = new Kind(Math.min(length, array.length));
+    this.#pending.push([copy, array]);
+    return copy;
+  };
+
+  async finish(): Promise<void> {
+    for (const [copy, source] of this.#pending) {
+      await runPass(copy.length, COPIED_BYTES / copy.BYTES_PER_ELEMENT, (from, to) =>
+        copy.set(source.subarray(from, to), from),
+      );
+    }
+  }
+}
+
 /** A copy that is made while the page stays responsive. */
 export async function copyInSlices<Kind extends Numbers>(array: Kind): Promise<Kind> {
-  const Kind = array.constructor as new (length: number) => Kind;
-  const copy = new Kind(array.length);
-  await runPass(array.length, COPIED_BYTES / array.BYTES_PER_ELEMENT, (from, to) =>
-    copy.set(array.subarray(from, to), from),
-  );
+  const copier = new PatientCopier();
+  const copy = copier.copy(array);
+  await copier.finish();
   return copy;
 }

@@ -11,7 +11,8 @@ interface KeptTree {
 
 const trees = new WeakMap<BufferGeometry, KeptTree>();
 
-const versionOf = (positions: KeptTree['positions']) =>
+/** It rises with every change. */
+export const versionOf = (positions: KeptTree['positions']) =>
   'data' in positions ? positions.data.version : positions.version;
 
 /**

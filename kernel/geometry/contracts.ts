@@ -250,6 +250,7 @@ export interface Geometry extends AnyGeometry {
   updateVertexColors(vertexIds: Ids, color: Color): void;
 
   topologyClone(): Geometry;
+  topologyCloneInSlices(): Promise<Geometry>;
   computeBoundingBox(useRenderBuffer?: boolean): void;
   convertFromBufferGeometry(source: BufferGeometry): void;
   mergeVerticesAndPopulateFaces(): Promise<Geometry>;

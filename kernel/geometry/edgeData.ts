@@ -1,4 +1,5 @@
 import type { Vector3 } from 'three';
+import { copyAtOnce } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import type { LongOperation } from '../base/slices';
@@ -22,11 +23,11 @@ export class EdgeData {
     this._geometry = geometry;
   }
 
-  clone(owner: Geometry): EdgeData {
+  clone(owner: Geometry, copyArray = copyAtOnce): EdgeData {
     const copy = new EdgeData(owner);
-    copy._edges = this._edges.slice();
-    copy._edgeInnerFlags = this._edgeInnerFlags.slice();
-    copy._edgeSelectionFlags = this._edgeSelectionFlags.slice();
+    copy._edges = copyArray(this._edges);
+    copy._edgeInnerFlags = copyArray(this._edgeInnerFlags);
+    copy._edgeSelectionFlags = copyArray(this._edgeSelectionFlags);
     return copy;
   }
 

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { copyAtOnce } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { SculptUtils } from '../sculpt/sculptUtils';
 import type { Geometry, Ids } from './contracts';
@@ -40,18 +41,19 @@ export class FaceData {
     this._geometry = geometry;
   }
 
-  clone(owner: Geometry): FaceData {
+  clone(owner: Geometry, copyArray = copyAtOnce): FaceData {
     const copy = new FaceData(owner);
     const count = this.getFaceAmount();
     copy._faceCount = this._faceCount;
-    copy._faces = this._faces.slice(0, count * 4);
-    copy._faceNormals = this._faceNormals.slice(0, count * 3);
-    copy._faceTriangles = this._faceTriangles.slice(0, count * 2);
-    copy._facePolygonsAndGroups = this.polygonsAndGroups().slice();
-    if (this._geometry.areFaceTexturesUsed()) copy._faceTextures = this._faceTextures?.slice(0, count) ?? null;
-    copy._faceEdgeStartCount = this._faceEdgeStartCount.slice();
-    copy._faceEdgeIds = this._faceEdgeIds.slice();
-    copy._faceSelectionFlags = this._faceSelectionFlags.slice(0, count);
+    copy._faces = copyArray(this._faces, count * 4);
+    copy._faceNormals = copyArray(this._faceNormals, count * 3);
+    copy._faceTriangles = copyArray(this._faceTriangles, count * 2);
+    copy._facePolygonsAndGroups = copyArray(this.polygonsAndGroups());
+    if (this._geometry.areFaceTexturesUsed())
+      copy._faceTextures = this._faceTextures && copyArray(this._faceTextures, count);
+    copy._faceEdgeStartCount = copyArray(this._faceEdgeStartCount);
+    copy._faceEdgeIds = copyArray(this._faceEdgeIds);
+    copy._faceSelectionFlags = copyArray(this._faceSelectionFlags, count);
     copy._averageFaceNormal.copy(this._averageFaceNormal);
     return copy;
   }

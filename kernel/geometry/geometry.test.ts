@@ -157,6 +157,12 @@ test('a copy is independent and shows no selection; a matrix moves what is drawn
   expect([cube.getVertices()[0], cube.getPositions()[0]]).toEqual([0, 0]);
   expect(copy.getSelectionStates().some((state) => state !== 0)).toBe(false);
   expect([copy.getEdgeAmount(), copy.groups.length, copy.boundingBox?.min.x]).toEqual([12, 1, 0]);
+
+  const contentOf = ({ attributes, _vertexData, _faceData, _polygonData, _edgeData }: Geometry) =>
+    [attributes, _vertexData, _faceData, _polygonData, _edgeData]
+      .flatMap((block) => Object.values(block).map((value) => value?.array ?? value))
+      .filter((value) => ArrayBuffer.isView(value));
+  expect(contentOf(await cube.topologyCloneInSlices())).toEqual(contentOf(cube.topologyClone()));
 });
 
 test('colours of vertices are drawn in steps', async () => {

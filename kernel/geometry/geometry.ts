@@ -1,8 +1,10 @@
 import { Box3, type BufferGeometry, type Color, type Matrix4, Sphere, Vector3 } from 'three';
 import { AnimationData } from '../animation/animationData';
+import { type CopyArray, copyAtOnce, type Numbers, PatientCopier } from '../base/arrays';
 import { type CancelableProcess, hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
+import { versionOf } from '../base/pickTree';
 import type { LongOperation } from '../base/slices';
 import type {
   AnimationRecord,
@@ -84,6 +86,27 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
 
   /** An independent copy that shows no selection. */
   topologyClone(): Geometry {
+    const copy = this.#cloneWith(copyAtOnce);
+    copy.computeBoundingBox();
+    copy.computeBoundingSphere();
+    return copy;
+  }
+
+  /** The same while the page stays responsive. */
+  async topologyCloneInSlices(): Promise<Geometry> {
+    const drawn = this.attributes.position;
+    const version = versionOf(drawn);
+    const copier = new PatientCopier();
+    const copy = this.#cloneWith(copier.copy);
+    await copier.finish();
+    // Half of the vertices may be from before a change.
+    if (this.attributes.position !== drawn || versionOf(drawn) !== version) return this.topologyClone();
+    copy.computeBoundingBox();
+    copy.computeBoundingSphere();
+    return copy;
+  }
+
+  #cloneWith(copyArray: CopyArray): Geometry {
     const copy = new Geometry();
     const { _groupIndex, _density, _hasOnlyTriangles, _smoothRendering, _isMesh, _isManifold } = this;
     const { _hasCorrectEdgeStructure, _vertexColorsUsed, _faceTexturesUsed, _faceUVsUsed, __topologyComplete } = this;
@@ -93,20 +116,18 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     copy._groupObject = this._groupObject.clone();
     const corners = this.#countDrawnCorners();
     for (const [name, attribute] of Object.entries(this.attributes)) {
-      const array = attribute.array.slice(0, corners * attribute.itemSize);
-      if (name === 'selection') array.fill(0);
+      const array = copyArray(attribute.array as Numbers, corners * attribute.itemSize);
       copy.setAttribute(name, new RenderAttribute(array, attribute.itemSize));
     }
-    copy._vertexData = this._vertexData.clone(copy);
-    copy._faceData = this._faceData.clone(copy);
-    copy._polygonData = this._polygonData.clone(copy);
-    copy._edgeData = this._edgeData.clone(copy);
-    copy._uvData = this._uvData.clone(copy);
-    copy._triangleData = this._triangleData.clone(copy);
+    copy._vertexData = this._vertexData.clone(copy, copyArray);
+    copy._faceData = this._faceData.clone(copy, copyArray);
+    copy._polygonData = this._polygonData.clone(copy, copyArray);
+    copy._edgeData = this._edgeData.clone(copy, copyArray);
+    copy._uvData = this._uvData.clone(copy, copyArray);
+    copy._triangleData = this._triangleData.clone(copy, copyArray);
     copy._animationData = this._animationData.clone(copy);
     copy.groups = this.groups.map((group) => ({ ...group, count: Math.min(group.count, corners - group.start) }));
-    copy.computeBoundingBox();
-    copy.computeBoundingSphere();
+    copy.setAttribute('selection', new RenderAttribute(new Uint8Array(corners), 1));
     return copy;
   }
 

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { copyAtOnce } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import type { Geometry } from './contracts';
 
@@ -17,14 +18,14 @@ export class PolygonData {
     this._geometry = geometry;
   }
 
-  clone(owner: Geometry): PolygonData {
+  clone(owner: Geometry, copyArray = copyAtOnce): PolygonData {
     const copy = new PolygonData(owner);
-    copy._polygonFaceStartCount = this._polygonFaceStartCount.slice();
-    copy._polygonFaceIds = this._polygonFaceIds.slice();
-    copy._polygonVertexStartCount = this._polygonVertexStartCount.slice();
-    copy._polygonVertexIds = this._polygonVertexIds.slice();
-    copy._polygonNormals = this._polygonNormals.slice();
-    copy._polygonSelectionFlags = this._polygonSelectionFlags.slice();
+    copy._polygonFaceStartCount = copyArray(this._polygonFaceStartCount);
+    copy._polygonFaceIds = copyArray(this._polygonFaceIds);
+    copy._polygonVertexStartCount = copyArray(this._polygonVertexStartCount);
+    copy._polygonVertexIds = copyArray(this._polygonVertexIds);
+    copy._polygonNormals = copyArray(this._polygonNormals);
+    copy._polygonSelectionFlags = copyArray(this._polygonSelectionFlags);
     copy._averagePolygonNormal.copy(this._averagePolygonNormal);
     return copy;
   }

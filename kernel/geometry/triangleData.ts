@@ -1,3 +1,4 @@
+import { copyAtOnce } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import type { Geometry } from './contracts';
 
@@ -10,9 +11,9 @@ export class TriangleData {
     this._geometry = geometry;
   }
 
-  clone(owner: Geometry): TriangleData {
+  clone(owner: Geometry, copyArray = copyAtOnce): TriangleData {
     const copy = new TriangleData(owner);
-    copy._triangles = this._triangles.slice();
+    copy._triangles = copyArray(this._triangles);
     return copy;
   }
 

@@ -1,4 +1,5 @@
 import { Triangle, Vector3 } from 'three';
+import { copyAtOnce } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { axisPlaneOf } from '../mesh/triangleNormals';
 import type { Geometry, Ids, UvKind } from './contracts';
@@ -86,9 +87,9 @@ export class UvData {
     this._geometry = geometry;
   }
 
-  clone(owner: Geometry): UvData {
+  clone(owner: Geometry, copyArray = copyAtOnce): UvData {
     const copy = new UvData(owner);
-    copy._faceUVs = this._faceUVs?.slice() ?? new Float32Array(0);
+    copy._faceUVs = copyArray(this._faceUVs ?? new Float32Array(0));
     return copy;
   }
 

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { copyAtOnce } from '../base/arrays';
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { runPass } from '../base/slices';
@@ -50,18 +51,19 @@ export class VertexData {
     this._geometry = geometry;
   }
 
-  clone(owner: Geometry): VertexData {
+  clone(owner: Geometry, copyArray = copyAtOnce): VertexData {
     const copy = new VertexData(owner);
     const count = this.getVertexAmount();
     copy._vertexCount = this._vertexCount;
-    copy._vertices = this._vertices.slice(0, count * 3);
-    copy._vertexNormals = this._vertexNormals.slice(0, count * 3);
-    if (this._geometry.areVertexColorsUsed()) copy._vertexColors = this._vertexColors?.slice(0, count * 3) ?? null;
-    copy._vertexSelectionFlags = this._vertexSelectionFlags.slice(0, count);
+    copy._vertices = copyArray(this._vertices, count * 3);
+    copy._vertexNormals = copyArray(this._vertexNormals, count * 3);
+    if (this._geometry.areVertexColorsUsed())
+      copy._vertexColors = this._vertexColors && copyArray(this._vertexColors, count * 3);
+    copy._vertexSelectionFlags = copyArray(this._vertexSelectionFlags, count);
     copy._averageVertexNormal.copy(this._averageVertexNormal);
     if (!isPerVertex(this._vertRingFace)) {
-      copy._vrfStartCount = this._vrfStartCount.slice();
-      copy._vertRingFace = this._vertRingFace.slice();
+      copy._vrfStartCount = copyArray(this._vrfStartCount);
+      copy._vertRingFace = copyArray(this._vertRingFace);
     }
     return copy;
   }

@@ -1,7 +1,7 @@
 import { type BufferGeometry, Matrix4, type Object3D, Quaternion, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
-import type { Geometry, PlainPoint, ProfileGeometry, SceneObject } from '../geometry/contracts';
+import type { Geometry, Mesh, PlainPoint, ProfileGeometry, SceneObject } from '../geometry/contracts';
 
 type AnyGeometry = Geometry | ProfileGeometry | BufferGeometry;
 
@@ -60,8 +60,21 @@ export function pivotAroundAPoint(object: Object3D, { x, y, z }: PlainPoint, cop
 
 /** A copy with its own topology and materials, in the same place but not in the scene. */
 export function cloneMesh(object: SceneObject): SceneObject {
+  return putInPlaceOf(object, object.clone());
+}
+
+/** The same while the page stays responsive, for objects of any size. */
+export async function cloneMeshInSlices(object: SceneObject): Promise<SceneObject> {
+  if (!object.geometry.isMesh()) return cloneMesh(object);
+  const mesh = object as Mesh;
+  const geometry = await mesh.geometry.topologyCloneInSlices();
+  const materials = mesh.material.map((material) => material.clone());
+  return putInPlaceOf(mesh, mesh.clone(geometry, materials));
+}
+
+function putInPlaceOf(object: SceneObject, copy: SceneObject): SceneObject {
   object.updateMatrix();
-  const copy: SceneObject = object.clone();
+  copy.name = object.name;
   copy.position.copy(object.position);
   copy.quaternion.copy(object.quaternion);
   copy.scale.copy(object.scale);

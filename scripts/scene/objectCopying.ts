@@ -1,7 +1,7 @@
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { bakeObject } from '../../kernel/mesh/baking';
 import { mirrorEffect } from '../../kernel/mesh/mirroring';
-import { cloneMesh, pivotAroundAPoint } from '../../kernel/mesh/placement';
+import { cloneMeshInSlices, pivotAroundAPoint } from '../../kernel/mesh/placement';
 import { applyCopyStep, type CopyOperation } from '../../kernel/scene/copySteps';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
@@ -53,7 +53,7 @@ export class ObjectCopying {
     const copies: SceneObject[] = [];
     await Promise.all(
       [...originals].map(async (original) => {
-        const copy = this.#make(original, request);
+        const copy = await this.#make(original, request);
         if (!copy || !(await this.#add(copy, request.undoAction))) return;
         copies.push(copy);
         records.push(this.#describe(copy));
@@ -66,9 +66,9 @@ export class ObjectCopying {
     return records;
   }
 
-  #make(original: SceneObject, request: CopyRequest): SceneObject | undefined {
+  async #make(original: SceneObject, request: CopyRequest): Promise<SceneObject | undefined> {
     const { steps, amountOfCopies = 1 } = request.settings ?? this.settings;
-    const copy = cloneMesh(original);
+    const copy = await cloneMeshInSlices(original);
     for (const step of steps) {
       if (this.#apply(copy, step, amountOfCopies + 1, request)) continue;
       const { notificationsManager, localizationService } = Services;
