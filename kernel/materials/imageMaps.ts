@@ -1,10 +1,14 @@
-import { NoColorSpace, RepeatWrapping, type Texture, TextureLoader } from 'three';
+import { CubeTexture, ImageLoader, NoColorSpace, RepeatWrapping, type Texture, TextureLoader } from 'three';
 import catalogue from '../../data/media-catalogue.json';
 import { THREEkv } from '../base/namespace';
 
 export type MapKind = 'texture' | 'bump' | 'normal' | 'roughness' | 'matcap' | 'environment';
 
-export interface CatalogueEntry {
+/** The six pictures around the scene, in the order in which a cube texture takes them. */
+const SIDES = ['top', 'bottom', 'front', 'back', 'left', 'right'] as const;
+type EnvironmentSides = { [Side in (typeof SIDES)[number]]: string };
+
+export interface CatalogueEntry extends Partial<EnvironmentSides> {
   id: string;
   label: string;
   /** Its category, and its place within it. */
@@ -15,6 +19,8 @@ export interface CatalogueEntry {
   map: Texture | null;
   /** The colour that a material takes along with the picture. */
   color?: number;
+  /** The picture that stands for an environment. */
+  frontImage?: HTMLImageElement;
   active: boolean;
   highlightedByTutorial: boolean;
 }
@@ -46,11 +52,19 @@ export interface ImageMapsMembers extends Catalogues {
   alphaBrushes: { id: string; label: string; url: string | null }[];
   customTextures: Record<string, CustomMedium>;
   customEnvironmentMaps: Record<string, CustomMedium>;
+  customAlphaBrushes: Record<string, { name: string }>;
+  /** Whether the brushes of the current project are among `alphaBrushes`; until then only their names are known. */
+  customAlphaBrushesLoaded: boolean;
   /** Fills every catalogue with its built-in entries. */
   prepareMetadata(): void;
   loadTexturesMedia(operation: unknown): Promise<void>;
   /** Adds a picture of the user's to all five kinds of maps; the places are taken before it has loaded. */
   addCustomTexture(id: string, url: string, customIndex: number, color: number): Promise<Texture>;
+  /** Adds an environment of the user's once its pictures have loaded: top, bottom, front, back, left and right. */
+  addCustomEnvironmentMap(id: string, customIndex: number, ...sides: string[]): Promise<CubeTexture>;
+  /** An empty picture makes no brush. */
+  addCustomAlphaBrush(id: string, url: string, name: string): Promise<'correct' | 'empty'>;
+  getCustomAlphaBrushes(): Record<string, { name: string }>;
   /** The live records of the user's own media, as a project stores them. */
   getCustomData(): Pick<ImageMapsMembers, 'customTextures' | 'customEnvironmentMaps'>;
   clearCustomData(): void;
@@ -102,6 +116,19 @@ function cutToBuiltIn(kind: MapKind): void {
   if (own) own.elements = [];
 }
 
+function forgetCustomMedia(): void {
+  ImageMaps.customTextures = Object.create(null);
+  ImageMaps.customEnvironmentMaps = Object.create(null);
+  ImageMaps.customAlphaBrushes = Object.create(null);
+  ImageMaps.customAlphaBrushesLoaded = false;
+}
+
+/** Pictures keep their colours, as everything in the scene does. */
+function showAsStored(texture: Texture): void {
+  texture.anisotropy = 8;
+  texture.colorSpace = NoColorSpace;
+}
+
 export const ImageMaps = {} as ImageMapsMembers;
 
 const operations: Partial<ImageMapsMembers> = {
@@ -109,8 +136,7 @@ const operations: Partial<ImageMapsMembers> = {
     for (const kind of KINDS) prepareCatalogue(kind);
     ImageMaps.gradientData = catalogue.gradients.map((gradient) => ({ ...gradient, map: null }));
     ImageMaps.alphaBrushes = catalogue.alphaBrushes.map((brush) => ({ ...brush }));
-    ImageMaps.customTextures = Object.create(null);
-    ImageMaps.customEnvironmentMaps = Object.create(null);
+    forgetCustomMedia();
   },
 
   // The built-in pictures are not part of the program yet: their entries are there, so that projects keep their ids.
@@ -132,12 +158,37 @@ const operations: Partial<ImageMapsMembers> = {
     texture.name = id;
     texture.wrapS = RepeatWrapping;
     texture.wrapT = RepeatWrapping;
-    texture.anisotropy = 8;
-    // Pictures are shown as they are stored, like colours.
-    texture.colorSpace = NoColorSpace;
+    showAsStored(texture);
     for (const entry of entries) entry.map = texture;
     return texture;
   },
+
+  async addCustomEnvironmentMap(id, customIndex, ...sides) {
+    const images = await Promise.all(sides.map((url) => new ImageLoader().loadAsync(url)));
+    const map = new CubeTexture(images);
+    map.name = id;
+    map.needsUpdate = true;
+    showAsStored(map);
+    const categoryId = ImageMaps.environmentCategories.length - 1;
+    const elementId = ImageMaps.environmentCategories[categoryId].elements.length;
+    register('environment', {
+      ...{ id, label: id, url: null, categoryId, elementId, map, active: false, highlightedByTutorial: false },
+      ...Object.fromEntries(SIDES.map((side, index) => [side, sides[index]])),
+      frontImage: images[SIDES.indexOf('left')],
+    });
+    ImageMaps.customEnvironmentMaps[id] = { id, customIndex };
+    return map;
+  },
+
+  async addCustomAlphaBrush(id, url, name) {
+    const { width, height } = await new ImageLoader().loadAsync(url);
+    if (width === 0 || height === 0) return 'empty';
+    ImageMaps.alphaBrushes.push({ id, label: name, url });
+    ImageMaps.customAlphaBrushes[id] = { name };
+    return 'correct';
+  },
+
+  getCustomAlphaBrushes: () => ImageMaps.customAlphaBrushes,
 
   getCustomData: () => ({
     customTextures: ImageMaps.customTextures,
@@ -146,8 +197,8 @@ const operations: Partial<ImageMapsMembers> = {
 
   clearCustomData() {
     for (const kind of KINDS) cutToBuiltIn(kind);
-    ImageMaps.customTextures = Object.create(null);
-    ImageMaps.customEnvironmentMaps = Object.create(null);
+    ImageMaps.alphaBrushes.splice(catalogue.alphaBrushes.length);
+    forgetCustomMedia();
   },
 };
 

@@ -1,6 +1,5 @@
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import { Services } from '../core/services';
-import { customMedia } from '../storage/customMedia';
 import { encodeDataUrl } from '../storage/fileContent';
 import {
   type ContentMetadata,
@@ -65,9 +64,8 @@ export async function loadEnvironmentMaps(
   const maps = sortByIndex(metadata.materialSettings?.customEnvironmentMaps);
   await loadEach(maps, 'Loading custom environment maps', progress, async ({ id }, index) => {
     const files = await Services.defaultStorageService.loadProjectEnvMapImages(token, id);
-    const sides: string[] = [];
-    for (const side of ENVIRONMENT_MAP_SIDES) sides.push(await asDataUrl(files[side], `${side} of ${id}`));
-    await customMedia.addCustomEnvironmentMap?.(id, index, ...sides);
+    const sides = ENVIRONMENT_MAP_SIDES.map((side) => asDataUrl(files[side], `${side} of ${id}`));
+    await ImageMaps.addCustomEnvironmentMap(id, index, ...(await Promise.all(sides)));
   });
 }
 
@@ -97,14 +95,13 @@ export async function loadReferenceImages(
 
 /** The pictures of the brushes follow when a tool asks for them. */
 export function registerAlphaBrushNames({ alphaBrushes = {} }: ContentMetadata): void {
-  customMedia.customAlphaBrushes ??= {};
-  for (const [id, { name }] of Object.entries(alphaBrushes)) customMedia.customAlphaBrushes[id] = { name };
+  for (const [id, { name }] of Object.entries(alphaBrushes)) ImageMaps.customAlphaBrushes[id] = { name };
 }
 
 export async function loadAlphaBrushes(token: DataItemToken, brushes: Record<string, { name: string }>): Promise<void> {
   await loadEach(Object.entries(brushes), '', undefined, async ([id, { name }]) => {
     const file = await Services.defaultStorageService.loadProjectAlphaBrush(token, id);
-    await customMedia.addCustomAlphaBrush?.(id, await asDataUrl(file, `brush ${name}`), name);
+    await ImageMaps.addCustomAlphaBrush(id, await asDataUrl(file, `brush ${name}`), name);
   });
-  customMedia.customAlphaBrushesLoaded = true;
+  ImageMaps.customAlphaBrushesLoaded = true;
 }

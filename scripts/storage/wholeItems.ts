@@ -3,7 +3,6 @@ import { Services } from '../core/services';
 import { statusOf } from './cloudStorageService';
 import type { ContentChangeTransaction } from './contentChangeTransaction';
 import type { ContentStorageEntry } from './contentStorageEntry';
-import { customMedia } from './customMedia';
 import type { DefaultStorageService } from './defaultStorageService';
 import { toImageFile } from './fileContent';
 import { packSceneObject } from './sceneObjectFiles';
@@ -127,8 +126,8 @@ function findShownImage(relationType: RelationType, id: string): Blob | undefine
     return toImageFile((image as unknown as { src?: string } | undefined)?.src ?? image?.userData['src']);
   }
   const side = ENVIRONMENT_MAP_SIDES.find((name) => id.endsWith(`_${name}`));
-  const index = side && customMedia.environmentMap[id.slice(0, -side.length - 1)];
-  return index === undefined ? undefined : toImageFile(customMedia.environmentData[index]?.[side as 'top']);
+  const index = side && ImageMaps.environmentMap[id.slice(0, -side.length - 1)];
+  return index === undefined ? undefined : toImageFile(ImageMaps.environmentData[index]?.[side as 'top']);
 }
 
 /** A file that was lost before keeps nobody from copying the rest. */
@@ -212,7 +211,7 @@ export function createWholeItemOperations(host: WholeItemsHost): WholeItemOperat
         await transaction.uploadObjectGeometry(uuid, null, await packSceneObject(uuid));
       }
       for (const { relationType, id, upload } of listImages(content, transaction)) {
-        const isStored = relationType === 'alphaBrush' && !customMedia.customAlphaBrushesLoaded;
+        const isStored = relationType === 'alphaBrush' && !ImageMaps.customAlphaBrushesLoaded;
         const shown = isStored ? undefined : findShownImage(relationType, id);
         const file = shown ?? (await loadIfThere(host.loadRelatedFile(currentToken, relationType, id)));
         if (file) await upload(id, file);

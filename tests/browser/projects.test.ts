@@ -70,6 +70,29 @@ const save = (page: Page) =>
 const namesOf = async (page: Page) =>
   ((await describeObjects(page)) as { name: string }[]).map(({ name }) => name).sort();
 
+/** Runs in the page: gives the project an environment and a brush of the user's own. */
+async function addOwnMedia(): Promise<void> {
+  const { defaultStorageService: storage, sceneService } = globalThis.Corvane.Services;
+  const { ImageMaps } = globalThis.THREEkv;
+  const token = sceneService.getCurrentSceneToken();
+  const picture = document.createElement('canvas').toDataURL();
+  const [top, bottom, front, back, left, right] = new Array<string>(6).fill(picture);
+  await ImageMaps.addCustomEnvironmentMap('sky', 0, top, bottom, front, back, left, right);
+  storage.saveProjectEnvMapImage(token, 'sky', 'sky', {}, { top, bottom, front, back, left, right });
+  storage.updateSceneMaterialSettings(token, ImageMaps.getCustomData());
+  await ImageMaps.addCustomAlphaBrush('dots', picture, 'Dots');
+  storage.saveProjectAlphaBrush(token, 'dots', 'Dots', {}, picture);
+  storage.updateSceneAlphaBrushes(token, ImageMaps.getCustomAlphaBrushes());
+}
+
+/** Runs in the page: the user's own environments and brushes as the catalogues show them. */
+async function readOwnMedia() {
+  const { environmentData, alphaBrushes } = globalThis.THREEkv.ImageMaps;
+  await globalThis.Corvane.Services.sceneService.loadSceneAlphaBrushes();
+  const pictures = environmentData.slice(6).map(({ id, map }) => [id, (map?.image as unknown[] | undefined)?.length]);
+  return [pictures, alphaBrushes.slice(4).map(({ id, label }) => [id, label])];
+}
+
 test('a project comes back as it was saved', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
@@ -80,6 +103,7 @@ test('a project comes back as it was saved', async () => {
     const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
     defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
   }, PICTURE);
+  await page.evaluate(addOwnMedia);
   await waitForBuffer(page);
   const before = await describeObjects(page);
   await page.click('#quick-save');
@@ -110,6 +134,7 @@ test('a project comes back as it was saved', async () => {
     };
   });
   expect(state).toEqual({ picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
+  expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
 
   await page.clock.install();
   await showIndicator(page);
