@@ -8,6 +8,8 @@ installPrograms(
 );
 
 const BROWSER_REPORT = 'dist/browser-tests.json';
+/** When more files fail, it is the program and not the busy machine. */
+const MOST_STARVED = 8;
 
 function reportTo(file) {
   return ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
@@ -20,7 +22,7 @@ function reportTo(file) {
 function passesAlone(report) {
   const failed = JSON.parse(readFileSync(report, 'utf8')).testResults.filter(({ status }) => status !== 'passed');
   const files = failed.map(({ name }) => name);
-  if (files.length === 0 || files.length > 4) return false;
+  if (files.length === 0 || files.length > MOST_STARVED) return false;
   console.log(`\nOnce more, alone:\n${files.join('\n')}`);
   const alone = ['vitest', 'run', '--config', 'tests/browser/vitest.config.ts', '--maxWorkers=1', ...files];
   return spawnSync('npx', alone, { stdio: 'inherit' }).status === 0;

@@ -128,10 +128,11 @@ describe('a custom dialog', () => {
   });
 
   test('without its template it fails, tells the user and leaves the keys alone', async () => {
+    const told = editor.page.locator('.toast-error', { hasText: 'nowhere.html' }).waitFor();
     const answer = await open({ templateUrl: 'nowhere.html' });
     const failure = expect.poll(() => answer.evaluate((missing) => missing.failure));
     await failure.toBe('Template not found: nowhere.html');
-    await editor.page.locator('.toast-error', { hasText: 'nowhere.html' }).waitFor();
+    await told;
     expect(await editor.page.evaluate(() => Corvane.Services.hotKeysService.isInModalMode())).toBe(false);
     editor.consoleErrors.length = 0;
   });
