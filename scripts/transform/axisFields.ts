@@ -106,6 +106,11 @@ export function showValues(fields: AxisFields, values: PlainPoint, unit: ShownUn
   }
 }
 
+/** A field keeps what was typed into it until it is told otherwise, also when that could not be done. */
+export function showWhatHolds(fields: AxisFields): void {
+  for (const id of AXES) fields[id].externalChangeHappened.call(undefined);
+}
+
 /** What was typed, in millimetres or degrees; a field that shows what it showed before keeps its exact value. */
 export function readValues(
   fields: AxisFields,

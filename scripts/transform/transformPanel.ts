@@ -14,6 +14,7 @@ import {
   setAvailability,
   setLimits,
   showValues,
+  showWhatHolds,
 } from './axisFields';
 import { bendingPlaneNames } from './bendingPlaneNames';
 import type { TransformationConstraints } from './constraints';
@@ -210,6 +211,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
       this.#applyValues(values);
     }
     this.refresh();
+    showWhatHolds(this.#shownFields);
   };
 
   changeMoveMode = ({ currentTarget }: Event): void => {

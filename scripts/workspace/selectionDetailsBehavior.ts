@@ -10,6 +10,7 @@ import {
   setAvailability,
   setLimits,
   showValues,
+  showWhatHolds,
 } from '../transform/axisFields';
 import { borrowOptions } from '../transform/exactTransformation';
 import type { AxisId } from '../ui/controls/axisInputs';
@@ -70,6 +71,8 @@ class DetailsRow {
       mainService.updateHolder();
     }
     eventManagerService.objectTransformedFromDetailsPanel();
+    this.refresh();
+    showWhatHolds(this.axisData);
   };
 }
 
