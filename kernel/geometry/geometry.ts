@@ -4,8 +4,8 @@ import { type CopyArray, copyAtOnce, type Numbers, PatientCopier } from '../base
 import { type CancelableProcess, hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
-import { versionOf } from '../base/pickTree';
 import type { LongOperation } from '../base/slices';
+import { watchChanges } from './changeWatch';
 import type {
   AnimationRecord,
   DrawingMode,
@@ -94,13 +94,12 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
 
   /** The same while the page stays responsive. */
   async topologyCloneInSlices(): Promise<Geometry> {
-    const drawn = this.attributes.position;
-    const version = versionOf(drawn);
+    const hasChanged = watchChanges(this);
     const copier = new PatientCopier();
     const copy = this.#cloneWith(copier.copy);
     await copier.finish();
     // Half of the vertices may be from before a change.
-    if (this.attributes.position !== drawn || versionOf(drawn) !== version) return this.topologyClone();
+    if (hasChanged()) return this.topologyClone();
     copy.computeBoundingBox();
     copy.computeBoundingSphere();
     return copy;

@@ -1,3 +1,4 @@
+import type { CopyArray } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import type { SceneObject } from '../contracts';
 import type { ObjectPackage } from './contracts';
@@ -27,8 +28,8 @@ const READERS = [
 export class GeometryPacker extends GeometryPackerBase {
   currentPacker: GeometryPackerV5 | null = null;
 
-  pack(object: SceneObject): ObjectPackage {
-    return new GeometryPackerV6().pack(object);
+  pack(object: SceneObject, copyArray?: CopyArray): ObjectPackage {
+    return new GeometryPackerV6(copyArray).pack(object);
   }
 
   unpack(source: LoadedObjectPackage): AnyGeometry {

@@ -1,3 +1,4 @@
+import { type CopyArray, copyAtOnce } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import type {
   ArrayTypeName,
@@ -40,12 +41,18 @@ export class ObjectPackage implements ObjectPackageContract {
   buffersCount = 0;
   buffersByteOffset = 0;
   currentPackerName = '';
+  /** How the bytes of an entry are copied. */
+  readonly #copyArray: CopyArray;
+
+  constructor(copyArray = copyAtOnce) {
+    this.#copyArray = copyArray;
+  }
 
   createEntry(name: string, data: PackageValue | string): void {
     const array = typeof data === 'string' ? new TextEncoder().encode(data) : data;
     const isNumbers = typeof data !== 'string' && ArrayBuffer.isView(data);
     const type: ArrayTypeName = isNumbers ? (data[Symbol.toStringTag] as ArrayTypeName) : 'ArrayBuffer';
-    const bytes = ArrayBuffer.isView(array) ? copyBytes(array) : array.slice(0);
+    const bytes = this.#copyArray(bytesOf(array)).buffer;
     this.json[name] = { 0: type, 1: bytes.byteLength, 2: this.buffersByteOffset };
     this.buffers.push(bytes);
     this.buffersCount = this.buffers.length;
@@ -53,11 +60,11 @@ export class ObjectPackage implements ObjectPackageContract {
   }
 }
 
-function copyBytes(array: PackageArray): ArrayBuffer {
-  const copy = new Uint8Array(array.byteLength);
-  copy.set(new Uint8Array(array.buffer, array.byteOffset, array.byteLength));
-  return copy.buffer;
-}
+/** Arrays of geometries never share their memory with other threads. */
+const bytesOf = (array: PackageValue) =>
+  ArrayBuffer.isView(array)
+    ? new Uint8Array(array.buffer as ArrayBuffer, array.byteOffset, array.byteLength)
+    : new Uint8Array(array);
 
 /** What older programs stored: the same names, their values as lists or texts. */
 export interface OldObjectPackage extends ObjectPackage {

@@ -1,5 +1,7 @@
+import { type CopyArray, PatientCopier } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
+import { watchChanges } from '../changeWatch';
 import type { SceneObject } from '../contracts';
 import { Mesh } from '../mesh';
 import type { ObjectPackages } from './contracts';
@@ -9,14 +11,22 @@ import type { AnyGeometry } from './geometryPackerV5';
 import { MaterialPacker } from './materialPacker';
 import type { LoadedObjectPackage } from './objectPackage';
 
+const packAll = (object: SceneObject, copyArray?: CopyArray): ObjectPackages => ({
+  geometryPackage: new GeometryPacker().pack(object, copyArray),
+  materialPackage: new MaterialPacker().pack(object),
+  dimensioPackage: new DimensionPacker().pack(object),
+});
+
 /** Packs whole objects of the scene, and makes objects of what was stored. */
 export class ObjectPacker {
+  /** The object as it is; a large one is copied while the page stays responsive. */
   async pack(object: SceneObject): Promise<ObjectPackages> {
-    return {
-      geometryPackage: new GeometryPacker().pack(object),
-      materialPackage: new MaterialPacker().pack(object),
-      dimensioPackage: new DimensionPacker().pack(object),
-    };
+    const hasChanged = watchChanges(object.geometry);
+    const copier = new PatientCopier();
+    const packages = packAll(object, copier.copy);
+    await copier.finish();
+    // One half would be from before the change.
+    return hasChanged() ? packAll(object) : packages;
   }
 
   /**

@@ -3,6 +3,7 @@ import { Color, Matrix4, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import '../../threekv';
 import { connectKernel } from '../../base/hooks';
+import { nextTurn } from '../../base/slices';
 import { checkSolid } from '../../base/solidCheck';
 import { extractFromVerticesAndFaces } from '../../mesh/renderBuffers';
 import type { SceneObject } from '../contracts';
@@ -164,6 +165,19 @@ test('a mesh comes back from its file as it was', async () => {
     ['Cube, left_color', 2, 4],
     ['Cube, left_sculpting', 4, 6],
   ]);
+});
+
+test('a large mesh that moves while it is packed is stored whole, where it came to lie', async () => {
+  const geometry = new Geometry();
+  geometry.setVertices(new Float64Array(600_000));
+  geometry.setFaces(Int32Array.of(0, 1, 2, -1));
+  const packing = new ObjectPacker().pack(new Mesh(geometry));
+  await nextTurn();
+  geometry.getVertices().fill(5);
+  geometry.getAttribute('position').needsUpdate = true;
+  const { geometryPackage } = await packing;
+  const stored = new Float64Array(geometryPackage?.buffers[3] ?? new ArrayBuffer());
+  expect([stored.length, stored.every((value) => value === 5)]).toEqual([600_000, true]);
 });
 
 test('undo records can be read again and again, also after the browser database', async () => {

@@ -1,3 +1,4 @@
+import type { CopyArray } from '../../base/arrays';
 import type { PackageValue } from './contracts';
 import { type LoadedObjectPackage, makeRecord, ObjectPackage, readBytes } from './objectPackage';
 
@@ -29,11 +30,15 @@ export abstract class Packer {
   abstract readonly PROPERTIES: Readonly<Record<string, Property>>;
   currentPackerName = '';
   /** The package being written. */
-  resultRoot = new ObjectPackage();
+  resultRoot: ObjectPackage;
   /** The package being read. */
   source: LoadedObjectPackage | null = null;
   #hasHeader = false;
   #isFinished = false;
+
+  constructor(copyArray?: CopyArray) {
+    this.resultRoot = new ObjectPackage(copyArray);
+  }
 
   get ENUMERATORS() {
     return { PROPERTIES: this.PROPERTIES, JSON_INDICES };
