@@ -138,6 +138,26 @@ test('files that cannot be read are named and say why; the others come in', asyn
   expect(await countUndoSteps(page)).toBe(steps + 1);
 });
 
+test('an object that cannot be added is named, and one undo takes the others away', async () => {
+  const steps = await countUndoSteps(page);
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const add = threejsService.addToScene;
+    threejsService.addToScene = (object, options) => {
+      if (object.name !== 'Box 1') return add(object, options);
+      threejsService.addToScene = add;
+      throw new Error('no room left');
+    };
+  });
+  await dropFiles(page, ...[0, 1, 2].map((number) => ({ name: `Box ${number}.stl`, content: makeBoxStl() })));
+  await waitForNotice(page, 'Box 1 could not be imported: no room left');
+  await waitUntilFree(page);
+  expect((await listScene(page)).map(({ name }) => name)).toEqual(['Box 0', 'Box 2']);
+  expect(await countUndoSteps(page)).toBe(steps + 1);
+  await undo(page);
+  expect(await listScene(page)).toEqual([]);
+});
+
 test('a cancelled import leaves what it has added, in one undo step, and the next one works', async () => {
   await page.evaluate(() => {
     const { threejsService, blockingService } = Corvane.Services;
