@@ -11,12 +11,7 @@ export const THUMBNAIL = {
   keepWireframe: false,
 } as const satisfies SnapshotKind;
 
-export const FULL_PICTURE = {
-  thumbnail: false,
-  transparent: true,
-  cameraReposition: false,
-  async: false,
-} as const satisfies SnapshotKind;
+export const FULL_PICTURE = { ...THUMBNAIL, thumbnail: false } as const satisfies SnapshotKind;
 
 export const WIREFRAME_THUMBNAIL = { ...THUMBNAIL, keepWireframe: true } as const satisfies SnapshotKind;
 
