@@ -36,10 +36,19 @@ export interface RankedIds {
   ids: Uint32Array;
 }
 
-/** Numbers ids densely in rising order, however large they are: they may come from a file. */
+/**
+ * Numbers ids densely in rising order, however large they are: they may come from a file. The answer may be the given
+ * list itself.
+ */
 export function rankIds(ids: Uint32Array): RankedIds {
   let highest = 0;
-  for (let at = 0; at < ids.length; at++) if (ids[at] > highest) highest = ids[at];
+  let isCounting = true;
+  for (let at = 0; at < ids.length; at++) {
+    if (ids[at] > highest) highest = ids[at];
+    if (ids[at] !== at) isCounting = false;
+  }
+  if (isCounting) return { ranks: ids, ids };
+  if (highest === 0) return { ranks: ids, ids: new Uint32Array(1) };
   if (highest > ids.length * 4 + 1024) return rankSparseIds(ids);
   const places = new Uint32Array(highest + 1);
   for (let at = 0; at < ids.length; at++) places[ids[at]] = 1;
