@@ -47,7 +47,8 @@ export async function placeObjects(converted: readonly SceneObject[], stored: re
   box.makeEmpty();
   for (const object of converted) {
     await nextTurn();
-    if (isTurned) {
+    // Drawings have no height: they lie on the floor whatever its axes are called.
+    if (isTurned && object.geometry.isMesh()) {
       object.geometry.applyMatrixTopology(uprightMatrix);
       object.position.copy(turnPosition(object.position, center));
     }

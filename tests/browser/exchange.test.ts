@@ -184,6 +184,19 @@ test('a cancelled import leaves what it has added, in one undo step, and the nex
   expect(await importFiles(box())).toHaveLength(1);
 });
 
+test.each(['XZY', 'XYZ'] as const)(
+  'a drawing lies on the floor, and comes back from its own export: %s',
+  async (mode) => {
+    await page.evaluate((orientation) => Corvane.Services.mainService.setOrientation(orientation), mode);
+    const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><rect width="30" height="20"/></svg>';
+    const [original] = await importFiles({ name: 'plan.svg', content: drawing });
+    expect(round(original.size)).toEqual([30, 0, 20]);
+    const [file] = await exportAs(page, 'svg');
+    await clearScene(page);
+    expect(await importFiles(file)).toMatchObject([{ vertices: 4, size: original.size, min: original.min }]);
+  },
+);
+
 test('a project file holds solids and sketches with their places and colours', async () => {
   const drawing =
     '<svg xmlns="http://www.w3.org/2000/svg"><rect width="30" height="20"/><line x1="15" y1="-5" x2="15" y2="25"/></svg>';
