@@ -15,35 +15,40 @@ function oncePerFrame(act: () => void): () => void {
   };
 }
 
-/** The list of the scene's objects in the right panel, with the buttons above it. */
-Services.behaviorsManager.registerBehavior('sceneViewBehavior', {
-  dependencies: ['eventManagerService', 'templatesManager', 'undoRedoService'],
-  attach(section, events, templates, undoRedo) {
-    const subscriber = 'behaviors/sceneViewBehavior';
-    const list = new SceneList();
-    templates.bindMarkup(section, list);
-    const scrolled = section.querySelector<HTMLElement>('.scene-object-list-scroll-container');
-    if (!scrolled) throw new Error("The scene list's markup has no element that scrolls.");
-    list.attach(scrolled);
-    const refresh = oncePerFrame(() => list.refresh());
-    const refreshVisibility = oncePerFrame(() => list.refreshVisibility());
-    const follow = (reason?: SceneUpdateReason) => {
-      if (reason === SceneUpdateReasons.VisibilityChange) refreshVisibility();
-      else refresh();
-    };
-    events.Central.ResetScenePagination.subscribe(refresh, subscriber);
-    events.File.Scene.RefreshSceneGraph.subscribe(
-      (reason) => (reason === 'lightToggle' ? refreshVisibility() : refresh()),
-      subscriber,
-    );
-    events.Central.SceneUpdated.subscribe(follow, subscriber);
-    events.Central.VisibilityUpdated.subscribe(follow, subscriber);
-    undoRedo.subscribeForUndoRedoActs(subscriber, refresh);
-    const refreshSelection = oncePerFrame(() => list.refreshSelection());
-    events.Central.SelectedObjectsLengthChanged.subscribe(refreshSelection, subscriber);
-    events.View.RenderingModeChanged.subscribe((mode) => list.showRenderingMode(mode), subscriber);
-    events.View.GiveViewParameter.subscribe((name) => list.useRenderingModeByName(name), subscriber);
-    events.Tutorial.TutorialActiveStepChanged.subscribe(() => list.highlightForTutorial(), subscriber);
-    list.refresh();
-  },
+/**
+ * The list of the scene's objects, with the buttons above it. The right panel is built around its template, and the list
+ * comes to life once the templates are there.
+ */
+Services.templatesManager.subscribeForTemplate('templates/scene/items-list.html', () => {
+  Services.behaviorsManager.registerBehavior('sceneViewBehavior', {
+    dependencies: ['eventManagerService', 'templatesManager', 'undoRedoService'],
+    attach(section, events, templates, undoRedo) {
+      const subscriber = 'behaviors/sceneViewBehavior';
+      const list = new SceneList();
+      templates.bindMarkup(section, list);
+      const scrolled = section.querySelector<HTMLElement>('.scene-object-list-scroll-container');
+      if (!scrolled) throw new Error("The scene list's markup has no element that scrolls.");
+      list.attach(scrolled);
+      const refresh = oncePerFrame(() => list.refresh());
+      const refreshVisibility = oncePerFrame(() => list.refreshVisibility());
+      const follow = (reason?: SceneUpdateReason) => {
+        if (reason === SceneUpdateReasons.VisibilityChange) refreshVisibility();
+        else refresh();
+      };
+      events.Central.ResetScenePagination.subscribe(refresh, subscriber);
+      events.File.Scene.RefreshSceneGraph.subscribe(
+        (reason) => (reason === 'lightToggle' ? refreshVisibility() : refresh()),
+        subscriber,
+      );
+      events.Central.SceneUpdated.subscribe(follow, subscriber);
+      events.Central.VisibilityUpdated.subscribe(follow, subscriber);
+      undoRedo.subscribeForUndoRedoActs(subscriber, refresh);
+      const refreshSelection = oncePerFrame(() => list.refreshSelection());
+      events.Central.SelectedObjectsLengthChanged.subscribe(refreshSelection, subscriber);
+      events.View.RenderingModeChanged.subscribe((mode) => list.showRenderingMode(mode), subscriber);
+      events.View.GiveViewParameter.subscribe((name) => list.useRenderingModeByName(name), subscriber);
+      events.Tutorial.TutorialActiveStepChanged.subscribe(() => list.highlightForTutorial(), subscriber);
+      list.refresh();
+    },
+  });
 });

@@ -23,13 +23,21 @@ async function readFirstStyles(root: string): Promise<string> {
   return `<style>\n${sheets.join('\n')}</style>`;
 }
 
-/** Puts each area's own file in its place, so that the areas stand complete when the page comes to life. */
-async function insertViews(root: string, template: string): Promise<string> {
-  const marker = /<!-- view ([\w-]+) -->/g;
-  const names = [...template.matchAll(marker)].flatMap((match) => match[1] ?? []);
-  const texts = await Promise.all(names.map((name) => readView(root, name)));
-  const views = new Map(names.map((name, index) => [name, texts[index]?.trim() ?? '']));
-  return template.replace(marker, (_, name: string) => views.get(name) ?? '');
+const readTemplate = (root: string, name: string) =>
+  readFile(path.join(root, 'modules/bags/common-templates', name), 'utf8');
+
+/** Puts the file that each marker names in its place. */
+async function insertFiles(markup: string, marker: RegExp, read: (name: string) => Promise<string>): Promise<string> {
+  const names = [...markup.matchAll(marker)].flatMap((match) => match[1] ?? []);
+  const texts = await Promise.all(names.map(read));
+  const files = new Map(names.map((name, index) => [name, texts[index]?.trim() ?? '']));
+  return markup.replace(marker, (_, name: string) => files.get(name) ?? '');
+}
+
+/** Each area has its own file: the areas stand complete when the page comes to life, templates they hold included. */
+async function insertViews(root: string, page: string): Promise<string> {
+  const areas = await insertFiles(page, /<!-- view ([\w-]+) -->/g, (name) => readView(root, name));
+  return insertFiles(areas, /<!-- template ([\w/.-]+) -->/g, (name) => readTemplate(root, name));
 }
 
 /** Writes the areas, the page's own scripts, the chunks to load ahead and the build's facts into the page template. */
