@@ -149,7 +149,6 @@ export class BrowserWindow implements DesktopWindow {
         check();
       });
       await Promise.race([hasLoaded, this.closed]);
-      if (this.isClosed) throw new Error(`${this.options.title}: the window was closed before its page had loaded.`);
     } finally {
       stop();
     }

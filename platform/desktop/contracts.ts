@@ -94,7 +94,10 @@ export interface DesktopWindow {
 }
 
 export interface Windows {
-  /** Resolves when the page has loaded; rejects when it can't be loaded, with the window closed. */
+  /**
+   * Resolves when the page has loaded, or when the user has closed its window before that; rejects when the page can't
+   * be loaded, with the window closed.
+   */
   open(options: WindowOptions): Promise<DesktopWindow>;
 }
 

@@ -99,6 +99,13 @@ export function installAgent(world: string, options: { holdsClose: boolean; isFi
     });
   }
 
+  // The browser's own menu would reload the page or open tabs; fields keep theirs, for copying and pasting.
+  addEventListener('contextmenu', (event) => {
+    const [target] = event.composedPath();
+    const isField = target instanceof Element && target.closest('input, textarea, [contenteditable]') !== null;
+    if (!isField) event.preventDefault();
+  });
+
   let isMenuTap = false;
   addEventListener('keydown', (event) => {
     const key = event.key.toLowerCase();

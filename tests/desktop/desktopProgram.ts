@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,6 +9,8 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { findFreePort, launchBrowser } from '../openEditor';
 
 const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.url));
+/** The program alone, without a build and the services. */
+export const SHELL = fileURLToPath(new URL('../../src/main.ts', import.meta.url));
 const TSX = import.meta.resolve('tsx');
 const PATIENCE = 90_000;
 
@@ -69,8 +71,8 @@ export class DesktopProgram {
     };
   }
 
-  start(): void {
-    this.process = spawn(process.execPath, ['--import', TSX, PROGRAM], { stdio: 'inherit', env: this.environment });
+  start(script = PROGRAM): void {
+    this.process = spawn(process.execPath, ['--import', TSX, script], { stdio: 'inherit', env: this.environment });
   }
 
   /** The code that the command ends with. */
@@ -122,8 +124,16 @@ export class DesktopProgram {
     await this.run('xdotool', 'search', '--name', title, 'windowactivate', '--sync', 'key', 'alt+F4');
   }
 
-  readSettings(): Promise<Record<string, unknown>> {
-    return readFile(path.join(this.folder, 'data/settings.json'), 'utf8').then(JSON.parse);
+  /** From now on requests leave as the browser made them. */
+  async dropHeaderRules(): Promise<void> {
+    const workers = this.view?.contexts().flatMap((context) => context.serviceWorkers()) ?? [];
+    const drop = `(async () => {
+      const rules = await chrome.declarativeNetRequest.getSessionRules();
+      await chrome.declarativeNetRequest.updateSessionRules({ removeRuleIds: rules.map(({ id }) => id) });
+      return rules.length;
+    })()`;
+    const dropped = await Promise.all(workers.map((worker) => worker.evaluate<number>(drop)));
+    if (!dropped.some(Boolean)) throw new Error('No header rules were in force.');
   }
 
   async close(): Promise<void> {
