@@ -80,27 +80,35 @@ describe('the running desktop program', async () => {
     );
   }
 
+  /** Beside the page's own thread, which is busy drawing without a graphics card. */
+  const runBeside = (work: string) =>
+    editor.evaluate((work) => {
+      const script = `(async () => { ${work} })().then(() => postMessage(0))`;
+      const worker = new Worker(URL.createObjectURL(new Blob([script])));
+      return new Promise<void>((resolve) => {
+        worker.onmessage = () => {
+          worker.terminate();
+          resolve();
+        };
+      });
+    }, work);
+
   for (const rules of ['with', 'without']) {
     bench(
       `1,000 small requests ${rules} header rules`,
       async () => {
         if (rules === 'without') await program.dropHeaderRules();
-        await editor.evaluate(async () => {
-          for (let sent = 0; sent < 1000; sent++) await (await fetch('/desktop-app-version')).text();
-        });
+        const address = 'http://localhost:57901/desktop-app-version';
+        await runBeside(`for (let sent = 0; sent < 1000; sent++) await (await fetch('${address}')).text();`);
       },
       ONCE,
     );
     bench(
       `an upload of ${UPLOAD} bytes ${rules} header rules`,
       () =>
-        editor.evaluate(
-          async ([url, length]) => {
-            const body = new Blob([new Uint8Array(length)], { type: 'application/octet-stream' });
-            await fetch(url, { method: 'POST', body });
-          },
-          [HAND_OVER, UPLOAD] as const,
-        ),
+        runBeside(`
+          const body = new Blob([new Uint8Array(${UPLOAD})], { type: 'application/octet-stream' });
+          await fetch('${HAND_OVER}', { method: 'POST', body });`),
       ONCE,
     );
   }
