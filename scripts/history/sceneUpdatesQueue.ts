@@ -19,6 +19,8 @@ export interface SceneUpdatesQueue {
   objectRemoved(object: SceneObject | string): void;
   objectsRemoved(ids: readonly string[]): void;
   detectSceneChangesByUndoOperation(operation: UndoRedoOperation): void;
+  /** Takes the project's picture now if it has changed; ends when the project has it. */
+  refreshPictureNow(): Promise<void>;
 }
 
 declare module '../core/services' {
@@ -90,21 +92,9 @@ const idOf = (object: SceneObject | string): string => (typeof object === 'strin
 Services.addFactory('sceneUpdatesQueue', () => {
   let target: SceneTarget | undefined;
   const thumbnail = new PicturePacing();
-  let thumbnailKept = () => {};
   const refreshThumbnail = () => {
     const changed = target;
-    if (!changed) return;
-    // A save waits for the picture: it would else leave an unsaved change behind.
-    const kept = Services.getService('defaultStorageService').announceSceneUpdate(changed.token);
-    thumbnailKept();
-    thumbnailKept = kept;
-    thumbnail.request(async () => {
-      try {
-        if (changed === target) await changed.refreshImage(false);
-      } finally {
-        kept();
-      }
-    });
+    if (changed) thumbnail.request(() => changed === target && changed.refreshImage(false));
   };
   const queue: SceneUpdatesQueue = {
     targetSceneChanged(newTarget) {
@@ -132,6 +122,7 @@ Services.addFactory('sceneUpdatesQueue', () => {
       }
       if (refreshesThumbnail) refreshThumbnail();
     },
+    refreshPictureNow: () => thumbnail.takeNow(),
   };
   return queue;
 });

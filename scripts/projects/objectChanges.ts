@@ -15,17 +15,29 @@ const SLOW = 100;
 /** An object that takes long to pack is not packed again sooner. */
 const SLOW_INTERVAL = 2000;
 
+const isRemoval = ({ kind }: ObjectChange) => kind === 'remove';
+
 function join(earlier: ObjectChange | undefined, later: ObjectChange): ObjectChange {
   if (!earlier || later.kind !== 'update') return later;
   if (earlier.kind === 'remove') return later;
   return { kind: earlier.kind, withGeometry: earlier.withGeometry || later.withGeometry };
 }
 
+interface WaitingChange {
+  change: ObjectChange;
+  /** A removal waits for this. */
+  after: Promise<unknown>;
+  /** The change is kept, or another has taken its place. */
+  settle(): void;
+}
+
 /** Sends the changes of each object in their order; while one is being sent, later ones become one. */
 export class ObjectChanges {
   readonly #host: ObjectChangesHost;
-  readonly #waiting = new Map<string, { change: ObjectChange; release: () => void }>();
+  readonly #waiting = new Map<string, WaitingChange>();
   readonly #running = new Map<string, Promise<void>>();
+  /** Additions and updates on their way. */
+  readonly #unkept = new Set<Promise<void>>();
 
   constructor(host: ObjectChangesHost) {
     this.#host = host;
@@ -33,10 +45,34 @@ export class ObjectChanges {
 
   add(objectId: string, change: ObjectChange): void {
     const earlier = this.#waiting.get(objectId);
-    const release = earlier?.release ?? this.#host.announce();
-    this.#waiting.set(objectId, { change: join(earlier?.change, change), release });
+    const joined = join(earlier?.change, change);
+    if (earlier && isRemoval(earlier.change) === isRemoval(joined)) {
+      earlier.change = joined;
+      return;
+    }
+    earlier?.settle();
+    this.#waiting.set(objectId, this.#announce(joined));
     if (this.#running.has(objectId)) return;
     this.#running.set(objectId, this.#run(objectId));
+  }
+
+  /**
+   * Objects that are made of others appear before those go: a kill in between leaves too many objects, never too few.
+   */
+  #announce(change: ObjectChange): WaitingChange {
+    const release = this.#host.announce();
+    if (isRemoval(change)) return { change, after: Promise.all(this.#unkept), settle: release };
+    let end = () => {};
+    const kept = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    this.#unkept.add(kept);
+    const settle = () => {
+      this.#unkept.delete(kept);
+      end();
+      release();
+    };
+    return { change, after: Promise.resolve(), settle };
   }
 
   /** Ends when everything changed so far is kept by this browser. */
@@ -49,11 +85,12 @@ export class ObjectChanges {
       this.#waiting.delete(objectId);
       const start = performance.now();
       try {
+        if (isRemoval(next.change)) await next.after;
         await this.#host.send(objectId, next.change);
       } catch (error) {
         globalThis.reportAppError(error);
       } finally {
-        next.release();
+        next.settle();
       }
       const elapsed = performance.now() - start;
       if (next.change.withGeometry && elapsed > SLOW && elapsed < SLOW_INTERVAL && this.#waiting.has(objectId)) {

@@ -119,3 +119,21 @@ test('an object’s changes go out in order, and those made meanwhile as one', a
     'remove false',
   ]);
 });
+
+test('what an object is made of goes only after the object is kept', async () => {
+  const sent: string[] = [];
+  const changes = new ObjectChanges({
+    async send(objectId, { kind }) {
+      if (kind === 'add') await new Promise((resolve) => setTimeout(resolve, 5));
+      sent.push(`${kind} ${objectId}`);
+    },
+    announce: () => () => {},
+  });
+  changes.add('union', { kind: 'add', withGeometry: true });
+  changes.add('cube', { kind: 'remove', withGeometry: false });
+  // Undone while it is on its way.
+  changes.add('cube', { kind: 'add', withGeometry: true });
+  changes.add('union', { kind: 'remove', withGeometry: false });
+  await changes.settled();
+  expect(sent).toEqual(['add union', 'remove cube', 'add cube', 'remove union']);
+});

@@ -91,6 +91,12 @@ Services.addFactory('sceneService', [
       if (state.target) state.target.isChanged = false;
     });
     storage.monitorStorageActivity(updatePageGuard);
+    // Another project is there, or this one has another name.
+    events.Central.CurrentSceneChanged.subscribe(subscriber, (_token, name) => {
+      state.target?.refreshName(true, name);
+      updatePageGuard();
+    });
+    storage.beforeSaving(() => Services.sceneUpdatesQueue.refreshPictureNow());
     return {
       ...createLoadingOperations(state),
       ...createNewProjectOperations(state),
@@ -102,8 +108,9 @@ Services.addFactory('sceneService', [
       getCurrentSceneName: () => state.record.name,
       hasUnsavedWork: () => state.hasUnsavedWork(),
       async confirmLeavingScene() {
-        state.isLeavingConfirmed = await mayLeaveScene(state);
-        return state.isLeavingConfirmed;
+        const mayLeave = await mayLeaveScene(state);
+        if (state.target) state.target.isLeavingConfirmed = mayLeave;
+        return mayLeave;
       },
       clearCurrentScene: (deleteObjects) => clearCurrentScene(state, deleteObjects),
       async takeSceneSnapshot() {

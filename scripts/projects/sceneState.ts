@@ -13,8 +13,6 @@ const INCHES_PER_MILLIMETRE = 0.03937;
 export class SceneState {
   record = new SceneRecord(DEFAULT_PROJECT_NAME, UnsavedScene);
   target: StoredSceneTarget | undefined;
-  /** The user was asked already, before the flow that leaves the scene began. */
-  isLeavingConfirmed = false;
 
   /** Makes the target of the current record the one that hears of every change. */
   retarget(): StoredSceneTarget {
@@ -128,8 +126,9 @@ export function checkNoComplexTransform(warn = false): boolean {
 
 /** Asks before a scene goes that is in no project yet. */
 export async function mayLeaveScene(state: SceneState): Promise<boolean> {
-  const wasAsked = state.isLeavingConfirmed;
-  state.isLeavingConfirmed = false;
-  if (wasAsked || !state.hasUnsavedWork()) return true;
-  return (await Services.dialogsHelper.askToDiscardChanges()) === 'discardChanges';
+  const { target } = state;
+  if (!target || !state.hasUnsavedWork()) return true;
+  const wasAsked = target.isLeavingConfirmed;
+  target.isLeavingConfirmed = false;
+  return wasAsked || (await Services.dialogsHelper.askToDiscardChanges()) === 'discardChanges';
 }

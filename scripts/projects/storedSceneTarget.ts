@@ -33,6 +33,10 @@ export class StoredSceneTarget implements SceneTarget {
   token: DataItemToken;
   /** Whether an object was changed since the scene was begun. */
   isChanged = false;
+  /** The user was asked already, before the flow that leaves the scene began, and has changed nothing since. */
+  isLeavingConfirmed = false;
+  /** They are not in the scene, but stay part of the project. */
+  missingReferenceImages: NonNullable<GridSettings['referenceImages']> = {};
   readonly sceneComponents: SceneComponents;
   readonly objectsMap: Record<string, ObjectRecord> = {};
   readonly #current: CurrentScene;
@@ -56,7 +60,8 @@ export class StoredSceneTarget implements SceneTarget {
       gridSettings: {},
     };
     this.#objectChanges = new ObjectChanges({
-      send: (objectId, change) => this.#sendObject(objectId, change),
+      send: (objectId, change) =>
+        this.#sendObject(objectId, change).catch((error) => this.#tellNotKept(objectId, error)),
       announce: () => Services.defaultStorageService.announceSceneUpdate(this.token),
     });
   }
@@ -94,8 +99,9 @@ export class StoredSceneTarget implements SceneTarget {
     const imageUrl = await this.#picture.take();
     if (this.#current.target !== this) return;
     this.targetScene.imageUrl = imageUrl;
-    void this.#schedule({ componentId: 'imageUrl' }, imageUrl);
+    const kept = this.#schedule({ componentId: 'imageUrl' }, imageUrl);
     Services.saveScenesManagerService.sceneSnapshotUpdated(this.token, { name: this.getName(), imageUrl });
+    await kept;
   }
 
   refreshName(skip?: boolean, name?: string): void {
@@ -109,7 +115,9 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   refreshGridSettings(skip?: boolean, settings?: GridSettings): void {
-    this.#setComponent('gridSettings', settings ?? Services.mainService.getGridSettings(), skip);
+    const { referenceImages, ...others } = settings ?? (Services.mainService.getGridSettings() as GridSettings);
+    const allImages = { ...this.missingReferenceImages, ...referenceImages };
+    this.#setComponent('gridSettings', { ...others, referenceImages: allImages }, skip);
   }
 
   refreshMaterialSettings(skip?: boolean): void {
@@ -146,7 +154,7 @@ export class StoredSceneTarget implements SceneTarget {
   objectRemoved(object: Identified): void {
     const objectId = typeof object === 'string' ? object : object.uuid;
     delete this.objectsMap[objectId];
-    this.isChanged = true;
+    this.#markChanged();
     this.#objectChanges.add(objectId, { kind: 'remove', withGeometry: false });
   }
 
@@ -161,8 +169,24 @@ export class StoredSceneTarget implements SceneTarget {
   #objectChanged(objectId: string, change: ObjectChange): void {
     const record = toRecord(objectId);
     if (record) this.objectsMap[objectId] = record;
-    this.isChanged = true;
+    this.#markChanged();
     this.#objectChanges.add(objectId, change);
+  }
+
+  #markChanged(): void {
+    this.isChanged = true;
+    this.isLeavingConfirmed = false;
+  }
+
+  #tellNotKept(objectId: string, error: unknown): void {
+    globalThis.reportAppError(error);
+    const { notificationsManager, localizationService } = Services;
+    const values = { name: this.objectsMap[objectId]?.name };
+    notificationsManager.error(
+      localizationService.tryResolveTemplateString('messages/storage/notPrepared', values),
+      10_000,
+      true,
+    );
   }
 
   /** The record is read after the geometry, so that both tell of the same moment. */

@@ -176,6 +176,16 @@ test('what is edited while a save runs is stored by the next', async () => {
   expect(front.hasActiveContentEditingTransaction()).toBe(false);
 });
 
+test('a save waits for the changes made before it, not for a user who never pauses', async () => {
+  await edit(front, 'cube', 'first');
+  const end = front.announceSceneUpdate(box);
+  const saving = front.initiateManualSaving();
+  front.announceSceneUpdate(box);
+  setTimeout(end, 50);
+  expect(await saving).toBe(true);
+  expect(await see()).toEqual(['cube:first:0']);
+});
+
 test('two windows keep each other’s objects', async () => {
   const second = openWindow('second');
   await second.loadProjectMetadataByToken(box, true);

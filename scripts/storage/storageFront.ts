@@ -24,6 +24,9 @@ import { createWholeItemOperations, type WholeItemsHost } from './wholeItems';
 const { Cloud, LocalStorage, UnsavedScene } = KnownStorageIdentifiers;
 const { Personal } = KnownSecurityScopes;
 
+/** A save does not wait longer for what only decorates the work, in milliseconds. */
+const PATIENCE = 5000;
+
 /** In the order in which lists show them. */
 const STORAGES: readonly StorageRegistration[] = [
   { id: Cloud, serviceId: 'cloudStorageService', uploadsInterval: 0 },
@@ -68,6 +71,12 @@ export function createStorageFront(): DefaultStorageService {
   const stored = new Map<string, ContentMetadata>();
   let isSaving = false;
   let hasWarnedOfBuffer = false;
+  const preparations: (() => Promise<unknown>)[] = [];
+
+  async function prepareToSave(): Promise<void> {
+    const isOver = Promise.all(preparations.map((prepare) => prepare())).catch(globalThis.reportAppWarning);
+    await Promise.race([isOver, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+  }
 
   const schedule = new SavingSchedule({
     countChanges: () => ({
@@ -133,8 +142,9 @@ export function createStorageFront(): DefaultStorageService {
     if (isSaving) return false;
     isSaving = true;
     const activity = schedule.openActivity();
-    schedule.saveBegan();
     try {
+      if (preparations.length > 0) await prepareToSave();
+      schedule.saveBegan();
       const passes = await Promise.allSettled(
         [...entries.values()].map((entry) => entry.commitTransactionWhenChangesReady()),
       );
@@ -207,6 +217,7 @@ export function createStorageFront(): DefaultStorageService {
     hasActiveContentEditingTransaction: () =>
       [...entries.values()].some((entry) => entry.getAllEditingTransactions().length > 0),
     initiateManualSaving: saveEverything,
+    beforeSaving: (prepare) => void preparations.push(prepare),
 
     rescheduleChangesSaving: () =>
       schedule.configure(readSaveSettings(Services.corvanePluginService.getPanelSettings('saveSettings'))),
