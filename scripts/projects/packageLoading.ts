@@ -65,13 +65,21 @@ export async function addPackageToScene(objectsPackage: ContentMetadata, progres
   const records = Object.values(objectsPackage.objects);
   const name = 'Adding objects to scene';
   progress?.startFiniteOperation(name, records.length);
+  const failures: unknown[] = [];
   let done = 0;
   const add = async (record: ObjectRecord) => {
-    const object = await addObject(record);
+    const object = await addObject(record).catch((error) => void failures.push(error));
     progress?.updateFiniteProgress(++done);
-    return object;
+    return object ?? [];
   };
-  recordAsOneStep(await codeService.processListInChunks(records, add, 8, name));
+  const objects = (await codeService.processListInChunks(records, add, 8, name)).flat();
+  if (failures.length > 0) {
+    // Objects without an undo step would show in the scene and never be stored.
+    const ids = objects.map(({ uuid }) => uuid);
+    Services.threejsService.deleteObjects(ids, true);
+    throw failures[0];
+  }
+  recordAsOneStep(objects);
   const { size, step } = objectsPackage.gridSettings ?? {};
   if (size && step && mainService.getGridSize() < size) mainService.setGridSize(Math.trunc(size), Math.trunc(step));
 }

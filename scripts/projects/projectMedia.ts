@@ -6,6 +6,7 @@ import {
   type CustomMapRecord,
   type DataItemToken,
   ENVIRONMENT_MAP_SIDES,
+  type GridSettings,
   type ProgressOperation,
 } from '../storage/storedContent';
 
@@ -47,12 +48,20 @@ export async function loadCustomTextures(
 ): Promise<void> {
   const { codeService, defaultStorageService } = Services;
   const textures = sortByIndex(metadata.materialSettings?.customTextures);
-  await loadEach(textures, 'Loading custom textures', progress, async ({ id }, index) => {
+  const loadPicture = async (id: string) => {
     const file = await codeService.runWithRetry(() => defaultStorageService.loadProjectTexture(token, id), {
       operationName: `Loading texture ${id} from ${token}`,
       operationId: codeService.createRandomOperationId('loadSceneTexture_'),
     });
-    await ImageMaps.addCustomTexture(id, await asDataUrl(file, `texture ${id}`), index, SWATCH);
+    return asDataUrl(file, `texture ${id}`);
+  };
+  await loadEach(textures, 'Loading custom textures', progress, async ({ id }, index) => {
+    const picture = await loadPicture(id).catch((error) => {
+      globalThis.reportAppError(error);
+      return '';
+    });
+    // Materials name textures by their place: one without its picture keeps it too.
+    await ImageMaps.addCustomTexture(id, picture, index, SWATCH);
   });
 }
 
@@ -69,28 +78,32 @@ export async function loadEnvironmentMaps(
   });
 }
 
-/** The reference images are part of the work: when one cannot be loaded, the project does not open. */
+type ReferenceImages = NonNullable<GridSettings['referenceImages']>;
+
+/** Answers those that could not be loaded. */
 export async function loadReferenceImages(
   token: DataItemToken,
   metadata: ContentMetadata,
   progress?: ProgressOperation,
-): Promise<void> {
+): Promise<ReferenceImages> {
   const { codeService, defaultStorageService, referenceImageService } = Services;
   const images = Object.values(metadata.gridSettings?.referenceImages ?? {}).filter(Boolean);
-  if (images.length === 0) return;
-  progress?.startFiniteOperation('Loading reference images', images.length);
+  const missing: ReferenceImages = {};
   const operationId = codeService.createRandomOperationId('load_reference_images_');
-  for (const [index, image] of images.entries()) {
-    const file = await codeService.runWithRetry(
-      () => defaultStorageService.loadProjectReferenceImage(token, image.id),
-      { operationName: 'Loading reference images', operationId },
-    );
-    await referenceImageService.addReferenceImage(
-      await asDataUrl(file, `reference image ${image.name ?? image.id}`),
-      image,
-    );
-    progress?.updateFiniteProgress(index + 1);
-  }
+  await loadEach(images, 'Loading reference images', progress, async (image) => {
+    try {
+      const file = await codeService.runWithRetry(
+        () => defaultStorageService.loadProjectReferenceImage(token, image.id),
+        { operationName: 'Loading reference images', operationId },
+      );
+      const picture = await asDataUrl(file, `reference image ${image.name ?? image.id}`);
+      await referenceImageService.addReferenceImage(picture, image);
+    } catch (error) {
+      missing[image.id] = image;
+      throw error;
+    }
+  });
+  return missing;
 }
 
 /** The pictures of the brushes follow when a tool asks for them. */

@@ -98,17 +98,25 @@ async function loadSceneObjects(
   await loadCustomTextures(token, metadata, progress);
   await loadEnvironmentMaps(token, metadata, progress);
 
-  const added: Promise<SceneObject | false>[] = [];
+  const added: SceneObject[] = [];
+  let lastTurn = Promise.resolve();
+  // Added within the pauses between the downloads, so that opening takes no longer for it, and in the stored order.
+  const addInTurn = async (record: ObjectRecord, turn: Promise<void>) => {
+    const geometry = await loadGeometry(token, record);
+    await turn;
+    const object = await addLoadedObject({ record, geometry });
+    if (object) added.push(object);
+  };
   const load = async (record: ObjectRecord | undefined) => {
     if (!record) {
       globalThis.reportAppWarning('Unable to load saved project  object');
       return;
     }
+    const turn = lastTurn;
+    const adding = addInTurn(record, turn);
+    lastTurn = adding.catch(() => turn);
     try {
-      const geometry = await loadGeometry(token, record);
-      // Unpacked within the pauses between the downloads: opening takes no longer for it.
-      added.push(addLoadedObject({ record, geometry }));
-      await added.at(-1);
+      await adding;
       counts.successCount++;
     } catch (error) {
       counts.failuresCount++;
@@ -120,11 +128,8 @@ async function loadSceneObjects(
   progress?.startFiniteOperation('Loading scene objects', records.length);
   const pause = { pauseDelay: 100 };
   await Services.codeService.processListInChunks(records, load, 16, 'loading scene objects', pause);
-  progress?.startFiniteOperation('Adding objects to scene', records.length);
-  const settled = await Promise.allSettled(added);
-  const objects = settled.flatMap((result) => (result.status === 'fulfilled' && result.value ? [result.value] : []));
   progress?.updateInfiniteProgress('Updating light references');
-  Services.threejsService.updateLightReferences(objects);
+  Services.threejsService.updateLightReferences(added);
   return counts;
 }
 
@@ -151,10 +156,21 @@ async function finishLoading(
   progress?: ProgressOperation,
 ): Promise<void> {
   const { defaultStorageService, undoRedoLogService, eventManagerService } = Services;
-  await Promise.all([defaultStorageService.discardUnsavedSceneContent(), undoRedoLogService.clearUndoLogs()]);
-  await loadReferenceImages(token, metadata, progress);
+  // What is left behind in the browser database keeps nobody from the project.
+  const cleared = [defaultStorageService.discardUnsavedSceneContent(), undoRedoLogService.clearUndoLogs()];
+  await Promise.all(cleared.map((step) => step.catch(globalThis.reportAppError)));
+  const missing = await loadReferenceImages(token, metadata, progress);
   registerAlphaBrushNames(metadata);
-  state.target?.fullRefresh();
+  if (state.target) {
+    state.target.missingReferenceImages = missing;
+    state.target.fullRefresh();
+  }
+  const images = Object.values(missing).map(({ id, name = id }) => name);
+  if (images.length > 0) {
+    const values = { project: name, images: images.join(', ') };
+    const text = Services.localizationService.tryResolveTemplateString('messages/storage/imagesNotLoaded', values);
+    Services.notificationsManager.warning(text, 15_000);
+  }
   undoRedoLogService.currentSceneTokenChanged(token);
   eventManagerService.currentSceneChanged(token, name);
 }
