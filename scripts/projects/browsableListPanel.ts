@@ -241,7 +241,9 @@ export class BrowsableListPanel {
       tellAboutFolders('selectFolderAlert');
       return;
     }
-    const doomed = action === 'Delete' ? this.#itemsOfFolder().map(({ id }) => id) : [];
+    // Only what the user sees goes with the folder.
+    const shown = this.#shownItems.filter(({ folderKey }) => folderKey === this.selectedFolder);
+    const doomed = action === 'Delete' ? shown.map(({ id }) => id) : [];
     const model = {
       addState: action !== 'Delete',
       deleteState: action === 'Delete',

@@ -79,7 +79,7 @@ export function createNewProjectOperations(state: SceneState) {
     }
     if (!(await mayLeaveScene(state))) return;
     await state.target?.changesKept();
-    await startUnsavedScene(state, options);
+    await startUnsavedScene(state, { ...options, darkMode: options.themeMode === 'dark' });
     await finalizeScene(Cloud);
   }
 

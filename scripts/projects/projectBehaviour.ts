@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import type { BrowsableList } from './browsableList';
 import { startLongOperation } from './longOperations';
+import { registerNewProjectFields } from './newProjectForm';
 import { ProjectsPanelModel } from './projectsPanel';
 
 const TEMPLATES = '~currentDeployment/modules/project/templates';
@@ -91,7 +92,9 @@ Services.behaviorsManager.registerBehavior('projectBehaviour', {
     eventManagerService.Central.HideProjectsList.subscribe(subscriber, panel.hide);
 
     const show = async () => {
-      const markup = await templatesManager.get(`${TEMPLATES}/projectPanel.html`);
+      const panelMarkup = templatesManager.get(`${TEMPLATES}/projectPanel.html`);
+      await registerNewProjectFields();
+      const markup = await panelMarkup;
       const pictures = siteLoader.resolveDeploymentUrl(IMAGES);
       await templatesManager.renderWithInnerHTML(element, markup.replaceAll(IMAGES, pictures), panel);
       if (isExploreLink) return;

@@ -1,14 +1,15 @@
 import { Services } from '../core/services';
 import type { BrowsableList } from './browsableList';
 import { startLongOperation } from './longOperations';
-import { stopEvent } from './newProjectDialog';
 import {
   boundGrid,
   createFormActions,
   createPreview,
+  hasName,
   makeNewProjectForm,
   type NewProjectForm,
   type NewProjectRecord,
+  stopEvent,
 } from './newProjectForm';
 import { readDefaultProjectSettings } from './newProjectSettings';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
@@ -52,8 +53,12 @@ export class ProjectsPanelModel {
     this.newProjectSettingsPreviewSettingsChanged = createPreview((picture) => {
       this.newProjectSettings.canvasPreviewSrc = picture;
     });
-    const goBack = () => this.#setCreating(false);
-    this.gridSection = createFormActions(() => this.newProjectSettings, goBack, this.createSceneWithGridSetting);
+    this.gridSection = createFormActions({
+      getForm: () => this.newProjectSettings,
+      goBack: () => this.#setCreating(false),
+      isNameAccepted: hasName,
+      create: this.createSceneWithGridSetting,
+    });
   }
 
   /** The list is there: from now on the panel shows it. */

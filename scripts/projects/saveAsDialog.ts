@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import type { DataListingItemWithImage } from '../storage/storedContent';
-import { checkNewName, stopEvent } from './newProjectDialog';
+import { isNameFree } from './newProjectDialog';
+import { hasName, stopEvent } from './newProjectForm';
 
 /** Asks for the new name; null when the dialog is left or the project could not be saved. */
 export function openSaveAsDialog(
@@ -14,7 +15,7 @@ export function openSaveAsDialog(
       async saveProjectAs(event?: Event) {
         stopEvent(event);
         const name = model.projectSaveConfig.name.trim();
-        if (isSaving || !checkNewName(name, 'Please give new project a name')) return;
+        if (isSaving || !hasName(name, 'Please give new project a name') || !isNameFree(name)) return;
         isSaving = true;
         await dialog.close();
         resolve(await save(name));

@@ -12,9 +12,12 @@ function prepareForPicture(): () => void {
   const hidden = threejsService.getAllRealObjects().filter(({ uuid, visible }) => visible && !selected.has(uuid));
   mainService.updateGridDarkMode(true);
   mainService.getGrid().setGridVisibility(false);
-  for (const { uuid } of hidden) threejsService.setVisibility(uuid, false);
+  const show = (visible: boolean) => {
+    for (const object of hidden) object.visible = visible;
+  };
+  show(false);
   return () => {
-    for (const { uuid } of hidden) threejsService.setVisibility(uuid, true);
+    show(true);
     mainService.getGrid().setGridVisibility(true);
     mainService.updateGridDarkMode();
     viewportService.setPauseAnimationFrame(false);
