@@ -23,15 +23,42 @@ export function addCube(page: Page, name: string, size = 100): Promise<string> {
   );
 }
 
+/** Adds a red triangle on the floor, as one step that can be undone. */
+export function addSketch(page: Page, name: string): Promise<void> {
+  return page.evaluate(async (name) => {
+    const { threejsService, materialService } = Corvane.Services;
+    const profile = new THREEkv.Profile(undefined, materialService.prepareShaderMaterialForProfile());
+    const corners = [0, 40, 80].map((x) => ({ x, y: x % 80 }));
+    const shape = { extractPoints: () => ({ shape: corners, holes: [] }) };
+    profile.geometry.extractShapes([shape as never]);
+    const red = profile.geometry.getColor().clone().set(0xff0000);
+    profile.geometry.setColor(red);
+    profile.geometry.drawGeometry();
+    profile.geometry.computeVertexColors(red);
+    profile.name = name;
+    await threejsService.addProfileToScene(profile);
+  }, name);
+}
+
+export interface DescribedObject {
+  uuid: string;
+  name: string;
+  matrix: number[];
+  vertices: number[];
+  colors: unknown;
+}
+
 /** What stands in the scene: everything of an object that saving and opening must not change. */
-export function describeObjects(page: Page): Promise<object[]> {
+export function describeObjects(page: Page): Promise<DescribedObject[]> {
   return page.evaluate(() =>
     globalThis.Corvane.Services.threejsService.getAllRealObjects().map(({ uuid, name, matrix, geometry }) => ({
       uuid,
       name,
       matrix: [...matrix.elements],
-      vertices: geometry.isMesh() ? [...geometry.getVertices()] : geometry.getVertexAmount(),
-      colors: geometry.isMesh() ? [...(geometry.getVertexColors() ?? [])] : undefined,
+      vertices: geometry.isMesh()
+        ? [...geometry.getVertices()]
+        : geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z]),
+      colors: geometry.isMesh() ? [...(geometry.getVertexColors() ?? [])] : geometry.getColor().getHex(),
     })),
   );
 }

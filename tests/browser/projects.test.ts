@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
-import { addCube, describeObjects } from '../editorPage';
+import { addCube, addSketch, describeObjects } from '../editorPage';
 import { ProjectsRun } from '../projectsRun';
 
 let run: ProjectsRun;
@@ -40,22 +40,9 @@ async function openProject(page: Page, name: string): Promise<void> {
   await waitForProject(page, name);
 }
 
-/** The header is not there yet: the indicator gets an element of its own. */
-async function showIndicator(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const { storageActivityMonitor, templatesManager } = globalThis.Corvane.Services;
-    const element = document.body.appendChild(document.createElement('div'));
-    Object.assign(element.style, { position: 'fixed', inset: 'auto auto 0 0', zIndex: 5000, background: 'white' });
-    const model = storageActivityMonitor.getActivityIndicatorModel();
-    const markup =
-      '<span id="save-state">{storageStateText}</span>' +
-      '<button id="quick-save" rv-show="showManualSaveButton" rv-on-click="saveChangesManually">Save</button>';
-    await templatesManager.renderWithInnerHTML(element, markup, model);
-    model.afterShown();
-  });
-}
+const SAVE_BUTTON = '.top-right-menus .icon-button:has(.crv-icon-save)';
 
-const waitForState = (page: Page, text: string) => page.waitForSelector(`#save-state:text-is("${text}")`);
+const waitForState = (page: Page, text: string) => page.waitForSelector(`.storage-state:text-is("${text}")`);
 
 /** Everything edited so far has reached the browser's database. */
 const waitForBuffer = (page: Page) =>
@@ -67,8 +54,7 @@ const waitForBuffer = (page: Page) =>
 const save = (page: Page) =>
   page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
 
-const namesOf = async (page: Page) =>
-  ((await describeObjects(page)) as { name: string }[]).map(({ name }) => name).sort();
+const namesOf = async (page: Page) => (await describeObjects(page)).map(({ name }) => name).sort();
 
 /** Runs in the page: gives the project an environment and a brush of the user's own. */
 async function addOwnMedia(): Promise<void> {
@@ -97,8 +83,8 @@ test('a project comes back as it was saved', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
   await createProject(page, 'Box');
-  await showIndicator(page);
   const uuid = await addCube(page, 'Cube');
+  await addSketch(page, 'Sketch');
   await page.evaluate((picture) => {
     const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
     defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
@@ -106,7 +92,7 @@ test('a project comes back as it was saved', async () => {
   await page.evaluate(addOwnMedia);
   await waitForBuffer(page);
   const before = await describeObjects(page);
-  await page.click('#quick-save');
+  await page.click(SAVE_BUTTON);
   await waitForState(page, 'All changes saved');
 
   const sent: string[] = [];
@@ -123,7 +109,8 @@ test('a project comes back as it was saved', async () => {
   expect(await page.textContent('.project-count')).toBe('1 project');
   await page.click(`${PANEL} .project-open`);
   await waitForProject(page, 'Box');
-  expect(await describeObjects(page)).toEqual(before.map((object) => ({ ...object, name: 'Cube one' })));
+  const renamed = before.map((object) => (object.uuid === uuid ? { ...object, name: 'Cube one' } : object));
+  expect(await describeObjects(page)).toEqual(renamed);
   const state = await page.evaluate(async () => {
     const { defaultStorageService, sceneService, mainService, undoRedoLogService } = globalThis.Corvane.Services;
     const picture = await defaultStorageService.loadProjectTexture(sceneService.getCurrentSceneToken(), 'wood');
@@ -137,7 +124,6 @@ test('a project comes back as it was saved', async () => {
   expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
 
   await page.clock.install();
-  await showIndicator(page);
   await addCube(page, 'Cube two');
   await page.clock.runFor(1000);
   await waitForState(page, 'Auto-save in about 4 minutes');
