@@ -44,10 +44,8 @@ export const canLogout = (): boolean => Boolean(bridge());
 /** Signs out once everything is stored, or when the user leaves all the same. */
 export async function logout(): Promise<void> {
   const { defaultStorageService, dialogsHelper, localizationService } = Services;
-  if (defaultStorageService.getStorageActivityLevel().unsavedChangesCount > 0) {
-    const isSaved = await defaultStorageService.initiateManualSaving();
-    const message = localizationService.tryResolveString('messages/storage/logoutWithUnsavedChanges');
-    if (!isSaved && !(await dialogsHelper.confirmAction({ message }))) return;
-  }
+  const message = localizationService.tryResolveString('messages/storage/logoutWithUnsavedChanges');
+  const mayLeave = (await defaultStorageService.saveAllChanges()) || (await dialogsHelper.confirmAction({ message }));
+  if (!mayLeave) return;
   bridge()?.logout();
 }

@@ -170,6 +170,8 @@ export interface DefaultStorageService extends StorageContext {
   hasActiveContentEditingTransaction(): boolean;
   /** Saves all changes of all projects: true when everything is stored, false when not or while a save runs. */
   initiateManualSaving(): Promise<boolean>;
+  /** Also waits for a save that is running; true when everything is stored. */
+  saveAllChanges(): Promise<boolean>;
   /** Has something done at the beginning of every save, which waits for it a while. */
   beforeSaving(prepare: () => Promise<unknown>): void;
   checkForUnsavedTransactions(): Promise<BufferedTransactions>;

@@ -149,6 +149,7 @@ test('a save sends files and then the metadata; a change without files sends no 
   expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(1);
   const saving = front.initiateManualSaving();
   expect(await front.initiateManualSaving()).toBe(false);
+  expect(await front.saveAllChanges()).toBe(true);
   expect(await saving).toBe(true);
   const paths = harness.requests.map(({ path }) => path.replace(/transactions\/[^/]+/, 'transactions/T'));
   expect(paths).toEqual([

@@ -70,6 +70,7 @@ const readSaveSettings = ({ autoSaveEnabled, autoSaveTime }: PanelSettings) => (
 export function createStorageFront(): DefaultStorageService {
   const stored = new Map<string, ContentMetadata>();
   let isSaving = false;
+  let lastSave = Promise.resolve(true);
   let hasWarnedOfBuffer = false;
   const preparations: (() => Promise<unknown>)[] = [];
 
@@ -87,7 +88,7 @@ export function createStorageFront(): DefaultStorageService {
         ),
       ),
     }),
-    save: () => saveEverything(),
+    save: () => startSaving(),
   });
 
   const host: EntryHost = {
@@ -138,9 +139,20 @@ export function createStorageFront(): DefaultStorageService {
   };
   const recovery = createRecoveryOperations(host, items);
 
-  async function saveEverything(): Promise<boolean> {
-    if (isSaving) return false;
+  function startSaving(): Promise<boolean> {
+    if (isSaving) return Promise.resolve(false);
     isSaving = true;
+    lastSave = saveEverything();
+    return lastSave;
+  }
+
+  async function saveAllChanges(): Promise<boolean> {
+    while (isSaving) await lastSave;
+    const { pendingChangesCount, unsavedChangesCount } = schedule.getLevel();
+    return pendingChangesCount + unsavedChangesCount === 0 || startSaving();
+  }
+
+  async function saveEverything(): Promise<boolean> {
     const activity = schedule.openActivity();
     try {
       if (preparations.length > 0) await prepareToSave();
@@ -216,7 +228,8 @@ export function createStorageFront(): DefaultStorageService {
     announceSceneUpdate: (token) => entryOf(token.storage).beginPreparing(),
     hasActiveContentEditingTransaction: () =>
       [...entries.values()].some((entry) => entry.getAllEditingTransactions().length > 0),
-    initiateManualSaving: saveEverything,
+    initiateManualSaving: startSaving,
+    saveAllChanges,
     beforeSaving: (prepare) => void preparations.push(prepare),
 
     rescheduleChangesSaving: () =>
