@@ -10,7 +10,6 @@ import { type Disk, nodeDisk } from './disk';
 import { forwardResponse } from './forwardResponse';
 
 const silent = { info: () => {}, error: () => {} };
-const full = () => Promise.reject(Object.assign(new Error('no space left'), { code: 'ENOSPC' }));
 
 let folder: string;
 let server: Server;
@@ -23,7 +22,7 @@ const disk: Disk = {
     if (isDiskFull) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
     nodeDisk.write(file, content);
   },
-  receive: (file, body) => (isDiskFull ? full() : nodeDisk.receive(file, body)),
+  receive: (file, body) => nodeDisk.receive(isDiskFull ? '/dev/full' : file, body),
 };
 
 async function restart() {
@@ -177,7 +176,7 @@ test('a full disk changes nothing, and the same commit goes through with space a
   const saving = await beginUpdate(targetId, 'second');
   const before = await load(get);
   isDiskFull = true;
-  expect((await ask('POST', `${saving}/upload/preview/LQ`, 'picture')).status).toBe(507);
+  expect((await ask('POST', `${saving}/upload/preview/LQ`, 'picture'.repeat(100_000))).status).toBe(507);
   expect((await ask('POST', `${saving}/commit`, {})).status).toBe(507);
   expect(await load(get)).toEqual(before);
   isDiskFull = false;

@@ -44,8 +44,8 @@ const describeEntry = ({ recycled, ...entry }: ListEntry) => entry;
 
 const isDiskFull = (error: NodeJS.ErrnoException) => ['ENOSPC', 'EDQUOT'].includes(error.code ?? '');
 
-const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
-  const hasLeft = request.destroyed && !request.complete;
+const answerFailure: ErrorRequestHandler = (error, _request, response, next) => {
+  const hasLeft = response.destroyed;
   if (hasLeft) return;
   if (response.headersSent) return next(error);
   if (error instanceof ContentError) return void response.status(error.status).json({ message: error.message });
