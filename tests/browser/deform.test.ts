@@ -19,6 +19,15 @@ const readObjects = () =>
 
 const undo = () => editor.page.evaluate(() => Corvane.Services.undoRedoService.undo());
 
+const DEFORMING = [
+  ['skew', 'X', [40, 0, 0]],
+  ['taper', 'X', [30, 0, 0]],
+  ['twist', 'Y', [-20, 0, 40]],
+  ['bend', 'X', [40, 0, 0]],
+  ['inflate', 'Y+', [0, 30, 0]],
+  ['flatten', 'X+', [-30, 0, 0]],
+] as const;
+
 type Way = readonly [x: number, y: number, z: number];
 
 /** Drags once and expects every object changed, by one step of the history that undo takes back to the last bit. */
@@ -68,28 +77,27 @@ beforeEach(() =>
 describe('one drag is one step', () => {
   test('with every deforming set', async () => {
     await addCubes(0);
-    for (const [mode, direction, way] of [
-      ['skew', 'X', [40, 0, 0]],
-      ['taper', 'X', [30, 0, 0]],
-      ['twist', 'Y', [-20, 0, 40]],
-      ['bend', 'X', [40, 0, 0]],
-      ['inflate', 'Y+', [0, 30, 0]],
-      ['flatten', 'X+', [-30, 0, 0]],
-    ] as const) {
+    for (const [mode, direction, way] of DEFORMING) {
       await startMode(editor.page, mode);
       await expectOneStep(direction, way);
     }
   });
 
-  test('for two objects that are scaled each by itself', async () => {
+  test('for two objects that are changed each by itself', async () => {
     await addCubes(-150, 150);
-    await startMode(editor.page, 'scale');
-    await editor.page.evaluate(() => {
-      const controller = Corvane.Services.mainService.getTransformations();
-      controller._scaleTransformation._individualTransformation = true;
-      controller.groupForIndividualTransformation();
-    });
-    await expectOneStep('X+', [40, 0, 0]);
+    for (const [mode, direction, way] of [
+      ['scale', 'X+', [40, 0, 0]],
+      ['rotate', 'Y', [-20, 0, 40]],
+      ...DEFORMING,
+    ] as const) {
+      await startMode(editor.page, mode);
+      await editor.page.evaluate((mode) => {
+        const controller = Corvane.Services.mainService.getTransformations();
+        Object.assign(controller._modeMap.get(mode) ?? {}, { _individualTransformation: true });
+        controller.groupForIndividualTransformation();
+      }, mode);
+      await expectOneStep(direction, way);
+    }
   });
 
   test('for a side of a solid along its own axes', async () => {
