@@ -94,4 +94,5 @@ export const pickFaces = (page: Page, faces: readonly number[]): Promise<void> =
     controller.setSelectionMode('region');
     eventManagerService.regionSelectionChanged();
     mainService.updateHolder();
+    controller.updateCamera();
   }, faces);
