@@ -82,6 +82,11 @@ const BOUND = 'ui-model-bound';
 const FOCUS_DELAY = 50;
 const FIRST_FOCUS = '.btn-auto-focus, .needs-autofocus, [data-autofocus="true"], [autofocus]';
 
+function focusFirst(element: HTMLElement): void {
+  const candidates = element.querySelectorAll<HTMLElement>(FIRST_FOCUS);
+  [...candidates].find((candidate) => candidate.checkVisibility())?.focus();
+}
+
 const makeCloseResult = <Value>(result: Value): ModalResult<Value> => ({ result, isDismiss: false });
 const makeDismissResult = <Reason>(reason: Reason): ModalResult<Reason> => ({ result: reason, isDismiss: true });
 
@@ -195,6 +200,8 @@ class Modal implements ModalHandle {
       if (event.target === element && backdrop === true && !this.#settings.mandatory) this.#tryDismiss(false);
     });
     this.#window.show();
+    // A quick Enter answers too.
+    focusFirst(element);
   }
 
   #addActions(model: object): void {
@@ -228,8 +235,7 @@ class Modal implements ModalHandle {
     this.callbacks.opened.call(undefined);
     this.#announceOpened();
     setTimeout(() => {
-      const candidates = element.querySelectorAll<HTMLElement>(FIRST_FOCUS);
-      [...candidates].find((candidate) => candidate.checkVisibility())?.focus();
+      if (document.activeElement === element || !element.contains(document.activeElement)) focusFirst(element);
     }, FOCUS_DELAY);
   }
 
