@@ -4,6 +4,7 @@ import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { CopyRecord } from '../scene/objectCopying';
 import { longWork, type WorkProgress } from '../tools/longWork';
 import { readRegion } from './selectedRegion';
+import { withStillView } from './stillView';
 import { pressButton, type TutorialButton } from './tutorialButton';
 
 /** Copies of small objects are there before a dialog could be read. */
@@ -86,13 +87,15 @@ async function copy(
   const { threejsService, undoRedoLogService, localizationService, notificationsManager } = Services;
   const known = new Set(threejsService.getAllRealObjectUUIDs());
   const operation = undoRedoLogService.beginActionForUndo(action).captureCurrentSelection();
-  const copies = await longWork({
-    text: 'messages/copying',
-    quietTime: QUIET_TIME,
-    failureText: 'messages/copyingFailed',
-    run: (progress) => duplicate(progress, operation),
-    restore: () => threejsService.deleteObjects(threejsService.getAllRealObjects(({ uuid }) => !known.has(uuid))),
-  }).catch(() => []);
+  const copies = await withStillView(() =>
+    longWork({
+      text: 'messages/copying',
+      quietTime: QUIET_TIME,
+      failureText: 'messages/copyingFailed',
+      run: (progress) => duplicate(progress, operation),
+      restore: () => threejsService.deleteObjects(threejsService.getAllRealObjects(({ uuid }) => !known.has(uuid))),
+    }),
+  ).catch(() => []);
   if (copies.length === 0) return;
   if (action === 'copyRegions') Services.regionSelectionService.deselectRegions();
   selectCopies(copies);

@@ -7,6 +7,7 @@ import { dropCompanions, isMesh, rebuildDrawing } from './objectContent';
 import { joinObjects } from './objectJoining';
 import { ObjectSplitting } from './objectSplitting';
 import { pickedFaces } from './selectedRegion';
+import { withStillView } from './stillView';
 
 /** Joins objects into one that remembers its parts, and takes it apart again. */
 export interface GroupingService {
@@ -96,16 +97,11 @@ function complete(feature: Feature, message: string, usage: string, uuids: reado
 
 /** Runs the work behind the progress dialog; false when it failed or was cancelled, and the user knows. */
 async function runLongWork(name: string, run: (progress: WorkProgress) => Promise<void>, restore: () => void) {
-  const { viewportService } = Services;
-  viewportService.stopAnimation();
-  try {
-    await longWork({ text: name, cancellable: !isTutorialAtWork(), quietTime: QUIET_TIME, run, restore });
-    return true;
-  } catch {
-    return false;
-  } finally {
-    viewportService.restartAnimation();
-  }
+  const work = { text: name, cancellable: !isTutorialAtWork(), quietTime: QUIET_TIME, run, restore };
+  return withStillView(() => longWork(work)).then(
+    () => true,
+    () => false,
+  );
 }
 
 async function groupObjects(objects: readonly SceneObject[], source?: string): Promise<void> {

@@ -34,6 +34,8 @@ export interface AddToSceneOptions {
   skipSnap?: boolean;
   /** Its `aborting` cancels the add of a mesh. */
   blocking?: LongOperation | null;
+  /** The edges of the mesh are those of its faces already. */
+  hasEdges?: boolean;
 }
 
 /** An object as a stored scene brings it. */
@@ -229,7 +231,7 @@ export class ObjectAdding {
     if (blocking?.aborting) return false;
     await nextTurn();
     const tree = buildPickTree(mesh.geometry);
-    const hasEdges = await mesh.geometry.populateEdges(blocking);
+    const hasEdges = options.hasEdges === true || (await mesh.geometry.populateEdges(blocking));
     await nextTurn();
     if (!hasEdges || blocking?.aborting) return false;
     await tree;

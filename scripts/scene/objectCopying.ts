@@ -37,6 +37,18 @@ export interface CopyRequest {
 
 const NO_SIZE_PAUSE = 2500;
 
+/** States of edges that are selected, pointed at or asked for by a tutorial. */
+const MARKED_EDGES = [3, 4, 5, 6];
+
+/** The edges of a large solid take long to find: those of its copy are the same, unless it was turned inside out. */
+function keepsEdges({ geometry: original }: SceneObject, { geometry: copy }: SceneObject): boolean {
+  if (!original.isMesh() || !copy.isMesh() || !original.__topologyComplete || !original.getEdges().length) return false;
+  const [faces, copied] = [original.getFaces(), copy.getFaces()];
+  for (let at = 0; at < original.getFaceAmount() * 4; at++) if (faces[at] !== copied[at]) return false;
+  const states = copy.getEdgeStates();
+  return !MARKED_EDGES.some((state) => states.includes(state));
+}
+
 /** Makes copies of objects, each placed and shaped by the steps of the copy offset. */
 export class ObjectCopying {
   settings: CopyOffsetSettings = { steps: [{ operation: 'move', x: 0, y: 0, z: 0 }] };
@@ -54,7 +66,7 @@ export class ObjectCopying {
     await Promise.all(
       [...originals].map(async (original) => {
         const copy = await this.#make(original, request);
-        if (!copy || !(await this.#add(copy, request.undoAction))) return;
+        if (!copy || !(await this.#add(copy, keepsEdges(original, copy), request.undoAction))) return;
         copies.push(copy);
         records.push(this.#describe(copy));
         if (request.notify === false) return;
@@ -93,8 +105,9 @@ export class ObjectCopying {
     return true;
   }
 
-  #add(copy: SceneObject, undoAction?: UndoRedoOperation): Promise<SceneObject | false> {
+  #add(copy: SceneObject, hasEdges: boolean, undoAction?: UndoRedoOperation): Promise<SceneObject | false> {
     return this.#adding.add(copy, {
+      hasEdges,
       skipUndo: true,
       skipSnap: true,
       undoRedoLogAction: (object) => {
