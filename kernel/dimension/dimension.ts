@@ -1,16 +1,4 @@
-import {
-  Box3,
-  BoxGeometry,
-  BufferAttribute,
-  BufferGeometry,
-  type ColorRepresentation,
-  LineBasicMaterial,
-  LineSegments,
-  Mesh,
-  MeshBasicMaterial,
-  type Sprite,
-  Vector3,
-} from 'three';
+import { Box3, type ColorRepresentation, type Mesh, type Sprite, Vector3 } from 'three';
 import '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
@@ -18,6 +6,7 @@ import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
 import type { Dimension as DimensionContract, DimensionType } from './contracts';
 import { makeLabel, TextTexture } from './dimensionLabel';
+import { type MeasureLines, makeMeasureLines, makePointCube } from './measureMarks';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -44,21 +33,13 @@ const armToFirst = new Vector3();
 const armToLast = new Vector3();
 const angleData = { angle: 0, radius: 0 };
 
-function makeLines(points: number, color: ColorRepresentation): LineSegments<BufferGeometry, LineBasicMaterial> {
-  const geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(new Float32Array(points * 3), 3));
-  const lines = new LineSegments(geometry, new LineBasicMaterial({ color, transparent: true, depthTest: false }));
-  lines.renderOrder = 1;
-  return Object.assign(lines, { type: 'Dimension' });
-}
+const makeLines = (points: number, color: ColorRepresentation): MeasureLines =>
+  Object.assign(makeMeasureLines(points, color), { type: 'Dimension' });
 
-function makeVertexCube(color: ColorRepresentation): Mesh {
-  const material = new MeshBasicMaterial({ color, wireframe: true, transparent: true, depthTest: false });
-  const cube = new Mesh(new BoxGeometry(1, 1, 1), material);
-  cube.renderOrder = 0.6;
-  return Object.assign(cube, { type: 'Dimension', isCube: true, isSprite: false });
-}
+const makeVertexCube = (color: ColorRepresentation): Mesh =>
+  Object.assign(makePointCube(1, color), { type: 'Dimension' });
 
-function markMoved(lines: LineSegments<BufferGeometry>): void {
+function markMoved(lines: MeasureLines): void {
   lines.geometry.getAttribute('position').needsUpdate = true;
   lines.geometry.computeBoundingBox();
   lines.geometry.computeBoundingSphere();
@@ -97,8 +78,8 @@ export class Dimension extends HiddenObject3D implements DimensionContract {
   _previewSprite: Sprite | null = makeLabel(this._dynamicTexture as TextTexture);
   _dirLabelsLine = new Vector3();
   _deltaLines = new Vector3();
-  _labelLines: LineSegments<BufferGeometry, LineBasicMaterial>;
-  _angleArcLines: LineSegments<BufferGeometry, LineBasicMaterial>;
+  _labelLines: MeasureLines;
+  _angleArcLines: MeasureLines;
   readonly #geometry: Geometry | ProfileGeometry;
   readonly #labelPosition = new Vector3();
 

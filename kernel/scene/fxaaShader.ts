@@ -1,4 +1,5 @@
 import { Vector2 } from 'three';
+import { pictureVertexShader } from './pictureVertexShader';
 
 /**
  * Smooths jagged edges of the finished picture. Most pixels lie inside a surface: five looks tell, and they stay as
@@ -11,14 +12,7 @@ export const FXAAShader = {
     /** The size of a pixel as a share of the picture. */
     resolution: { value: new Vector2(1 / 1024, 1 / 512) },
   },
-  vertexShader: /* glsl */ `
-varying vec2 vUv;
-
-void main() {
-	vUv = uv;
-	gl_Position = projectionMatrix * modelViewMatrix * vec4( position, 1.0 );
-}
-`,
+  vertexShader: pictureVertexShader,
   fragmentShader: /* glsl */ `
 uniform sampler2D tDiffuse;
 uniform vec2 resolution;

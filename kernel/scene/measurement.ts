@@ -1,20 +1,9 @@
-import {
-  BoxGeometry,
-  BufferAttribute,
-  BufferGeometry,
-  type ColorRepresentation,
-  LineBasicMaterial,
-  LineSegments,
-  Mesh,
-  MeshBasicMaterial,
-  type Sprite,
-  Vector2,
-  Vector3,
-} from 'three';
+import { type ColorRepresentation, Mesh, type Sprite, Vector2, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { THREEkv } from '../base/namespace';
 import { makeLabel, TextTexture } from '../dimension/dimensionLabel';
+import { type MeasureLines, makeMeasureLines, makePointCube } from '../dimension/measureMarks';
 import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
 import { ProfileGeometry } from '../geometry/profileGeometry';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
@@ -28,8 +17,6 @@ declare module '../base/namespace' {
 const LABEL_DISTANCE = 20;
 const TICK = 10;
 const UP = new Vector3(0, 1, 0);
-
-type LeaderLines = LineSegments<BufferGeometry, LineBasicMaterial>;
 
 /** The three points on which label and leader lines stand. */
 interface Anchors {
@@ -70,7 +57,7 @@ export class Measurement extends LineSegments2 {
   readonly _deltaLines: Vector3;
   _dynamicTexture: TextTexture | undefined = new TextTexture();
   _previewSprite: Sprite | undefined;
-  readonly _labelLines: LeaderLines;
+  readonly _labelLines: MeasureLines;
   readonly #anchors: Anchors;
 
   constructor(
@@ -101,7 +88,7 @@ export class Measurement extends LineSegments2 {
 
     this._dynamicTexture?.draw(name, textColor);
     if (this._dynamicTexture) this._previewSprite = makeLabel(this._dynamicTexture);
-    this._labelLines = this.#makeLabelLines();
+    this._labelLines = makeMeasureLines(this.#isLength ? 6 : 4, lineColor);
     this.add(this._labelLines);
     if (this._previewSprite) this.add(this._previewSprite);
     this.moveLabel(LABEL_DISTANCE);
@@ -183,29 +170,9 @@ export class Measurement extends LineSegments2 {
   }
 
   #addMarker(point: Vector3): void {
-    const material = new MeshBasicMaterial({
-      color: this._pointColor,
-      wireframe: true,
-      transparent: true,
-      depthTest: false,
-    });
-    const marker = Object.assign(new Mesh(new BoxGeometry(1.25, 1.25, 1.25), material), {
-      isCube: true,
-      isSprite: false,
-    });
-    marker.renderOrder = 0.6;
+    const marker = makePointCube(1.25, this._pointColor);
     marker.position.copy(point);
     this.add(marker);
-  }
-
-  #makeLabelLines(): LeaderLines {
-    const geometry = new BufferGeometry();
-    const points = this.#isLength ? 6 : 4;
-    geometry.setAttribute('position', new BufferAttribute(new Float32Array(points * 3), 3));
-    const material = new LineBasicMaterial({ color: this._lineColor, transparent: true, depthTest: false });
-    const lines = new LineSegments(geometry, material);
-    lines.renderOrder = 1;
-    return lines;
   }
 
   #placeLabel(position: Vector3, ends: readonly Vector3[]): void {

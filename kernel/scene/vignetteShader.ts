@@ -1,4 +1,5 @@
 import { Color } from 'three';
+import { pictureVertexShader } from './pictureVertexShader';
 
 /** Tints the picture towards a colour, more strongly near its edges. */
 export const VignetteShader = {
@@ -9,14 +10,7 @@ export const VignetteShader = {
     lightIntensity: { value: 0.6 },
     lightColor: { value: new Color(0xffffff) },
   },
-  vertexShader: /* glsl */ `
-varying vec2 vUv;
-
-void main() {
-	vUv = uv;
-	gl_Position = projectionMatrix * modelViewMatrix * vec4( position, 1.0 );
-}
-`,
+  vertexShader: pictureVertexShader,
   fragmentShader: /* glsl */ `
 uniform sampler2D tDiffuse;
 uniform float lightIntensity;
