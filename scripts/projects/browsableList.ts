@@ -5,6 +5,7 @@ import {
   type DataItemToken,
   DataListingItemWithImage,
   KnownStorageIdentifiers,
+  makeListItem,
   type ObjectRecord,
   type ProgressOperation,
   type StorageId,
@@ -331,23 +332,8 @@ export class BrowsableList {
   }
 
   registerSavedItem(given: Omit<DataListingItemWithImage, 'openedCount'>): ListRecord {
-    const { storage, securityScope, id, key, name, imageUrl, imageUrlHQ, created, updated, folderKey } = given;
     const record =
-      given instanceof DataListingItemWithImage
-        ? given
-        : new DataListingItemWithImage(
-            storage,
-            securityScope,
-            id,
-            key,
-            name,
-            imageUrl,
-            imageUrlHQ,
-            created,
-            updated,
-            0,
-            folderKey,
-          );
+      given instanceof DataListingItemWithImage ? given : makeListItem(given.storage, { ...given, openedCount: 0 });
     this.#records.set(record.token.toString(), record);
     if (this.#isVisible) void this.prepareItemsListUI().catch(globalThis.reportAppError);
     return record;

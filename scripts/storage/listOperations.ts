@@ -8,13 +8,13 @@ import {
   type ContentMetadata,
   type ContentType,
   type DataItemToken,
-  DataListingItemWithImage,
+  type DataListingItemWithImage,
   KnownContentTypes,
   KnownSecurityScopes,
   KnownStorageIdentifiers,
+  makeListItem,
   type ProgressOperation,
   type StorageId,
-  type StorageResult,
 } from './storedContent';
 import { deleteLocalItem } from './wholeItems';
 
@@ -43,23 +43,6 @@ type ListOperations = Pick<
 const { Project, SavedObjects } = KnownContentTypes;
 const { Personal } = KnownSecurityScopes;
 const { LocalStorage } = KnownStorageIdentifiers;
-
-function makeListItem(storage: StorageId, result: StorageResult): DataListingItemWithImage {
-  const { securityScope, id, key, name, imageUrl, imageUrlHQ, created, updated, openedCount, folderKey } = result;
-  return new DataListingItemWithImage(
-    storage,
-    securityScope,
-    id,
-    key,
-    name,
-    imageUrl,
-    imageUrlHQ,
-    created,
-    updated,
-    openedCount,
-    folderKey,
-  );
-}
 
 /** What lists of projects and saved objects ask of the storages. */
 export function createListOperations(host: ListsHost): ListOperations {

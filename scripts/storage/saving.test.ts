@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ReferenceImage } from '../../kernel/scene/referenceImages';
 import { ContentHarness } from '../../tests/contentHarness';
 import { createHttpService } from '../core/HttpService';
 import { createIndexedDbStorage } from '../core/IndexedDbStorage';
@@ -315,6 +316,16 @@ test('projects move between the storages with every file', async () => {
   expect(await see(back.sceneToken)).toEqual(['cube:first:0']);
   const texture = await createStorageFront().loadProjectTexture(back.sceneToken, 'wood');
   expect([texture?.type, texture?.size]).toEqual(['image/png', 3]);
+});
+
+test('a scene that becomes a project takes its reference images along', async () => {
+  const plan = { id: 'plan', src: 'data:image/png;base64,AAEC' };
+  const images = { children: [Object.assign(Object.create(ReferenceImage.prototype), { _data: plan })] };
+  add('mainService', { getReferenceImages: () => ({ images }) });
+  const gridSettings = { referenceImages: { plan: { id: 'plan' } } };
+  const metadata = { name: 'House', objects: {}, gridSettings };
+  const { token } = await front.saveNewProjectFromSnapshot(front.createUnsavedSceneToken(), metadata);
+  expect((await createStorageFront().loadProjectReferenceImage(token, 'plan'))?.size).toBe(3);
 });
 
 test('presets of one millisecond stay two, and an empty new name keeps the old one', async () => {

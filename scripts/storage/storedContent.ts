@@ -175,6 +175,23 @@ export class DataListingItemWithImage {
   }
 }
 
+export function makeListItem(storage: StorageId, result: StorageResult): DataListingItemWithImage {
+  const { securityScope, id, key, name, imageUrl, imageUrlHQ, created, updated, openedCount, folderKey } = result;
+  return new DataListingItemWithImage(
+    storage,
+    securityScope,
+    id,
+    key,
+    name,
+    imageUrl,
+    imageUrlHQ,
+    created,
+    updated,
+    openedCount,
+    folderKey,
+  );
+}
+
 /** In the order in which the six pictures are kept and loaded. */
 export const ENVIRONMENT_MAP_SIDES = ['top', 'bottom', 'front', 'back', 'left', 'right'] as const;
 export type EnvironmentMapImages<Image> = Record<(typeof ENVIRONMENT_MAP_SIDES)[number], Image>;
