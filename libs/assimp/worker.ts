@@ -1,3 +1,4 @@
+import { type WorkerScope, workerScope } from '../../kernel/base/workerScope';
 import type { ConversionMessage, ConversionRequest, FileMap } from './contracts';
 import { Companions } from './core/companions';
 import { exportFiles } from './core/exportFiles';
@@ -12,15 +13,15 @@ interface ModuleOptions {
 }
 
 /** What the scripts beside this one define once they are loaded. */
-interface WorkerScope {
-  onmessage: ((event: MessageEvent<ConversionRequest>) => void) | null;
-  postMessage(message: ConversionMessage, transfer?: Transferable[]): void;
+interface LoadedScripts {
   importScripts(...addresses: string[]): void;
   assimpjs(options: ModuleOptions): Promise<ForeignModule>;
   occtimportjs(options: ModuleOptions): Promise<StepModule>;
 }
 
-const scope = globalThis as unknown as WorkerScope;
+type ConversionScope = WorkerScope<ConversionRequest, ConversionMessage> & LoadedScripts;
+
+const scope = workerScope<ConversionRequest, ConversionMessage>() as ConversionScope;
 const folder = globalThis.location.href.replace(/[?#].*$/, '').replace(/[^/]*$/, '');
 const log = (message: string) => scope.postMessage({ type: 'log', message: `${message}\n` });
 const moduleOptions: ModuleOptions = { print: log, printErr: log, locateFile: (name) => folder + name };

@@ -1,3 +1,5 @@
+import { workerScope } from '../../kernel/base/workerScope';
+
 /** Requests to the folder of building models; an answer names the file that was asked for. */
 type FolderRequest =
   | { type: 'fs.read'; file: string }
@@ -6,10 +8,7 @@ type FolderRequest =
   | { type: 'fs.remove'; file: string }
   | { type: 'execute'; data: Uint8Array; typeName: string };
 
-const scope = globalThis as unknown as {
-  onmessage: ((event: MessageEvent<FolderRequest>) => void) | null;
-  postMessage(message: object, transfer?: Transferable[]): void;
-};
+const scope = workerScope<FolderRequest, object>();
 
 const files = new Map<string, ArrayBuffer>();
 

@@ -1,3 +1,4 @@
+import { workerScope } from '../../kernel/base/workerScope';
 import type { ReplyEnvelope, RequestEnvelope } from './client';
 import type { Bytes } from './messages';
 
@@ -10,12 +11,6 @@ export interface Reply {
 /** Answers one request; what it reports on the way goes to the page at once. */
 export type RequestHandler = (message: Bytes, report: (reply: Reply) => void) => Reply | Promise<Reply>;
 
-/** The worker's own side, as far as a module needs it. */
-interface WorkerScope {
-  onmessage: ((event: MessageEvent<RequestEnvelope>) => void) | null;
-  postMessage(message: ReplyEnvelope, transfer?: Transferable[]): void;
-}
-
 const readError = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Serves the requests of a module from its worker, each by its message's full name; "run" stands for "proto.Input". */
@@ -23,7 +18,7 @@ export async function serveModule(
   handlers: Record<string, RequestHandler>,
   start: () => Promise<unknown> = async () => {},
 ): Promise<void> {
-  const scope = globalThis as unknown as WorkerScope;
+  const scope = workerScope<RequestEnvelope, ReplyEnvelope>();
   const report = ({ type, data }: Reply) => scope.postMessage({ type, data }, [data.buffer]);
   const fail = (error: unknown) => scope.postMessage({ type: 'error', data: readError(error) });
   scope.onmessage = async ({ data: request }) => {

@@ -1,7 +1,12 @@
-import type { EventSubscriber, SimpleEvent } from './simpleEvent';
+import type { EventSubscriber } from './simpleEvent';
+
+/** What is broadcast, whatever it carries. */
+export interface Signal {
+  readonly id: string;
+}
 
 interface PendingEvent {
-  eventInstance: SimpleEvent;
+  eventInstance: Signal;
   params: unknown[];
   subscribers: Map<string, EventSubscriber>;
 }
@@ -48,7 +53,7 @@ export class EventPipeline {
     this.#requestPass();
   }
 
-  add(eventInstance: SimpleEvent, params: unknown[], subscribers: Map<string, EventSubscriber>): void {
+  add(eventInstance: Signal, params: unknown[], subscribers: Map<string, EventSubscriber>): void {
     this.eventsMap.set(this.#nextKey++, { eventInstance, params, subscribers });
     this.#requestPass();
   }

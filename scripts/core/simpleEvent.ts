@@ -1,4 +1,4 @@
-import { deliver, EventPipeline } from './eventPipeline';
+import { deliver, EventPipeline, type Signal } from './eventPipeline';
 import { isCallable } from './namespace';
 
 export const pipelines = {
@@ -13,7 +13,7 @@ type Listener = (...args: never[]) => void;
 export class EventSubscriber {
   readonly id: string;
   pipeline: EventPipeline = pipelines.frontend;
-  readonly #callbacks = new Map<SimpleEvent, Set<Listener>>();
+  readonly #callbacks = new Map<Signal, Set<Listener>>();
 
   constructor(id: string) {
     this.id = id;
@@ -25,13 +25,13 @@ export class EventSubscriber {
     return this;
   }
 
-  addCallback(signal: SimpleEvent, callback: Listener): void {
+  addCallback(signal: Signal, callback: Listener): void {
     const callbacks = this.#callbacks.get(signal) ?? new Set();
     this.#callbacks.set(signal, callbacks.add(callback));
   }
 
   /** Answers whether callbacks are left for the signal. */
-  removeCallback(signal: SimpleEvent, callback?: Listener): boolean {
+  removeCallback(signal: Signal, callback?: Listener): boolean {
     const callbacks = this.#callbacks.get(signal);
     if (callback) callbacks?.delete(callback);
     else callbacks?.clear();
@@ -40,7 +40,7 @@ export class EventSubscriber {
     return false;
   }
 
-  callbacksOf(signal: SimpleEvent): Listener[] {
+  callbacksOf(signal: Signal): Listener[] {
     return [...(this.#callbacks.get(signal) ?? [])];
   }
 }
@@ -92,7 +92,7 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
     if (!isCallable(callback)) throw new Error(`invalid event listener ${String(second)} for event ${this.id}`);
     if (!identifier || isCallable(identifier)) throw new Error('Subscriber identifier is required');
     const identity = identifier instanceof EventSubscriber ? identifier : getSubscriber(String(identifier));
-    identity.addCallback(this as unknown as SimpleEvent, callback);
+    identity.addCallback(this, callback);
     this._subscribersMap.set(identity.id, identity);
     this._subscriptionsCount++;
     return identity;
@@ -113,7 +113,7 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
 
   unsubscribe(subscriber: Identifier, callback?: (...args: Args) => void): void {
     const identity = typeof subscriber === 'string' ? getSubscriber(subscriber) : subscriber;
-    const left = identity.removeCallback(this as unknown as SimpleEvent, callback as Listener | undefined);
+    const left = identity.removeCallback(this, callback as Listener | undefined);
     if (!left) this._subscribersMap.delete(identity.id);
   }
 
@@ -125,14 +125,14 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
       const group = byPipeline.get(subscriber.pipeline) ?? new Map<string, EventSubscriber>();
       byPipeline.set(subscriber.pipeline, group.set(id, subscriber));
     }
-    for (const [pipeline, group] of byPipeline) pipeline.add(this as unknown as SimpleEvent, args, group);
+    for (const [pipeline, group] of byPipeline) pipeline.add(this, args, group);
   }
 
   /** Calls everybody before returning, whatever their pipeline. */
   notifySubscribersInstantly(...args: Args): void {
     if (!this.#enabled) return;
     this.#latest = args;
-    const entry = { eventInstance: this as unknown as SimpleEvent, params: args, subscribers: this._subscribersMap };
+    const entry = { eventInstance: this, params: args, subscribers: this._subscribersMap };
     const failures = deliver(entry);
     if (failures.length > 0) throw failures[0];
   }

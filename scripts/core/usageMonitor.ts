@@ -257,7 +257,7 @@ export function createUsageMonitor(
     if (parameter !== undefined) log.writeEvent({ category: 'app', type: 'active-time', parameter });
   }
 
-  function endUsage(eventsTimer: number): void {
+  function endUsage(eventsTimer: ReturnType<typeof setInterval>): void {
     const passive = clock.endPassivePeriod();
     if (passive === undefined) noteActiveTime();
     else log.writeEvent({ category: 'app', type: 'passive-time', parameter: passive });
@@ -325,7 +325,7 @@ export function createUsageMonitor(
       await routes.send('Begin', makeBeginMessage()).catch((error) => logFailure('console', error));
       await waitAbout(1000, 0);
       void runEventsPass();
-      const eventsTimer = setInterval(runEventsPass, PULSE) as unknown as number;
+      const eventsTimer = setInterval(runEventsPass, PULSE);
       const heartbeatTimer = setInterval(sendHeartbeat, PULSE);
       log.debug(`Set up the timer ${eventsTimer} to send events bundles every ${PULSE} `);
       log.debug(`Set up the timer ${heartbeatTimer} to send usage heartbeat every ${PULSE} `);

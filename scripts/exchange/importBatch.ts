@@ -99,9 +99,12 @@ async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<vo
   }
 }
 
+/** Not every material can carry pictures. */
+type Pictured = Partial<Pick<MeshPhongMaterial, 'map' | 'bumpMap' | 'normalMap'>>;
+
 /** Leaves out pictures for which the project has no room; answers how many. */
 function dropExcessPictures({ material }: SceneObject): number {
-  const [look] = [material].flat() as unknown as MeshPhongMaterial[];
+  const [look] = [material].flat() as (Pictured | undefined)[];
   const added = new Set<string>();
   let dropped = 0;
   for (const [name, kind] of [

@@ -1,6 +1,10 @@
 import { BufferAttribute, BufferGeometry, Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
 import { nextTurn } from '../../kernel/base/slices';
-import type { Mesh as MeshContract, SceneObject } from '../../kernel/geometry/contracts';
+import type {
+  Mesh as MeshContract,
+  ProfileGeometry as ProfileGeometryContract,
+  SceneObject,
+} from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
@@ -32,7 +36,7 @@ export async function readStlFile(file: File): Promise<LibraryMesh> {
   return mesh;
 }
 
-function makeProfile(geometry: ProfileGeometry): Profile {
+function makeProfile(geometry: ProfileGeometryContract): Profile {
   return new Profile(geometry, Services.materialService.prepareShaderMaterialForProfile());
 }
 
@@ -53,7 +57,7 @@ export async function readSvgFile(file: File): Promise<Profile> {
 
 async function buildStored({ geometryData, name, matrix }: StoredObject): Promise<SceneObject> {
   const unpacked = new ObjectPacker().takeOver(geometryData);
-  const object = unpacked.geometry.isMesh() ? unpacked : makeProfile(unpacked.geometry as unknown as ProfileGeometry);
+  const object = unpacked.geometry.isMesh() ? unpacked : makeProfile(unpacked.geometry);
   if (object !== unpacked) object.cloneDimensionsFromMesh(unpacked);
   matrix.decompose(object.position, object.quaternion, object.scale);
   object.updateMatrixWorld();

@@ -136,7 +136,7 @@ export class UndoRedoOperation {
   }
 
   captureCurrentSelection(): this {
-    const objects = Services.getService('threejsService').getSelectedObjects() as unknown as SceneObject[];
+    const objects = Services.getService('threejsService').getSelectedObjects();
     return this.selectionUpdated(objects, Services.getService('regionSelectionService').getAllSelectionIds());
   }
 

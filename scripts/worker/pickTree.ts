@@ -1,9 +1,7 @@
 import type { SerializedBVH } from 'three-mesh-bvh';
 import { buildTreeData } from '../../kernel/base/pickTree';
+import { workerScope } from '../../kernel/base/workerScope';
 
-const scope = globalThis as unknown as {
-  onmessage: ((event: MessageEvent<Float32Array>) => void) | null;
-  postMessage(tree: SerializedBVH): void;
-};
+const scope = workerScope<Float32Array, SerializedBVH>();
 
 scope.onmessage = ({ data }) => scope.postMessage(buildTreeData(data));

@@ -1,3 +1,4 @@
+import { workerScope } from '../../kernel/base/workerScope';
 import {
   findCrossings,
   type PairCrossings,
@@ -5,10 +6,7 @@ import {
   type SvgIntersectionsMessage,
 } from '../../kernel/profile/outlineCrossings';
 
-const scope = globalThis as unknown as {
-  onmessage: ((event: MessageEvent<SvgIntersectionsMessage>) => void) | null;
-  postMessage(message: { intersections?: PairCrossings[] }): void;
-};
+const scope = workerScope<SvgIntersectionsMessage, { intersections?: PairCrossings[] }>();
 
 let elements: SvgIntersectionElement[] = [];
 

@@ -132,10 +132,11 @@ class GltfWriter {
   finish(uri?: string): GltfDocument {
     this.document.buffers.push({ byteLength: this.length, ...(uri && { uri }) });
     const hasBumps = this.document.materials.some(({ extensions }) => extensions);
-    const entries = Object.entries(this.document).filter(([, value]) => !Array.isArray(value) || value.length > 0);
-    const { samplers, ...rest } = Object.fromEntries(entries) as unknown as GltfDocument;
+    const { asset, samplers, ...lists } = this.document;
+    const filled = Object.entries(lists).filter(([, value]) => !Array.isArray(value) || value.length > 0);
     return {
-      ...rest,
+      asset,
+      ...(Object.fromEntries(filled) as Partial<typeof lists>),
       ...(this.document.textures.length > 0 && { samplers }),
       ...(hasBumps && { extensionsUsed: ['EXT_materials_bump'] }),
     };
