@@ -104,12 +104,7 @@ class Blocking implements BlockingService {
 
   blockForLongOperation(...request: [string, boolean?, number?, number?, false?, boolean?]): LongOperationState;
   blockForLongOperation(
-    text: string,
-    cancellable: boolean | undefined,
-    totalItems: number | undefined,
-    processedCount: number | undefined,
-    asPromise: true,
-    showTimeLeft?: boolean,
+    ...request: [string, boolean | undefined, number | undefined, number | undefined, true, boolean?]
   ): Promise<LongOperationState>;
   blockForLongOperation(
     text: string,

@@ -78,6 +78,8 @@ export interface ModifiersState {
 /** Functions by key name; they run on key-up. Enter is called "return". */
 export type ModalKeyMap = Record<string, (event: KeyboardEvent) => unknown>;
 
+type HotKeyArguments = Parameters<HotKeysService['installGlobalHotKey']>;
+
 /**
  * Turns key events into calls. Key names are lower-case parts joined by "+", the modifiers first and in the order
  * "alt", "mod", "shift" ("mod+shift+z"); two plain keys ("o+k") are pressed one after the other.
@@ -93,17 +95,7 @@ export interface HotKeysService {
     hotKeyId?: string,
     isExtraKey?: boolean,
   ): KeyHandler;
-  installContextualHotKey(
-    contextId: string,
-    key: string,
-    handler: CodeReference,
-    description?: string,
-    isMenuKey?: boolean,
-    allowInInputs?: boolean,
-    arrowLike?: boolean,
-    hotKeyId?: string,
-    isExtraKey?: boolean,
-  ): KeyHandler;
+  installContextualHotKey(contextId: string, ...hotKey: HotKeyArguments): KeyHandler;
   registerMenuShortcut(
     key: string,
     handler: CodeReference,
@@ -302,23 +294,15 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
   });
   events.Central.Application.Loaded.subscribe('services/hotKeysService', () => scopes.activateViewport());
 
+  const install = (contextId: string | undefined, ...[key, handler, ...options]: HotKeyArguments) => {
+    const [description, isMenuKey, allowInInputs, arrowLike, hotKeyId, isExtraKey] = options;
+    const flags = { isMenuKey, allowInInputs, arrowLike, isExtraKey };
+    return bindings.install(key, handler, { ...flags, description, hotKeyId, contextId });
+  };
+
   const hotKeys: HotKeysService = {
-    installGlobalHotKey: (key, handler, description, isMenuKey, allowInInputs, arrowLike, hotKeyId, isExtraKey) =>
-      bindings.install(key, handler, { description, isMenuKey, allowInInputs, arrowLike, hotKeyId, isExtraKey }),
-    installContextualHotKey: (
-      context,
-      key,
-      handler,
-      description,
-      isMenuKey,
-      allowInInputs,
-      arrowLike,
-      id,
-      isExtraKey,
-    ) => {
-      const flags = { isMenuKey, allowInInputs, arrowLike, isExtraKey };
-      return bindings.install(key, handler, { ...flags, description, hotKeyId: id, contextId: context });
-    },
+    installGlobalHotKey: (...hotKey) => install(undefined, ...hotKey),
+    installContextualHotKey: install,
     registerMenuShortcut: (key, handler, description, hotKeyId, isExtraKey) =>
       bindings.install(key, handler, { description, hotKeyId, isExtraKey }),
     removeMenuShortcut: (shortcut) =>
