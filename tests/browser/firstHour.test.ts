@@ -136,7 +136,8 @@ test('a newcomer models for an hour, takes it all back and again, and finds it t
   await page.mouse.click(...post);
   await keepStop('original clicked');
   await page.keyboard.press('Delete');
-  await page.locator('.modal.in').waitFor();
+  // The answer gets the focus a moment after the question shows.
+  await page.locator('.modal.in :focus').waitFor();
   await page.keyboard.press('Enter');
   await keepStop('original deleted');
   expect(await listScene(page)).toMatchObject([{ name: 'group_1 (1)' }]);
