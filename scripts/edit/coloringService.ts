@@ -46,7 +46,7 @@ const listTargets = (): SceneObject[] => {
 };
 
 /** Asks before the colours of vertices take the place of materials, or the other way round. */
-async function confirmVertexColors(kind: 'Enabling' | 'Disabling'): Promise<boolean> {
+async function askAboutVertexColors(kind: 'Enabling' | 'Disabling'): Promise<boolean> {
   const { dialogsHelper, localizationService, tutorialModeService } = Services;
   if (tutorialModeService.isTutorialMode()) return true;
   let answer: (isConfirmed: boolean) => void = () => {};
@@ -70,6 +70,16 @@ async function confirmVertexColors(kind: 'Enabling' | 'Disabling'): Promise<bool
   releaseKeyboard();
   await dialog.close();
   return isConfirmed;
+}
+
+let question: Promise<boolean> | undefined;
+
+/** Colours tried while the question is open wait for the same answer. */
+function confirmVertexColors(kind: 'Enabling' | 'Disabling'): Promise<boolean> {
+  question ??= askAboutVertexColors(kind).finally(() => {
+    question = undefined;
+  });
+  return question;
 }
 
 async function colorRegion(mesh: Mesh, color: Color, getEdit: () => ColorEdit | undefined): Promise<void> {
