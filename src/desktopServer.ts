@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { inspect } from 'node:util';
 import express, { type ErrorRequestHandler, type Express, type Request, type Response } from 'express';
+import { allowOrigins, refuseForeignHosts } from '../platform/services/border';
 import { createAppServer, findDeploymentId } from './appServer';
-import { allowOrigins, refuseForeignHosts } from './localServer';
 import { loggableUrl } from './loggableUrl';
 import { createOpenWith } from './openWith';
 import { EDITOR_PORT, EDITOR_URL, LOCAL_BACK_END_URL, serviceOrigins } from './outsideServices';

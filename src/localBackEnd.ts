@@ -1,9 +1,9 @@
 import path from 'node:path';
 import express, { type ErrorRequestHandler, type Express, type Request, type Response } from 'express';
+import { allowOrigins, refuseForeignHosts } from '../platform/services/border';
 import { createContentService } from '../platform/services/content/contentApi';
 import { forwardResponse } from '../platform/services/content/forwardResponse';
 import { createHelp } from '../platform/services/help';
-import { allowOrigins, refuseForeignHosts } from './localServer';
 import { EDITOR_URL, LOCAL_BACK_END_PORT } from './outsideServices';
 import type { Shell } from './shell';
 

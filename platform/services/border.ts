@@ -1,22 +1,32 @@
+import type { IncomingHttpHeaders } from 'node:http';
 import type { RequestHandler } from 'express';
 
 /** The address under which the editor and the slicer run; its pages may call from there. */
 const EDITOR_ORIGIN = 'http://localhost:57901';
 const ALLOWED_HEADERS = 'Authorization, Content-Type, X-Retry-Context-Id, x-session-id, Access-Control-Allow-Origin';
 
-/** Only this computer's own pages and programs get an answer: a foreign page or a rebound name does not. */
-export function refuseForeigners(port: number): RequestHandler {
-  const hosts = new Set([`localhost:${port}`, `127.0.0.1:${port}`, `[::1]:${port}`]);
-  const origins = new Set([...[...hosts].map((host) => `http://${host}`), EDITOR_ORIGIN, '*']);
+const ownHosts = (port: number) => [`localhost:${port}`, `127.0.0.1:${port}`, `[::1]:${port}`];
+
+const answerOnly =
+  (isWelcome: (headers: IncomingHttpHeaders) => boolean): RequestHandler =>
+  (request, response, next) => {
+    if (isWelcome(request.headers)) next();
+    else response.status(403).json({ message: 'This address answers only pages of this computer.' });
+  };
+
+/** Answers only under this computer's own names: a foreign name that leads here is a page trying to read along. */
+export function refuseForeignHosts(port: number): RequestHandler {
+  const hosts = new Set(ownHosts(port));
+  return answerOnly(({ host = '' }) => hosts.has(host));
+}
+
+/** Lets pages of these origins read the answers, with credentials. */
+export function allowOrigins(origins: readonly string[]): RequestHandler {
   return (request, response, next) => {
-    const { host = '', origin } = request.headers;
-    if (!hosts.has(host) || (origin !== undefined && !origins.has(origin))) {
-      response.status(403).json({ message: 'This address answers only pages of this computer.' });
-      return;
-    }
-    if (origin === EDITOR_ORIGIN) {
+    const { origin } = request.headers;
+    if (origin && origins.includes(origin)) {
       response.set({
-        'Access-Control-Allow-Origin': EDITOR_ORIGIN,
+        'Access-Control-Allow-Origin': origin,
         'Access-Control-Allow-Credentials': 'true',
         'Access-Control-Allow-Headers': ALLOWED_HEADERS,
         'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
@@ -26,4 +36,11 @@ export function refuseForeigners(port: number): RequestHandler {
     if (request.method === 'OPTIONS') response.sendStatus(204);
     else next();
   };
+}
+
+/** Only this computer's own pages and programs get an answer: a foreign page or a rebound name does not. */
+export function refuseForeigners(port: number): RequestHandler[] {
+  const origins = new Set([...ownHosts(port).map((host) => `http://${host}`), EDITOR_ORIGIN, '*']);
+  const refuseForeignPages = answerOnly(({ origin }) => origin === undefined || origins.has(origin));
+  return [refuseForeignHosts(port), refuseForeignPages, allowOrigins([EDITOR_ORIGIN])];
 }
