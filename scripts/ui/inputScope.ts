@@ -113,11 +113,20 @@ export class KeyboardScope implements InputScope {
   }
 
   tryFindHandler(keyName: string): KeyHandler | undefined {
+    return this.#keyMaps()
+      .find((keys) => keys.has(keyName))
+      ?.get(keyName);
+  }
+
+  /** The nearest first. */
+  #keyMaps(): ReadonlyMap<string, KeyHandler>[] {
     const { bindings, currentContextId } = this.#keyboard;
-    return (
-      this.#localKeys.get(keyName) ??
-      bindings.contexts.get(currentContextId())?.get(keyName) ??
-      bindings.global.get(keyName)
+    return [this.#localKeys, bindings.contexts.get(currentContextId()) ?? bindings.global, bindings.global];
+  }
+
+  #startsHotKey(name: string): boolean {
+    return this.#keyMaps().some((keys) =>
+      [...keys.keys()].some((keyName) => keyName === name || keyName.startsWith(`${name}+`)),
     );
   }
 
@@ -145,7 +154,7 @@ export class KeyboardScope implements InputScope {
       return applyMode(mode, event);
     }
     if (modifier) setModifier(modifier, true);
-    chord.add(keyName, event.repeat);
+    chord.add(keyName, event.repeat, (name) => this.#startsHotKey(name));
     return applyMode('listen', event);
   }
 

@@ -24,11 +24,11 @@ export class KeyChord {
     return this.#timers.size > 0;
   }
 
-  add(keyName: string, isRepeat: boolean): void {
+  /** Two quick strokes that no hot key joins count each by itself. */
+  add(keyName: string, isRepeat: boolean, startsHotKey: (name: string) => boolean): void {
     const parts = keyName.split('+');
     const key = parts.find((part) => !toModifier(part));
-    // The same key pressed anew is a second stroke, not a longer chord.
-    if (key && !isRepeat && key === this.#keys.at(-1)) this.#runDeferred();
+    if (key && !isRepeat && !this.#isJoinedBy(key, startsHotKey)) this.#runDeferred();
     // A key's name tells which modifiers are down; one let go before the first key has no part in the chord.
     if (this.#keys.length === 0) this.#modifiers.clear();
     for (const part of parts) {
@@ -53,6 +53,10 @@ export class KeyChord {
     this.#keys = [];
     this.#isOpen = false;
     this.#deferred = undefined;
+  }
+
+  #isJoinedBy(key: string, startsHotKey: (name: string) => boolean): boolean {
+    return key !== this.#keys.at(-1) && startsHotKey(joinKeyName(this.#modifiers, [...this.#keys, key]));
   }
 
   #startTimer(): void {

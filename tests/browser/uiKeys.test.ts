@@ -58,6 +58,7 @@ test.each([
   ['modifiers in their order', ['Control+Shift+Y'], ['mod+shift+y']],
   ['modifiers the other way round', ['Shift+Control+Y'], ['mod+shift+y']],
   ['the same key twice', ['k', 'k'], ['k', 'k']],
+  ['two hot keys that make none together', ['k', 'Control+Shift+Y'], ['k', 'mod+shift+y']],
   ['an arrow at once', ['Control+ArrowUp'], ['mod+up']],
 ])('understands %s', async (_, keys, expected) => {
   for (const key of keys) await editor.page.keyboard.press(key);
