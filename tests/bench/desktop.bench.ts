@@ -105,10 +105,11 @@ describe('the running desktop program', async () => {
     );
     bench(
       `an upload of ${UPLOAD} bytes ${rules} header rules`,
-      () =>
-        runBeside(`
+      async () => {
+        await runBeside(`
           const body = new Blob([new Uint8Array(${UPLOAD})], { type: 'application/octet-stream' });
-          await fetch('${HAND_OVER}', { method: 'POST', body });`),
+          await fetch('${HAND_OVER}', { method: 'POST', body });`);
+      },
       ONCE,
     );
   }

@@ -72,7 +72,10 @@ export class DesktopProgram {
   }
 
   start(script = PROGRAM): void {
-    this.process = spawn(process.execPath, ['--import', TSX, script], { stdio: 'inherit', env: this.environment });
+    const started = spawn(process.execPath, ['--import', TSX, script], { stdio: 'inherit', env: this.environment });
+    // A run that is given up must not leave the ports taken.
+    process.once('exit', () => started.kill());
+    this.process = started;
   }
 
   /** The code that the command ends with. */
@@ -94,6 +97,7 @@ export class DesktopProgram {
         // Whether a page may close is for the program to answer, so a dialog is left alone.
         if (!this.seen.has(page)) page.on('dialog', () => {});
         this.seen.add(page);
+        page.setDefaultTimeout(PATIENCE);
         const shown = await page.title().catch(() => '');
         if (typeof title === 'string' ? shown === title : title.test(page.url())) return page;
       }

@@ -15,10 +15,19 @@ afterAll(() => program.close());
 
 const waitForEditor = (page: Page) => page.waitForSelector('body.app-loaded', { state: 'attached' });
 
-test('a newcomer signs in without an account and closes the program, which then starts with the editor', async () => {
+const waitForProject = (page: Page) =>
+  page.waitForFunction(() => {
+    const { sceneService, blockingService } = Corvane.Services;
+    const isOpen = sceneService.isSceneLoaded() && sceneService.getCurrentSceneName() === 'Bracket';
+    return isOpen && !blockingService.getBlockState();
+  });
+
+const countObjects = (page: Page) => page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects().length);
+
+test('a newcomer signs in without an account; a shape dragged in right before closing is there at the next start', async () => {
   program.start();
   const login = await program.page('Corvane Login');
-  expect(await login.evaluate(() => [outerWidth, outerHeight])).toEqual([960, 600]);
+  await expect.poll(() => login.evaluate(() => [outerWidth, outerHeight])).toEqual([960, 600]);
   await program.startWithoutAccount();
   const editor = await program.page(EDITOR);
   await waitForEditor(editor);
@@ -36,10 +45,25 @@ test('a newcomer signs in without an account and closes the program, which then 
       'copy_to_clipboard',
     ],
   ]);
+  await editor.getByText('Create your first project').click();
+  await editor.keyboard.type('Bracket');
+  await editor.keyboard.press('Enter');
+  await waitForProject(editor);
+  await editor.hover('[data-group-id="3D Shapes"]');
+  await editor.locator('[data-submenu-fullid$="/cube"]').hover();
+  await editor.mouse.down();
+  await editor.mouse.move(420, 520, { steps: 5 });
+  await editor.mouse.up();
+  await expect.poll(() => countObjects(editor)).toBe(1);
   await program.closeWindow(await editor.title());
   expect(await program.ended()).toBe(0);
+
   program.start();
-  await waitForEditor(await program.page(EDITOR));
+  const next = await program.page(EDITOR);
+  await waitForEditor(next);
+  await next.click('.project-open:has-text("Bracket")');
+  await waitForProject(next);
+  expect(await countObjects(next)).toBe(1);
 });
 
 test('links reach the running editor, files are saved whole, and other pages get windows without the bridge', async () => {
