@@ -1,16 +1,21 @@
 const PATIENCE = 30_000;
-const RETRY = 1000;
+const RETRY = 50;
 
 /** Lets the user's switches wait for each other; what hooks and the framework start inside one runs at once. */
 export class SwitchQueue {
   readonly #isUserAsked: () => boolean;
+  readonly #isPanelClosing: () => boolean;
   readonly #running = new Map<Promise<unknown>, number>();
   #waiting: { start(): void; giveUp(): void } | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Whatever runs while a dialog or progress is open has a good reason to take long. */
-  constructor(isUserAsked: () => boolean) {
+  /**
+   * Whatever runs while a dialog or progress is open has a good reason to take long. No tool can open while the last
+   * panel still closes.
+   */
+  constructor(isUserAsked: () => boolean, isPanelClosing: () => boolean) {
     this.#isUserAsked = isUserAsked;
+    this.#isPanelClosing = isPanelClosing;
   }
 
   /** Work that the user's next switch waits for. */
@@ -38,6 +43,7 @@ export class SwitchQueue {
   }
 
   #isBusy(): boolean {
+    if (this.#isPanelClosing()) return true;
     if (this.#running.size > 0 && this.#isUserAsked()) return true;
     return [...this.#running.values()].some((startedAt) => Date.now() - startedAt < PATIENCE);
   }
@@ -50,7 +56,7 @@ export class SwitchQueue {
     start();
   }
 
-  /** Work that never ends must not hold the user for ever. */
+  /** A panel that has closed does not report it, and work that never ends must not hold the user for ever. */
   #watch(): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {

@@ -279,7 +279,7 @@ Services.addFactory('toolsAPI', [
     tutorialPlayer,
   ) => {
     const isUserAsked = () => hotKeys.isInModalMode() || Services.getService('blockingService').getBlockState();
-    const queue = new SwitchQueue(isUserAsked);
+    const queue = new SwitchQueue(isUserAsked, () => panelsManager.isToolSidebarClosing());
     const framework = createToolFramework({
       events,
       parametersFactory,

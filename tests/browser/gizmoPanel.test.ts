@@ -34,8 +34,6 @@ const find = (place: readonly number[]) =>
 
 async function open(name: string): Promise<void> {
   const id = name.toLowerCase();
-  // No tool opens while the panel of the last one still closes.
-  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
   await page.evaluate((id) => Corvane.Services.toolsAPI.toggleTool('transformation', id), id);
   await page.waitForFunction(
     (id) =>

@@ -44,8 +44,6 @@ async function drag(key: string, ...way: [x: number, y: number][]): Promise<void
 }
 
 async function openPanel(key: string): Promise<void> {
-  // No tool opens while the panel of the last one still closes.
-  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
   await page.hover('[data-group-id="3D Shapes"]');
   await item(key).click();
   await page.mouse.move(700, 800);

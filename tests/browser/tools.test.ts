@@ -189,6 +189,19 @@ test('a tool that fails to start gives way to the next, and a quick second click
   editor.consoleErrors.length = 0;
 });
 
+test('a tool that is clicked while the last panel still closes opens afterwards', async () => {
+  await openTool('sampleLift');
+  await page.click('.finalize-link:visible');
+  await page.evaluate(async () => {
+    const { panelsManager } = Corvane.Services;
+    while (!panelsManager.isToolSidebarClosing()) await new Promise(requestAnimationFrame);
+    for (const id of ['sampleLift', 'sampleSink']) document.getElementById(id)?.click();
+  });
+  await expectState({ tool: 'sampleSink', pending: 'sampleSink', isSidebarClosing: false });
+  await page.locator('input[name=height]').waitFor();
+  expect(await page.locator('.modal-body').count()).toBe(0);
+});
+
 /** Everything that a step of the history may change, as text. */
 function describeScene(): string[] {
   return Corvane.Services.threejsService.getAllRealObjects().map((object) => {

@@ -128,7 +128,9 @@ export class ToolSidebar implements Sidebar, PanelOwner {
     this.#visibleCount = Math.max(0, this.#visibleCount - 1);
     if (this.#visibleCount === 0) {
       this.#closing = true;
-      void this.collapseAndHide();
+      // Asked for even when the sidebar is not to be seen: it may be about to open.
+      this.#request('collapse');
+      this.#request('hide');
       return;
     }
     const panels = [...this.#panels.values()];
