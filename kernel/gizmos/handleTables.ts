@@ -108,7 +108,17 @@ function makeSides(scale: Triple, isSigned: boolean): readonly [Group, Group] {
 const TOP: Row = ['scaleGizmoTop', [90, 0, 0], [0, 0, 7], [1, 1.25, 1], '_XY', 'Y+', 'green'];
 const BOTTOM: Row = ['scaleGizmoTop', [-90, 0, 0], [0, 0, -7], [1, 1.25, 1], '_XY', 'Y-', 'green'];
 
-const PUSHED_SIDES = arrange([BOTTOM, TOP], ...makeSides([1, 1.25, 1], true), DISC);
+const onPlane = ([shape, turn, position, scale, , direction, color]: Row, plane: PlaneNormal): Row => [
+  shape,
+  turn,
+  position,
+  scale,
+  plane,
+  direction,
+  color,
+];
+const [[BACK, FRONT], LEFT_AND_RIGHT] = makeSides([1, 1.25, 1], true);
+const PUSHED_SIDES = arrange([onPlane(BOTTOM, '_XZ'), TOP], [onPlane(BACK, '_XY'), FRONT], LEFT_AND_RIGHT, DISC);
 
 export const HANDLES: Readonly<Record<TransformationMode, readonly HandleRow[]>> = {
   move: arrange(DISC, [upArrow(14)], Z_ARROWS, X_ARROWS, ...DIAGONALS),

@@ -139,6 +139,17 @@ export class TransformationGizmos extends HiddenObject3D {
   readonly _name: TransformationMode;
   readonly _transformations: Transformations;
   readonly _n: number;
+  readonly _gizmoTopArrowGeometry = TransformationGeometry.gizmoTopArrowGeometry;
+  readonly _gizmoBottomGeometry = TransformationGeometry.gizmoBottomGeometry;
+  readonly _gizmoBottomSnapGeometry = TransformationGeometry.gizmoBottomSnapGeometry;
+  readonly _gizmoArrowGeometry = TransformationGeometry.gizmoArrowGeometry;
+  readonly _gizmoArrowPlusGeometry = TransformationGeometry.gizmoArrowPlusGeometry;
+  readonly _gizmoArrowMinusGeometry = TransformationGeometry.gizmoArrowMinusGeometry;
+  readonly _scaleGizmoBottomArrowGeometry = TransformationGeometry.scaleGizmoBottomArrowGeometry;
+  readonly _scaleGizmoArrowPlusGeometry = TransformationGeometry.scaleGizmoArrowPlusGeometry;
+  readonly _scaleGizmoArrowMinusGeometry = TransformationGeometry.scaleGizmoArrowMinusGeometry;
+  readonly _scaleGizmoTopGeometry = TransformationGeometry.scaleGizmoTopGeometry;
+  readonly _rotateGizmoGeometry = TransformationGeometry.roatateGizmoGeometry;
   readonly _gizmoMaterial = makeGizmoMaterial();
   /** The values shown for the selection. */
   readonly _dimensions = new Vector3();

@@ -76,6 +76,10 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   /** Changes by a distance or in percent. */
   readonly axisData2: AxisFields;
   isTransformationAllowed = true;
+  /** The lowest and highest values that can be typed. */
+  constraints = Services.objectTransformationsService.getTransformationConstraints(this.mode);
+  readonly = false;
+  showAdvancePanel = true;
   readonly repeating: { text: string; canRepeat: boolean; repeatHoverHint: string; doRepeat: () => Promise<void> };
   readonly centerObjectText: string;
   readonly centerObject: { centerToolTip: string; center: () => Promise<void> };
@@ -196,8 +200,8 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
 
   /** Workspace and unit may have changed. */
   updateLimits(): void {
-    const limits = Services.objectTransformationsService.getTransformationConstraints(this.mode);
-    setLimits(this.axisData, limits, new ShownUnit(this.mode));
+    this.constraints = Services.objectTransformationsService.getTransformationConstraints(this.mode);
+    setLimits(this.axisData, this.constraints, new ShownUnit(this.mode));
     const size = Services.mainService.getGridSize();
     const low = this.mode === 'scale' ? 0 : -size;
     const relative = { minX: low, minY: low, minZ: low, maxX: size, maxY: size, maxZ: size };

@@ -283,6 +283,9 @@ Services.addFactory('transformationsService', [
     Central.SelectedObjectsLengthChanged.subscribe(subscriber, tools.refresh);
     Central.RegionSelectionChanged.subscribe(subscriber, tools.followRegion);
     Central.UndoRedoUsed.subscribe(subscriber, tools.refresh);
+    Central.ManualGizmoPositionPicked.subscribe(subscriber, () => {
+      if (tools.panel?.manualGizmoPosition) tools.panel.finishManualGizmoPosition();
+    });
     const changeLimits = () => {
       tools.panel?.updateLimits();
       tools.panel?.showStep();

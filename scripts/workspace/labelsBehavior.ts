@@ -152,8 +152,8 @@ function findInput(container: HTMLElement, id: string): HTMLInputElement {
 
 /** Two fields over the view, into which the user types what the tool in use measures. */
 Services.behaviorsManager.registerBehavior('labelsBehavior', {
-  dependencies: ['measurementLabelsService', 'hotKeysService'],
-  attach(container, labels, hotKeys) {
+  dependencies: ['measurementLabelsService', 'hotKeysService', 'drawingService'],
+  attach(container, labels, hotKeys, drawing) {
     const refocus = () => {
       const enabled = boxes.filter((box) => box.isEnabled());
       (enabled.find(({ isFocused }) => isFocused) ?? enabled[0])?.focus();
@@ -177,7 +177,8 @@ Services.behaviorsManager.registerBehavior('labelsBehavior', {
         for (const one of boxes) one.isFocused = one.view.active = one === box;
       };
     }
-    Services.templatesManager.bindMarkup(container, { label1: first.view, label2: second.view });
+    const tooltips = drawing.getLabelsTooltips();
+    Services.templatesManager.bindMarkup(container, { tooltips, label1: first.view, label2: second.view });
     labels.populateLabel1Controls(first);
     labels.populateLabel2Controls(second);
 

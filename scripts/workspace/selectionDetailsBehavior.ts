@@ -114,10 +114,23 @@ class SelectionDetails {
   };
 }
 
+/** A drag in the view passes over the fields. */
+function letDragsPass(container: HTMLElement, view: HTMLElement): void {
+  const takePointer = () => {
+    container.style.pointerEvents = '';
+  };
+  view.addEventListener('mousedown', () => {
+    container.style.pointerEvents = 'none';
+  });
+  view.addEventListener('mouseup', takePointer);
+  view.addEventListener('mouseleave', takePointer);
+}
+
 Services.behaviorsManager.registerBehavior('selectionDetailsBehavior', {
-  dependencies: ['eventManagerService'],
-  attach(container, events) {
+  dependencies: ['eventManagerService', 'rendererService'],
+  attach(container, events, { rendererContainer }) {
     const details = new SelectionDetails(container);
+    letDragsPass(container, rendererContainer);
     const { ApplicationTools, Central, Preferences, Transformation, Tutorial } = events;
     Preferences.ShowPositionSizeChanged.subscribeAndReproduceLatestNow((isWanted) => {
       details.isWanted = isWanted === true;
