@@ -20,15 +20,9 @@ export class BendGizmos extends TransformationGizmos {
   }
 
   override transform(): void {
-    const { _projectedPoint, _parameters, _selectedGizmo } = this._transformations;
-    bend.subVectors(_projectedPoint, _parameters._startPoint);
-    const [x, y, z] = bend.toArray().map((value) => this.snap(value));
-    const direction = _selectedGizmo?.direction;
-    if (direction === 'X') bend.set(x, 0, 0);
-    else if (direction === 'Y') bend.set(0, y, 0);
-    else if (direction === 'Z') bend.set(0, 0, z);
-    else if (direction === 'XZfree') bend.set(x, 0, z);
-    else bend.set(x, 0, direction === 'X+Z-' ? -x : x);
+    this.readWay(bend);
+    if (this._transformations._selectedGizmo?.direction === 'XZfree') bend.setY(0);
+    else this.limitToHandle(bend);
     this.applyDelta(bend, undefined, true);
     this.drawWay(bend);
     this._dimensions.copy(bend);

@@ -14,15 +14,10 @@ export class SkewGizmos extends TransformationGizmos {
   }
 
   override transform(): void {
-    const { _projectedPoint, _parameters, _selectedGizmo } = this._transformations;
-    way.subVectors(_projectedPoint, _parameters._startPoint);
-    way.set(this.snap(way.x), this.snap(way.y), this.snap(way.z));
+    const { _projectedPoint, _parameters } = this._transformations;
+    this.readWay(way);
     if (way.lengthSq() > 0) _parameters._startPoint.copy(_projectedPoint);
-    const direction = _selectedGizmo?.direction;
-    if (direction === 'X') way.set(way.x, 0, 0);
-    else if (direction === 'Y') way.set(0, way.y, 0);
-    else if (direction === 'Z') way.set(0, 0, way.z);
-    else way.set(way.x, 0, direction === 'X+Z-' ? -way.x : way.x);
+    this.limitToHandle(way);
     this.applyDelta(way, undefined, true);
     this.drawWay(_parameters._tdelta);
     this._dimensions.copy(_parameters._tdelta);

@@ -14,14 +14,7 @@ export class TaperGizmos extends TransformationGizmos {
   }
 
   override transform(): void {
-    const { _projectedPoint, _parameters, _selectedGizmo } = this._transformations;
-    amount.subVectors(_projectedPoint, _parameters._startPoint);
-    const [x, y, z] = amount.toArray().map((value) => this.snap(value));
-    const direction = _selectedGizmo?.direction;
-    if (direction === 'X') amount.set(x, 0, 0);
-    else if (direction === 'Y') amount.set(0, y, 0);
-    else if (direction === 'Z') amount.set(0, 0, z);
-    else amount.set(x, 0, x);
+    this.limitToHandle(this.readWay(amount));
     this.applyDelta(amount, undefined, true);
     this.drawWay(amount);
     this._dimensions.copy(amount);

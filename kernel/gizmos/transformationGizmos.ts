@@ -229,6 +229,23 @@ export class TransformationGizmos extends HiddenObject3D {
     return offset.set(this.snap(offset.x), this.snap(offset.y));
   }
 
+  /** The pointer's way through space since the start, in steps. */
+  protected readWay(way: Vector3): Vector3 {
+    const { _projectedPoint, _parameters } = this._transformations;
+    way.subVectors(_projectedPoint, _parameters._startPoint);
+    return way.set(this.snap(way.x), this.snap(way.y), this.snap(way.z));
+  }
+
+  /** Leaves of a way what the chosen handle takes: one axis, or as much of z as of x. */
+  protected limitToHandle(way: Vector3): void {
+    const { x, y, z } = way;
+    const direction = this._transformations._selectedGizmo?.direction;
+    if (direction === 'X') way.set(x, 0, 0);
+    else if (direction === 'Y') way.set(0, y, 0);
+    else if (direction === 'Z') way.set(0, 0, z);
+    else way.set(x, 0, direction === 'X+Z-' ? -x : x);
+  }
+
   /** The line from where the drag began to where the gizmo would be now. */
   protected drawWay(way: Vector3): void {
     const { _ruler } = this._transformations;
