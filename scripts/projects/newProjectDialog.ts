@@ -25,10 +25,10 @@ export function openNewProjectDialog(
   };
   const { goBack, startNewProject, resetNewProjectSettings } = createFormActions({
     getForm: () => settings,
-    goBack: () => void model.customPopupModal.dismiss(),
+    goBack: () => void dialog.dismiss(),
     isNameAccepted: (name) => hasName(name) && isNameFree(name),
     async create(project) {
-      await model.customPopupModal.dismiss();
+      await dialog.dismiss();
       await apply(project, alwaysStartNewBlankScene || projectSaveConfig.removeObjectFromScene);
       await urlSharingService.loadSharedByUrlElements();
     },
@@ -45,14 +45,13 @@ export function openNewProjectDialog(
     saveProject: (event?: Event) => resetNewProjectSettings(event).catch(globalThis.reportAppError),
     selectProjectName: (event: Event) => (event.currentTarget as HTMLInputElement).select(),
     goBack,
-    customPopupModal: undefined as unknown as ReturnType<typeof dialogsHelper.openCustomDialog>,
   };
-  model.customPopupModal = dialogsHelper.openCustomDialog({
+  const dialog = dialogsHelper.openCustomDialog({
     modalId: 'new-project-popup',
     backdrop: false,
     keyboard: false,
     templateUrl: '~currentDeployment/modules/project/templates/new-project-popup.html',
     model,
   });
-  return new Promise((resolve) => model.customPopupModal.callbacks.closing.add(() => resolve(null)));
+  return new Promise((resolve) => dialog.callbacks.closing.add(() => resolve(null)));
 }
