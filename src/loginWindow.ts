@@ -57,7 +57,8 @@ export async function showLoginWindow(shell: Shell, options: LoginWindowOptions 
     try {
       const reply = await askSignInService(shell, '/desktop/use-token', signIn, headers);
       if (reply.security) return await complete(reply.security);
-      log.error({ message: 'Failed to perform login flow', ...describeReply(reply) });
+      const url = `${configuration.authUrl}/desktop/use-token`;
+      log.error({ message: 'Failed to perform login flow', url, ...describeReply(reply) });
       say('Failed to complete login flow');
     } catch (error) {
       log.error('Failed to login:', error);
