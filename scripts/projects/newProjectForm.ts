@@ -86,7 +86,7 @@ export function makeNewProjectForm(isFirst = false): NewProjectForm {
       max: isMetric ? 100_000 : 1000,
       externalMinMaxChangeHappened: new Delegate(),
     },
-    themeMode: 'light',
+    themeMode: Services.preferencesService.getPreferencesSettings()?.themeMode === 'dark' ? 'dark' : 'light',
     changeUnits: false,
     units,
     orientation: stored.orientationMode,

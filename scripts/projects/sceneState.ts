@@ -108,6 +108,7 @@ export async function startUnsavedScene(state: SceneState, options: UnsavedScene
   eventManagerService.currentSceneChanged(target.token, state.record.name);
   const gridSettings: GridSettings = target.sceneComponents.gridSettings;
   if (options.darkMode) gridSettings.themeMode = 'dark';
+  else if (options.themeMode) gridSettings.themeMode = options.themeMode;
   mainService.initGridSettings(gridSettings);
   applyWorkspace(options, gridSettings.themeMode);
   target.isChanged = false;
