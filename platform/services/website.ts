@@ -13,6 +13,7 @@ const PAGES: Record<string, string> = {
   '/register': 'register',
   '/myprofile': 'profile',
   '/resources': 'resources',
+  '/resources/modeling-101': 'tutorials',
   '/tutorials': 'tutorials',
   '/iframe': 'frame',
 };

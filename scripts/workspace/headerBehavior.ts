@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import { openOutside } from '../projects/userCard';
 import type { DataItemToken } from '../storage/storedContent';
+import { closeMenuAfterUse } from '../ui/hoverMenu';
 import { makeMenu } from './headerMenu';
 
 const SUBSCRIBER = 'behaviors/headerBehavior';
@@ -19,21 +20,12 @@ function drawMenu(header: HTMLElement): void {
 const pathOf = ({ target }: Event) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-menu-path]')?.dataset['menuPath'] : undefined;
 
-/** A menu closes when one of its entries is used, and opens again when the pointer comes back. */
-function closeMenuOf({ target }: Event): void {
-  const menu = target instanceof Element ? target.closest('.close-menu')?.closest('.dropdown') : null;
-  if (!menu) return;
-  menu.classList.add('force-close');
-  menu.addEventListener('pointerleave', () => menu.classList.remove('force-close'), { once: true });
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-}
-
 function followMenu(header: HTMLElement): void {
   const { uiManager } = Services;
   header.addEventListener('click', (event) => {
     const path = pathOf(event);
     if (path === undefined) return;
-    closeMenuOf(event);
+    closeMenuAfterUse(event, '.close-menu', '.dropdown');
     uiManager.handleMenuClick(path, event);
   });
   header.addEventListener('pointerover', (event) => {

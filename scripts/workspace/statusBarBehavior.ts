@@ -2,6 +2,7 @@ import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
 import type { MenuItem } from '../tools/menuItem';
 import type { MenuItemDefinition } from '../tools/menuItemDefinition';
+import { closeMenuAfterUse } from '../ui/hoverMenu';
 
 const SUBSCRIBER = 'statusBarBehavior';
 const LAST_USED_TOOL = 'Last Used Tool (Space)';
@@ -92,6 +93,7 @@ Services.behaviorsManager.registerBehavior('statusBarBehavior', {
         refresh();
       },
       menuChildClick(event: Event, { child }: { child: MenuItem }) {
+        closeMenuAfterUse(event, '.menu-row', '.quick-menu-item');
         child.onClick(event, 'statusBar');
         refresh();
       },

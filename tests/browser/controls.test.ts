@@ -183,6 +183,14 @@ test('texts, switches and axes commit what the user enters', async () => {
     '2',
     '3.46',
   ]);
+  const readLetters = () => page.locator('#shown-markup .axis-label').allInnerTexts();
+  const pointUp = (mode: 'XZY' | 'XYZ') =>
+    page.evaluate((mode) => Corvane.Services.mainService.setOrientation(mode), mode);
+  await pointUp('XYZ');
+  await expect.poll(() => fields.nth(1).inputValue()).toBe('3.46');
+  expect(await readLetters()).toEqual(['X', 'Y', 'Z']);
+  await pointUp('XZY');
+  await expect.poll(() => fields.nth(1).inputValue()).toBe('2');
   await fields.nth(1).fill('7');
   await fields.nth(1).press('Enter');
   expect(await readModel('saved')).toEqual({

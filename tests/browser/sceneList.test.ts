@@ -46,6 +46,7 @@ test('the list orders, finds and counts the objects', async () => {
   expect(await readNames()).toEqual(['cap', 'Arch', 'beam']);
   await page.locator('.list-menu', { has: page.locator('.crv-icon-sort') }).hover();
   await page.getByText('A to Z').click();
+  await page.getByText('A to Z').waitFor({ state: 'hidden' });
   expect(await readNames()).toEqual(['Arch', 'beam', 'cap']);
   await page.locator('.scene-list-header .crv-icon-search').click();
   await page.locator('.scene-list-search input').pressSequentially('EA');

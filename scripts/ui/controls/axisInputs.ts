@@ -39,6 +39,7 @@ interface AxisAttributes {
   deltaMode?: string;
 }
 
+const SUBSCRIBER = 'ui/axisInputs';
 const YES = /^(1|true|TRUE|True|Y|y|yes|Yes|YES)$/;
 
 const crop = (value: number | string) => Services.codeService.cropDecimals(Number(value) || 0, 2);
@@ -66,11 +67,10 @@ export class AxisCell {
   isHighlighted = false;
   readonly #save: (cell: AxisCell) => void;
 
-  constructor(id: AxisId, entry: AxisEntry, labelText: string, save: (cell: AxisCell) => void) {
+  constructor(id: AxisId, entry: AxisEntry, save: (cell: AxisCell) => void) {
     this.id = id;
     this.#save = save;
     this.selected = Boolean(entry.selected);
-    this.labelText = labelText;
     this.labelClass = entry.labelClass ?? '';
     this.tabindex = entry.tabindex ?? 0;
     this.min = entry.min;
@@ -123,6 +123,16 @@ function collectValues(changed: AxisCell, cells: readonly AxisCell[], data: Axis
   return values;
 }
 
+/** The cells in the order and under the letters that the floor of the scene gives them. */
+function arrange(cells: readonly AxisCell[], data: AxisData): AxisCell[] {
+  return chooseOrder().flatMap(({ id, label }) => {
+    const cell = cells.find((one) => one.id === id);
+    if (!cell) return [];
+    cell.labelText = label ?? data[id]?.labelText ?? id.toUpperCase();
+    return [cell];
+  });
+}
+
 let count = 0;
 const stopFollowing = new WeakMap<object, () => void>();
 
@@ -132,10 +142,10 @@ function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
   const save = (changed: AxisCell) =>
     attributes.onSave?.(collectValues(changed, cells, attributes.axisData, attributes.deltaMode !== undefined));
   const stops: (() => void)[] = [];
-  for (const { id, label } of chooseOrder()) {
+  for (const { id } of chooseOrder()) {
     const entry = attributes.axisData[id];
     if (!entry) continue;
-    const cell = new AxisCell(id, entry, label ?? entry.labelText ?? id.toUpperCase(), save);
+    const cell = new AxisCell(id, entry, save);
     const follow = () => cell.follow(entry);
     entry.externalChangeHappened?.add(follow);
     stops.push(() => entry.externalChangeHappened?.remove(follow));
@@ -150,7 +160,7 @@ function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
   const model = {
     name: attributes.name ?? `axis_inputs_${count++}`,
     allowSelection: allowSelection === undefined || YES.test(allowSelection),
-    axises: cells,
+    axises: arrange(cells, attributes.axisData),
     checkboxChange({ target }: Event) {
       if (!(target instanceof HTMLInputElement)) return;
       const cell = cells.find(({ id }) => id === target.dataset['axis']);
@@ -162,6 +172,12 @@ function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
       box.onchange = model.checkboxChange;
     }
   });
+  const { OrientationChanged } = Services.eventManagerService.Central;
+  const rearrange = () => {
+    model.axises = arrange(cells, attributes.axisData);
+  };
+  OrientationChanged.subscribe(SUBSCRIBER, rearrange);
+  stops.push(() => OrientationChanged.unsubscribe(SUBSCRIBER, rearrange));
   stopFollowing.set(model, () => stops.forEach((stop) => void stop()));
   return model;
 }
