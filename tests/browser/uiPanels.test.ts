@@ -79,6 +79,18 @@ test('panels leave nothing behind', async () => {
   expect(many.listeners).toBeLessThanOrEqual(few.listeners + 2);
 });
 
+test('a panel that is hidden before the sidebar has opened takes the sidebar with it', async () => {
+  await expect.poll(isClosing).toBe(false);
+  await panel.evaluate((client) => {
+    client.show();
+    client.hide(true);
+  });
+  await expect.poll(isClosing).toBe(false);
+  await openAndClose(1);
+  await expect.poll(isClosing).toBe(false);
+  expect(await isSidebarVisible()).toBe(false);
+});
+
 test('a long list keeps its rows and the focus, and shows names as they are', async () => {
   const name = '<img src=x onerror=a()>{b}';
   await expect.poll(isClosing).toBe(false);
