@@ -1,6 +1,6 @@
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { afterAll, bench, describe } from 'vitest';
+import { bench, describe } from 'vitest';
 import { DesktopProgram, SHELL } from '../desktop/desktopProgram';
 
 const EDITOR = /^http:\/\/localhost:57901\/app\//;
@@ -11,9 +11,19 @@ const UPLOAD = 100_000_000;
 
 const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 };
 
+/** The last figure of each group, since no hook runs after measurements. */
+function measureEnd(program: DesktopProgram): void {
+  bench(
+    'from the request to end until the program has ended',
+    async () => {
+      await program.close();
+    },
+    ONCE,
+  );
+}
+
 describe('a start of the desktop program', async () => {
   const program = await DesktopProgram.create();
-  afterAll(() => program.close());
   // Without this mark the very first start is followed by a second one.
   const data = path.join(program.folder, 'data');
   await mkdir(data, { recursive: true });
@@ -27,11 +37,11 @@ describe('a start of the desktop program', async () => {
     },
     ONCE,
   );
+  measureEnd(program);
 });
 
 describe('the running desktop program', async () => {
   const program = await DesktopProgram.create();
-  afterAll(() => program.close());
   program.start();
   await program.page('Corvane Login');
   await program.startWithoutAccount();
@@ -113,4 +123,5 @@ describe('the running desktop program', async () => {
       ONCE,
     );
   }
+  measureEnd(program);
 });

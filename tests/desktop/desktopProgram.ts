@@ -141,7 +141,11 @@ export class DesktopProgram {
   }
 
   async close(): Promise<void> {
-    this.process?.kill('SIGTERM');
+    if (this.process?.exitCode === null) {
+      const ended = once(this.process, 'exit');
+      this.process.kill('SIGTERM');
+      await ended;
+    }
     this.screen.close();
     await rm(this.folder, { recursive: true, force: true, maxRetries: 10 });
   }
