@@ -76,9 +76,15 @@ function selectEverything(): void {
     regionSelectionService.selectAllRegionsByActivePickingMode();
     return;
   }
+  const selected = new Set(threejsService.getSelectedObjects());
+  const canJoin = (object: SceneObject) =>
+    !selected.has(object) && threejsService.isVisible(object.uuid) && !threejsService.isLocked(object.uuid);
+  const others = threejsService.getAllRealObjects(canJoin);
+  // A step that changes nothing would make the next undo look broken.
+  if (others.length === 0 && !regionSelectionService.hasSelection()) return;
   captureSelection('selectAll');
   clearRegions();
-  threejsService.selectObjects(threejsService.getAllRealObjects());
+  threejsService.selectObjects(others);
 }
 
 /** Exchanges the selected objects for the other visible ones, and tells of it once. */

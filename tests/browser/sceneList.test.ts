@@ -107,8 +107,15 @@ test('rendering modes follow their hot keys, and the switches are their own', as
 
 test('keys select all, delete after a question, bring back, and clear the selection', async () => {
   await page.locator('#viewport_area').focus();
+  const selectedRows = page.locator('.scene-object.selected');
+  const countBefore = await selectedRows.count();
   await page.keyboard.press('Control+a');
-  await expect.poll(() => page.locator('.scene-object.selected').count()).toBe(3);
+  await expect.poll(() => selectedRows.count()).toBe(3);
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => selectedRows.count()).toBe(countBefore);
+  await page.keyboard.press('Control+a');
+  await expect.poll(() => selectedRows.count()).toBe(3);
   await page.keyboard.press('Delete');
   await page.locator('.modal-dialog .btn-main').click();
   await page.locator('.scene-list-empty').waitFor();
