@@ -61,6 +61,11 @@ test('a number box and its slider follow each other and the model, inside the li
   await box.press('Enter');
   expect([await readModel('size'), await readSlider()]).toEqual([3.14, 0.314]);
 
+  await box.focus();
+  await page.keyboard.type('2,75');
+  await box.press('Tab');
+  expect([await readModel('size'), await box.inputValue()]).toEqual([2.75, '2.75']);
+
   await page.evaluate(() => {
     globalThis.shown.model['size'] = 2.5;
   });
