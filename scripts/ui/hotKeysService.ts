@@ -287,6 +287,8 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
 
   document.addEventListener('keydown', onKeyDown);
   document.addEventListener('keyup', onKeyUp);
+  // A key that still waits acts before the click that follows it, or Escape would clear what was just selected.
+  window.addEventListener('pointerdown', () => chord.settle(), true);
   window.addEventListener('focus', () => {
     held.setModifier('alt', false);
     chord.cancel();

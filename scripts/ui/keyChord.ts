@@ -28,7 +28,7 @@ export class KeyChord {
   add(keyName: string, isRepeat: boolean, startsHotKey: (name: string) => boolean): void {
     const parts = keyName.split('+');
     const key = parts.find((part) => !toModifier(part));
-    if (key && !isRepeat && !this.#isJoinedBy(key, startsHotKey)) this.#runDeferred();
+    if (key && !isRepeat && !this.#isJoinedBy(key, startsHotKey)) this.settle();
     // A key's name tells which modifiers are down; one let go before the first key has no part in the chord.
     if (this.#keys.length === 0) this.#modifiers.clear();
     for (const part of parts) {
@@ -44,6 +44,15 @@ export class KeyChord {
   /** Runs the call once no further key can join; only the latest call counts. */
   defer(call: () => void): void {
     this.#deferred = call;
+  }
+
+  /** What was pressed acts now: whatever comes next starts anew. */
+  settle(): void {
+    const call = this.#deferred;
+    if (!call) return;
+    this.#deferred = undefined;
+    call();
+    this.cancel();
   }
 
   cancel(): void {
@@ -62,16 +71,8 @@ export class KeyChord {
   #startTimer(): void {
     const timer = setTimeout(() => {
       this.#timers.delete(timer);
-      if (this.#timers.size === 0) this.#runDeferred();
+      if (this.#timers.size === 0) this.settle();
     }, CHORD_TIME);
     this.#timers.add(timer);
-  }
-
-  #runDeferred(): void {
-    const call = this.#deferred;
-    if (!call) return;
-    this.#deferred = undefined;
-    call();
-    this.cancel();
   }
 }

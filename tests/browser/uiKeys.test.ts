@@ -65,6 +65,16 @@ test.each([
   await expect.poll(readPressed).toEqual(expected);
 });
 
+test('a key acts before the click that follows it', async () => {
+  await editor.page.evaluate(() => {
+    const note = () => void (Reflect.get(globalThis, 'pressed') as { name: string }[]).push({ name: 'click' });
+    document.getElementById('viewport_area')?.addEventListener('mousedown', note, { once: true, capture: true });
+  });
+  await editor.page.keyboard.press('k');
+  await editor.page.locator('#viewport_area').click();
+  await expect.poll(readPressed).toEqual(['k', 'click']);
+});
+
 test('a focused button keeps its plain keys and leaves the others to the editor', async () => {
   await editor.page.evaluate(() => {
     const button = document.createElement('button');
