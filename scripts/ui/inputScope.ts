@@ -154,7 +154,13 @@ export class KeyboardScope implements InputScope {
       return applyMode(mode, event);
     }
     if (modifier) setModifier(modifier, true);
+    const focused = document.activeElement;
     chord.add(keyName, event.repeat, (name) => this.#startsHotKey(name));
+    // The key before this one may have opened a field: then the user types into it.
+    if (document.activeElement !== focused && document.activeElement?.matches('input, textarea')) {
+      chord.cancel();
+      return undefined;
+    }
     return applyMode('listen', event);
   }
 

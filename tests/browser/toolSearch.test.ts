@@ -17,8 +17,8 @@ const focusedId = () => page.evaluate(() => document.activeElement?.id);
 test('the search finds a shape by another name, keeps it as a favourite and opens it', async () => {
   await page.locator('#viewport_area').focus();
   await page.keyboard.press('Control+f');
-  await expect.poll(focusedId).toBe('helpSearchFeatures');
   await page.keyboard.type('zzzz');
+  expect(await page.inputValue('#helpSearchFeatures')).toBe('zzzz');
   await expect.poll(rows).toEqual(['Nothing found']);
   await page.keyboard.press('Escape');
   expect(await page.evaluate(() => Corvane.Services.uiContext.selectedObjectsCount)).toBe(1);
