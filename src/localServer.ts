@@ -1,17 +1,50 @@
-import { createServer } from 'node:http';
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:http';
+import { createConnection } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
 
 type Listener = Parameters<typeof createServer>[1];
+
+/** A closed connection keeps its port for a minute. */
+const LONGEST_LOAN = 65_000;
+const RETRY_PAUSE = 250;
+
+export const isPortTaken = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
+
+async function isAnswering(port: number, host: string): Promise<boolean> {
+  const socket = createConnection(port, host);
+  try {
+    await once(socket, 'connect');
+    return true;
+  } catch {
+    return false;
+  } finally {
+    socket.destroy();
+  }
+}
+
+/**
+ * Our ports lie among those that the system lends to any program's outgoing connections. One that is taken while
+ * nobody answers on it is such a loan, and comes back by itself.
+ */
+async function listenWhenFree(server: Server, port: number, host: string): Promise<void> {
+  const end = Date.now() + LONGEST_LOAN;
+  for (;;) {
+    try {
+      await once(server.listen(port, host), 'listening');
+      return;
+    } catch (error) {
+      if (!isPortTaken(error) || Date.now() > end || (await isAnswering(port, host))) throw error;
+      await wait(RETRY_PAUSE);
+    }
+  }
+}
 
 /** Listens on both loopback addresses: which one "localhost" means differs between computers. */
 export async function listenOnLoopback(listener: Listener, port: number): Promise<() => Promise<void>> {
   const servers = [createServer(listener), createServer(listener)] as const;
-  const listen = (server: (typeof servers)[number], host: string) =>
-    new Promise<void>((resolve, reject) => {
-      server.once('error', reject);
-      server.listen(port, host, resolve);
-    });
-  await listen(servers[0], '127.0.0.1');
-  await listen(servers[1], '::1').catch((error: NodeJS.ErrnoException) => {
+  await listenWhenFree(servers[0], port, '127.0.0.1');
+  await listenWhenFree(servers[1], port, '::1').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'EADDRNOTAVAIL' || error.code === 'EAFNOSUPPORT') return;
     servers[0].close();
     throw error;

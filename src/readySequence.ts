@@ -7,6 +7,7 @@ import { EditorWindow } from './editorWindow';
 import { endWithMessage } from './endWithMessage';
 import { showLoadingWindow } from './loadingSequence';
 import { createLocalBackEnd } from './localBackEnd';
+import { isPortTaken } from './localServer';
 import { EDITOR_PORT, LOCAL_BACK_END_PORT } from './outsideServices';
 import { createRequestRules } from './requestRules';
 import type { Shell } from './shell';
@@ -30,8 +31,8 @@ async function takeDeployment({ host, runtime, settings }: Shell): Promise<void>
 }
 
 async function listenAlone({ host }: Shell, server: Express, port: number): Promise<void> {
-  await host.listen(server, port).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EADDRINUSE') throw error;
+  await host.listen(server, port).catch((error: unknown) => {
+    if (!isPortTaken(error)) throw error;
     throw new Error(
       `Another program uses port ${port}, which Corvane needs. Close that program and start Corvane again.`,
     );

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import express from 'express';
 import { createServices } from '../platform/services/services';
-import { listenOnLoopback } from '../src/localServer';
+import { isPortTaken, listenOnLoopback } from '../src/localServer';
 
 const [dataFolder, portText] = process.argv.slice(2);
 if (!dataFolder || !portText) throw new Error('Usage: servicesProcess <data folder> <port>');
@@ -16,7 +16,7 @@ await mkdir(dataFolder, { recursive: true, mode: 0o700 });
 try {
   await listenOnLoopback(express().disable('x-powered-by').use(createServices({ dataFolder, port }).router), port);
 } catch (error) {
-  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+  if (!isPortTaken(error)) throw error;
   console.log(`Port ${port} is in use; if that is no running Corvane, signing in will fail.`);
 }
 process.send?.('ready');

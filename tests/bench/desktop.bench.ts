@@ -3,7 +3,6 @@ import path from 'node:path';
 import { bench, describe } from 'vitest';
 import { DesktopProgram, SHELL } from '../desktop/desktopProgram';
 
-const EDITOR = /^http:\/\/localhost:57901\/app\//;
 const HAND_OVER = 'http://localhost:57901/open-with-corvane/bench';
 /** Binary files of 10 thousand, 100 thousand and a million triangles. */
 const SIZES = [500_084, 5_000_084, 50_000_084];
@@ -42,12 +41,8 @@ describe('a start of the desktop program', async () => {
 
 describe('the running desktop program', async () => {
   const program = await DesktopProgram.create();
-  program.start();
-  await program.page('Corvane Login');
-  await program.startWithoutAccount();
-  const editor = await program.page(EDITOR);
+  const editor = await program.openEditor();
   const isOpen = () => !Reflect.has(window, 'isLeft') && document.body?.classList.contains('app-loaded');
-  await editor.waitForFunction(isOpen);
 
   bench(
     "from the editor's address to its first picture",

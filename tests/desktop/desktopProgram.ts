@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -12,7 +12,10 @@ const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.
 /** The program alone, without a build and the services. */
 export const SHELL = fileURLToPath(new URL('../../src/main.ts', import.meta.url));
 const TSX = import.meta.resolve('tsx');
-const PATIENCE = 90_000;
+export const EDITOR = /^http:\/\/localhost:57901\/app\//;
+/** Longer than the program waits for a port that the system has lent out. */
+const PATIENCE = 120_000;
+const LONGEST_ENDING = 45_000;
 
 async function waitFor<T>(what: string, find: () => Promise<T | undefined> | T | undefined): Promise<T> {
   const end = Date.now() + PATIENCE;
@@ -123,6 +126,30 @@ export class DesktopProgram {
     }
   }
 
+  /** From empty folders to the editor on the screen. */
+  async openEditor(): Promise<Page> {
+    this.start();
+    await this.page('Corvane Login');
+    await this.startWithoutAccount();
+    return this.editor();
+  }
+
+  async editor(): Promise<Page> {
+    const editor = await this.page(EDITOR);
+    await editor.waitForSelector('body.app-loaded', { state: 'attached' });
+    return editor;
+  }
+
+  /** What is on the screen and in the log, for whoever has to find out why a test failed. */
+  async describe(): Promise<string> {
+    const windows = await fetch(`http://127.0.0.1:${this.port}/json/list`, { signal: AbortSignal.timeout(5000) })
+      .then((reply) => reply.json() as Promise<{ type: string; title: string; url: string }[]>)
+      .catch(() => []);
+    const log = await readFile(path.join(this.folder, 'data/log.txt'), 'utf8').catch(() => 'There is no log.');
+    const lines = windows.map(({ type, title, url }) => `${type} "${title.slice(0, 60)}" ${url.slice(0, 60)}`);
+    return [`Exit code: ${this.process?.exitCode}`, ...lines, log.slice(-6000)].join('\n');
+  }
+
   /** The close button of a window. */
   async closeWindow(title: string): Promise<void> {
     await this.run('xdotool', 'search', '--name', title, 'windowactivate', '--sync', 'key', 'alt+F4');
@@ -144,7 +171,10 @@ export class DesktopProgram {
     if (this.process?.exitCode === null) {
       const ended = once(this.process, 'exit');
       this.process.kill('SIGTERM');
+      // A program that waits for an answer ends when its screen goes.
+      const giveUp = setTimeout(this.screen.close, LONGEST_ENDING);
       await ended;
+      clearTimeout(giveUp);
     }
     this.screen.close();
     await rm(this.folder, { recursive: true, force: true, maxRetries: 10 });

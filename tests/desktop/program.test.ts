@@ -2,18 +2,17 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DesktopProgram } from './desktopProgram';
 
-const EDITOR = /^http:\/\/localhost:57901\/app\//;
-
 let program: DesktopProgram;
-beforeAll(async () => {
+beforeEach(async () => {
   program = await DesktopProgram.create();
 });
-afterAll(() => program.close());
-
-const waitForEditor = (page: Page) => page.waitForSelector('body.app-loaded', { state: 'attached' });
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') console.error(await program.describe());
+  await program.close();
+});
 
 const waitForProject = (page: Page) =>
   page.waitForFunction(() => {
@@ -29,8 +28,7 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   const login = await program.page('Corvane Login');
   await expect.poll(() => login.evaluate(() => [outerWidth, outerHeight])).toEqual([960, 600]);
   await program.startWithoutAccount();
-  const editor = await program.page(EDITOR);
-  await waitForEditor(editor);
+  const editor = await program.editor();
   expect(await editor.evaluate(() => [innerWidth, Object.keys(Reflect.get(window, 'desktopBridge'))])).toEqual([
     1120,
     [
@@ -59,15 +57,14 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   expect(await program.ended()).toBe(0);
 
   program.start();
-  const next = await program.page(EDITOR);
-  await waitForEditor(next);
+  const next = await program.editor();
   await next.click('.project-open:has-text("Bracket")');
   await waitForProject(next);
   expect(await countObjects(next)).toBe(1);
 });
 
 test('links reach the running editor, files are saved whole, and other pages get windows without the bridge', async () => {
-  const editor = await program.page(EDITOR);
+  const editor = await program.openEditor();
   await editor.evaluate(() => {
     const heard: unknown[] = [];
     Reflect.set(window, 'heard', heard);
