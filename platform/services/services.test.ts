@@ -64,6 +64,14 @@ test('a name can be taken once, and a sign-out ends the session', async () => {
   expect((await fetch(`${root}/auth/me`, { headers })).status).toBe(403);
 });
 
+test('a sign-in outlasts the browser unless the user would rather not be kept', async () => {
+  await signUp('cyd');
+  for (const rememberMe of [true, false]) {
+    const answer = await post('/auth/password-login', { nameOrEmail: 'cyd', password: 'secret', rememberMe });
+    expect(answer.headers.get('set-cookie')?.includes('Expires=')).toBe(rememberMe);
+  }
+});
+
 test.each([
   ['broken JSON', '/auth/password-login', '{', {}, 400],
   ['a body that is too large', '/auth/password-login', `"${'x'.repeat(200_000)}"`, {}, 413],

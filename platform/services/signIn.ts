@@ -18,12 +18,13 @@ function readToken(request: Request, cookieName: string): string | undefined {
 export function createSignIn(accounts: Accounts, sessions: Sessions, port: number) {
   const cookieName = `corvane_session_${port}`;
 
-  async function begin(user: User, response: Response): Promise<SecurityRecord> {
+  /** Who is not to be remembered gets a cookie that ends with the browser. */
+  async function begin(user: User, response: Response, remember = true): Promise<SecurityRecord> {
     const security = await sessions.begin(user);
     response.cookie(cookieName, security.apiToken.access_token, {
       httpOnly: true,
       sameSite: 'lax',
-      expires: new Date(security.apiToken.exp * 1000),
+      expires: remember ? new Date(security.apiToken.exp * 1000) : undefined,
     });
     return security;
   }
@@ -49,7 +50,7 @@ export function createSignIn(accounts: Accounts, sessions: Sessions, port: numbe
   });
   router.post('/password-login', async ({ body }, response) => {
     const user = await accounts.checkPassword(text(body?.nameOrEmail), text(body?.password));
-    if (user) response.json(await begin(user, response));
+    if (user) response.json(await begin(user, response, body.rememberMe !== false));
     else response.status(403).json({ message: 'The name or the password is not right. Please try again.' });
   });
   router.post('/local-login', async (_request, response) => {

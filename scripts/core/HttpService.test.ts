@@ -75,3 +75,21 @@ test('reads parameters of the page and of other addresses', () => {
   expect(http.getParameterByName('q', 'page?x=1&q=a+b%21')).toBe('a b!');
   expect(http.getParameterByName('q', 'page?q&x=1')).toBe('');
 });
+
+test('a beacon leaves where the browser has no way of its own for it, and its failure stays unnoticed', () => {
+  const [open, send] = [vi.fn(), vi.fn<(body: Blob) => void>().mockThrow(new Error('offline'))];
+  const http = makeService();
+  vi.stubGlobal('Request', class {});
+  vi.stubGlobal('navigator', {});
+  vi.stubGlobal(
+    'XMLHttpRequest',
+    class {
+      open = open;
+      send = send;
+      setRequestHeader() {}
+    },
+  );
+  http.sendJSONBeacon('/usage/end', { at: 1 });
+  expect(open).toHaveBeenCalledWith('POST', '/usage/end', false);
+  expect(send.mock.calls[0]?.[0].type).toBe('text/plain');
+});

@@ -246,8 +246,20 @@ function chooseBeaconSender(): BeaconSender {
       });
     };
   }
-  console.info('Using navigator-based send-beacon impl');
-  return (url, body) => void navigator.sendBeacon(url, body);
+  if (typeof navigator.sendBeacon === 'function') {
+    console.info('Using navigator-based send-beacon impl');
+    return (url, body) => void navigator.sendBeacon(url, body);
+  }
+  console.info('Using XHR send-beacon impl');
+  return (url, body) => {
+    const request = new XMLHttpRequest();
+    // Only a request that holds the page up is sure to leave before the page is gone.
+    request.open('POST', url, false);
+    request.withCredentials = true;
+    request.setRequestHeader('Accept', '*/*');
+    request.setRequestHeader('Content-Type', body.type);
+    request.send(body);
+  };
 }
 
 export function createHttpService(
@@ -341,7 +353,11 @@ export function createHttpService(
         : (data ?? {});
       const body = new Blob([`BEACON-TYPE: application/json\r\n${JSON.stringify(payload)}`], { type: 'text/plain' });
       sendBeacon ??= chooseBeaconSender();
-      sendBeacon(url, body);
+      try {
+        sendBeacon(url, body);
+      } catch (error) {
+        console.debug('A beacon could not be sent', error);
+      }
     },
 
     getParameterByName(name, url) {

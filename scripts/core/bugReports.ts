@@ -262,7 +262,7 @@ function sendFeedback({ message, severity = 'ERROR', type = 'MANUAL-FEEDBACK', c
 
 async function contactUs(form: ContactUsForm): Promise<unknown> {
   const user = describeUser();
-  const [firstName = '', lastName = ''] = (user?.name ?? '').split(' ', 2);
+  const [firstName, ...otherNames] = (user?.name ?? '').split(' ');
   const text = (value: string | undefined, instead = '') => value?.trim() || instead;
   const body = {
     sourcePage: location.href,
@@ -272,21 +272,24 @@ async function contactUs(form: ContactUsForm): Promise<unknown> {
     subject: text(form.subject),
     message: text(form.message),
     firstName: text(form.firstName, firstName),
-    lastName: text(form.lastName, lastName),
+    lastName: text(form.lastName, otherNames.join(' ')),
     email: text(form.email, user?.email),
     user: user && { id: user.id, provider: user.provider },
   };
   const address = isLocalRun ? 'http://localhost:8080/feedback/contact-us' : (readMeta('CONTACT-US-URL') ?? '');
-  const response = await fetch(address, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
-  const answer = await response.text();
-  if (response.ok) return answer;
-  const error = new Error(`The message could not be sent: the answer was ${response.status}.`);
-  reportError(error, response.status, answer);
-  throw error;
+  try {
+    const response = await fetch(address, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    const answer = await response.text();
+    if (response.ok) return answer;
+    throw Object.assign(new Error(`The message could not be sent: the answer was ${response.status}.`), { answer });
+  } catch (error) {
+    reportError(error);
+    throw error;
+  }
 }
 
 function replayEarlyNotices(): void {

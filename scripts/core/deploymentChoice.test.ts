@@ -4,6 +4,7 @@ import type { DeploymentRecord } from './pageGlobals';
 
 const PAGE = '20260326051921394';
 const OLD = '20250101000000000';
+const GONE = '20240101000000000';
 const DAY = 86_400_000;
 const now = new Date('2026-04-01').getTime();
 
@@ -35,6 +36,7 @@ async function openPage(installed: Partial<DeploymentRecord> | undefined, page: 
 
 beforeEach(() => {
   vi.useFakeTimers({ now });
+  vi.stubGlobal('fetch', async (address: string) => ({ status: address.includes(GONE) ? 404 : 200 }));
 });
 
 const postponed = { deploymentId: OLD, lastPostponedUpdateId: PAGE };
@@ -43,6 +45,7 @@ test.each([
   ['nothing installed', undefined, {}, 'upgrade', PAGE, false],
   ['the same', { deploymentId: PAGE }, {}, 'useExisting', PAGE, false],
   ['postponed yesterday', { ...postponed, expireDate: now + 2 * DAY }, {}, 'postpone', OLD, true],
+  ['no longer served', { ...postponed, deploymentId: GONE, expireDate: now + DAY }, {}, 'upgrade', PAGE, false],
   ['too old to run', { deploymentId: '20190418224046912' }, {}, 'upgrade', PAGE, false],
   ['an update that must be taken', { deploymentId: OLD }, { enforce: true }, 'upgrade', PAGE, false],
 ] as const)('decides without asking: %s', async (_, installed, page, action, deploymentId, waiting) => {

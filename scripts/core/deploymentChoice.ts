@@ -59,9 +59,18 @@ function announceUpdate(): void {
 
 const isOver = ({ expireDate }: DeploymentRecord) => expireDate !== undefined && expireDate <= Date.now();
 
+const rootOf = ({ deploymentId }: DeploymentRecord) =>
+  getWebsiteRoot() + (deploymentId === 'local' ? 'app/' : `app/deployments/${deploymentId}/`);
+
+/** Replaced builds are served for a while only. No answer at all proves nothing. */
+async function isGone(deployment: DeploymentRecord): Promise<boolean> {
+  const address = `${rootOf(deployment)}deployment-bundle.json`;
+  const answer = await fetch(address, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined);
+  return answer?.status === 404;
+}
+
 async function choose(deployment: DeploymentRecord, action: UpdateAction, store = true): Promise<ChosenDeployment> {
-  const folder = deployment.deploymentId === 'local' ? 'app/' : `app/deployments/${deployment.deploymentId}/`;
-  currentRoot = getWebsiteRoot() + folder;
+  currentRoot = rootOf(deployment);
   if (isOver(deployment)) deployment.expired = true;
   if (store) writeInstalledDeployment(deployment);
   await new Promise((resolve) => setTimeout(resolve, SETTLING_TIME));
@@ -86,7 +95,7 @@ export async function selectDeployment(inApplication: boolean): Promise<ChosenDe
   const installed = readInstalledDeployment();
   if (page.deploymentId === 'local') announceUpdate();
   else if (installed?.deploymentId === page.deploymentId) return choose(installed, 'useExisting', false);
-  if (!installed) return upgrade();
+  if (!installed || (!inApplication && (await isGone(installed)))) return upgrade();
 
   if (isOver(installed)) installed.expired = true;
   const isWaiting =
