@@ -192,9 +192,9 @@ export class FaceData {
         const to = triangle * 9 + slot * 3;
         for (let axis = 0; axis < 3; axis++) {
           normals[to + axis] = sourceNormals[normal + axis];
-          if (vertexColors) colors[to + axis] = vertexColors[vertex + axis];
+          if (vertexColors && vertex < vertexColors.length) colors[to + axis] = vertexColors[vertex + axis];
         }
-        if (faceUVs) {
+        if (faceUVs && face * 8 < faceUVs.length) {
           uvs[triangle * 6 + slot * 2] = faceUVs[face * 8 + corner * 2];
           uvs[triangle * 6 + slot * 2 + 1] = faceUVs[face * 8 + corner * 2 + 1];
         }

@@ -135,7 +135,7 @@ test('polygon ids with gaps are closed up, even the largest ones', async () => {
   }
 });
 
-test('flat faces show their own normal, smooth ones those of their vertices', async () => {
+test('flat faces show their own normal, smooth ones those of their vertices, also after a move is undone', async () => {
   const cube = await makeQuadCube();
   const normalAt = (corner: number) => Array.from(cube.getNormals().slice(corner * 3, corner * 3 + 3));
   expect(normalAt(0)).toEqual([-1, 0, 0]);
@@ -145,6 +145,8 @@ test('flat faces show their own normal, smooth ones those of their vertices', as
   const third = -Math.fround(1 / Math.sqrt(3));
   expect(normalAt(0)).toEqual([third, third, third]);
   expect(cube.getAverageVertexNormal().length()).toBe(0);
+  cube.restoreVertexBuffer(cube.backupVertexBuffer());
+  expect(normalAt(0)).toEqual([third, third, third]);
 });
 
 test('a copy is independent and shows no selection; a matrix moves what is drawn', async () => {
@@ -157,6 +159,8 @@ test('a copy is independent and shows no selection; a matrix moves what is drawn
   expect([cube.getVertices()[0], cube.getPositions()[0]]).toEqual([0, 0]);
   expect(copy.getSelectionStates().some((state) => state !== 0)).toBe(false);
   expect([copy.getEdgeAmount(), copy.groups.length, copy.boundingBox?.min.x]).toEqual([12, 1, 0]);
+  copy.updateRenderingBuffers();
+  expect([...copy.getUv(), ...copy.getColors()].every(Number.isFinite)).toBe(true);
 
   const contentOf = ({ attributes, _vertexData, _faceData, _polygonData, _edgeData }: Geometry) =>
     [attributes, _vertexData, _faceData, _polygonData, _edgeData]

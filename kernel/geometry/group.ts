@@ -160,7 +160,7 @@ export class Group implements GroupContract {
 
   #breadthFirst(): Group[] {
     const nodes: Group[] = [this];
-    for (let place = 0; place < nodes.length; place++) nodes.push(...nodes[place]._children);
+    for (const node of nodes) for (const child of node._children) nodes.push(child);
     return nodes;
   }
 }

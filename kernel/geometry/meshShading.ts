@@ -113,8 +113,13 @@ function averageOf(normals: ArrayLike<number>, upscale: number): Vector3 {
   return sum.clone().multiplyScalar(upscale).round().divideScalar(upscale).normalize();
 }
 
+/** Most who move vertices know the geometry alone; a smooth material must not turn flat by their hand. */
+const latestParameters = new WeakMap<Geometry, ArrayLike<number>>();
+
 /** Says of each slot whether its faces are drawn with the normals of their vertices. */
-function readSmoothSlots(geometry: Geometry, parameters?: ArrayLike<number> | null): Uint8Array {
+function readSmoothSlots(geometry: Geometry, given?: ArrayLike<number> | null): Uint8Array {
+  if (given) latestParameters.set(geometry, given);
+  const parameters = latestParameters.get(geometry);
   const smooth = new Uint8Array(256).fill(geometry._smoothRendering ? 1 : 0);
   const slots = (parameters?.length ?? 0) / PARAMETERS_PER_SLOT;
   for (let slot = 0; slot < slots; slot++) {

@@ -2,6 +2,8 @@ import { CatmullRomCurve3, type Vector3 } from 'three';
 import type { ProfileSpline } from './contracts';
 
 const LENGTH_DIVISIONS = 1000;
+/** Only a damaged file has a spline that asks for more. */
+const MOST_DIVISIONS = 100_000;
 
 const curve = new CatmullRomCurve3();
 curve.arcLengthDivisions = LENGTH_DIVISIONS;
@@ -23,7 +25,7 @@ function prepareCurve(spline: ProfileSpline, vertices: readonly Vector3[]): Catm
 function countDivisions({ smoothness }: ProfileSpline, { points, getLength }: CatmullRomCurve3): number {
   const share = points.length / 5;
   const stretch = getLength.call(curve) / points.length / 5;
-  return Math.max(1, Math.round(smoothness * share * Math.max(1, stretch)));
+  return Math.min(Math.max(1, Math.round(smoothness * share * Math.max(1, stretch))), MOST_DIVISIONS);
 }
 
 function nearestPoint(points: readonly Vector3[], vertex: Vector3, from: number, to: number): number {

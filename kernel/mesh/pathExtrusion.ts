@@ -37,6 +37,7 @@ class FaceList {
     geometry.setVertices(Float64Array.from(vertices));
     geometry.setVertexColors(colors);
     geometry.setFaces(Int32Array.from(this.#faces));
+    geometry._hasOnlyTriangles = false;
     geometry.setFacePolygonsAndGroups(Uint32Array.from(this.#polygons));
     return geometry;
   }

@@ -110,12 +110,12 @@ class TriangleWriter {
     this.#positions[to * 3 + 1] = this.#vertices[vertex + 1];
     this.#positions[to * 3 + 2] = this.#vertices[vertex + 2];
     this.#barycentric[to * 3 + (to % 3)] = 1;
-    if (this.#vertexColors) {
+    if (this.#vertexColors && vertex < this.#vertexColors.length) {
       this.#colors[to * 3] = this.#vertexColors[vertex];
       this.#colors[to * 3 + 1] = this.#vertexColors[vertex + 1];
       this.#colors[to * 3 + 2] = this.#vertexColors[vertex + 2];
     }
-    if (this.#faceUVs) {
+    if (this.#faceUVs && face * 8 < this.#faceUVs.length) {
       this.#uvs[to * 2] = this.#faceUVs[face * 8 + corner * 2];
       this.#uvs[to * 2 + 1] = this.#faceUVs[face * 8 + corner * 2 + 1];
     }

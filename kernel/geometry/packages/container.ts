@@ -76,6 +76,7 @@ export async function deserializeObjectFromBinary(file: ArrayBuffer | Blob): Pro
   const packages: Description = JSON.parse(new TextDecoder().decode(await source.read(jsonStart, jsonEnd)));
   const entries = makeRecord<ObjectPackageEntries[string]>();
   let block = jsonEnd + PACKAGE_CHUNK_PREFIX_BYTES;
+  let bytesLeft = end - block;
   for (const descriptors of Object.values(packages)) {
     const start = block + PACKAGE_CHUNK_PREFIX_BYTES;
     const blockEnd = start > end ? end : Math.min(start + (await readNumber(block)), end);
@@ -83,6 +84,9 @@ export async function deserializeObjectFromBinary(file: ArrayBuffer | Blob): Pro
     for (const [name, descriptor] of Object.entries(descriptors)) {
       const from = Math.min(start + descriptor[2], blockEnd);
       const to = Math.max(from, Math.min(from + descriptor[1], blockEnd));
+      // Entries that share their bytes could make a small file fill the memory.
+      bytesLeft -= to - from;
+      if (bytesLeft < 0) throw new Error('The entries of an object package overlap.');
       entries[name] = readTypedBytes(descriptor[0], await source.read(from, to));
       length += descriptor[1];
     }

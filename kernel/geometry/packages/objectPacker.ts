@@ -10,6 +10,7 @@ import { GeometryPacker } from './geometryPacker';
 import type { AnyGeometry } from './geometryPackerV5';
 import { MaterialPacker } from './materialPacker';
 import type { LoadedObjectPackage } from './objectPackage';
+import { replaceMissingSlots } from './readTopology';
 
 const packAll = (object: SceneObject, copyArray?: CopyArray): ObjectPackages => ({
   geometryPackage: new GeometryPacker().pack(object, copyArray),
@@ -43,8 +44,9 @@ export class ObjectPacker {
   }
 
   #complete(geometry: AnyGeometry, source: LoadedObjectPackage): SceneObject {
-    const object: SceneObject = new Mesh(geometry);
+    const object = new Mesh(geometry);
     new MaterialPacker().unpack(source, object);
+    if (geometry.isMesh()) replaceMissingSlots(geometry, object.getMaterialCount());
     new DimensionPacker().unpack(source, object);
     return object;
   }

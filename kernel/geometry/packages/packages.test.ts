@@ -103,6 +103,15 @@ test('files that are cut off or lie about their lengths are refused, not read be
   );
 });
 
+test('a small file whose entries all claim the same bytes is refused before it fills the memory', async () => {
+  const greedy = new ObjectPackage();
+  greedy.buffers.push(Uint32Array.of(1000).buffer);
+  greedy.createEntry('first', new Uint8Array(1000));
+  greedy.json['again'] = greedy.json['first'];
+  const file = await objectSerializer.serializeObjectPackage({ geometryPackage: greedy });
+  await expect(objectSerializer.deserializeObjectFromBinary(await file.arrayBuffer())).rejects.toThrow('overlap');
+});
+
 function makePart(name: string, groupId: number): Group {
   const part = new Group();
   part._name = name;
@@ -238,6 +247,27 @@ test('a sketch whose curves have lost their smoothness is still drawn', async ()
     5, 15, 10_000,
   ]);
   expect(geometry.getPositions().every(Number.isFinite)).toBe(true);
+});
+
+test('a spline as long as no editor draws one still opens', async () => {
+  const geometry = await rebuildFromExtractedGeometryData({
+    geometryProperties: Uint8Array.of(6, 2, 0).buffer,
+    vertices: Float32Array.of(0, 0, 0, 5, 1e12, 0, 10, 0, 0),
+    splines: Float32Array.of(5),
+    splineVertexStartCount: Uint32Array.of(0, 3),
+    splineVertexIds: Uint32Array.of(0, 1, 2),
+  });
+  expect(geometry.getPositions().every(Number.isFinite)).toBe(true);
+});
+
+test('faces whose material is missing take the first', () => {
+  const { geometry } = new ObjectPacker().unpack({
+    geometryProperties: Uint8Array.of(6, 1, 0).buffer,
+    vertices: Float64Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0),
+    faces: Int32Array.of(0, 1, 2, -1, 2, 1, 0, -1),
+    faceTextures: Uint8Array.of(0, 200),
+  });
+  expect(geometry.isMesh() && geometry.getFaceTextures()).toEqual(Uint8Array.of(0, 0));
 });
 
 test('part numbers that no editor gives are closed up', async () => {

@@ -82,3 +82,15 @@ export function readFaceData(geometry: Geometry, source: LoadedObjectPackage): v
   geometry.setFaceUVsUsed(uvs !== null);
   geometry.setFaceUVs(uvs);
 }
+
+/** A face whose material is not there could be neither seen nor picked: it takes the first. */
+export function replaceMissingSlots(geometry: Geometry, slotCount: number): void {
+  const slots = geometry.getFaceTextures() ?? new Uint8Array();
+  let replaced = 0;
+  for (let face = 0; face < slots.length; face++) {
+    if (slots[face] < slotCount) continue;
+    slots[face] = 0;
+    replaced++;
+  }
+  if (replaced > 0) hooks.reportWarning(`${replaced} faces of a stored object name missing materials.`);
+}
