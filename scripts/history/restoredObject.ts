@@ -7,6 +7,7 @@ import { completeTopology } from '../../kernel/geometry/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { Services } from '../core/services';
+import { buildPickTree } from '../scene/pickTreeBuilding';
 import type { AtomValues, MatrixContainer } from './capturedValues';
 
 const storedMatrix = new Matrix4();
@@ -129,6 +130,7 @@ export async function replaceContent(object: SceneObject, values: AtomValues): P
     geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     await completeTopology(geometry, mesh.getMaterialParameters());
     restoreMaterials(object, values);
+    await buildPickTree(geometry);
   } else {
     geometry.dispose();
     object.geometry = geometry.quickClone();
