@@ -80,6 +80,7 @@ fakeService('threejsService', {
   setVisibility: (object, visible) => {
     (object as SceneObject).visible = visible;
   },
+  isLocked: () => false,
   deleteObject: (object) => {
     objects.delete((object as SceneObject).uuid);
     return undefined;

@@ -123,7 +123,7 @@ Services.addFactory('objectHistoryService', [
         objectData: { names, name: nameOfObjects(names) },
         toolIcon: findIcon(molecule),
         isUndone: index >= undoCount,
-        isLatest: index === undoCount - 1,
+        isLatest: false,
         restoreText: localize(index < undoCount ? 'history/restore' : 'history/repeat'),
         restore: () => void model?.selectHistoryLog({ value: index }),
       };
@@ -134,6 +134,8 @@ Services.addFactory('objectHistoryService', [
       const { undo, redo } = log.getUndoRedoHistoryContent();
       const entries = [...undo, ...redo].map((molecule, index) => describe(molecule, index, undo.length));
       const shown = entries.filter(({ action }) => !HIDDEN_ACTIONS.includes(action));
+      const latest = shown.findLast(({ isUndone }) => !isUndone);
+      if (latest) latest.isLatest = true;
       model.gridData = shown.toReversed();
       model.rows = [...shown.filter(({ isUndone }) => isUndone), ...shown.filter((entry) => !entry.isUndone).reverse()];
     };
@@ -169,6 +171,7 @@ Services.addFactory('objectHistoryService', [
     log.subscribeForNewUndoRedoMolecules(refresh);
     log.subscribeForRevertedMolecules(refresh);
     log.subscribeForUnrevertedMolecules(refresh);
+    log.subscribeForUndoRedoLimitChange(refresh);
     events.Central.CurrentSceneChanged.subscribe('services/objectHistoryService', refresh);
 
     return {

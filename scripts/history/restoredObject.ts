@@ -111,6 +111,7 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   if (!added) throw new Error(`The object ${values.name} could not be put back into the scene`);
   putBack();
   scene().setVisibility(added, values.visible ?? true);
+  if (scene().isLocked(added)) scene().setLocked(added, true);
   Services.getService('eventManagerService').dimensionsAmountChanged();
 }
 

@@ -173,26 +173,36 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
     }
   };
 
-  const undo: Step = async (approach) => {
+  // A stroke leaves its stack only when its tool is done with it: a second request would take the same one.
+  let latestStrokeStep: Promise<unknown> = Promise.resolve();
+  const inTurn = (step: () => Promise<unknown>): Promise<unknown> => {
+    latestStrokeStep = latestStrokeStep.then(step, step);
+    return latestStrokeStep;
+  };
+
+  const undoNextStroke: Step = async (approach) => {
     const strokes = log.getToolStrokes();
+    if (!strokes?.hasUndo()) return;
+    await strokes.performingStrokeUndo(undoStroke);
+    usage().activeToolStrokeReverted(approach);
+    events().undoRedoToolStrokesAmountChanged();
+  };
+
+  const undo: Step = async (approach) => {
     if (!pendingTool().chosen()) return undoMolecule(approach);
-    if (strokes?.hasUndo()) {
-      await strokes.performingStrokeUndo(undoStroke);
-      usage().activeToolStrokeReverted(approach);
-      events().undoRedoToolStrokesAmountChanged();
-      return;
-    }
+    if (log.getToolStrokes()?.hasUndo()) return void (await inTurn(() => undoNextStroke(approach)));
     await askToCancelTool(approach).catch(() => {});
     announceAct();
   };
 
-  const redoNow = async (approach?: string): Promise<unknown> => {
-    if (!pendingTool().chosen()) {
-      const molecule = await log.redoPerforming(redoHandler);
-      usage().redoPerformed(molecule, approach);
-      announceStep();
-      return molecule;
-    }
+  const redoMolecule = async (approach?: string): Promise<unknown> => {
+    const molecule = await log.redoPerforming(redoHandler);
+    usage().redoPerformed(molecule, approach);
+    announceStep();
+    return molecule;
+  };
+
+  const redoNextStroke = async (approach?: string): Promise<unknown> => {
     const strokes = log.getToolStrokes();
     if (!strokes?.hasRedo()) {
       Services.getService('notificationsManager').info(text('messages/history/noRedoHistoryPoint'));
@@ -209,7 +219,7 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
       const result = await runBlocked(
         text('messsage/undoRedo/processingRedo'),
         text('messsage/undoRedo/failedRedo'),
-        () => redoNow(approach),
+        () => (pendingTool().chosen() ? inTurn(() => redoNextStroke(approach)) : redoMolecule(approach)),
       );
       announceAct(result);
       announceSelectionOf(result);

@@ -20,9 +20,9 @@ declare module '../core/services' {
 const SUBSCRIBER = 'services/sceneTreeService';
 
 const ROW_BUTTONS = `
-<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-eye-open="item.visible" rv-class-crv-icon-eye-closed="item.visible | not" rv-data-id="item.id" rv-on-click="item.toggleVisibility"></i>
-<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-locked="item.locked" rv-class-crv-icon-lock="item.locked | not" rv-data-id="item.id" rv-on-click="item.toggleLock"></i>
-<i class="tree-button crv-icon-object-isolate" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-on-click="item.toggleIsolate"></i>`;
+<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-eye-open="item.visible" rv-class-crv-icon-eye-closed="item.visible | not" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/visibility' | localized" rv-on-click="item.toggleVisibility"></i>
+<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-locked="item.locked" rv-class-crv-icon-lock="item.locked | not" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/lock' | localized" rv-on-click="item.toggleLock"></i>
+<i class="tree-button crv-icon-object-isolate" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/isolate' | localized" rv-on-click="item.toggleIsolate"></i>`;
 
 const TREE_ITEM = `
 <div class="tree-row" rv-class-tree-row-hidden="item.visible | eq false">

@@ -84,7 +84,10 @@ export function arrangeWorkspace(
     viewport.setAmount(amount);
     graph.grid.setViewports(viewport.amount);
     viewport.populateFromAmount();
-    if (state.complete) Services.getService('cameraService').followActiveView();
+    if (!state.complete) return;
+    // New views are in perspective, whatever the old ones were.
+    Services.getService('mainService').toggleEnvironmentMapVisibility(true);
+    Services.getService('cameraService').followActiveView();
   };
   const setGrid = (size: number, step: number) => {
     viewport.workspaceSize = size;

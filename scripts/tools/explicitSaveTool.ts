@@ -97,8 +97,8 @@ class Session {
     this.#shown = { parameters: this.#parameters(), isUntouched: true };
   }
 
-  /** Shows the result of the parameters as they are now. */
-  async preview(): Promise<void> {
+  /** Shows the result of the parameters as they are now; false when something newer has overtaken it. */
+  async preview(): Promise<boolean> {
     const parameters = this.#parameters();
     const run = ++this.#latestRun;
     const isOutdated = () => run !== this.#latestRun;
@@ -116,18 +116,18 @@ class Session {
         followChangedObjects();
       },
       restore: () => {
-        if (!isOutdated()) this.restore();
-      },
-      dropUndoUsage: () => {
-        if (!isOutdated()) this.#undoUsage = undefined;
+        if (isOutdated()) return;
+        this.#undoUsage = undefined;
+        this.restore();
       },
     });
+    return !isOutdated();
   }
 
   /** Follows a changed parameter; the step from what was shown before can be undone while the tool is open. */
   async showChange(): Promise<void> {
     const before = this.#shown;
-    await this.preview();
+    if (!(await this.preview())) return;
     const isChanged = before.isUntouched || !isSame(before.parameters, this.#shown.parameters);
     if (!this.#definition.recordsStrokes || !isChanged || this.#shown.isUntouched) return;
     history().getToolStrokes()?.rememberToolAction(this.#shown, before, 'parametersChange');
@@ -142,6 +142,8 @@ class Session {
   isUpToDate = (): boolean => !this.#shown.isUntouched && isSame(this.#shown.parameters, this.#parameters());
 
   async complete(): Promise<void> {
+    // A preview that is still on its way must not reach the saved objects.
+    this.#latestRun++;
     const usage = this.#openUndoUsage();
     await this.#definition.completing?.(usage, this.#tool);
     usage.operationCompleted();
@@ -248,13 +250,16 @@ export function createExplicitSaveTool(definition: ExplicitSaveToolDefinition): 
       if (!definition.previewsOnRequest) session?.showChange().catch(() => {});
     },
     async saveChanges(tool, callback) {
-      if (!session?.isUpToDate()) {
+      const saved = session;
+      while (saved && !saved.isUpToDate()) {
         // A failure has been told, and the objects are back: the tool stays open for another try.
-        await session?.preview().catch(() => {
+        await saved.preview().catch(() => {
           throw false;
         });
+        const wasCancelled = session !== saved;
+        if (wasCancelled) throw false;
       }
-      await session?.complete();
+      await saved?.complete();
       await end(tool);
       tool.invokeCallback(callback);
     },

@@ -31,10 +31,11 @@ function withinGrid(parameter: ToolParameter, value: number): number {
   return atLeast(value, parameter.hasMin ? parameter.min : parameter.gridMin);
 }
 
-/** A number is kept within its bounds; a text that is no number leaves the value as it is. */
+/** A number is kept within its bounds; what is no finite number leaves the value as it is. */
 export const numberValidator = (parameter: ToolParameter) => (given: unknown) => {
   const value = Number(given);
-  if (Number.isNaN(value)) return Number.isNaN(Number(parameter._value)) ? parameter.defaultValue : parameter._value;
+  if (!Number.isFinite(value))
+    return Number.isNaN(Number(parameter._value)) ? parameter.defaultValue : parameter._value;
   if (parameter.useGridSizeAsMax) return withinGrid(parameter, value);
   if (parameter.hasMax && value > parameter.max) {
     warn(`Value ${value} beyond max constraint, max value ${parameter.max} is used`);

@@ -14,6 +14,7 @@ import { ToolParameter } from './toolParameter';
 
 /** Makes the typed settings of tools. An empty text as a bound means none. */
 export interface ParametersFactory {
+  readonly Parameter: typeof ToolParameter;
   createNumberParameter(
     defaultValue: number,
     min?: number | '',
@@ -74,6 +75,7 @@ Services.addFactory('parametersFactory', [
     const create = (type: Parameter['type'], defaultValue: unknown) =>
       new ToolParameter(type, defaultValue, mainService.getGridSize());
     return {
+      Parameter: ToolParameter,
       createNumberParameter(defaultValue, min, max, isUnit = false, gridSizeFactor = 0, gridSizeMinFactor = 0) {
         const parameter = create('number', defaultValue).setBounds(min, max);
         const useGridSizeAsMax = !!gridSizeFactor;

@@ -126,6 +126,13 @@ function showDimensionsAgain(tool: Tool, objects: readonly { restoreTemporarilyH
   for (const object of objects) object.restoreTemporarilyHidenDimensions();
 }
 
+/** The tool has ended before this switch begins, so the switch could not tell that it was the last one used. */
+function returnFrom(tool: Tool, framework: ToolFramework): Promise<unknown> {
+  framework.lastUsedTool = tool;
+  framework.surroundings.hideSidebarTab();
+  return framework.surroundings.returnToObjectSelection();
+}
+
 export async function cancelChanges(tool: Tool, framework: ToolFramework): Promise<unknown> {
   if (!tool.needExplicitSave()) throw refusal(tool, ' does not support cancel changes!');
   if (tool.isInactive()) throw refusal(tool, ' is inactive!');
@@ -133,8 +140,7 @@ export async function cancelChanges(tool: Tool, framework: ToolFramework): Promi
   leave(tool, framework);
   framework.explicitSaveTool = undefined;
   showDimensionsAgain(tool, framework.surroundings.selectedObjects());
-  framework.surroundings.hideSidebarTab();
-  return framework.surroundings.returnToObjectSelection();
+  return returnFrom(tool, framework);
 }
 
 /** Ends a tool whose save has come back; a failed save leaves the dimensions of the untouched objects in place. */
@@ -171,8 +177,7 @@ export async function saveChanges(tool: Tool, framework: ToolFramework): Promise
     if (service.saveChanges) runHook(() => service.saveChanges?.(tool, end)).catch(reject);
     else reject(refusalWith('Tool service does not have saveChanges method'));
   });
-  framework.surroundings.hideSidebarTab();
-  return framework.surroundings.returnToObjectSelection();
+  return returnFrom(tool, framework);
 }
 
 function refusalWith(message: string): Error {

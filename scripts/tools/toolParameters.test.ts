@@ -19,6 +19,7 @@ test.each([
   ['beyond the grid', factory.createNumberParameter(5, '', '', true, 2), 250, 200],
   ['too small for the grid', factory.createNumberParameter(5, '', '', true, 2), 0.05, 0.1],
   ['a text that is no number', factory.createNumberParameter(5, 1, 10), 'abc', 5],
+  ['an endless number', factory.createNumberParameter(5, 1, ''), '1e999', 5],
   ['an unknown choice', factory.createChoiceParameter('a', 'a', 'b'), 'c', 'a'],
   ['a switch that keeps its default', factory.createBooleanParameter(true, true), false, true],
   ['a text too short', factory.createStringParameter('name', 2, 5), 'x', 'name'],

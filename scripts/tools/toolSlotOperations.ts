@@ -68,23 +68,34 @@ async function reportFailedSave(tool: Tool, error: unknown, parts: SwitchingPart
 function createComplexTransform(parts: SwitchingParts): ComplexTransform {
   const { framework } = parts;
   const slot = createSlot(() => framework.explicitSaveTool);
+  /** Whoever asks again while a save runs, as a double click does, waits for that one. */
+  const runningSaves = new Map<Tool, Promise<unknown>>();
+  const startSave = (tool: Tool, source: string | undefined) => {
+    const saving: Promise<unknown> = parts
+      .track(save(tool, source, parts))
+      .catch(async (error) => {
+        if (error !== false) await reportFailedSave(tool, error, parts);
+        throw error;
+      })
+      .finally(() => runningSaves.get(tool) === saving && runningSaves.delete(tool));
+    runningSaves.set(tool, saving);
+    return saving;
+  };
   return {
     ...slot,
     async trySaveChanges(onError, source) {
       const tool = framework.explicitSaveTool;
       if (!tool) throw new Error('No active transform to save');
       try {
-        return await parts.track(save(tool, typeof onError === 'string' ? onError : source, parts));
+        return await (runningSaves.get(tool) ?? startSave(tool, typeof onError === 'string' ? onError : source));
       } catch (error) {
-        if (error !== false) {
-          await reportFailedSave(tool, error, parts);
-          if (typeof onError === 'function') onError(tool, error);
-        }
+        if (error !== false && typeof onError === 'function') onError(tool, error);
         throw error;
       }
     },
     async tryCancelChanges(source) {
       const tool = framework.explicitSaveTool;
+      runningSaves.clear();
       return tool && parts.track(cancel(tool, source, parts));
     },
     cancelIfChosen(source) {

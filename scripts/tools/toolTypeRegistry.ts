@@ -39,7 +39,6 @@ export interface ToolButtonsOptions {
 /** What a registry hands on to the rest of the framework. */
 export interface RegistryLinks {
   switchTo(tool: Tool, request: SwitchRequest): Promise<unknown>;
-  returnToObjectSelection(): Promise<unknown>;
   buttons(tools: readonly Tool[], options?: ToolButtonsOptions): ToolButtonModel[];
   text(key: string): string;
 }
@@ -124,8 +123,8 @@ export class ToolTypeRegistry {
   /** The user's way in: starts a tool, pauses or resumes a pausable one, and leaves any other that is active. */
   toggle = (toolOrId: Tool | string, source?: string): Promise<unknown> => {
     const tool = this.resolveTool(toolOrId);
-    if (tool.isActive() && !tool.canPause()) return this.#links.returnToObjectSelection();
-    return this.#links.switchTo(tool, { byUser: true, source });
+    const resting = tool.isActive() && !tool.canPause() && this.#framework.surroundings.objectSelectionTool();
+    return this.#links.switchTo(resting || tool, { byUser: true, source });
   };
 
   isKnownToolId = (toolId: string): boolean => this.#tools.has(toolId);

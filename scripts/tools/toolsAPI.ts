@@ -319,7 +319,6 @@ Services.addFactory('toolsAPI', [
     const types = new ToolTypeTable(framework, {
       switchTo,
       buttons,
-      returnToObjectSelection: framework.surroundings.returnToObjectSelection,
       text: framework.surroundings.text,
     });
     const active = createActiveToolQuestions(framework, types.conditions, localization);

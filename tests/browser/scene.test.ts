@@ -232,15 +232,16 @@ test('an added object keeps its place, and undo and redo bring back the same one
     await threejsService.addToScene(mesh);
     const added = { name: mesh.name, before, after: measure(), steps: undoRedoLogService.getUndoCounter() - steps };
     const atFirst = versions();
+    threejsService.setLocked(mesh, true);
     await undoRedoService.undo();
     const isGone = !threejsService.getObjectByUUID(mesh.uuid);
     await undoRedoService.redo();
-    const isBack = Boolean(threejsService.getObjectByUUID(mesh.uuid));
+    const isBackLocked = threejsService.getObjectByUUID(mesh.uuid)?.locked;
     const sameVersions = String(versions()) === String(atFirst);
     threejsService.deleteObjects([mesh.uuid], true);
-    return { ...added, isGone, isBack, sameVersions };
+    return { ...added, isGone, isBackLocked, sameVersions };
   });
-  expect(result).toMatchObject({ name: 'a', steps: 1, isGone: true, isBack: true, sameVersions: true });
+  expect(result).toMatchObject({ name: 'a', steps: 1, isGone: true, isBackLocked: true, sameVersions: true });
   expect(result.after).toEqual(result.before);
 });
 
@@ -297,9 +298,15 @@ test('long work stops the pictures until the last of it has ended, and Escape as
   await editor.page.evaluate(() => void Corvane.Services.blockingService.blockForLongOperation('First', true, 10));
   await editor.page.evaluate(() => void Corvane.Services.blockingService.blockForLongOperation('Second', true, 10));
   await editor.page.getByText('Second').waitFor();
-  const { frame } = await state();
-  await nextFrames();
-  expect(await state()).toMatchObject({ blocked: true, frame });
+  // Thumbnails of earlier changes may still be drawn on request; a running loop would draw in every round.
+  const standsStill = async () => {
+    const { frame } = await state();
+    await nextFrames();
+    return (await state()).frame === frame;
+  };
+  await expect.poll(standsStill).toBe(true);
+  const { frame, blocked } = await state();
+  expect(blocked).toBe(true);
   await editor.page.keyboard.press('Escape');
   await editor.page.waitForFunction(
     () => Corvane.Services.blockingService.tryGetCurrentBlockingOperation()?.aborting === true,
@@ -312,6 +319,20 @@ test('long work stops the pictures until the last of it has ended, and Escape as
     (before) => Corvane.Services.rendererService.renderer.info.render.frame > before,
     frame,
   );
+});
+
+test('views that are laid out anew are in perspective, driven by the keys, and allow an environment', async () => {
+  const result = await editor.page.evaluate(() => {
+    const { mainService, cameraService } = Corvane.Services;
+    cameraService.setCameraMode('orthographic');
+    mainService.setViewportAmount(1);
+    return [
+      cameraService.getCameraMode(),
+      cameraService.getCamera() === mainService.getViewport().getActiveCamera(),
+      mainService.getSceneHelpers().environmentMapVisible,
+    ];
+  });
+  expect(result).toEqual(['perspective', true, true]);
 });
 
 test('pictures show objects alone and leave the scene as it was', async () => {

@@ -75,7 +75,9 @@ test('a tool previews, applies as one step, and the step is undone and redone by
   await expectState({ undo: 0, redo: 1, selected: 1, height: 100, isBlocked: false });
   expect(await readVertices()).toEqual(before);
   await page.keyboard.press('Control+y');
-  await expectState({ undo: 1, redo: 0, height: 120 });
+  await expectState({ undo: 1, redo: 0, height: 120, isBlocked: false });
+  await page.keyboard.press('Space');
+  await expectState({ tool: 'sampleLift' });
 });
 
 test('pending work is kept, dropped or not asked about again when another tool is started', async () => {
@@ -162,6 +164,28 @@ test('changes inside a tool are undone one by one and end as one step of the his
   }
   await page.click('.finalize-link:visible');
   await expectState({ tool: 'objects', history: 1, undo: 1, redo: 0, height: 70 });
+});
+
+test('requests that overlap take one step each, and a save that is cancelled does not count', async () => {
+  await openTool('sampleSink');
+  for (const height of ['10', '20', '30']) {
+    await typeHeight(height);
+    await expectState({ height: 100 - Number(height), undo: Number(height) / 10 });
+  }
+  await page.evaluate(() => Promise.all([1, 2].map(() => Corvane.Services.undoRedoService.undo())));
+  await expectState({ height: 90, undo: 1, redo: 2 });
+  const outcomes = await page.evaluate(async () => {
+    const { toolsAPI } = Corvane.Services;
+    const { complexTransform, Toolkit } = toolsAPI;
+    const outcomesOf = async (...requests: Promise<unknown>[]) =>
+      (await Promise.allSettled(requests)).map(({ status }) => status);
+    toolsAPI.activeTool()?.setParameter('height', 40, toolsAPI.skipNotification);
+    const twice = await outcomesOf(complexTransform.trySaveChanges(), complexTransform.trySaveChanges());
+    await Toolkit.activate('sampleLift', true);
+    return [...twice, ...(await outcomesOf(complexTransform.trySaveChanges(), complexTransform.tryCancelChanges()))];
+  });
+  expect(outcomes).toEqual(['fulfilled', 'fulfilled', 'rejected', 'fulfilled']);
+  await expectState({ tool: 'objects', height: 60, undo: 1 });
 });
 
 test('a tool that fails to start gives way to the next, and a quick second click waits', async () => {
