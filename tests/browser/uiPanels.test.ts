@@ -67,6 +67,14 @@ test('a tool shows its panel above the workspace instead', async () => {
   expect(await editor.page.evaluate(() => Corvane.Services.uiHelper.getGlobalCSSFlags())).toEqual({
     topToolUIVisible: true,
   });
+  // The next tool takes the bar while it is still sliding away.
+  await bar.evaluate(async (element, path) => {
+    Corvane.Services.panelsManager.hideTopToolUI(true);
+    await Corvane.Services.panelsManager.showTopToolUI(path, {});
+    await Promise.all(element.getAnimations().map(({ finished }) => finished));
+  }, template);
+  expect(await bar.isVisible()).toBe(true);
+
   await editor.page.evaluate(() => Corvane.Services.panelsManager.hideTopToolUI(true));
   await bar.waitFor({ state: 'hidden' });
   await expect.poll(() => editor.page.evaluate(() => Corvane.Services.panelsManager.isTopToolUIVisible())).toBe(false);
@@ -89,6 +97,41 @@ test('a panel that is hidden before the sidebar has opened takes the sidebar wit
   await openAndClose(1);
   await expect.poll(isClosing).toBe(false);
   expect(await isSidebarVisible()).toBe(false);
+});
+
+test('a panel that follows another while the sidebar still fades in stays to be seen', async () => {
+  await expect.poll(isClosing).toBe(false);
+  await panel.evaluate(async (client, markup) => {
+    const sidebar = document.getElementById('left-sidebar');
+    const show = () => client.showTemplateWithInnerHtml(markup, { size: 3, rows: [] });
+    if (!sidebar) throw new Error('There is no sidebar.');
+    const changeOf = (name: string) =>
+      new Promise((changed) => new MutationObserver(changed).observe(sidebar, { attributeFilter: [name] }));
+    await Promise.all([changeOf('style'), show()]);
+    client.hide(true);
+    for (const fade of sidebar.getAnimations()) fade.finish();
+    await changeOf('class');
+    await show();
+    // Longer than the sidebar collects requests: its timer comes first.
+    await new Promise((turn) => setTimeout(turn, 150));
+  }, MARKUP);
+  await expect.poll(isClosing).toBe(false);
+  expect(await editor.page.locator('#demo-size input').isVisible()).toBe(true);
+  await panel.evaluate((client) => client.hide(true));
+});
+
+test('a folded panel opens when the one beside it is closed', async () => {
+  await editor.page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await panel.evaluate(
+    async (client, markup) => void (await client.showTemplateWithInnerHtml(markup, { size: 3, rows: [] })),
+    MARKUP,
+  );
+  const workspace = editor.page.locator('.accordion-row', { has: editor.page.locator('#workspace-size') });
+  await workspace.locator('.title-link').press('Enter');
+  await editor.page.locator('#demo-size').waitFor({ state: 'hidden' });
+  await workspace.locator('.close-link').click();
+  await editor.page.locator('#demo-size').waitFor();
+  await panel.evaluate((client) => client.hide(true));
 });
 
 test('a long list keeps its rows and the focus, and shows names as they are', async () => {

@@ -27,5 +27,4 @@ export async function slideUp(element: HTMLElement): Promise<void> {
   element.style.overflow = 'hidden';
   await element.animate({ height: [`${element.offsetHeight}px`, '0'] }, FADE_TIME).finished;
   element.style.overflow = '';
-  element.hidden = true;
 }

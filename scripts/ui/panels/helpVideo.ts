@@ -12,6 +12,7 @@ export class HelpVideo {
   constructor(content: HTMLElement, tabs: HTMLElement) {
     this.#box = content.querySelector<HTMLElement>('.tooltip-container');
     this.#tabs = tabs;
+    this.#box?.querySelector('.tooltip-title')?.append(Services.localizationService.tryResolveString('panels/help'));
     for (const toggle of this.#box?.querySelectorAll('.tooltip-toggle, .tooltip-close') ?? []) {
       toggle.addEventListener('click', () => this.#setMinimized(!isMinimized()));
     }

@@ -102,7 +102,8 @@ export class SidebarPanel implements SidebarClient {
     if (this.id === ROWLESS_PANEL) return;
     const wasHidden = !this.#visible;
     this.#showRow();
-    if (!this.#current) {
+    // The user may have folded it, or opened another row, since it became the current one.
+    if (!this.#current || !isRowActive(this.#parts.row)) {
       this.#owner.switchedToTab(this, wasHidden);
       Services.usageMonitor.panelActivated(this.id);
       this.#current = true;
@@ -205,6 +206,7 @@ export class SidebarPanel implements SidebarClient {
   #listen(): void {
     const { titleLink, closeButton, finalizeButton } = this.#parts;
     titleLink.addEventListener('click', () => this.#toggle());
+    titleLink.addEventListener('keydown', ({ key }) => key === 'Enter' && this.#toggle());
     closeButton.addEventListener('click', () => void this.invokeCloseCallback());
     finalizeButton.addEventListener('click', () => void this.#finalize());
     window.addEventListener('resize', () => this.model?.windowResizeCallback?.(this));

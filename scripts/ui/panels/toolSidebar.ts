@@ -68,7 +68,7 @@ export class ToolSidebar implements Sidebar, PanelOwner {
     // One that is still closing has to be asked again, or the panel would go with it.
     if (this.isVisible() && !this.#closing) {
       if (force) this.#request('show');
-      if (expand && this.isCollapsed()) this.#request('expand');
+      if (expand) this.#request('expand');
     } else if (force || this.#visibleCount > 0) {
       this.#request('show');
       if (expand) this.#request('expand');
@@ -146,7 +146,12 @@ export class ToolSidebar implements Sidebar, PanelOwner {
     this.#timer = setTimeout(() => {
       const effect = foldActions(this.#actions);
       this.#actions = [];
-      this.#effect = this.#effect.then(() => this.#apply(effect));
+      const applying = this.#effect.then(async () => {
+        await this.#apply(effect);
+        // A fade-in that ends doesn't end the closing that waits behind it.
+        if (this.#effect === applying && this.#actions.length === 0) this.#closing = false;
+      });
+      this.#effect = applying;
     }, REQUESTS_TIME);
   }
 
@@ -163,6 +168,5 @@ export class ToolSidebar implements Sidebar, PanelOwner {
       setIsCollapsed(!expand);
       document.body.classList.toggle(BODY_CLASS, expand);
     }
-    this.#closing = false;
   }
 }

@@ -10,6 +10,7 @@ export class TopToolUI {
   #element: HTMLElement | undefined;
   #view: BoundView | undefined;
   #visible = false;
+  #isWanted = false;
   /** A show that was asked for before there was a bar. */
   #waiting: (() => void) | undefined;
 
@@ -35,10 +36,12 @@ export class TopToolUI {
       this.#waiting = () => void this.show(path, model, action, apply);
       return;
     }
+    this.#isWanted = true;
     this.#unbind(element);
     this.#view = await Services.templatesManager.render(element, path, model);
     Services.behaviorsManager.applyBehaviorsToMarkup(element, true);
     element.classList.add(BOUND);
+    element.classList.remove('opacity-blank');
     this.#visible = true;
     void slideDown(element);
     Services.uiHelper.setGlobalCSSFlag('topToolUIVisible', true);
@@ -48,6 +51,7 @@ export class TopToolUI {
   hide(clear?: boolean): void {
     const element = this.#element;
     if (!element) return;
+    this.#isWanted = false;
     if (clear && this.#view) {
       this.#unbind(element);
       element.classList.add('opacity-blank');
@@ -57,6 +61,9 @@ export class TopToolUI {
     }
     if (!this.#visible) return;
     void slideUp(element).then(() => {
+      // The next tool has taken the bar meanwhile.
+      if (this.#isWanted) return;
+      element.hidden = true;
       element.classList.remove('opacity-blank');
       this.#visible = false;
     });
