@@ -15,13 +15,7 @@ export const isAnswered = ({ storageKey }: Pick<ClearingQuestion, 'storageKey'>)
 
 /** Asks before picked regions are lost. Ends with false when the dialog is left in any other way than by agreeing. */
 export async function askToClearRegions({ storageKey, message, secondMessage }: ClearingQuestion): Promise<boolean> {
-  const { dialogsHelper, hotKeysService } = Services;
-  let isAgreed = false;
-  const close = (agreed: boolean) => {
-    isAgreed = agreed;
-    leaveModalMode();
-    void dialog.close();
-  };
+  const close = (isAgreed: boolean) => void dialog.close(isAgreed);
   const model = {
     rememberMeValue: isAnswered({ storageKey }),
     messageText: message,
@@ -33,14 +27,12 @@ export async function askToClearRegions({ storageKey, message, secondMessage }: 
     closePopup: () => close(false),
     changeSelectionMode: () => close(true),
   };
-  const dialog = dialogsHelper.openCustomDialog({
+  const dialog = Services.dialogsHelper.openCustomDialog({
     modalId: 'warning-selection-modal',
     templateUrl: TEMPLATE,
     backdrop: false,
     keyboard: false,
     model,
   });
-  const leaveModalMode = hotKeysService.enterModalMode({ esc: () => close(false) });
-  await dialog.result;
-  return isAgreed;
+  return (await dialog.result).result === true;
 }

@@ -15,6 +15,10 @@ export class HeldButtons {
     document.addEventListener('mousedown', ({ button }) => button === MIDDLE_BUTTON && this.#setScrollButton(true));
     document.addEventListener('mouseup', ({ button }) => button === MIDDLE_BUTTON && this.#setScrollButton(false));
     window.addEventListener('blur', () => this.releaseModifiers());
+    // Fields and dialogs keep releases to themselves; a modifier that stuck would turn Del into "Delete All".
+    for (const name of ['keydown', 'keyup', 'pointerdown'] as const) {
+      window.addEventListener(name, (event) => this.#releaseUnpressed(event), true);
+    }
   }
 
   get isScrollButtonDown(): boolean {
@@ -38,6 +42,12 @@ export class HeldButtons {
 
   releaseModifiers(): void {
     for (const modifier of MODIFIERS) this.setModifier(modifier, false);
+  }
+
+  #releaseUnpressed({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent | PointerEvent): void {
+    if (!altKey) this.setModifier('alt', false);
+    if (!ctrlKey && !metaKey) this.setModifier('mod', false);
+    if (!shiftKey) this.setModifier('shift', false);
   }
 
   #setScrollButton(down: boolean): void {

@@ -238,6 +238,7 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
     isCurrent: (scope) => scope === scopes.current,
     isProtected: (keyName) => protectedKeys.has(keyName),
     takeSwallowed: (keyName) => swallowedKeyUps.delete(keyName),
+    modifierOf: ({ keyCode }) => toModifier(readKey(keyCode)),
     setModifier: (modifier, down) => held.setModifier(modifier, down),
     customButtonDown: (event, keyName) => void customButtonDown.call(undefined, event, keyName),
   });
@@ -349,6 +350,8 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
       return hotKeys.leaveModalMode;
     },
     leaveModalMode() {
+      // A key whose release the dialog took would be joined to the next one.
+      if (modes.modalKeys) chord.forgetUnreleased();
       modes.modalKeys = undefined;
     },
     isInModalMode: () => modes.modalKeys !== undefined,

@@ -1,7 +1,7 @@
 import type { EventMode, InputScope, InputScopeOptions, KeyHandler } from './hotKeysService';
 import type { KeyBindings } from './keyBindings';
 import type { KeyChord } from './keyChord';
-import { type Modifier, toModifier } from './keyNames';
+import type { Modifier } from './keyNames';
 
 const ACTIVE = 'active-input-scope';
 const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
@@ -25,6 +25,8 @@ export interface KeyboardState {
   isProtected(keyName: string): boolean;
   /** True once for a key-up that belongs to an event already used. */
   takeSwallowed(keyName: string): boolean;
+  /** The modifier that the event's own key is; its name tells only which ones are down together. */
+  modifierOf(event: KeyboardEvent): Modifier | undefined;
   setModifier(modifier: Modifier, down: boolean): void;
   customButtonDown(event: KeyboardEvent, keyName: string): void;
 }
@@ -58,11 +60,6 @@ export function applyMode(mode: EventMode, event: Event): boolean | undefined {
   event.preventDefault();
   event.stopPropagation();
   return false;
-}
-
-function modifierOf(keyName: string): Modifier | undefined {
-  const parts = keyName.split('+');
-  return parts.every((part) => toModifier(part)) ? toModifier(parts.at(-1) ?? '') : undefined;
 }
 
 export class KeyboardScope implements InputScope {
@@ -138,7 +135,7 @@ export class KeyboardScope implements InputScope {
     const { chord, isCurrent, isProtected, setModifier, customButtonDown } = this.#keyboard;
     if (!isCurrent(this) || !keyName) return undefined;
     if (CUSTOM_BUTTONS.has(keyName)) customButtonDown(event, keyName);
-    const modifier = modifierOf(keyName);
+    const modifier = this.#keyboard.modifierOf(event);
     if (isProtected(keyName) || isBlockedInput(event)) {
       chord.cancel();
       if (modifier) setModifier(modifier, true);
@@ -167,7 +164,7 @@ export class KeyboardScope implements InputScope {
   handleKeyUp(event: KeyboardEvent, keyName: string): boolean | undefined {
     const { chord, isCurrent, isProtected, takeSwallowed, setModifier } = this.#keyboard;
     if (takeSwallowed(keyName)) return undefined;
-    const modifier = modifierOf(keyName);
+    const modifier = this.#keyboard.modifierOf(event);
     // An open chord began with keys that were not blocked, whichever of them is released first.
     if (!isCurrent(this) || isProtected(keyName) || isBlockedInput(event, chord.isOpen)) {
       if (modifier) setModifier(modifier, false);

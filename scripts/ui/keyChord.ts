@@ -55,6 +55,10 @@ export class KeyChord {
     this.cancel();
   }
 
+  forgetUnreleased(): void {
+    if (!this.#deferred) this.cancel();
+  }
+
   cancel(): void {
     for (const timer of this.#timers) clearTimeout(timer);
     this.#timers.clear();

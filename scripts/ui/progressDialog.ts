@@ -132,15 +132,16 @@ function openDialog(state: LongOperationState, options: ProgressDialogOptions): 
   const releaseKeyboard = takeKeyboard({
     esc: () => (state.skipOptions.enabled ? state.tryInitiateSkip() : state.requestForOperationAbort()),
   });
+  // The key or click that follows the end of the work belongs to the editor again, without waiting for a refresh.
+  state.callbacks.settled.add(releaseKeyboard);
   refreshModel(model, state, 'processStarted');
 
   function follow(modal: ModalHandle): void {
-    let closed = false;
+    const close = () => void modal.close();
+    state.callbacks.settled.add(close);
     state.attachCallbackForUIRefresh((_, type) => {
-      if (closed) return;
       if (state.canceled || state.completed) {
-        closed = true;
-        void modal.close();
+        close();
         return;
       }
       refreshModel(model, state, type);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Mesh } from '../../kernel/geometry/contracts';
+import { countUndoSteps } from '../exchangeHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 
 let editor: OpenEditor;
@@ -46,13 +47,17 @@ const read = () =>
   });
 const cube = (name: string, left: number, selected: boolean) => [name, 8, [left, left + 100], [], selected];
 
+/** The history moves last: only then is the editor free for the next key. */
+async function press(key: string, steps: 1 | -1): Promise<void> {
+  const before = await countUndoSteps(page);
+  await page.keyboard.press(key);
+  await expect.poll(() => countUndoSteps(page)).toBe(before + steps);
+}
+
 test('a copy and its copy are numbered, lie on their original and are selected alone', async () => {
   const before = await read();
   await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
-  for (const copies of [1, 2]) {
-    await page.keyboard.press('Control+d');
-    await expect.poll(async () => (await read()).objects.length).toBe(3 + copies);
-  }
+  for (const _ of [1, 2]) await press('Control+d', 1);
   expect((await read()).objects).toEqual([
     cube('beam', -50, false),
     cube('beam (1)', -50, false),
@@ -60,10 +65,10 @@ test('a copy and its copy are numbered, lie on their original and are selected a
     cube('cap', 70, false),
     cube('post', -170, false),
   ]);
-  await page.keyboard.press('Control+z');
-  await expect.poll(async () => (await read()).objects.length).toBe(4);
-  await page.keyboard.press('Control+z');
-  await expect.poll(async () => (await read()).objects.length).toBe(before.objects.length);
+  for (const length of [4, before.objects.length]) {
+    await press('Control+z', -1);
+    expect((await read()).objects).toHaveLength(length);
+  }
 });
 
 test('a copy that fails takes the finished ones away again', async () => {
@@ -86,20 +91,18 @@ test('a copy that fails takes the finished ones away again', async () => {
 
 test('objects become one with named parts, and parts become objects; both can be undone', async () => {
   const before = await read();
-  await page.keyboard.press('Control+g');
-  await expect.poll(async () => (await read()).objects.length).toBe(2);
+  await press('Control+g', 1);
   const grouped = await read();
   expect(grouped.objects).toEqual([cube('cap', 70, false), ['group_1', 16, [-170, 50], ['post', 'beam'], true]]);
-  await page.keyboard.press('Control+Shift+g');
-  await expect.poll(async () => (await read()).objects.length).toBe(3);
+  await press('Control+Shift+g', 1);
   const apart = await read();
   expect(apart.objects).toEqual(before.objects);
-  await page.keyboard.press('Control+z');
-  await expect.poll(async () => (await read()).objects).toEqual(grouped.objects);
-  await page.keyboard.press('Control+z');
-  await expect.poll(async () => (await read()).objects).toEqual(before.objects);
+  for (const wanted of [grouped, before]) {
+    await press('Control+z', -1);
+    await expect.poll(async () => (await read()).objects).toEqual(wanted.objects);
+  }
   for (const wanted of [grouped, apart]) {
-    await page.keyboard.press('Control+y');
+    await press('Control+y', 1);
     await expect.poll(async () => (await read()).objects).toEqual(wanted.objects);
   }
 });
@@ -151,7 +154,7 @@ test('colours tried on the selection go with Esc, stay with Save, and are one st
     page.evaluate(() => Corvane.Services.threejsService.getSelectedObjects().map((object) => object.getOpacity()));
   await expect.poll(opacities).toEqual([0.5, 0.5]);
   await page.locator('#viewport_area').focus();
-  for (const _ of [1, 2]) await page.keyboard.press('Control+z');
+  for (const _ of [1, 2]) await press('Control+z', -1);
   await expect.poll(readColors).toEqual(before);
   expect(await opacities()).toEqual([1, 1]);
 });

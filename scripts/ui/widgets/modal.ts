@@ -50,7 +50,7 @@ export class ModalWindow {
     document.removeEventListener('keydown', this.#onKeyDown, true);
     document.removeEventListener('keyup', this.#onKeyUp, true);
     // The release of the Enter that pressed a button must not act in the editor behind.
-    if (this.#heldKey) swallowKeyUp(this.#heldKey);
+    if (this.#heldKey === 'Enter' || this.#heldKey === 'Escape') swallowKeyUp(this.#heldKey);
     this.#element.removeEventListener('click', this.#onClick);
     this.#element.classList.remove('in');
     document.body.classList.toggle('modal-open', open.length > 0);
