@@ -21,6 +21,9 @@ export interface PreferencesService {
   setDefaultStorage(storage?: unknown): void;
   /** Changes between the dark and the light theme, the view included. */
   toggleLightMode(): void;
+  setDarkGrid(isDark: boolean): void;
+  /** Keeps the theme that shows for the next start, and none of the other preferences that are being tried. */
+  storeTheme(): void;
   applicationSettingsLoaded(): Promise<void>;
   performUnsavedDataRecoveryOnStartup(): boolean;
   /** Takes over the theme of a new project. */
@@ -254,6 +257,16 @@ Services.addFactory('preferencesService', () => {
       panel?.showChanges();
     },
     toggleLightMode: () => takeTheme(load().themeMode === 'dark' ? 'light' : 'dark'),
+    setDarkGrid(isDark) {
+      changePreference(load(), 'applyThemeModeToGrid', isDark);
+      panel?.showChanges();
+    },
+    storeTheme() {
+      const { corvanePluginService: settings } = Services;
+      const { themeMode, applyThemeModeToGrid, applyThemeModeToBackground } = load();
+      const theme = { themeMode, applyThemeModeToGrid, applyThemeModeToBackground };
+      settings.setPanelSettings(PANEL, { ...settings.getPanelSettings(PANEL), ...theme });
+    },
     async applicationSettingsLoaded() {
       showTheme(load());
     },

@@ -13,6 +13,8 @@ type Shown = 'lines' | 'colors' | 'measurements' | 'labels';
 type PlaneFlag = 'pfront' | 'ptop' | 'pright';
 
 const PANEL = 'gridSettings';
+/** In inches: a step that was set in millimetres may be larger than one that can be typed. */
+const LARGEST_CONVERTED_STEP = 1000;
 const SHOWN: readonly Shown[] = ['lines', 'colors', 'measurements', 'labels'];
 const PLANES: readonly (readonly [PlaneFlag, PlaneName, string])[] = [
   ['pfront', 'XY', 'backFront'],
@@ -65,6 +67,8 @@ function describeValues(settings: GridSettings, units: Units) {
       opacity: { value: Math.round(settings.opacity), min: 0, max: 100 },
       orientationMode: settings.orientationMode || 'XZY',
       themeMode: settings.themeMode,
+      isDarkModeOn: settings.themeMode === 'dark',
+      applyThemeModeToGrid: settings.applyThemeModeToGrid,
       positionCubeMode: settings.positionCubeMode ?? 'left',
     },
     ifCubeCanBeChanged: settings.viewports === 1,
@@ -97,6 +101,11 @@ function createModel(settings: GridSettings, units: Units, panel: WorkspacePanel
       const { preferencesService } = Services;
       const isShown = preferencesService.getPreferencesSettings()?.themeMode === model.gridSettings.themeMode;
       if (!isShown) preferencesService.toggleLightMode();
+      panel.refresh();
+    },
+    applyDarkThemeModeToGrid() {
+      Services.preferencesService.setDarkGrid(model.gridSettings.applyThemeModeToGrid);
+      panel.refresh();
     },
     restoreDefaultValues: () => panel.restoreDefaults(),
     applyWorkspaceChanges: () => panel.apply(),
@@ -120,6 +129,7 @@ export class WorkspacePanel {
   );
   /** Waits while a resize asks or runs: the scene tells of every change of the grid. */
   #isResizing = false;
+  #hasRestoredDefaults = false;
 
   get isOpen(): boolean {
     return this.#panel.model !== undefined;
@@ -127,6 +137,7 @@ export class WorkspacePanel {
 
   open(): Promise<void> {
     const settings = readWorkspace();
+    if (!this.isOpen) this.#hasRestoredDefaults = false;
     return this.#panel.open(settings, () => createModel(settings, readUnits(), this));
   }
 
@@ -152,6 +163,8 @@ export class WorkspacePanel {
   changeUnits(units: Units): void {
     setUnits(units);
     this.refresh();
+    const step = this.#panel.model?.gridSettings.step;
+    if (step && units === 'in') step.max = LARGEST_CONVERTED_STEP;
     this.#panel.rebind();
     this.markChanged();
   }
@@ -227,12 +240,15 @@ export class WorkspacePanel {
       setUnits('mm');
       mainService.initGridSettings(keepImages(defaults));
     });
-    if (isDone) announceWorkspace();
+    if (!isDone) return;
+    this.#hasRestoredDefaults = true;
+    announceWorkspace();
   }
 
   /** Every edit is in the scene already: this keeps it. */
   apply(): void {
     storeWorkspace();
+    Services.preferencesService.storeTheme();
     announceWorkspace();
     this.#panel.isChanged = false;
     this.#panel.hide();
@@ -245,6 +261,9 @@ export class WorkspacePanel {
         Services.mainService.initGridSettings(keepImages(before));
         this.#placeCube(before.positionCubeMode ?? 'left');
         Services.eventManagerService.orientationChanged();
+        // A new size is stored as soon as it is tried, with the other edits, and the defaults go to the project at once.
+        storeWorkspace();
+        if (this.#hasRestoredDefaults) announceWorkspace();
       }),
     );
   }

@@ -1,5 +1,7 @@
 import { Services } from '../core/services';
 
+const WALL_TOLERANCE = 0.01;
+
 const listObjects = () => Services.threejsService.getAllRealObjects();
 
 /** Whether some object would stand outside a workspace of that size around the middle of the floor. */
@@ -37,4 +39,17 @@ export async function resizeWorkspace(size: number, change: () => void): Promise
   operation.operationCompleted();
   eventManagerService.objectTransformationCompleted();
   return true;
+}
+
+/** Those that stand beyond a wall; the others stay exactly where the history has them. */
+export function moveStrayObjectsInside(): void {
+  const { threejsService, mainService, snapService } = Services;
+  const wall = mainService.getGridSize() / 2 + WALL_TOLERANCE;
+  const strays = listObjects().filter((object) => {
+    const { min, max } = threejsService.getObjectsContainerBox(object);
+    return Math.max(-min.x, -min.z, max.x, max.z) > wall;
+  });
+  if (strays.length === 0) return;
+  snapService.adjustObjectPositionToGridSize(strays);
+  mainService.updateHolder();
 }

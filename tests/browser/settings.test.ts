@@ -76,6 +76,8 @@ test('discarded edits of the workspace go, applied ones are there after a new st
   await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
   await confirm('Yes');
   await expect.poll(readWorkspace).toMatchObject({ size: 700, views: 1, units: 'mm' });
+  const stored = await page.evaluate(() => Corvane.Services.corvanePluginService.getPanelSettings('gridSettings'));
+  expect(stored).toMatchObject({ size: 700, step: 50, changeUnits: false });
 
   await openWorkspace();
   await page.locator('#workspace-views').selectOption('2');
