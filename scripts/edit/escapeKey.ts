@@ -2,6 +2,13 @@ import { Services } from '../core/services';
 
 const text = (key: string, values?: object) => Services.localizationService.tryResolveTemplateString(key, values);
 
+/** A tool that stays open has told the user why; its refusal is no error of the key. */
+export const hasToolEnded = (ending: Promise<unknown>): Promise<boolean> =>
+  ending.then(
+    () => true,
+    () => false,
+  );
+
 /** Tutorials count on the tool and the selection; answers whether one plays or is being recorded, and says so. */
 function isRefusedForTutorial(): boolean {
   const { tutorialModeService, tutorialRecordService, notificationsManager } = Services;
@@ -32,9 +39,11 @@ async function askToLeaveTool(): Promise<boolean> {
     defaultCancelText: cancel.text,
     cancelTooltip: cancel.tooltip,
   });
-  if (answer === 'saveChanges') await toolsAPI.complexTransform.trySaveChanges();
-  else if (answer === 'discardChanges') await toolsAPI.complexTransform.tryCancelChanges();
-  return answer !== false;
+  if (answer === false) return false;
+  const { complexTransform } = toolsAPI;
+  return hasToolEnded(
+    answer === 'saveChanges' ? complexTransform.trySaveChanges() : complexTransform.tryCancelChanges(),
+  );
 }
 
 function isSomethingUnderWay(): boolean {

@@ -5,6 +5,7 @@ import { closeMenuAfterUse } from '../ui/hoverMenu';
 import { makeMenu } from './headerMenu';
 
 const SUBSCRIBER = 'behaviors/headerBehavior';
+const MOBILE_WIDTH = 1285;
 const RENAME_TEMPLATE = '~currentDeployment/modules/project/templates/rename-project-modal.html';
 
 const text = (key: string) => Services.localizationService.tryResolveString(key);
@@ -20,12 +21,13 @@ function drawMenu(header: HTMLElement): void {
 const pathOf = ({ target }: Event) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-menu-path]')?.dataset['menuPath'] : undefined;
 
-function followMenu(header: HTMLElement): void {
+function followMenu(header: HTMLElement, model: HeaderModel): void {
   const { uiManager } = Services;
   header.addEventListener('click', (event) => {
     const path = pathOf(event);
     if (path === undefined) return;
     closeMenuAfterUse(event, '.close-menu', '.dropdown');
+    if (event.target instanceof Element && event.target.closest('.close-menu')) model.showMenu = false;
     uiManager.handleMenuClick(path, event);
   });
   header.addEventListener('pointerover', (event) => {
@@ -42,6 +44,11 @@ function createModel() {
     fullscreenUsable: browserDetector.canUseFullScreen(),
     fullScreenHint: text('menus/fullScreen/toggleHint'),
     darkModeHint: text('menus/fullScreen/darkMode'),
+    hasMobileMenu: browserDetector.isMobile && innerWidth <= MOBILE_WIDTH,
+    showMenu: false,
+    openMenu() {
+      model.showMenu = !model.showMenu;
+    },
     nameProject: '',
     tokenProject: undefined as DataItemToken | undefined,
     logoOnClick: () => openOutside(referencesManager.resolvePrefixedUrl('~website/')),
@@ -104,7 +111,8 @@ Services.behaviorsManager.registerBehavior('headerBehavior', {
   attach(header, events, network, templates, uiManager) {
     const model = createModel();
     drawMenu(header);
-    followMenu(header);
+    header.querySelector('.navbar')?.classList.toggle('mobile-menu-div', Services.browserDetector.isMobile);
+    followMenu(header, model);
     events.GUI.MenuUpdated.subscribe(() => drawMenu(header), SUBSCRIBER);
     events.Central.CurrentSceneChanged.subscribe((token, name) => {
       model.nameProject = name;

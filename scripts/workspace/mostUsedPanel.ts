@@ -36,11 +36,13 @@ class MostUsedTools {
   #types: Record<string, string> = {};
   #amount = 4;
   readonly #element: HTMLElement;
+  readonly #model = { toolsIcons: [] as ReturnType<typeof describeTool>[] };
 
   constructor(element: HTMLElement) {
     this.#element = element;
     const title = element.closest('.right-side-panel')?.querySelector('.section-title > span');
     if (title) title.textContent = Services.localizationService.tryResolveString('scene/mostUsed');
+    Services.templatesManager.render(element, TEMPLATE, this.#model).catch(globalThis.reportAppError);
   }
 
   load(): void {
@@ -58,18 +60,17 @@ class MostUsedTools {
     this.#counter[tool.id] = (this.#counter[tool.id] ?? 0) + 1;
     this.#types[tool.id] = tool.typeId;
     corvanePluginService.setPanelSettings(PANEL, { counter: this.#counter, toolTypeMap: this.#types });
-    this.refresh();
   }
 
   refresh(): void {
-    const { toolsAPI, templatesManager } = Services;
+    const { toolsAPI } = Services;
     if (document.body.clientWidth >= WIDE_WINDOW) this.#amount = 7;
     const toolsIcons = rankTools(this.#counter, this.#amount).flatMap((id) => {
       const type = this.#types[id] ?? '';
       return toolsAPI.isKnownToolId(type, id) ? [describeTool(toolsAPI.resolveTool(type, id))] : [];
     });
     this.#element.closest<HTMLElement>('.right-side-panel')?.toggleAttribute('hidden', toolsIcons.length === 0);
-    templatesManager.render(this.#element, TEMPLATE, { toolsIcons }).catch(globalThis.reportAppError);
+    this.#model.toolsIcons = toolsIcons;
   }
 }
 
@@ -85,7 +86,7 @@ Services.behaviorsManager.registerBehavior('mostUsedPanel', {
       const tool = toolsAPI.activeTool();
       // The state is told more than once while a tool works.
       if (tool !== lastCounted) tools.count(tool);
-      else tools.refresh();
+      tools.refresh();
       lastCounted = tool;
     }, subscriber);
     events.Central.SelectedObjectsLengthChanged.subscribe(() => tools.refresh(), subscriber);

@@ -137,6 +137,9 @@ test('a shape that can not be built is told, and the next value works', async ()
   await page.locator('.toast', { hasText: 'No clay left' }).waitFor();
   expect(editor.consoleErrors.splice(0).join()).toContain('No clay left');
   await expectState({ preview: undefined });
+  // There is nothing to keep: the tool stays.
+  await page.keyboard.press('Escape');
+  await page.locator('.btn-choice-option:focus').click();
   await type('tubeRadius', '25');
   await expectState({ preview: { to: [75, 50, 75] } });
   await page.click('.panel-actions .btn-main');

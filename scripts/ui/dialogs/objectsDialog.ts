@@ -64,6 +64,7 @@ interface ObjectsModel
   objects: Tile[];
   regionOwner: Tile | undefined;
   hasPages: boolean;
+  pagedObjectsMessage: string;
   hasNextPage: boolean;
   hasPreviousPage: boolean;
   showNextPage(): void;
@@ -97,6 +98,7 @@ class ObjectsDialog {
       objects: [],
       regionOwner: undefined,
       hasPages: false,
+      pagedObjectsMessage: '',
       hasNextPage: false,
       hasPreviousPage: false,
       showNextPage: () => this.#turnPage(1),
@@ -138,6 +140,10 @@ class ObjectsDialog {
     model.objects = shown.map((object, index) => this.#makeTile(object, images[index] ?? ''));
     model.hasNextPage = start + pageSize < this.#objects.length;
     model.hasPreviousPage = page > 0;
+    model.pagedObjectsMessage = Services.localizationService.tryResolveTemplateString(
+      'messages/dialogs/pagedObjectsMessage',
+      { first: start + 1, last: start + shown.length, count: this.#objects.length },
+    );
     model.hasPages = model.hasNextPage || model.hasPreviousPage;
   }
 

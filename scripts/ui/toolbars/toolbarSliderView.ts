@@ -2,8 +2,8 @@ import { MathUtils } from 'three';
 import { Services } from '../../core/services';
 import { registerBinder } from '../binding/registry';
 import { dropState, findState, keepState } from '../controls/controlTemplate';
+import { draggable_nav } from './draggableNav';
 
-const CALCULATION_DELAY = 100;
 const DRAG_TOLERANCE = 20;
 const FLAG_REST = 200;
 
@@ -11,9 +11,8 @@ const FLAG_REST = 200;
 export class ToolbarSliderView {
   readonly #strip: HTMLElement;
   readonly #listeners = new AbortController();
-  readonly #resized = new ResizeObserver(() => this.#calculateLater());
   #offset = 0;
-  #pending: ReturnType<typeof setTimeout> | undefined;
+  #smallestOffset = 0;
 
   constructor(strip: HTMLElement) {
     this.#strip = strip;
@@ -21,18 +20,17 @@ export class ToolbarSliderView {
 
   initialize(): void {
     const { signal } = this.#listeners;
-    this.#pending = setTimeout(() => this.#calculate(), CALCULATION_DELAY);
-    this.#resized.observe(this.#strip);
-    this.#resized.observe(this.#parent);
-    window.addEventListener('resize', () => this.#calculateLater(), { signal });
+    draggable_nav([this.#strip], {
+      draggable_nav_calc: () => this.#measure(),
+      draggable_nav_check: () => this.#moveTo(this.#offset),
+      signal,
+    });
     this.#findButton('left')?.addEventListener('click', () => this.#moveTo(0), { signal });
     this.#findButton('right')?.addEventListener('click', () => this.#moveTo(this.#smallestOffset), { signal });
     this.#strip.addEventListener('pointerdown', (event) => this.#drag(event), { signal });
   }
 
   destroy(): void {
-    clearTimeout(this.#pending);
-    this.#resized.disconnect();
     this.#listeners.abort();
   }
 
@@ -40,21 +38,12 @@ export class ToolbarSliderView {
     return this.#strip.parentElement ?? document.body;
   }
 
-  get #smallestOffset(): number {
-    return Math.min(0, this.#parent.clientWidth - this.#strip.offsetWidth);
-  }
-
   #findButton(side: 'left' | 'right'): HTMLElement | null {
     return this.#parent.querySelector<HTMLElement>(`:scope > .top-toolbar-${side}-btn`);
   }
 
-  #calculateLater(): void {
-    clearTimeout(this.#pending);
-    this.#pending = setTimeout(() => this.#calculate());
-  }
-
-  #calculate(): void {
-    this.#moveTo(this.#offset);
+  #measure(): void {
+    this.#smallestOffset = Math.min(0, this.#parent.clientWidth - this.#strip.offsetWidth);
   }
 
   /** Keeps the strip in its place and shows the buttons behind which there is more. */

@@ -111,6 +111,8 @@ export class Slider {
     event.stopPropagation();
     this.#move(index, value + steps * (this.#options.step || (this.#max - this.#min) / 100));
     this.#options.changed?.(this.#values);
+    // A key's step is final, as a release is: whoever applies a value only then must hear of it.
+    this.#options.stopped?.(this.#values);
   }
 
   #valueAt(x: number): number {
