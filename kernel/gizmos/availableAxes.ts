@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { AvailableAxes, TransformationGizmos } from './transformationGizmos';
+import type { AvailableAxes, HandleSet } from './handleSet';
 import type { Transformations } from './transformations';
 
 const size = new Vector3();
@@ -13,7 +13,7 @@ function setAll(x: boolean, y: boolean, z: boolean): void {
 
 const setWhereLonger = ({ x, y, z }: Vector3, least: number) => setAll(x > least, y > least, z > least);
 
-function findForScale(controller: Transformations, set: TransformationGizmos): void {
+function findForScale(controller: Transformations, set: HandleSet): void {
   if (set._localTransformation) setWhereLonger(controller.getLocalDimensions(), 1);
   else if (set._manualTransformationDirection) setWhereLonger(controller.getDirectionalDimensions(), 1);
   else if (set._individualTransformation) setWhereLonger(controller._surroundingBox.size(), 0);
@@ -21,13 +21,13 @@ function findForScale(controller: Transformations, set: TransformationGizmos): v
 }
 
 /** Skewing and tapering move points within the plane, and need a height above it. */
-function findWithinPlane({ _bendingPlane: plane }: TransformationGizmos): void {
+function findWithinPlane({ _bendingPlane: plane }: HandleSet): void {
   if (plane === 'xz') setAll(size.y > 0 && size.x > 0, false, size.y > 0 && size.z > 0);
   else if (plane === 'xy') setAll(size.z > 0 && size.x > 0, size.z > 0 && size.y > 0, false);
   else setAll(false, size.x > 0 && size.y > 0, size.x > 0 && size.z > 0);
 }
 
-function findForBend({ _bendingPlane: plane }: TransformationGizmos): void {
+function findForBend({ _bendingPlane: plane }: HandleSet): void {
   if (plane === 'xz') setAll(size.y > 0, false, size.y > 0);
   else if (plane === 'xy') setAll(size.z > 0, size.z > 0, false);
   else setAll(false, size.x > 0, size.x > 0);

@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from 'three';
 import { type Axis, planeAxes } from './bendingPlanes';
+import { HandleSet } from './handleSet';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
-import { TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 import { tintTutorialCube } from './tutorialSnapping';
 
@@ -10,7 +10,7 @@ const slice = new Vector3();
 const swung = new Vector3();
 
 /** Bends the selection along one axis, by angles in degrees towards the other two. */
-export class BendGizmos extends TransformationGizmos {
+export class BendGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'bend', 'xz');
   }

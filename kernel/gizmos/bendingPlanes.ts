@@ -1,4 +1,4 @@
-import type { BendingPlane } from './transformationGizmos';
+import type { BendingPlane } from './handleSet';
 
 export type Axis = 'x' | 'y' | 'z';
 

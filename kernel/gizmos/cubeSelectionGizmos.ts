@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { TransformationGizmos } from './transformationGizmos';
+import { HandleSet } from './handleSet';
 import type { Transformations } from './transformations';
 
 const AXES = ['x', 'y', 'z'] as const;
@@ -7,7 +7,7 @@ const AXES = ['x', 'y', 'z'] as const;
 const rounded = new Vector3();
 
 /** Pushes the sides of the cut box inwards. */
-export class CubeSelectionGizmos extends TransformationGizmos {
+export class CubeSelectionGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'cubeSelection');
   }

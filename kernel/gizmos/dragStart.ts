@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
 import { bakeObject } from '../mesh/baking';
 import type { DragParameters } from './dragParameters';
-import type { TransformationGizmos } from './transformationGizmos';
+import type { HandleSet } from './handleSet';
 import type { Transformations } from './transformations';
 
 /** These move vertices against each other, so they work from where each vertex was. */
@@ -42,16 +42,16 @@ function copyBox(parameters: DragParameters, box: Box): void {
   parameters._max.copy(box.max);
 }
 
-function heightAcross({ min, max }: Box, plane: TransformationGizmos['_bendingPlane']): number {
+function heightAcross({ min, max }: Box, plane: HandleSet['_bendingPlane']): number {
   if (plane === 'xy') return max.z - min.z;
   return plane === 'yz' ? max.x - min.x : max.y - min.y;
 }
 
-const needsShape = ({ _individualTransformation, _manualTransformationDirection }: TransformationGizmos) =>
+const needsShape = ({ _individualTransformation, _manualTransformationDirection }: HandleSet) =>
   _individualTransformation || _manualTransformationDirection;
 
 /** The selection along the axes of a set that works in a frame of its own. */
-function measureFrame(controller: Transformations, set: TransformationGizmos): void {
+function measureFrame(controller: Transformations, set: HandleSet): void {
   if (set._manualTransformationDirection) {
     if (controller.getSelectionMode() === 'region') controller.updateLocalSize();
     else controller.updateDirectionalSize();

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
+import { HandleSet } from './handleSet';
 import type { HandleDirection } from './handleTables';
-import { TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 
 const LEAST_STEP = 1e-5;
@@ -9,7 +9,7 @@ const step = new Vector3();
 const way = new Vector3();
 
 /** One arrow on the picked region: it tells how far the region is drawn out, and changes nothing itself. */
-export class ExtrusionGizmos extends TransformationGizmos {
+export class ExtrusionGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'extrusion');
   }

@@ -1,8 +1,8 @@
 import { type Matrix4, Vector3 } from 'three';
+import { type AvailableAxes, HandleSet } from './handleSet';
 import type { HandleDirection } from './handleTables';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
 import { sideVector } from './sideVectors';
-import { type AvailableAxes, TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 import { TUTORIAL_KEEP } from './tutorialSnapping';
 
@@ -21,7 +21,7 @@ interface Press {
 }
 
 /** Presses the selection flat against the sides of its box. */
-export class FlattenGizmos extends TransformationGizmos {
+export class FlattenGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'flatten');
   }

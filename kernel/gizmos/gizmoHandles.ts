@@ -3,8 +3,8 @@ import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import type { ViewCamera } from '../scene/viewCamera';
 import type { GizmoAxes } from './gizmoFrame';
 import { GizmoMarkers, type HelperSize } from './gizmoMarkers';
+import type { GizmoHandle, HandleSet, TransformationMode } from './handleSet';
 import { LocalAxes } from './localAxes';
-import type { GizmoHandle, TransformationGizmos, TransformationMode } from './transformationGizmos';
 
 /** Handles that hide together when the camera looks along their axis. */
 const DIRECTIONS = {
@@ -23,7 +23,7 @@ const view = new Vector3();
 export abstract class GizmoHandles extends GizmoMarkers {
   /** The visible handles of the active set. */
   readonly _intersectables: Object3D[] = [];
-  _activeTransformation: TransformationGizmos | undefined;
+  _activeTransformation: HandleSet | undefined;
   readonly _origin = new Vector3();
   readonly _gizmoAxisDirections: GizmoAxes = {
     _xAxis: new Vector3(1, 0, 0),

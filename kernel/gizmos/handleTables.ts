@@ -1,5 +1,5 @@
+import type { TransformationMode } from './handleSet';
 import type { ShapeName } from './transformationGeometry';
-import type { TransformationMode } from './transformationGizmos';
 
 type Triple = readonly [x: number, y: number, z: number];
 type PlaneNormal = '_XZ' | '_XY' | '_YZ';

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
+import { type AvailableAxes, HandleSet } from './handleSet';
 import type { HandleDirection } from './handleTables';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
 import { sideVector } from './sideVectors';
-import { type AvailableAxes, TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 
 const LEAST_RADIUS = 0.1;
@@ -29,7 +29,7 @@ interface Push {
 }
 
 /** Swells the selection, most around the origin. */
-export class InflateGizmos extends TransformationGizmos {
+export class InflateGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'inflate');
   }

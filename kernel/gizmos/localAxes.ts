@@ -1,6 +1,5 @@
 import { Color, CylinderGeometry, Mesh } from 'three';
-import { HiddenObject3D } from '../geometry/hiddenObject3D';
-import { makeGizmoMaterial } from './transformationGizmos';
+import { TransformationGizmos } from './transformationGizmos';
 
 const LENGTH = 6;
 
@@ -12,14 +11,13 @@ const RODS = [
 ] as const;
 
 /** Three rods that show how an object stands. */
-export class LocalAxes extends HiddenObject3D {
+export class LocalAxes extends TransformationGizmos {
   constructor() {
     super();
     const rod = new CylinderGeometry(0.4, 0.4, LENGTH, 8).translate(0, LENGTH / 2, 0);
     for (const [color, aboutX, aboutZ] of RODS) {
-      const material = makeGizmoMaterial();
+      const material = this.copyMaterial(new Color(color));
       material.vertexColors = false;
-      material.uniforms.ink.value = new Color(color);
       const mesh = new Mesh(rod, material);
       mesh.rotation.set(aboutX, 0, aboutZ);
       mesh.scale.set(1, 1.5, 1);

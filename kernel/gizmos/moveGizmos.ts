@@ -1,10 +1,10 @@
 import { type Intersection, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
+import { HandleSet } from './handleSet';
 import { findMagnetGrip } from './magnetGrip';
 import { findMagnetTarget, isSolid } from './magnetTarget';
 import { moveRegion } from './movePoints';
 import { TransformationGeometry } from './transformationGeometry';
-import { TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 import { TUTORIAL_KEEP, tintTutorialCube } from './tutorialSnapping';
 
@@ -19,7 +19,7 @@ const target = new Vector3();
 const turn = new Quaternion();
 
 /** Moves the selection. */
-export class MoveGizmos extends TransformationGizmos {
+export class MoveGizmos extends HandleSet {
   /** "moveTo" shows where the gizmo stands, "moveBy" how far it went. */
   _mode: MoveMode = 'moveTo';
   /** The magnet: the disc then carries the selection onto other objects and turns it to their sides. */

@@ -1,6 +1,6 @@
 import { MathUtils, Vector3 } from 'three';
 import type { GizmoAxes } from './gizmoFrame';
-import { TransformationGizmos } from './transformationGizmos';
+import { HandleSet } from './handleSet';
 
 /** Rounding noise must not start a turn: angles go up to the next step. */
 const NOISE = 1e-6;
@@ -10,7 +10,7 @@ const to = new Vector3();
 const ahead = new Vector3();
 
 /** Sets whose handles are rings: a drag along one is an angle about its axis. */
-export abstract class RingGizmos extends TransformationGizmos {
+export abstract class RingGizmos extends HandleSet {
   /** The ring's centre and where it was taken, on the plane of the drag. */
   readonly _projectedRotationPivot = new Vector3();
   readonly _projectedStartPoint = new Vector3();

@@ -1,8 +1,8 @@
 import { type Matrix4, Vector3 } from 'three';
+import { type AvailableAxes, HandleSet } from './handleSet';
 import type { HandleDirection } from './handleTables';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
 import { sideVector } from './sideVectors';
-import { type AvailableAxes, TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 import { TUTORIAL_KEEP } from './tutorialSnapping';
 
@@ -19,7 +19,7 @@ const local = new Vector3();
 const target = new Vector3();
 
 /** Resizes the selection; the side opposite to the handle stays. */
-export class ScaleGizmos extends TransformationGizmos {
+export class ScaleGizmos extends HandleSet {
   _scaleMode: ScaleMode = 'size';
 
   constructor(transformations: Transformations) {

@@ -1,14 +1,14 @@
 import { Vector3 } from 'three';
 import { LEAST_HEIGHT, planeAxes } from './bendingPlanes';
+import { HandleSet } from './handleSet';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
-import { TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 
 const way = new Vector3();
 const candidate = new Vector3();
 
 /** Slides the selection's layers over each other: the higher, the farther. */
-export class SkewGizmos extends TransformationGizmos {
+export class SkewGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'skew', 'xz');
   }

@@ -1,14 +1,14 @@
 import { Vector3 } from 'three';
 import { LEAST_HEIGHT, planeAxes } from './bendingPlanes';
+import { type AvailableAxes, HandleSet } from './handleSet';
 import type { HandleDirection } from './handleTables';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from './movePoints';
-import { type AvailableAxes, TransformationGizmos } from './transformationGizmos';
 import type { Transformations } from './transformations';
 
 const amount = new Vector3();
 
 /** Narrows or widens the selection towards its top: by the amount in percent one height above the origin. */
-export class TaperGizmos extends TransformationGizmos {
+export class TaperGizmos extends HandleSet {
   constructor(transformations: Transformations) {
     super(transformations, 'taper', 'xz');
   }

@@ -19,7 +19,9 @@ import { ExtrusionGizmos } from './extrusionGizmos';
 import { measureExtrusion } from './extrusionLength';
 import { FlattenGizmos } from './flattenGizmos';
 import { layPlane, resetAxes, spanPickMesh, turnHolder, updateDiagonals } from './gizmoFrame';
+import './gizmoClasses';
 import { GizmoHandles } from './gizmoHandles';
+import { type AvailableAxes, HandleSet } from './handleSet';
 import { groupSelection } from './individualGroups';
 import { InflateGizmos } from './inflateGizmos';
 import type { InteractionParameters } from './interactionParameters';
@@ -33,7 +35,6 @@ import { ScaleGizmos } from './scaleGizmos';
 import { measureObjects, measureRegion } from './selectionMeasures';
 import { SkewGizmos } from './skewGizmos';
 import { TaperGizmos } from './taperGizmos';
-import { type AvailableAxes, TransformationGizmos } from './transformationGizmos';
 import { TransformationRulers } from './transformationRulers';
 import { TwistGizmos } from './twistGizmos';
 import { findTypedDelta } from './typedDeltas';
@@ -88,7 +89,7 @@ export class Transformations extends GizmoHandles {
   _controlPointsScale = 1;
   readonly _ruler = new TransformationRulers();
   readonly _parameters: DragParameters = dragParameters;
-  readonly _gizmoParameters = TransformationGizmos.parameters;
+  readonly _gizmoParameters = HandleSet.parameters;
   readonly _moveTransformation = new MoveGizmos(this);
   readonly _scaleTransformation = new ScaleGizmos(this);
   readonly _rotationTransformation = new RotationGizmos(this);
@@ -100,7 +101,7 @@ export class Transformations extends GizmoHandles {
   readonly _flattenTransformation = new FlattenGizmos(this);
   readonly _extrusionTransformation = new ExtrusionGizmos(this);
   readonly _cubeSelection = new CubeSelectionGizmos(this);
-  readonly _modeMap: ReadonlyMap<string, TransformationGizmos> = new Map(
+  readonly _modeMap: ReadonlyMap<string, HandleSet> = new Map(
     [
       this._moveTransformation,
       this._scaleTransformation,
@@ -516,7 +517,7 @@ export class Transformations extends GizmoHandles {
     }
   }
 
-  #isBaked({ _name, _individualTransformation }: TransformationGizmos): boolean {
+  #isBaked({ _name, _individualTransformation }: HandleSet): boolean {
     if (_name !== 'move' && _name !== 'extrusion') return true;
     if (_name === 'move' && this._moveTransformation._snapActive) return true;
     return this._selectionMode === 'region' || _individualTransformation;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
+import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import { sideVector } from '../../kernel/gizmos/sideVectors';
-import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
@@ -154,7 +154,7 @@ export class ExactTransformation {
 
   #finish(
     controller: Transformations,
-    set: TransformationGizmos,
+    set: HandleSet,
     mode: string,
     delta: Vector3,
     { skipSceneUpdate, noCompletionBroadcast, noAutoSnap, undoUsage = this.#engine.history.usage }: ExactOptions,
@@ -183,7 +183,7 @@ function forgetStart(controller: Transformations): void {
 }
 
 /** Answers what gives the gizmo the options back that it has now. */
-export function rememberOptions(controller: Transformations, set: TransformationGizmos): () => void {
+export function rememberOptions(controller: Transformations, set: HandleSet): () => void {
   const axes = Object.values(controller._gizmoAxisDirections) as Vector3[];
   const vectors = [controller._offset, controller._parameters._pivot, ...axes];
   const before = vectors.map((vector) => vector.clone());
@@ -206,11 +206,7 @@ export function rememberOptions(controller: Transformations, set: Transformation
 }
 
 /** What the set shows for the selection when it works as it did for an earlier change. */
-function measureWith(
-  controller: Transformations,
-  set: TransformationGizmos,
-  settings: TransformationSettings,
-): Vector3 {
+function measureWith(controller: Transformations, set: HandleSet, settings: TransformationSettings): Vector3 {
   const restore = rememberOptions(controller, set);
   const origin = controller._origin.clone();
   try {
@@ -248,7 +244,7 @@ export function borrowOptions(controller: Transformations, mode: 'move' | 'scale
   };
 }
 
-function applySettings(controller: Transformations, set: TransformationGizmos, settings: TransformationSettings): void {
+function applySettings(controller: Transformations, set: HandleSet, settings: TransformationSettings): void {
   const axes = controller._gizmoAxisDirections;
   if (set === controller._scaleTransformation) controller._scaleTransformation.setMode(settings.scaleMode ?? 'size');
   set._localTransformation = settings.localTransformation;
@@ -278,7 +274,7 @@ interface Change {
 
 function findChange(
   controller: Transformations,
-  set: TransformationGizmos,
+  set: HandleSet,
   values: Vector3,
   settings: TransformationSettings,
   { valuesAreDelta, snapToStep }: ReplayOptions,

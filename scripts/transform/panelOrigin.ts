@@ -1,4 +1,4 @@
-import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
+import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
 import { PanelPicks } from './panelPicks';
@@ -35,7 +35,7 @@ export abstract class PanelOrigin extends PanelPicks {
   /** What the choice goes back to. */
   #kept: { layer: string; position: string };
 
-  constructor(tool: Tool, set: TransformationGizmos) {
+  constructor(tool: Tool, set: HandleSet) {
     super(tool, set);
     this.hasPositions = WITH_POSITIONS.includes(this.mode);
     const { layer = 'bottom', position = 'center' } = engine().getOriginPositionDescriptor() ?? {};

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
+import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import type { InteractionParameters, PickingTool } from '../../kernel/gizmos/interactionParameters';
-import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
 import { Services } from '../core/services';
 import type { PointerLike } from '../scene/interactionService';
 import type { Tool } from '../tools/tool';
@@ -28,7 +28,7 @@ export function warnAboutTutorial(key: string, action?: string): void {
 export abstract class PanelPicks implements PickingTool {
   readonly tool: Tool;
   readonly mode: string;
-  protected readonly set: TransformationGizmos;
+  protected readonly set: HandleSet;
 
   /** The next click says where the gizmo stands. */
   manualGizmoPosition = false;
@@ -41,7 +41,7 @@ export abstract class PanelPicks implements PickingTool {
   /** Either of the two runs. */
   isPicking = false;
 
-  constructor(tool: Tool, set: TransformationGizmos) {
+  constructor(tool: Tool, set: HandleSet) {
     this.tool = tool;
     this.set = set;
     this.mode = set._name;

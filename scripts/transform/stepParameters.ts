@@ -1,5 +1,5 @@
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
+import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import { Services } from '../core/services';
 import { bendingPlaneNames } from './bendingPlaneNames';
 
@@ -16,7 +16,7 @@ export const roundAll = ({ x, y, z }: PlainPoint): PlainPoint => ({ x: round(x, 
 /** Under which heading a tutorial lists the mode. */
 export const categoryOf = (mode: string): string => (OBJECT_MODES.includes(mode) ? 'transformObject' : 'deformObject');
 
-export function readStepParameters(set: TransformationGizmos, values: PlainPoint, gizmoPosition: PlainPoint) {
+export function readStepParameters(set: HandleSet, values: PlainPoint, gizmoPosition: PlainPoint) {
   const controller = Services.mainService.getTransformations();
   const { _moveTransformation, _scaleTransformation } = controller;
   const origin = Services.transformationsService.getOriginSettings();

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
+import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 
 /** How a transformation was made: enough to make it again, on whatever is selected then. */
@@ -48,7 +48,7 @@ export const createSettings = (): TransformationSettings => ({
 });
 
 /** How the set would transform now. */
-export function readSettings(controller: Transformations, set: TransformationGizmos): TransformationSettings {
+export function readSettings(controller: Transformations, set: HandleSet): TransformationSettings {
   const { _parameters, _gizmoAxisDirections: axes, _scaleTransformation } = controller;
   return {
     manualGizmo: controller._manualPositionEnabled,

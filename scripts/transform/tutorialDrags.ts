@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import type { TransformationGizmos } from '../../kernel/gizmos/transformationGizmos';
+import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import { Services } from '../core/services';
 import { categoryOf, readStepParameters, roundAll, updateRecordedDefaults } from './stepParameters';
 
@@ -39,12 +39,7 @@ function directionToRecord(mode: string, direction: string): string {
 }
 
 /** Records a drag as a step that learners repeat. */
-export function recordTutorialStep(
-  set: TransformationGizmos,
-  values: Vector3,
-  direction: string,
-  startOrigin: Vector3,
-): void {
+export function recordTutorialStep(set: HandleSet, values: Vector3, direction: string, startOrigin: Vector3): void {
   const { _gizmoAxisDirections: axes, _scaleTransformation } = Services.mainService.getTransformations();
   const mode = set._name;
   const parameters = readStepParameters(set, values, startOrigin);
