@@ -28,7 +28,7 @@ export class CubeSelectionGizmos extends HandleSet {
     const index = 'XYZ'.indexOf(letter);
     const axis = AXES[index];
     rounded.copy(_projectedPoint).round();
-    const way = rounded[axis] - _parameters._startPoint[axis];
+    const way = rounded[axis] - Math.round(_parameters._startPoint[axis]);
     _parameters._startPoint.copy(rounded);
     const { offsets, innerBox } = _surroundingBox;
     const [low, high] = [offsets[index * 2], offsets[index * 2 + 1]];

@@ -3,9 +3,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
+import { PhongMaterial } from '../materials/meshMaterials';
+import { PARAMETER } from '../materials/slotNumbers';
 import { SelectedObject } from '../scene/selectedObject';
 import { SurroundingBox } from '../scene/surroundingBox';
 import { Viewport } from '../scene/viewport';
+import { turnAxes } from './manualPicks';
 import { Transformations } from './transformations';
 
 const selection = new SelectedObject();
@@ -116,4 +119,50 @@ test('each part of an object is scaled about itself, and a change that leads now
   controller._scaleTransformation.applyDelta(new Vector3(100, 100, 100));
   column.geometry.computeBoundingBox();
   expect(column.geometry.boundingBox?.max.toArray()).toEqual([50, 50, 50]);
+});
+
+test('parts turn about the place where the gizmo was put, wherever their object stands', () => {
+  controller.setMode('rotate', selection.objects);
+  controller._rotationTransformation._individualTransformation = true;
+  controller.placeOrigin(new Vector3(0, 100, 0));
+  controller.storeParameters(selection.objects, 'rotate', true);
+  controller._rotationTransformation.applyDelta(new Vector3(Math.PI, 0, 0));
+  box.update(selection.objects);
+  expect([box.min.y, box.max.y]).toEqual(near([100, 200]));
+});
+
+test.each([
+  ['scale', 20, 140],
+  ['flatten', -20, 60],
+])('%s along drawn axes: a handle stands on its side, and every step counts from the press', (mode, step, height) => {
+  controller.setMode(mode, selection.objects);
+  // These axes are left-handed: their Z points up.
+  turnAxes(controller, new Vector3(0, 0, 1));
+  const set = controller._activeTransformation;
+  const handle = set?.children.find(({ direction }) => direction === 'Z+');
+  if (!set || !handle) throw new Error('The handle is missing.');
+  const point = handle.getWorldPosition(new Vector3());
+  expect(point.y).toBeGreaterThan(controller._origin.y);
+  controller.selectGizmo(handle);
+  controller.setActiveIntersectionPlane({ object: handle, point });
+  controller.storeParameters(selection.objects, mode);
+  controller.activateGizmo(point);
+  for (const _ of [1, 2]) {
+    controller.projectIntersection(point.setY(point.y + step));
+    set.transform();
+    box.update(selection.objects);
+    controller.updateDimensions();
+  }
+  expect([box.min.y, box.max.y]).toEqual(near([0, height]));
+});
+
+test('a solid whose material is smooth stays smooth', () => {
+  const smooth = new Mesh(column.geometry, new PhongMaterial());
+  smooth.getMaterialParameters()[PARAMETER.smoothShading] = 1;
+  smooth.computeFaceNormals();
+  const before = [...smooth.geometry.getNormals()];
+  selection.objects = [smooth];
+  apply('scale', [2, 2, 2]);
+  controller.deactivateGizmo();
+  expect([...smooth.geometry.getNormals()]).toEqual(near(before));
 });

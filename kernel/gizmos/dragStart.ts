@@ -113,14 +113,3 @@ export function refreshStart(controller: Transformations, mode: string): void {
   parameters._dimensions.set(0, 0, 0);
   parameters._pangle = 0;
 }
-
-/** Whether anything has been changed since the start, whatever the panel shows. */
-export function differsFromStart({ _parameters }: Transformations): boolean {
-  const { _objects, _matrices, _positions, _tdelta } = _parameters;
-  if (_objects.some(({ matrix }, index) => !matrix.equals(_matrices[index]))) return true;
-  if (_positions.length === 0) return _tdelta.lengthSq() > 0;
-  return _objects.some((object, index) => {
-    const now = object.geometry.isMesh() ? object.geometry.getVertices() : copyPositions(object);
-    return now.some((value, place) => value !== _positions[index][place]);
-  });
-}

@@ -10,6 +10,8 @@ const LOOK = {
   side: DoubleSide,
   polygonOffset: true,
   polygonOffsetFactor: -1,
+  polygonOffsetUnits: -4,
+  depthWrite: false,
 };
 
 const corner = new Vector3();

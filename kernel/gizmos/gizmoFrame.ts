@@ -50,8 +50,10 @@ export function spanPickMesh(plane: IntersectionPlane, size: number): void {
 }
 
 /** Places what carries the handles: its +X is the gizmo's X axis and its +Z the gizmo's way up. */
-export function turnHolder(holder: Object3D, origin: Vector3, { _xAxis, _yAxis }: GizmoAxes): void {
+export function turnHolder(holder: Object3D, origin: Vector3, { _xAxis, _yAxis, _zAxis }: GizmoAxes): void {
   side.crossVectors(_yAxis, _xAxis);
+  // The axes may be left-handed: the handles are mirrored then, so that each stands on the side that it moves.
+  holder.scale.y = side.dot(_zAxis) > 0 ? -holder.scale.x : holder.scale.x;
   holder.quaternion.setFromRotationMatrix(basis.makeBasis(_xAxis, side, _yAxis));
   holder.position.copy(origin);
   holder.updateMatrixWorld();

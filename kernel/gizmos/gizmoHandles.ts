@@ -109,7 +109,8 @@ export abstract class GizmoHandles extends GizmoMarkers {
 
   restoreTemporarilyHidenGizmoVisibility(): void {
     const handles = this._activeTransformation?.children ?? [];
-    for (const index of this._temporarilyHidenGizmos) if (handles[index]) handles[index].visible = true;
+    // The selection may have lost the handle's axis meanwhile.
+    for (const index of this._temporarilyHidenGizmos) handles[index]?.offer(handles[index].userData.visible);
     this._temporarilyHidenGizmos.length = 0;
   }
 
@@ -129,7 +130,8 @@ export abstract class GizmoHandles extends GizmoMarkers {
     const scale = camera.inPerspectiveMode
       ? Math.min(camera.position.distanceTo(this._origin) / 220, cap)
       : Math.min(((workspace / 700) * 400) / (camera.zoom ** 2 * 80), 4 * cap);
-    node.scale.setScalar(scale * ({ small: 0.5, medium: 1 }[this._gizmoSize] ?? 1.5));
+    const size = scale * ({ small: 0.5, medium: 1 }[this._gizmoSize] ?? 1.5);
+    node.scale.set(size, node.scale.y < 0 ? -size : size, size);
     node.updateMatrixWorld();
   }
 }

@@ -11,6 +11,11 @@ const point = new Vector3();
 const low = new Vector3();
 const high = new Vector3();
 
+const bounds = { low, high, size: new Vector3() };
+
+/** Along the gizmo's axes, from its centre; the next measurement writes over them. */
+type Bounds = typeof bounds;
+
 const roundTo = (value: number, steps: number) => Math.round(value * steps) / steps;
 
 /** Collects how far points reach along the gizmo's axes, from its centre. */
@@ -51,19 +56,24 @@ class AxisExtent {
     given.applyMatrix4(matrix).sub(this.#center);
     const { _xAxis, _yAxis, _zAxis } = this.#axes;
     given.set(given.dot(_xAxis), given.dot(_yAxis), given.dot(_zAxis));
-    for (const axis of ['x', 'y', 'z'] as const) given[axis] = roundTo(given[axis], this.#steps);
+    given.multiplyScalar(this.#steps).round().divideScalar(this.#steps);
     low.min(given);
     high.max(given);
   }
 }
 
-/** Writes the bounds into the region record. */
-function store(region: RegionParameters): void {
+function readBounds(): Bounds {
+  const { size } = bounds;
   if (low.x > high.x) low.copy(high.set(0, 0, 0));
+  size.subVectors(high, low);
+  size.set(roundTo(size.x, 100), roundTo(size.y, 100), roundTo(size.z, 100));
+  return bounds;
+}
+
+export function keepBounds(region: RegionParameters, { low, high, size }: Bounds): void {
   region._localMin.copy(low);
   region._localMax.copy(high);
-  region._localSize.subVectors(high, low);
-  for (const axis of ['x', 'y', 'z'] as const) region._localSize[axis] = roundTo(region._localSize[axis], 100);
+  region._localSize.copy(size);
 }
 
 const COARSE = 1e3;
@@ -75,17 +85,17 @@ export function measureObjects(
   axes: GizmoAxes,
   region: RegionParameters,
   isCoarse = false,
-): void {
+): Bounds {
   const extent = new AxisExtent(axes, region._localCenter, isCoarse ? COARSE : FINE);
   for (const object of objects) extent.addObject(object);
-  store(region);
+  return readBounds();
 }
 
 /** The size of the picked region along the gizmo's axes. */
-export function measureRegion(axes: GizmoAxes, region: RegionParameters): void {
+export function measureRegion(axes: GizmoAxes, region: RegionParameters): Bounds {
   const { _mesh: object, _verticesToTransform, _selectedSplineIds, _selectedArcIds } = region;
-  if (!object) return;
   const extent = new AxisExtent(axes, region._localCenter, FINE);
+  if (!object) return readBounds();
   const { geometry } = object;
   const curves = geometry.isMesh()
     ? []
@@ -94,5 +104,5 @@ export function measureRegion(axes: GizmoAxes, region: RegionParameters): void {
         ..._selectedArcIds.map((id) => geometry.getArcs()[id]),
       ];
   extent.addObject(object, _verticesToTransform, curves);
-  store(region);
+  return readBounds();
 }

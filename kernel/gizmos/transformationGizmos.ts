@@ -13,12 +13,13 @@ declare module '../base/namespace' {
 
 /** What the handles of all sets are made of. */
 const gizmoParameters = {
+  /** Their material pales them and tints them yellow, so they are stronger and bluer than they show. */
   _colors: {
-    greyish: new Color(0x98a2ad),
-    red: new Color(0xe5534b),
-    green: new Color(0x57b85a),
-    blue: new Color(0x4a8ef0),
-    yellow: new Color(0xebd32e),
+    greyish: new Color(0x5070b8),
+    red: new Color(0xff0020),
+    green: new Color(0x00c828),
+    blue: new Color(0x0048ff),
+    yellow: new Color(0xffe800),
   },
   /** In radians, by whole degrees. */
   _rotations: Array.from({ length: 361 }, (_, degrees) => (degrees * Math.PI) / 180),

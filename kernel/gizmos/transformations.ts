@@ -2,7 +2,7 @@ import { type Color, DoubleSide, Mesh, MeshBasicMaterial, type Object3D, PlaneGe
 import { THREEkv } from '../base/namespace';
 import type { PlainPoint, SceneObject } from '../geometry/contracts';
 import { MaterialUtils } from '../materials/materialUtils';
-import { bakeObject } from '../mesh/baking';
+import { bakeObject, renewNormals } from '../mesh/baking';
 import { IntersectionPlane } from '../mesh/intersectionPlane';
 import '../scene/sceneMaterials';
 import type { SelectedObject } from '../scene/selectedObject';
@@ -32,7 +32,7 @@ import { emptyRegion, sortRegion } from './regionParameters';
 import { RingGizmos } from './ringDrag';
 import { RotationGizmos } from './rotationGizmos';
 import { ScaleGizmos } from './scaleGizmos';
-import { measureObjects, measureRegion } from './selectionMeasures';
+import { keepBounds, measureObjects, measureRegion } from './selectionMeasures';
 import { SkewGizmos } from './skewGizmos';
 import { TaperGizmos } from './taperGizmos';
 import { TransformationRulers } from './transformationRulers';
@@ -244,25 +244,26 @@ export class Transformations extends GizmoHandles {
     this.readOrigin(out);
   }
 
-  /** The size of the stored objects along the gizmo's axes; the next call writes over the answer. */
+  /** The size of the selected objects along the gizmo's axes; the next call writes over the answer. */
   getDirectionalDimensions(): Vector3 {
-    const objects = this._parameters._objects.length > 0 ? this._parameters._objects : this._selectedObject.objects;
-    measureObjects(objects, this._gizmoAxisDirections, this._regionParameters, true);
-    return this._regionParameters._localSize;
+    return measureObjects(this._selectedObject.objects, this._gizmoAxisDirections, this._regionParameters, true).size;
   }
 
+  /** The same of the picked region. */
   getLocalDimensions(): Vector3 {
-    this.updateLocalSize();
-    return this._regionParameters._localSize;
+    return measureRegion(this._gizmoAxisDirections, this._regionParameters).size;
   }
 
+  /** Notes the bounds that a drag is measured from; they stand until its end. */
   updateDirectionalSize(): void {
     const { _objects } = this._parameters;
-    if (_objects.length > 0) measureObjects(_objects, this._gizmoAxisDirections, this._regionParameters);
+    const region = this._regionParameters;
+    if (_objects.length > 0) keepBounds(region, measureObjects(_objects, this._gizmoAxisDirections, region));
   }
 
   updateLocalSize(): void {
-    measureRegion(this._gizmoAxisDirections, this._regionParameters);
+    const region = this._regionParameters;
+    if (region._mesh) keepBounds(region, measureRegion(this._gizmoAxisDirections, region));
   }
 
   /** The selection's size as the scale set measures it, whatever that set shows. */
@@ -438,8 +439,7 @@ export class Transformations extends GizmoHandles {
     for (const object of objects) {
       if (!object) continue;
       bakeObject(object);
-      if (object.geometry.isMesh()) object.geometry.computeFaceNormals();
-      else object.geometry.computeVertexRings();
+      renewNormals(object);
       object.updateDimensions();
       object.restoreTemporarilyHidenDimensions();
     }
@@ -507,12 +507,15 @@ export class Transformations extends GizmoHandles {
     turnHolder(this._gizmoHolder, this._origin, this._gizmoAxisDirections);
   }
 
+  /** Groups are kept in the coordinates of their object, places chosen by hand in those of the scene. */
   #placeGroupOrigins(): void {
-    for (const groups of Object.values(this._regionParameters._individualGroups ?? {})) {
+    for (const object of this._selectedObject.objects) {
+      const byHand = object.worldToLocal((this._manualPositionEnabled ? this._origin : this._manualOrgin).clone());
+      const groups = this._regionParameters._individualGroups?.[object.uuid] ?? {};
       for (const { min, max, center, origin } of Object.values(groups)) {
         center.addVectors(min, max).multiplyScalar(0.5);
-        if (this._manualPositionEnabled) origin.copy(this._origin);
-        else this.#offsetPointOf({ min, center, max }, origin);
+        if (this._manualPositionEnabled) origin.copy(byHand);
+        else this.#offsetPointOf({ min, center, max }, origin, byHand);
       }
     }
   }
@@ -523,10 +526,14 @@ export class Transformations extends GizmoHandles {
     return this._selectionMode === 'region' || _individualTransformation;
   }
 
-  #offsetPointOf(box: { min: Vector3; center: Vector3; max: Vector3 }, point: Vector3): void {
+  #offsetPointOf(
+    box: { min: Vector3; center: Vector3; max: Vector3 },
+    point: Vector3,
+    byHand = this._manualOrgin,
+  ): void {
     for (const axis of ['x', 'y', 'z'] as const) {
       const side = this._offset[axis];
-      const corner = side === 1 ? box.max : side === 0 ? box.center : side === MANUAL ? this._manualOrgin : box.min;
+      const corner = side === 1 ? box.max : side === 0 ? box.center : side === MANUAL ? byHand : box.min;
       point[axis] = corner[axis];
     }
   }

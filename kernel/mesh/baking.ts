@@ -24,3 +24,9 @@ export function bakeObject(object: SceneObject): void {
   bakeMatrix(object, object.matrix);
   centerObject(object);
 }
+
+/** After vertices have moved. A solid is asked itself: only its materials know which faces are drawn smooth. */
+export function renewNormals(object: SceneObject): void {
+  if ('computeFaceNormals' in object) object.computeFaceNormals();
+  else object.geometry.computeVertexRings();
+}

@@ -107,18 +107,23 @@ export class ExactTransformation {
     history.rememberBefore(mode);
     try {
       controller.updateParameters(mode);
-      if (isRepeatable) {
-        this.#engine.startMeasuring(mode);
-        store.setLastTransformationDirection(mode, '');
-        store.setLastTransformationSettings(mode, readSettings(controller, set));
-      }
-      const snapshots = takeAnimationSnapshots(controller, { ...readSettings(controller, set), direction: '' });
+      if (isRepeatable) this.#engine.startMeasuring(mode);
+      const settings = { ...readSettings(controller, set), direction: '' };
+      const snapshots = takeAnimationSnapshots(controller, settings);
       this.transform(values, mode, { noAutoSnap: staysSilent });
       if (staysSilent) snapService.adjustPositionToGridSize();
+      if (!this.#engine.hasChanged(mode, toVector(values))) {
+        this.#engine.dropStep();
+        return false;
+      }
       mainService.updateHolder();
       const key = isKeptAsDifference(mode) ? toVector(values).sub(before) : toVector(values);
       recordAnimationKeys(mode, key, snapshots);
-      if (isRepeatable) this.#engine.registerChange(mode);
+      if (isRepeatable) {
+        store.setLastTransformationDirection(mode, '');
+        store.setLastTransformationSettings(mode, settings);
+        this.#engine.registerChange(mode);
+      }
       history.rememberAfter(mode);
       return true;
     } catch (error) {
@@ -141,6 +146,10 @@ export class ExactTransformation {
       controller.updateParameters(mode);
       const snapshots = takeAnimationSnapshots(controller, settings);
       this.transformWithSettings(target, mode);
+      if (!this.#engine.hasChanged(mode, target)) {
+        this.#engine.dropStep();
+        return undefined;
+      }
       mainService.updateHolder();
       set.updateDimensions();
       recordAnimationKeys(mode, isKeptAsDifference(mode) ? delta : target, snapshots);

@@ -1,5 +1,4 @@
 import type { Object3D } from 'three';
-import { differsFromStart } from '../../kernel/gizmos/dragStart';
 import { GizmoHandle, type HandleSet } from '../../kernel/gizmos/handleSet';
 import type { HandleDirection } from '../../kernel/gizmos/handleTables';
 import { IntersectionPlane } from '../../kernel/mesh/intersectionPlane';
@@ -63,8 +62,9 @@ export class GizmoInteraction {
       return;
     }
     context.invokeLayerFilter('RULER', 'mousemove', event);
-    if (context.hasCustomizedInteraction()) return;
-    context.startInteractionWithPreparedHandlerUsingEvent(event, 'objectTransformationService', this.#handlers());
+    if (!context.hasCustomizedInteraction()) {
+      context.startInteractionWithPreparedHandlerUsingEvent(event, 'objectTransformationService', this.#handlers());
+    }
     this.#hold(event);
   }
 
@@ -127,7 +127,7 @@ export class GizmoInteraction {
 
   #beginExtrusion(event: PointerLike, context: InteractionFilterContext): void {
     const controller = Services.mainService.getTransformations();
-    const [hit] = this.#pick(event, controller._intersectionPlane);
+    const [hit] = this.#pick(event, this.#dragSurface());
     if (!hit) return;
     this.#engine.history.rememberBefore('extrusion');
     controller._extrusionTransformation.enable(controller.projectIntersection(hit.point));
@@ -274,8 +274,9 @@ export class GizmoInteraction {
     const shown = (showsChange ? this.#engine.runningValue : set._dimensions).clone();
     // An object that was pushed into the floor is lifted again.
     if (set._name === 'move' && !showsChange) shown.y = Math.max(0, shown.y);
-    const hasChanged = isCut || differsFromStart(controller);
-    if (hasChanged) this.#engine.registerChange(set._name, true);
+    const hasChanged = isCut || this.#engine.hasChanged(set._name, shown);
+    // The magnet's way leads to one place only: there is nothing to repeat.
+    if (hasChanged && !controller._moveTransformation._snapActive) this.#engine.registerChange(set._name, true);
     controller.deactivateGizmo();
     controller._moveTransformation.deactivateSnap();
     controller.removeGuideCubes();
@@ -285,8 +286,8 @@ export class GizmoInteraction {
     const under = this.#pickHandle(event);
     if (under) controller.selectGizmo(under.handle);
     if (!hasChanged) {
-      history.discard();
-      mainService.updateHolder();
+      this.#engine.dropStep();
+      eventManagerService.updateTransformationValue();
       return;
     }
     if (isCut) cutSelection();

@@ -8,6 +8,8 @@ import type { Tool } from '../tools/tool';
 const DIRECTION = 'Manual Transformation Direction';
 const ORIGIN_BUTTON = 'transformationManualOrigin';
 const DIRECTION_BUTTON = 'manualTransformationDirection';
+/** These work along the axes of the scene, however their handles are turned. */
+const WITHOUT_DIRECTION = ['skew', 'taper', 'twist', 'bend'];
 
 const player = () => Services.tutorialModeService;
 const text = (key: string) => Services.localizationService.tryResolveString(key);
@@ -28,6 +30,7 @@ export function warnAboutTutorial(key: string, action?: string): void {
 export abstract class PanelPicks implements PickingTool {
   readonly tool: Tool;
   readonly mode: string;
+  readonly hasDirection: boolean;
   protected readonly set: HandleSet;
 
   /** The next click says where the gizmo stands. */
@@ -45,6 +48,7 @@ export abstract class PanelPicks implements PickingTool {
     this.tool = tool;
     this.set = set;
     this.mode = set._name;
+    this.hasDirection = !WITHOUT_DIRECTION.includes(this.mode);
   }
 
   protected abstract showOrigin(layer: string, position: string): void;
@@ -80,7 +84,7 @@ export abstract class PanelPicks implements PickingTool {
 
   /** Starts drawing a direction, or goes back to the usual one. */
   toggleManualTransformationDirectionDrawing = (): void => {
-    if (!isButtonAllowed(DIRECTION_BUTTON, DIRECTION)) return;
+    if (!this.hasDirection || !isButtonAllowed(DIRECTION_BUTTON, DIRECTION)) return;
     if (this.set._manualTransformationDirection) this.#dropDirection();
     else if (!this.findConflict('manualTransformationDirection')) {
       this.turnOffManualGizmoPosition();

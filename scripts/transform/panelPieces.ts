@@ -14,6 +14,18 @@ for (const piece of ['values', 'settings', 'plane', 'actions']) {
   );
 }
 
+/** The whole panel; a tool's template names the controls that it offers beside those that all have. */
+registerWithTemplate(path('frame'), (template) =>
+  registerComponent('transformation-frame', {
+    template,
+    static: ['offers'],
+    initialize: (_, { panel, offers }) => {
+      const names = String(offers).split(' ');
+      return { panel, offers: Object.fromEntries(names.map((name) => [name, true])) };
+    },
+  }),
+);
+
 /** Switches of the panel, each with what hears of its changes. */
 const OPTIONS = {
   symmetry: 'symmetryValueChanged',

@@ -52,19 +52,34 @@ export class TransformationEngine {
     return true;
   }
 
+  /** Whether the open step is worth an entry. An animation shows a full turn too, which ends where it began. */
+  hasChanged(mode: string, values: Vector3): boolean {
+    const isRecordedTurn = mode === 'rotate' && Services.mainService.getAnimationRecordingStatus();
+    return (isRecordedTurn && values.lengthSq() > 0) || this.history.hasChanged();
+  }
+
+  /** Ends the open step without an entry. Older entries rely on vertices and matrices being what they were. */
+  dropStep(): void {
+    const { mainService, regionSelectionService: regions } = Services;
+    this.history.putBack();
+    regions.updateSelection();
+    mainService.updateHolder();
+    mainService.getTransformations().updateVertexVisualization(regions.getActivePickingModeName());
+  }
+
   /** Puts everything back as it was before the step, and tells the user. */
   takeBack(error: unknown): void {
-    const { mainService, notificationsManager, localizationService } = Services;
+    const { mainService, notificationsManager, localizationService, eventManagerService } = Services;
     const controller = mainService.getTransformations();
     globalThis.reportAppError('A transformation failed', error);
-    this.history.putBack();
     controller._transforming = false;
     controller._moveTransformation.deactivateSnap();
     controller._parameters._tdelta.set(0, 0, 0);
     controller.unselectGizmos();
     controller.removeGuideCubes();
     controller._ruler.hideDrag();
-    mainService.updateHolder();
+    this.dropStep();
+    eventManagerService.updateTransformationValue();
     notificationsManager.error(localizationService.tryResolveString('messages/transformation/failed'));
   }
 

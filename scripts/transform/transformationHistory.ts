@@ -1,6 +1,9 @@
-import { Matrix4 } from 'three';
+import { Matrix4, Vector3 } from 'three';
+import { GEOM_TOLERANCE } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { copyPositions } from '../../kernel/gizmos/dragStart';
+import { renewNormals } from '../../kernel/mesh/baking';
+import { turnFacesOver } from '../../kernel/mesh/mirroring';
 import { Services } from '../core/services';
 import type { CubeSelectionRange } from '../history/strokesHistory';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
@@ -22,31 +25,65 @@ const ENTRIES = 4;
 
 const matrix = new Matrix4();
 
-function writePositions({ geometry }: SceneObject, positions: Float64Array): void {
-  if (geometry.isMesh()) geometry.getVertices().set(positions);
-  else for (const [index, vertex] of geometry.getVertices().entries()) vertex.fromArray(positions, index * 3);
+const [before, after] = [new Vector3(), new Vector3()];
+
+interface ObjectState {
+  object: SceneObject;
+  /** The next state writes over it. */
+  placement: Matrix4;
+  positions: Float64Array | undefined;
+}
+
+function* readStates(objectsData: readonly unknown[]): Generator<ObjectState> {
+  for (let at = 0; at < objectsData.length; at += ENTRIES) {
+    const [id, placement, , positions] = objectsData.slice(at, at + ENTRIES);
+    const object = Services.threejsService.getObjectByUUID(String(id));
+    if (!object || !Array.isArray(placement)) continue;
+    object.updateMatrix();
+    yield {
+      object,
+      placement: matrix.fromArray(placement),
+      positions: positions instanceof Float64Array ? positions : undefined,
+    };
+  }
+}
+
+function writePositions(object: SceneObject, positions: Float64Array, placement: Matrix4): void {
+  const { geometry } = object;
+  if (geometry.isMesh()) {
+    geometry.getVertices().set(positions);
+    // A mirroring matrix that went into the vertices has turned the faces over.
+    if (placement.determinant() < 0 !== object.matrix.determinant() < 0) turnFacesOver(geometry);
+  } else for (const [index, vertex] of geometry.getVertices().entries()) vertex.fromArray(positions, index * 3);
   geometry.updateRenderingBuffers(null, true);
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
-  if (geometry.isMesh()) geometry.computeFaceNormals();
-  else geometry.computeVertexRings();
+  renewNormals(object);
 }
 
 /** Puts objects back to how the list describes them, to the last bit. */
 export function restoreObjects(objectsData: readonly unknown[]): void {
-  for (let at = 0; at < objectsData.length; at += ENTRIES) {
-    const [id, placement, , positions] = objectsData.slice(at, at + ENTRIES);
-    const object = Services.threejsService.getObjectByUUID(String(id));
-    if (!object) continue;
-    if (positions instanceof Float64Array) writePositions(object, positions);
-    if (Array.isArray(placement)) {
-      matrix.fromArray(placement).decompose(object.position, object.quaternion, object.scale);
-      object.updateMatrix();
-      object.updateMatrixWorld(true);
-    }
+  for (const { object, placement, positions } of readStates(objectsData)) {
+    if (positions) writePositions(object, positions, placement);
+    placement.decompose(object.position, object.quaternion, object.scale);
+    object.updateMatrix();
+    object.updateMatrixWorld(true);
     object.updateDimensions();
     object.restoreTemporarilyHidenDimensions();
   }
+}
+
+/** Judged in the scene: baking and centring change vertices and matrix, and leave the object as it is. */
+function hasLeft({ object, placement, positions }: ObjectState): boolean {
+  const { geometry, matrix: current } = object;
+  if (!positions)
+    return current.elements.some((value, at) => Math.abs(value - placement.elements[at]) > GEOM_TOLERANCE);
+  const now = geometry.isMesh() ? geometry.getVertices() : copyPositions(object);
+  for (let at = 0; at < positions.length; at += 3) {
+    before.fromArray(positions, at).applyMatrix4(placement);
+    if (after.fromArray(now, at).applyMatrix4(current).distanceTo(before) > GEOM_TOLERANCE) return true;
+  }
+  return false;
 }
 
 /** Frames each transformation, so that it becomes one step of the history. */
@@ -115,6 +152,12 @@ export class TransformationHistory {
         this.#objectsData[index * ENTRIES + 2] = object.matrix.toArray();
       }
     }
+  }
+
+  /** Whether anything stands elsewhere than in the state before. */
+  hasChanged(): boolean {
+    for (const state of readStates(this.#objectsData)) if (hasLeft(state)) return true;
+    return false;
   }
 
   /** Takes back what was changed since the state before. */

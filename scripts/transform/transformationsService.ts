@@ -7,6 +7,7 @@ import type { Tool } from '../tools/tool';
 import type { ToolImplementation } from '../tools/toolImplementation';
 import type { AxisEntry, AxisId } from '../ui/controls/axisInputs';
 import { makeAxisField, ShownUnit } from './axisFields';
+import { rememberOptions } from './exactTransformation';
 import { PanelMemory } from './panelMemory';
 import { warnAboutTutorial } from './panelPicks';
 import {
@@ -260,11 +261,15 @@ function centerSelection(): void {
   if (!Services.threejsService.isObjectSelected()) return;
   const move = controllerOf()._moveTransformation;
   const { _mode } = move;
+  const giveBack = rememberOptions(controllerOf(), move);
+  // Along axes of its own the set shows no place.
+  move._localTransformation = move._manualTransformationDirection = false;
   move.setMode('moveTo');
   move.updateDimensions();
   try {
     Services.objectTransformationsService.applyTypedValues(new Vector3(), 'move', { staysSilent: true });
   } finally {
+    giveBack();
     move.setMode(_mode);
     Services.mainService.updateHolder();
   }

@@ -33,16 +33,12 @@ const find = (place: readonly number[]) =>
   }, place);
 
 async function open(name: string): Promise<void> {
-  const id = name.toLowerCase();
-  await page.evaluate((id) => Corvane.Services.toolsAPI.toggleTool('transformation', id), id);
-  await page.waitForFunction(
-    (id) =>
-      document.querySelector('.transformation-panel') &&
-      Corvane.Services.mainService.getTransformations()._activeTransformation?._name === id,
-    id,
-  );
-  const advanced = page.locator('.transformation-advanced:not([open]) > summary');
-  if (await advanced.count()) await advanced.click();
+  // The panel of the tool before may still be there when the next one has begun.
+  await page.evaluate((id) => {
+    document.querySelector('.transformation-panel')?.setAttribute('data-old', '');
+    return Corvane.Services.toolsAPI.toggleTool('transformation', id);
+  }, name.toLowerCase());
+  await page.click('.transformation-panel:not([data-old]) summary');
   const step = page.locator('[data-name="stepSize"] input');
   await step.fill('10');
   await step.press('Enter');

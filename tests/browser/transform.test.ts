@@ -22,6 +22,7 @@ const readCube = () =>
       scale: cube.scale.toArray(),
       box: [...min.toArray(), ...max.toArray()],
       vertices,
+      faces: cube.geometry.isMesh() ? [...cube.geometry.getFaces()] : [],
       steps: undoRedoLogService.getUndoCounter(),
     };
   });
@@ -74,6 +75,25 @@ test('a side is pulled out while the opposite one stays, and comes back exactly'
   await undo();
 });
 
+test('a mirrored object comes back as it was stored, after a change and after a press that changes nothing', async () => {
+  const mirror = () =>
+    editor.page.evaluate(() => {
+      const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+      cube.scale.x *= -1;
+      Corvane.Services.mainService.updateHolder();
+    });
+  await mirror();
+  const start = await readCube();
+  await begin('skew', 10);
+  await dragHandle(editor.page, 'X', [0, 0, 0]);
+  expect(await readCube()).toEqual(start);
+  await dragHandle(editor.page, 'X', [40, 0, 0]);
+  expect(await readCube()).toMatchObject({ scale: [1, 1, 1], steps: steps + 1 });
+  await undo();
+  expect(await readCube()).toEqual(start);
+  await mirror();
+});
+
 describe('typed values', () => {
   const open = async (name: string) => {
     const { page } = editor;
@@ -109,5 +129,29 @@ describe('typed values', () => {
     await undo();
     await undo();
     expect(await readCube()).toMatchObject({ box: [-50, 0, -50, 50, 100, 50], steps });
+  });
+
+  test('what would change nothing, or lead below nothing, is no step', async () => {
+    await editor.page.click('[name="size"]');
+    await type('.transformation-panel', 'x', '40');
+    const narrow = await readCube();
+    expect(narrow).toMatchObject({ box: [-20, 0, -50, 20, 100, 50], steps: steps + 1 });
+    await editor.page.evaluate(async () => {
+      const { objectTransformationsService: engine } = Corvane.Services;
+      await engine.repeatLastTransformationByMode('scale');
+      // All corners of a box are as far from its middle as can be, where an inflation has no effect.
+      engine.applyTypedValues({ x: 10, y: 0, z: 0 }, 'inflate');
+    });
+    expect(await readCube()).toEqual(narrow);
+    await undo();
+  });
+
+  test('an object that outgrows the workspace takes it along, and one undo gives back both', async () => {
+    const readWorkspace = () => editor.page.evaluate(() => Corvane.Services.mainService.getGridSize());
+    const start = await readCube();
+    await type('.transformation-panel', 'x', '900');
+    expect([(await readCube()).box, await readWorkspace()]).toEqual([[-450, 0, -50, 450, 100, 50], 900]);
+    await undo();
+    expect([await readCube(), await readWorkspace()]).toEqual([start, 700]);
   });
 });
