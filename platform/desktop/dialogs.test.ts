@@ -32,13 +32,13 @@ test('a failure in the middle leaves the older file whole and nothing beside it'
     size: 6,
     async *read() {
       yield Buffer.from('new');
-      if (fails) throw new Error('The page is gone.');
+      if (fails) throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
       yield Buffer.from('est');
     },
     release: () => void released++,
   });
 
-  await expect(writeWhole(target, bytes(true))).rejects.toThrow('The page is gone.');
+  await expect(writeWhole(target, bytes(true))).rejects.toThrow('The disk is full.');
   expect([await readdir(folder), await readFile(target, 'utf8')]).toEqual([['part.stl'], 'older']);
   await writeWhole(target, bytes(false));
   expect([await readFile(target, 'utf8'), released]).toEqual(['newest', 2]);

@@ -16,11 +16,26 @@ function heightFor({ message, detail = '' }: MessageOptions): number {
   return Math.min(120 + lines * 20, 600);
 }
 
+const NO_SPACE = 'The disk is full. Free some space, or export to another disk.';
+const NOT_ALLOWED = 'Files cannot be written in this folder. Choose another one.';
+const ADVICE_BY_CODE: Record<string, string> = {
+  ENOSPC: NO_SPACE,
+  EDQUOT: NO_SPACE,
+  EACCES: NOT_ALLOWED,
+  EROFS: NOT_ALLOWED,
+};
+
+/** The system's own words name no way out. */
+function withAdvice(error: unknown): unknown {
+  const advice = error instanceof Error && 'code' in error ? ADVICE_BY_CODE[String(error.code)] : undefined;
+  return advice ? new Error(advice, { cause: error }) : error;
+}
+
 export async function writeWhole(target: string, bytes: PageBytes): Promise<void> {
   const folder = path.dirname(target);
   const unfinished = path.join(folder, `.${randomUUID()}.part`);
   try {
-    if (!existsSync(folder)) throw new Error(`The folder ${folder} does not exist.`);
+    if (!existsSync(folder)) throw new Error(`The folder ${folder} does not exist. Choose another one.`);
     const file = await open(unfinished, 'wx');
     try {
       for await (const slice of bytes.read()) await file.writeFile(slice);
@@ -31,7 +46,7 @@ export async function writeWhole(target: string, bytes: PageBytes): Promise<void
     await rename(unfinished, target);
   } catch (error) {
     await rm(unfinished, { force: true });
-    throw error;
+    throw withAdvice(error);
   } finally {
     bytes.release();
   }
