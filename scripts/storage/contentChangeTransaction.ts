@@ -2,7 +2,7 @@ import { windowId } from '../core/liveWindows';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
 import type { CommitResult, ContentStorageImplementation, TransactionVerb } from './contentStorage';
-import { applyMetadataChange, keepChange, type MetadataChange } from './metadataChanges';
+import { applyMetadataChange, completeChange, keepChange, type MetadataChange } from './metadataChanges';
 import type {
   ContentMetadata,
   ContentType,
@@ -268,7 +268,7 @@ export class ContentChangeTransaction {
   async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
     for (const change of changes) {
       applyMetadataChange(this.#metadata ?? { name: '', objects: {} }, structuredClone(change));
-      keepChange(this.#changes, change);
+      keepChange(this.#changes, completeChange(change, this.#metadata));
       this.#changesCount++;
     }
     return this.persist();
@@ -307,10 +307,23 @@ export class ContentChangeTransaction {
       return await this.#send(advance);
     } catch (error) {
       if (!wasKnown || statusOf(error) !== 404) throw error;
-      this.remoteId = null;
-      for (const upload of this.preparedUploads) upload.uploaded = false;
+      this.#forgetSent();
       return this.#send(advance);
     }
+  }
+
+  #forgetSent(): void {
+    this.remoteId = null;
+    for (const upload of this.preparedUploads) upload.uploaded = false;
+  }
+
+  /** Goes on from what an earlier transaction has stored, in the item in which that one has stored it. */
+  follow(earlier: ContentChangeTransaction): Promise<this> {
+    if (earlier.targetId !== this.targetId) this.#forgetSent();
+    this.targetId = earlier.targetId;
+    const stored = earlier.tryGetMetadata();
+    if (stored) this.enforceMetadata(stored);
+    return this.persist();
   }
 
   async #send(advance: (steps: number) => void): Promise<this> {
@@ -320,7 +333,8 @@ export class ContentChangeTransaction {
     const answer = await this.#sendMetadata();
     advance(this.#changesCount);
     this.state = 'Committed';
-    if (this.#metadata) {
+    // Metadata that was not sent was not compared with the stored one, and must not pass for it.
+    if (this.#metadata && (this.verb === 'create' || this.#changesCount > 0)) {
       this.#metadata.created = answer?.created ?? this.#metadata.created;
       this.#metadata.updated = answer?.updated ?? this.#metadata.updated;
     }
@@ -378,6 +392,7 @@ export class ContentChangeTransaction {
   async #mergeWithStored(): Promise<void> {
     const { imageUrl, imageUrlHQ, ...stored } = await this.#loadStored();
     this.enforceMetadata(stored);
+    await this.persist();
   }
 
   async #loadMissingMetadata(): Promise<void> {

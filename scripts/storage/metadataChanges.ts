@@ -51,6 +51,12 @@ export function applyMetadataChange(metadata: ContentMetadata, change: MetadataC
   }
 }
 
+/** Tells where the object's geometry lies, should the change be applied again after somebody else removed the object. */
+export function completeChange(change: MetadataChange, metadata: ContentMetadata | null): MetadataChange {
+  if (change.type !== 'updateObject' || !metadata?.objects[change.objectId]?.overrideGeometryVersions) return change;
+  return { ...change, value: { ...change.value, overrideGeometryVersions: true } };
+}
+
 function targetOf(change: MetadataChange): string {
   if ('objectId' in change) return `object/${change.objectId}`;
   if ('name' in change) return `property/${change.name}`;

@@ -57,22 +57,13 @@ export class ProjectEdits {
         await transaction.commitContentChanges();
         this.#stored = transaction.tryGetMetadata() ?? this.#stored;
         this.#closed.shift();
-        await this.#rebaseFollowers();
+        // Written down before the committed transaction goes: after a kill one of them tells what the next is based on.
+        await Promise.all(this.transactions.map((follower) => follower.follow(transaction)));
         await transaction.discard().catch(() => {});
       }
     } finally {
       // In the same turn as the last look for work: what is closed from now on begins a commit of its own.
       this.#committing = undefined;
-    }
-  }
-
-  /** Written down before the committed transaction goes: after a kill one of them tells what the next is based on. */
-  async #rebaseFollowers(): Promise<void> {
-    const stored = this.#stored;
-    if (!stored) return;
-    for (const follower of this.transactions) {
-      follower.enforceMetadata(stored);
-      await follower.persist();
     }
   }
 

@@ -23,6 +23,8 @@ vi.mock('../core/liveWindows', () => ({
   findLiveWindows: async () => new Set(live.windows),
 }));
 
+const PICTURE = 'data:image/png;base64,iVBORw==';
+
 const harness = new ContentHarness();
 const notices: string[] = [];
 const progress = new Proxy({} as ProgressOperation, { get: () => () => {} });
@@ -93,6 +95,7 @@ function openWindow(name: string, killed = false): DefaultStorageService {
 const record = (name: string, x = 0) => ({
   uuid: name,
   name,
+  geometryTimestamp: 1,
   matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, 0, 1],
 });
 
@@ -199,6 +202,62 @@ test('two windows keep each other’s objects', async () => {
   expect((await see()).sort()).toEqual(['ball:b:0', 'cube:a:7']);
 });
 
+test('a save of nothing but the picture does not make a window forget what another has stored', async () => {
+  const second = openWindow('second');
+  await second.loadProjectMetadataByToken(box, true);
+  await edit(second, 'ball', 'b');
+  await second.initiateManualSaving();
+  await front.scheduleSceneUpdate(new SceneUpdateInformation(box, { componentId: 'imageUrl' }, PICTURE));
+  await front.initiateManualSaving();
+  await edit(front, 'cube', 'a');
+  await front.initiateManualSaving();
+  expect((await see()).sort()).toEqual(['ball:b:0', 'cube:a:0']);
+});
+
+test('an object that one window deletes and another moves comes back with its geometry', async () => {
+  await edit(front, 'cube', 'a');
+  await front.initiateManualSaving();
+  const second = openWindow('second');
+  await second.loadProjectMetadataByToken(box, true);
+  await second.scheduleSceneUpdate(new SceneUpdateInformation(box, { objectId: 'cube', isRemoval: true }));
+  await second.initiateManualSaving();
+  await edit(front, 'cube', undefined, 7);
+  await front.initiateManualSaving();
+  expect(await see()).toEqual(['cube:a:7']);
+});
+
+test('two windows that were killed together both get their work back', async () => {
+  const second = openWindow('second');
+  await second.loadProjectMetadataByToken(box, true);
+  await edit(second, 'ball', 'b');
+  live.current = 'first';
+  await edit(front, 'cube', 'a');
+  await recover(openWindow('next', true));
+  expect((await see()).sort()).toEqual(['ball:b:0', 'cube:a:0']);
+});
+
+/** Each of the objects ends up in a transaction of its own, as when auto-save fails again and again. */
+async function editWhileSavesFail(...names: string[]): Promise<void> {
+  harness.failWith = () => 400;
+  for (const name of names) {
+    await edit(front, name, 'mine');
+    await front.initiateManualSaving();
+  }
+  harness.failWith = () => undefined;
+  notices.length = 0;
+}
+
+test.each(['cube', 'ball'])('work is replayed in its order over two starts when "%s" fails', async (failing) => {
+  await editWhileSavesFail('cube', 'ball', 'cone');
+  harness.failWith = ({ path }) => (path.endsWith(`/${failing}`) ? 400 : undefined);
+  await recover(openWindow('next', true));
+  harness.failWith = () => undefined;
+  expect(await see()).toEqual(failing === 'cube' ? [] : ['cube:mine:0']);
+  await recover(openWindow('later', true));
+  expect(await see()).toEqual(['cube:mine:0', 'ball:mine:0', 'cone:mine:0']);
+  expect(notices).toEqual([]);
+});
+
 const isUpload = ({ path }: { path: string }) => path.includes('/upload/');
 
 test.each([
@@ -252,8 +311,7 @@ test('what the user discards at the start never comes back', async () => {
 test('a picture taken after the last save is sent at the next start without a question', async () => {
   await edit(front, 'cube', 'first');
   await front.initiateManualSaving();
-  const picture = 'data:image/png;base64,iVBORw==';
-  await front.scheduleSceneUpdate(new SceneUpdateInformation(box, { componentId: 'imageUrl' }, picture));
+  await front.scheduleSceneUpdate(new SceneUpdateInformation(box, { componentId: 'imageUrl' }, PICTURE));
   const next = openWindow('next', true);
   expect((await next.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
   await next.clearUnsavedTransactionsBuffer();
@@ -273,14 +331,14 @@ test('a creation that failed before its files were ready leaves no half project'
 test('work on a project that somebody else saved meanwhile becomes a project of its own', async () => {
   await edit(front, 'cube', 'old');
   await front.initiateManualSaving();
-  await edit(front, 'ball', 'mine');
+  await editWhileSavesFail('ball', 'ring');
   const other = openWindow('other', true);
   await other.loadProjectMetadataByToken(box, true);
   await edit(other, 'cone', 'theirs');
   await other.initiateManualSaving();
   await recover(other);
   const copy = (await other.loadScenesList()).find(({ name }) => name === 'RECOVERED-Box');
-  expect((await see(copy?.token)).sort()).toEqual(['ball:mine:0', 'cube:old:0']);
+  expect((await see(copy?.token)).sort()).toEqual(['ball:mine:0', 'cube:old:0', 'ring:mine:0']);
   expect((await see()).sort()).toEqual(['cone:theirs:0', 'cube:old:0']);
   expect(notices).toEqual(['messages/storage/recoveredAsOwnProject']);
 });

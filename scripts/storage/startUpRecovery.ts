@@ -18,9 +18,13 @@ type RecoveryOperations = Pick<
 
 const RECOVERED = 'RECOVERED-';
 
-const recordOf = (entry: BufferedTransaction) => entry.transaction as PersistedTransaction;
+const KNOWN_STATES = ['New', 'Committing', 'Committed', 'Canceled', 'Failed'];
 
-const tokenOf = ({ storageId, securityScope, targetId }: PersistedTransaction) =>
+type Advance = (steps: number) => void;
+
+const startOf = ({ whenStarted }: PersistedTransaction) => whenStarted?.getTime() ?? 0;
+
+const tokenOf = ({ storageId, securityScope, targetId }: ContentChangeTransaction) =>
   new DataItemToken(storageId, securityScope, targetId ?? '');
 
 /** Work that can still be sent; what was only on its way to this browser is not, nor an item without all its files. */
@@ -67,16 +71,17 @@ function rebuild(host: EntryHost, record: PersistedTransaction): ContentChangeTr
 class ChangedByOthers extends Error {}
 
 export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost): RecoveryOperations {
-  /** Found at the start and neither stored nor given up yet. */
-  let leftovers: BufferedTransaction[] = [];
+  /** Found at the start and neither stored nor given up yet, the oldest first. */
+  let leftovers: ContentChangeTransaction[] = [];
   let hasTriedToSend = false;
-  /** Each state that a committed transaction was built on, with the state that it left. */
-  const ownSaves = new Map<string, string | undefined>();
 
   async function findRecords(): Promise<PersistedTransaction[]> {
     const live = await findLiveWindows();
     const records = await browserRecords.list('contentChangeTransactions');
-    return records.map(({ data }) => data as PersistedTransaction).filter(({ windowId }) => !live.has(windowId));
+    return records
+      .map(({ data }) => data as PersistedTransaction)
+      .filter(({ windowId }) => !live.has(windowId))
+      .sort((one, other) => startOf(one) - startOf(other));
   }
 
   /** False only when the storage says that the item is gone: when it cannot be asked, the work is kept. */
@@ -92,12 +97,12 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
   }
 
   /** Somebody else saved the project meanwhile: the work becomes a project of its own. */
-  async function saveAsOwnProject(transaction: ContentChangeTransaction, record: PersistedTransaction): Promise<void> {
+  async function saveAsOwnProject(transaction: ContentChangeTransaction): Promise<ContentChangeTransaction> {
     const { id, key, created, updated, ...content } = transaction.tryGetMetadata() ?? { name: '', objects: {} };
     const name = `${RECOVERED}${content['name']}`;
     const copy = await items
-      .entryOf(record.storageId)
-      .beginItemCreation(record.securityScope, record.targetType, { ...content, name } as ContentMetadata);
+      .entryOf(transaction.storageId)
+      .beginItemCreation(transaction.securityScope, transaction.targetType, { ...content, name } as ContentMetadata);
     const findNewer = async (relationType: string, objectId: string) => {
       const upload = transaction.preparedUploads.find(
         (other) => other.relationType === relationType && other.objectId === objectId,
@@ -106,7 +111,7 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
     };
     const preview = await findNewer('preview', 'LQ');
     if (preview) await copy.uploadContentPreview('LQ', preview);
-    await copyFiles(items, tokenOf(record), content as ContentMetadata, copy, undefined, findNewer);
+    await copyFiles(items, tokenOf(transaction), content as ContentMetadata, copy, undefined, findNewer);
     await copy.commitContentChanges();
     await copy.discard().catch(() => {});
     const text = Services.localizationService.tryResolveTemplateString('messages/storage/recoveredAsOwnProject', {
@@ -114,31 +119,44 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
       copy: name,
     });
     Services.notificationsManager.warning(text, 15_000);
+    return copy;
   }
 
-  async function send(entry: BufferedTransaction, advance: (steps: number) => void): Promise<void> {
-    const record = recordOf(entry);
-    const transaction = rebuild(host, record);
-    const target = tokenOf(record).toString();
-    const metadata = transaction.tryGetMetadata();
-    const basedOn = `${target} ${metadata?.updated}`;
-    if (metadata && ownSaves.has(basedOn)) metadata.updated = ownSaves.get(basedOn);
-    if (record.state === 'New' || record.state === 'Committing') {
-      transaction.onConflict = async () => {
-        throw new ChangedByOthers();
-      };
-      await transaction.dropLostUploads();
-      try {
-        await transaction.commitContentChanges(advance);
-        ownSaves.set(basedOn, transaction.tryGetMetadata()?.updated);
-      } catch (error) {
-        if (!(error instanceof ChangedByOthers)) throw error;
-        await saveAsOwnProject(transaction, record);
-      }
-    } else if (!['Committed', 'Canceled', 'Failed'].includes(record.state)) {
-      throw new Error(`Not implemented: transaction buffered data processing for state ${record.state}`);
+  /** Answers the transaction that has stored the work: this one, or that of the project made of it. */
+  async function store(transaction: ContentChangeTransaction, advance?: Advance): Promise<ContentChangeTransaction> {
+    transaction.onConflict = async () => {
+      throw new ChangedByOthers();
+    };
+    await transaction.dropLostUploads();
+    try {
+      return await transaction.commitContentChanges(advance);
+    } catch (error) {
+      if (!(error instanceof ChangedByOthers)) throw error;
+      return saveAsOwnProject(transaction);
     }
-    leftovers = leftovers.filter((other) => other !== entry);
+  }
+
+  async function send(transaction: ContentChangeTransaction, advance?: Advance): Promise<void> {
+    const { state } = transaction;
+    if (!KNOWN_STATES.includes(state)) {
+      throw new Error(`Not implemented: transaction buffered data processing for state ${state}`);
+    }
+    const ofItem = leftovers.filter((other) => tokenOf(other).equals(tokenOf(transaction)));
+    // Its metadata holds the earlier changes too, without their files.
+    if (ofItem.indexOf(transaction) > 0)
+      throw new Error(`Earlier changes of ${tokenOf(transaction)} are not stored yet.`);
+    const basedOn = transaction.tryGetMetadata()?.updated;
+    const stored = state === 'New' || state === 'Committing' ? await store(transaction, advance) : transaction;
+    // Another window's work on the same state is merged; into a project of its own only the same window's work follows.
+    const isFollower = (other: ContentChangeTransaction) =>
+      windowOfTransaction(other.id) === windowOfTransaction(transaction.id) ||
+      (stored === transaction && other.tryGetMetadata()?.updated === basedOn);
+    if (stored.state === 'Committed') {
+      await Promise.all(
+        ofItem.filter((other) => other !== transaction && isFollower(other)).map((other) => other.follow(stored)),
+      );
+    }
+    leftovers = leftovers.filter((other) => other !== transaction);
     await transaction.discard().catch(() => {});
   }
 
@@ -156,11 +174,8 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
   }
 
   async function sendQuietly(records: readonly PersistedTransaction[]): Promise<void> {
-    for (const record of records) await send(describe(record), () => {}).catch(globalThis.reportAppWarning);
+    for (const record of records) await send(rebuild(host, record)).catch(globalThis.reportAppWarning);
   }
-
-  const dropRecords = (records: readonly PersistedTransaction[]) =>
-    Promise.all(records.map((record) => rebuild(host, record).discard()));
 
   return {
     async checkForUnsavedTransactions() {
@@ -171,43 +186,45 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
         const isWanted = isSendable(record) && (await isTargetStored(record));
         (isWanted ? kept : dropped).push(record);
       }
-      await dropRecords(dropped);
+      await Promise.all(dropped.map((record) => rebuild(host, record).discard()));
       await dropUploadsWithoutTransaction(new Set(kept.map(({ id }) => id)));
       // Nobody needs to be asked about pictures. With work beside them they keep their place among it.
       const hasWork = !kept.every(holdsOnlyPictures);
       if (!hasWork) void sendQuietly(kept);
-      leftovers = hasWork ? kept.map(describe) : [];
+      const offered = hasWork ? kept : [];
+      leftovers = offered.map((record) => rebuild(host, record));
       hasTriedToSend = false;
       return {
         hasUnsavedTransactions: hasWork,
-        unsavedTransactionsCount: leftovers.length,
-        transactions: [...leftovers],
+        unsavedTransactionsCount: offered.length,
+        transactions: offered.map(describe),
       };
     },
 
     async uploadBufferedTransactions(found: BufferedTransactions, progress: ProgressOperation) {
       hasTriedToSend = true;
-      const startOf = (entry: BufferedTransaction) => recordOf(entry).whenStarted?.getTime() ?? 0;
-      const entries = [...found.transactions].sort((one, other) => startOf(one) - startOf(other));
-      for (const entry of entries) {
-        const waiting = recordOf(entry).preparedUploadsList.filter(({ uploaded }) => !uploaded).length;
+      const entries = leftovers.flatMap((transaction) => {
+        const entry = found.transactions.find(({ transactionId }) => transactionId === transaction.id);
+        if (!entry) return [];
+        const waiting = transaction.preparedUploads.filter(({ uploaded }) => !uploaded).length;
         entry.transactionProgressEffect = entry.metadataChangesCount + waiting;
-      }
-      const total = entries.reduce((sum, { transactionProgressEffect = 0 }) => sum + transactionProgressEffect, 0);
+        return { transaction, effect: entry.transactionProgressEffect };
+      });
+      const total = entries.reduce((sum, { effect }) => sum + effect, 0);
       progress.startFiniteOperation('Uploading cached changes', total, false);
       const failures: unknown[] = [];
       let done = 0;
-      for (const entry of entries) {
+      for (const { transaction, effect } of entries) {
         let sent = done;
         const advance = (steps: number) => {
           sent += steps;
           progress.updateFiniteProgress(sent);
         };
-        await send(entry, advance).catch((error) => {
+        await send(transaction, advance).catch((error) => {
           globalThis.reportAppError(error);
           failures.push(error);
         });
-        done += entry.transactionProgressEffect ?? 0;
+        done += effect;
         progress.updateFiniteProgress(done);
         await new Promise((resolve) => setTimeout(resolve, 0));
       }
@@ -220,12 +237,12 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
       if (hasTriedToSend) return;
       const unwanted = leftovers;
       leftovers = [];
-      await dropRecords(unwanted.map(recordOf));
+      await Promise.all(unwanted.map((transaction) => transaction.discard()));
     },
 
     async sendLeftovers(token) {
-      const ofProject = leftovers.filter((entry) => tokenOf(recordOf(entry)).equals(token));
-      for (const entry of ofProject) await send(entry, () => {}).catch(globalThis.reportAppError);
+      const ofProject = leftovers.filter((transaction) => tokenOf(transaction).equals(token));
+      for (const transaction of ofProject) await send(transaction).catch(globalThis.reportAppError);
     },
   };
 }

@@ -114,6 +114,8 @@ export class Transactions {
       previous,
       new Date().toISOString(),
     );
+    // A new picture alone changes nothing that another window builds on.
+    if (previous && !metadata) item.updated = previous.updated;
     const begun = this.#placeUploads(id, type, item);
     begun.moves.push(...this.#store.prepareItem(id, type, item));
     const answer = { transactionId: id, created: item.created, updated: item.updated };
