@@ -12,7 +12,7 @@ import { readRaw } from './readRaw';
 import { readStep, type StepModule } from './readStep';
 import { readStl, runThrough } from './readStl';
 import { readTerrain } from './readTerrain';
-import { readX3d } from './readX3d';
+import { readBinaryX3d, readX3d } from './readX3d';
 import { writeGlb } from './writeGltf';
 
 /** What the conversion needs of the place where it runs. */
@@ -46,9 +46,7 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
     case '.x3d':
       return readX3d(bytes, companions, title);
     case '.x3db':
-      throw new Error(
-        'Files that end in ".x3db" cannot be read. Save the model as ".x3d" in the program it comes from.',
-      );
+      return readBinaryX3d(bytes, companions, title);
     case '.m3d':
     case '.a3d':
       return readM3d(bytes, companions, title);
@@ -135,6 +133,7 @@ export async function importFile(
   const unshown = await dropUnshownPictures({ meshes }, host);
   for (const mesh of meshes) completeNormals(mesh);
   const warnings = unshown.map((picture) => `The picture "${picture}" cannot be shown and was left out.`);
+  warnings.push(...(model.warnings ?? []));
   for (const warning of warnings) host.log(warning);
   return { files: { 'assimp.glb': writeGlb({ meshes }, 'stored') }, warnings };
 }

@@ -40,6 +40,8 @@ export interface ModelMesh {
 /** What every reader answers and every writer takes. */
 export interface Model {
   meshes: ModelMesh[];
+  /** What was left out, for the user to read. */
+  warnings?: string[];
 }
 
 export const GREY: Rgb = [0.8, 0.8, 0.8];

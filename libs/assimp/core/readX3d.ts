@@ -1,4 +1,6 @@
+import { BoxGeometry, type BufferGeometry, CylinderGeometry, SphereGeometry } from 'three';
 import type { Bytes } from '../../native/messages';
+import { parseBinaryXml } from './binaryXml';
 import type { Companions } from './companions';
 import { CornerTable, gather } from './cornerTable';
 import {
@@ -15,7 +17,8 @@ import {
 } from './model';
 import { triangulate } from './polygons';
 import { readPicture } from './readMtl';
-import { findChildren, parseXml, type XmlElement } from './xml';
+import { X3D_VOCABULARY } from './x3dVocabulary';
+import { descend, findChildren, parseXml, type XmlElement } from './xml';
 
 const readNumbers = (text: string | undefined): number[] =>
   (text ?? '')
@@ -83,21 +86,52 @@ function readCorners({ name, attributes }: XmlElement, ids: readonly number[], p
   );
 }
 
+const SEGMENTS = 32;
+
+/** The solids that a file gives by their measures alone. */
+const SOLIDS: Record<string, (measures: XmlElement['attributes']) => BufferGeometry> = {
+  Box: ({ size = '2 2 2' }) => new BoxGeometry(...readNumbers(size).slice(0, 3)),
+  Sphere: ({ radius = '1' }) => new SphereGeometry(Number(radius), SEGMENTS, SEGMENTS / 2),
+  Cone: ({ bottomRadius = '1', height = '2' }) =>
+    new CylinderGeometry(0, Number(bottomRadius), Number(height), SEGMENTS),
+  Cylinder: ({ radius = '1', height = '2' }) =>
+    new CylinderGeometry(Number(radius), Number(radius), Number(height), SEGMENTS),
+};
+
+type Surface = Pick<ModelMesh, 'positions' | 'uvs' | 'index'>;
+
+/** Of alternatives only one is seen: the chosen one, or the finest. */
+function listShown({ name, attributes, children }: XmlElement): XmlElement[] {
+  if (name !== 'Switch' && name !== 'LOD') return children;
+  const chosen = children[name === 'LOD' ? 0 : Number(attributes['whichChoice'] ?? -1)];
+  return chosen ? [chosen] : [];
+}
+
 class X3dReader {
-  readonly meshes: ModelMesh[] = [];
+  readonly #meshes: ModelMesh[] = [];
   readonly #named = new Map<string, XmlElement>();
   readonly #companions: Companions;
   readonly #fallbackName: string;
+  #hasUnreadShapes = false;
 
   constructor(companions: Companions, fallbackName: string) {
     this.#companions = companions;
     this.#fallbackName = fallbackName;
   }
 
-  /** Elements may stand for others that were named before. */
+  read(root: XmlElement): Model {
+    for (const element of descend(root)) {
+      const { DEF } = element.attributes;
+      if (DEF) this.#named.set(DEF, element);
+    }
+    this.#visit(root, IDENTITY, '');
+    const warning = `Shapes of a kind that cannot be read were left out of "${this.#fallbackName}".`;
+    return { meshes: this.#meshes, warnings: this.#hasUnreadShapes ? [warning] : [] };
+  }
+
+  /** Elements may stand for others that bear a name, also for those that are not seen themselves. */
   #resolve(element: XmlElement): XmlElement {
-    const { DEF, USE } = element.attributes;
-    if (DEF) this.#named.set(DEF, element);
+    const { USE } = element.attributes;
     return (USE && this.#named.get(USE)) || element;
   }
 
@@ -106,23 +140,44 @@ class X3dReader {
     return child && this.#resolve(child);
   }
 
-  visit(element: XmlElement, matrix: Matrix, name: string, depth = 0): void {
+  #visit(element: XmlElement, matrix: Matrix, name: string, depth = 0): void {
     if (depth > 256) throw new Error('The parts of the X3D file contain themselves.');
-    for (const child of element.children.map((one) => this.#resolve(one))) {
+    for (const child of listShown(element).map((one) => this.#resolve(one))) {
       const childName = child.attributes['DEF'] || name;
       if (child.name === 'Shape') this.#addShape(child, matrix, childName);
       else {
         const isTransform = child.name === 'Transform';
-        this.visit(child, isTransform ? multiply(matrix, readTransform(child)) : matrix, childName, depth + 1);
+        this.#visit(child, isTransform ? multiply(matrix, readTransform(child)) : matrix, childName, depth + 1);
       }
     }
   }
 
   #addShape(shape: XmlElement, matrix: Matrix, name: string): void {
+    const surface = this.#readFaces(shape) ?? this.#readSolid(shape);
+    this.#hasUnreadShapes ||= !surface;
+    if (!surface) return;
+    const material = this.#readMaterial(this.#find(shape, 'Appearance'));
+    this.#meshes.push(placeMesh({ ...surface, name: name || this.#fallbackName, material }, matrix));
+  }
+
+  #readSolid(shape: XmlElement): Surface | undefined {
+    const solid = Object.keys(SOLIDS)
+      .map((kind) => this.#find(shape, kind))
+      .find((found) => found && Object.hasOwn(SOLIDS, found.name));
+    if (!solid) return undefined;
+    const { attributes, index } = SOLIDS[solid.name](solid.attributes);
+    return {
+      positions: Float32Array.from(attributes['position'].array),
+      uvs: flipV(Float32Array.from(attributes['uv'].array)),
+      index: Uint32Array.from(index?.array ?? []),
+    };
+  }
+
+  #readFaces(shape: XmlElement): Surface | undefined {
     const kinds = ['IndexedFaceSet', 'IndexedTriangleSet', 'TriangleSet'];
     const set = kinds.map((kind) => this.#find(shape, kind)).find(Boolean);
     const points = readNumbers(this.#find(set, 'Coordinate')?.attributes['point']);
-    if (!set || points.length === 0) return;
+    if (!set || points.length === 0) return undefined;
     const pointCount = points.length / 3;
     const ids = set.attributes['coordIndex'] ?? set.attributes['index'];
     const positionIds = set.name === 'TriangleSet' ? [...sequence(pointCount)] : readNumbers(ids);
@@ -134,14 +189,11 @@ class X3dReader {
     const index = Uint32Array.from(corners, (place) =>
       table.add(positionIds[place], uvs.length ? uvIds[place] : -1, -1),
     );
-    const mesh: ModelMesh = {
-      name: name || this.#fallbackName,
+    return {
       positions: gather(points, table.positionIds.view(), 3),
       uvs: uvs.length > 0 ? flipV(gather(uvs, table.uvIds.view(), 2)) : undefined,
       index,
-      material: this.#readMaterial(this.#find(shape, 'Appearance')),
     };
-    this.meshes.push(placeMesh(mesh, matrix));
   }
 
   #readMaterial(appearance: XmlElement | undefined): ModelMaterial | undefined {
@@ -166,8 +218,8 @@ export function flipV(uvs: Float32Array): Float32Array {
   return flipped;
 }
 
-export function readX3d(bytes: Bytes, companions: Companions, name: string): Model {
-  const reader = new X3dReader(companions, name);
-  reader.visit(parseXml(new TextDecoder().decode(bytes)), IDENTITY, '');
-  return { meshes: reader.meshes };
-}
+export const readX3d = (bytes: Bytes, companions: Companions, name: string): Model =>
+  new X3dReader(companions, name).read(parseXml(new TextDecoder().decode(bytes)));
+
+export const readBinaryX3d = (bytes: Bytes, companions: Companions, name: string): Model =>
+  new X3dReader(companions, name).read(parseBinaryXml(bytes, X3D_VOCABULARY));
