@@ -2,6 +2,7 @@ import { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { encodeDataUrl } from '../storage/fileContent';
 import type { LoadedObjectPackage, ObjectSerializer } from '../storage/objectSerializer';
 
 /** One object of a project file. */
@@ -35,13 +36,10 @@ const PREFIX = 'data:application/octet-stream;base64,';
 /** Browsers allow texts of some 2^29 characters. */
 const LONGEST_TEXT = 500_000_000;
 
-function encodeAsDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
-  });
+function isPackedMesh(entry: unknown): boolean {
+  const { name, matrix, geometryPackage }: Record<string, unknown> = Object(entry);
+  const hasPlace = Array.isArray(matrix) && matrix.every(Number.isFinite);
+  return hasPlace && typeof name === 'string' && typeof geometryPackage === 'string';
 }
 
 /** The browser decodes the address itself, which is much quicker than a loop over its characters. */
@@ -67,7 +65,7 @@ export class PackedMeshesDocument {
     if (length > LONGEST_TEXT) throw new Error('The objects are too large for a project file. Export fewer at once.');
     await Promise.all(
       objects.map(async ({ uuid, name, matrixWorld }, place) => {
-        const geometryPackage = await encodeAsDataUrl(packages[place]);
+        const geometryPackage = await encodeDataUrl(packages[place]);
         this.#packedMeshes[uuid] = { name, matrix: matrixWorld.toArray(), geometryPackage };
       }),
     );
@@ -81,6 +79,9 @@ export class PackedMeshesDocument {
     const { version, packedMeshes } = JSON.parse(text);
     if ((version || 0) !== PackedMeshesDocument.CURRENT_FORMAT_VERSION) {
       throw new Error('Unknown Corvane file structure version');
+    }
+    if (!packedMeshes || !Object.values(packedMeshes).every(isPackedMesh)) {
+      throw new Error('The project file is damaged: an object lacks its name, its place or its geometry.');
     }
     return this.unpackV1(packedMeshes);
   }

@@ -109,6 +109,8 @@ export class BrowsableListPanel {
 
   #render(): void {
     this.#pageSize = this.#list.getPageSize();
+    // A search may leave fewer pages than the user has turned.
+    this.#pageIndex = Math.min(this.#pageIndex, this.#countPages() - 1);
     const count = this.#shownItems.length;
     const start = this.#pageIndex * this.#pageSize;
     const page = this.#shownItems.slice(start, start + this.#pageSize);

@@ -153,7 +153,7 @@ export class ProjectsPanelModel {
   }
 
   #load = async (item: ProjectListItemModel): Promise<void> => {
-    const { sceneService, usageMonitor, eventManagerService } = Services;
+    const { sceneService, usageMonitor } = Services;
     if (item.loaded) {
       this.hide();
       this.#tellAboutCurrent(item);
@@ -166,13 +166,12 @@ export class ProjectsPanelModel {
       if (!isOpen) return;
       usageMonitor.projectOpened(reportedToken(item), item.name, SOURCE);
       this.refreshResult();
-      this.hide();
-      eventManagerService.startNotificationCheck();
     } catch (error) {
       globalThis.reportAppError(error);
       operation.markAsCanceled('Something went wrong');
     } finally {
       if (operation.alive) operation.markAsCanceled();
+      this.returnToEditor();
     }
   };
 

@@ -1,4 +1,5 @@
 import { Matrix4 } from 'three';
+import { GEOM_TOLERANCE } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import type { NotificationKind } from '../core/notificationsManager';
@@ -133,6 +134,12 @@ async function loadSceneObjects(
   return counts;
 }
 
+function findRecentred({ objects = {} }: ContentMetadata, shown: Record<string, ObjectRecord>): Set<string> {
+  const hasMoved = ({ uuid, matrix }: ObjectRecord) =>
+    shown[uuid]?.matrix.some((value, at) => Math.abs(value - matrix[at]) > GEOM_TOLERANCE);
+  return new Set(Object.values(objects).flatMap((record) => (record && hasMoved(record) ? record.uuid : [])));
+}
+
 /** Builds the scene of a loaded project, whose changes are stored from here on. */
 async function buildScene(
   state: SceneState,
@@ -144,7 +151,9 @@ async function buildScene(
   adoptProject(state, metadata, token);
   const counts = await loadSceneObjects(token, metadata, progress);
   progress?.updateInfiniteProgress('Rebuilding scene');
-  state.retarget().fullRefresh();
+  const target = state.retarget();
+  target.fullRefresh();
+  target.recentredObjects = findRecentred(metadata, target.objectsMap);
   return counts;
 }
 

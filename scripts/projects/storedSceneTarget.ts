@@ -37,6 +37,8 @@ export class StoredSceneTarget implements SceneTarget {
   isLeavingConfirmed = false;
   /** They are not in the scene, but stay part of the project. */
   missingReferenceImages: NonNullable<GridSettings['referenceImages']> = {};
+  /** Objects whose vertices moved against their matrix as they were loaded: the stored geometry fits no new matrix. */
+  recentredObjects = new Set<string>();
   readonly sceneComponents: SceneComponents;
   readonly objectsMap: Record<string, ObjectRecord> = {};
   readonly #current: CurrentScene;
@@ -144,7 +146,10 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   objectUpdated(objectId: string, withGeometry = false): void {
-    this.#objectChanged(objectId, { kind: 'update', withGeometry });
+    this.#objectChanged(objectId, {
+      kind: 'update',
+      withGeometry: this.recentredObjects.delete(objectId) || withGeometry,
+    });
   }
 
   objectsUpdated(objectIds: readonly string[], withGeometry?: boolean): void {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { addCube, addSketch, describeObjects } from '../editorPage';
+import { listScene } from '../exchangeHands';
 import { ProjectsRun } from '../projectsRun';
 
 let run: ProjectsRun;
@@ -204,6 +205,17 @@ test('two windows with one project keep what both add', async () => {
   expect(await namesOf(one)).toEqual(['First', 'Second']);
 });
 
+/** Runs in the page: leaves the only object with its middle beside its origin. */
+async function pullCorner(): Promise<void> {
+  const { threejsService, undoRedoLogService } = Corvane.Services;
+  const [object] = threejsService.getAllRealObjects();
+  if (!object.geometry.isMesh()) throw new Error('There is no solid.');
+  const step = undoRedoLogService.beginActionForUndo('move').objectUpdated(object);
+  object.geometry.getVertices()[0] -= 40;
+  await THREEkv.GeometryUtils.extractFromVerticesAndFaces(object.geometry);
+  step.operationCompleted();
+}
+
 test('changing between projects loses nothing', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
@@ -224,15 +236,22 @@ test('changing between projects loses nothing', async () => {
 
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await createProject(page, 'Box');
-  await addCube(page, 'Cube');
+  const uuid = await addCube(page, 'Block');
+  await page.evaluate(pullCorner);
+  const [{ min, size }] = await listScene(page);
   await openProject(page, 'Lid');
   expect(await namesOf(page)).toEqual([]);
   await openProject(page, 'Box');
-  expect(await namesOf(page)).toEqual(['Cube']);
+  // Opening has centred the object anew: its new matrix must not be stored beside its old vertices.
+  await page.evaluate((uuid) => Corvane.Services.threejsService.renameObject(uuid, 'Cube'), uuid);
+  await openProject(page, 'Lid');
+  await openProject(page, 'Box');
+  expect(await listScene(page)).toMatchObject([{ name: 'Cube', min, size }]);
 
   await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await page.click(`${PANEL} .project-open:has-text("Lid")`);
   await page.waitForSelector('.toast:has-text("Something went wrong"), .notification:has-text("Something went wrong")');
+  await page.waitForSelector(PANEL, { state: 'hidden' });
   expect(await namesOf(page)).toEqual(['Cube']);
 });
