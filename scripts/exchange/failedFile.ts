@@ -5,6 +5,7 @@ const readText = (key: string, scope?: object) =>
 
 function describe(error: unknown): string {
   if (error instanceof RangeError) return readText('tooLarge');
+  if (error instanceof DOMException && error.name === 'NotFoundError') return readText('folder');
   return error instanceof Error ? error.message : String(error);
 }
 

@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import type { BrowsableListItemEntry } from './browsableListItemEntry';
 import { createFolder, type FolderRecord, runFolderAction, tellAboutFolders } from './folders';
+import { stopEvent } from './newProjectForm';
 
 const TEMPLATES = '~currentDeployment/modules/project/templates';
 
@@ -32,7 +33,8 @@ function openNewFolderDialog(entry: BrowsableListItemEntry, folders: FolderChoic
     title: 'Add folder',
     disableMoveHere: false,
     addState: true,
-    async save() {
+    async save(event?: Event) {
+      stopEvent(event);
       const name = model.folderName.trim();
       if (!name) return tellAboutFolders('failedFolderAction');
       const isCreated = await runFolderAction('Adding folder...', async () => {

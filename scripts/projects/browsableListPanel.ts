@@ -12,6 +12,7 @@ import {
   runFolderAction,
   tellAboutFolders,
 } from './folders';
+import { stopEvent } from './newProjectForm';
 
 type SearchScope = 'allSearching' | 'folderSearching' | 'objectSearching';
 type FolderAction = 'Add' | 'Rename' | 'Delete';
@@ -254,7 +255,10 @@ export class BrowsableListPanel {
       objectsCounter: doomed.length,
       title: { Add: 'Add folder', Rename: 'Edit folder', Delete: 'Delete folder' }[action],
       folderText: () => model.title,
-      save: () => this.#saveFolder(action, model.folderName, doomed, close),
+      save: (event?: Event) => {
+        stopEvent(event);
+        return this.#saveFolder(action, model.folderName, doomed, close);
+      },
       closePopup: () => close(),
     };
     const close = openFolderDialog('addNewFolderModal', 'add-new-folder', model, () => {

@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import type { ContentMetadata, ObjectRecord } from '../storage/storedContent';
 import { createFolder, type FolderRecord, loadFolders, runFolderAction, tellAboutFolders } from './folders';
+import { stopEvent } from './newProjectForm';
 import { takePictures } from './scenePictures';
 
 const toOption = (folder: FolderRecord) => ({ ...folder, label: folder.name, value: folder.key });
@@ -49,6 +50,7 @@ export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetada
     throw error;
   }
 
+  let isSaving = false;
   const model = {
     objectName: Object.values(objects).at(-1)?.name ?? '',
     folderName: '',
@@ -61,7 +63,8 @@ export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetada
         const name = model.folderOption.settings.find(({ key }) => key === value)?.name ?? '';
         model.selectedFolder = { key: value, name };
       },
-      async addFolder() {
+      async addFolder(event?: Event) {
+        stopEvent(event);
         if (!model.folderName) return;
         const isAdded = await runFolderAction('Adding folder...', async () => {
           await createFolder(model.folderName);
@@ -79,7 +82,11 @@ export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetada
         model.showFolderOption = false;
       },
     },
-    async save() {
+    async save(event?: Event) {
+      stopEvent(event);
+      // The pictures take a moment, in which the dialog is still open.
+      if (isSaving) return;
+      isSaving = true;
       const { image, imageHQ } = await takePictures();
       await close();
       await save({

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { addCube, addSketch, describeObjects } from '../editorPage';
-import { listScene } from '../exchangeHands';
+import { countUndoSteps, listScene } from '../exchangeHands';
 import { ProjectsRun } from '../projectsRun';
 
 let run: ProjectsRun;
@@ -203,6 +203,33 @@ test('two windows with one project keep what both add', async () => {
   await waitForStart(one);
   await openProject(one, 'Box');
   expect(await namesOf(one)).toEqual(['First', 'Second']);
+});
+
+test('saved objects go into a folder, to the cloud and back into the scene as one step', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await page.evaluate(() => {
+    Corvane.Services.threejsService.selectAllObjects();
+    return Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
+  });
+  await page.click('.modal.in .btn:has(.crv-icon-folder)');
+  await page.fill('.folder-choice input', 'Parts');
+  await page.press('.folder-choice input', 'Enter');
+  await page.selectOption('.folder-choice select', { label: 'Parts' });
+  await page.press('.object-name', 'Enter');
+  await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
+
+  await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
+  await page.click('.folder-entry:text("Parts")');
+  await page.click('.saved-object .crv-icon-cloud');
+  await page.click('.modal.in :text("Move to the cloud")');
+  await page.waitForSelector('.saved-object > .panel-note:has-text("Cloud")');
+  await page.click('.saved-object .crv-icon-add-to-scene');
+  await expect.poll(() => countUndoSteps(page)).toBe(2);
+  const [original, copy] = await describeObjects(page);
+  expect({ ...copy, uuid: original.uuid }).toEqual(original);
 });
 
 /** Runs in the page: leaves the only object with its middle beside its origin. */
