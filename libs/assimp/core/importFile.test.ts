@@ -245,6 +245,11 @@ test.each([
   ['a.x3db', '\xe0\0\0\x01\0\x7c\x02X3D\x78\0a\x0c\x7f\xff\xff\xff', /breaks off/],
   ['a.fbx', 'nothing of the kind', /"a\.fbx" could not be converted/],
   ['a.ply', 'ply\nformat ascii 1.0\nelement vertex 99999999999\nproperty float x\nend_header\n', /too short/],
+  [
+    'a.ply',
+    'ply\nformat binary_big_endian 1.0\nelement face 1\nproperty list uchar int a\nend_header\n\x03',
+    /breaks off/,
+  ],
   ['a.3mf', 'PK', /could not be unpacked/],
   ['a.glb', 'glTF\x02\0\0\0\xff\xff\xff\x7f\xff\xff\xff\x7fJSON', /breaks off/],
   ['a.x3d', '<X3D><Scene>', /breaks off/],

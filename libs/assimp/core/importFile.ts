@@ -71,6 +71,12 @@ function readPart(name: string, files: FileMap, companions: Companions, host: Co
   return readModel(name, files, companions, host);
 }
 
+/** A reader that stumbles over a file throws the engine's own errors, which would pass for a lack of memory. */
+function explainDamage(error: unknown): never {
+  const hasStumbled = error instanceof TypeError || (error instanceof RangeError && /bounds/.test(error.message));
+  throw hasStumbled ? new Error('The file is damaged or breaks off in the middle.', { cause: error }) : error;
+}
+
 const PICTURE_NAMES = ['map', 'bumpMap', 'normalMap', 'emissiveMap'] as const;
 
 /** Takes pictures out that no browser shows; answers their names. */
@@ -128,7 +134,7 @@ export async function importFile(
   if (/\.(stp|step)$/i.test(name)) {
     return { files: readStep(files[name], await host.openStepModule()), warnings: [] };
   }
-  const model = await readModel(name, files, companions, host);
+  const model = await readModel(name, files, companions, host).catch(explainDamage);
   const meshes = model.meshes.filter(({ positions, index }) => (index?.length ?? positions.length / 3) >= 3);
   const unshown = await dropUnshownPictures({ meshes }, host);
   for (const mesh of meshes) completeNormals(mesh);
