@@ -1,6 +1,8 @@
 import { THREEkv } from '../base/namespace';
 import { type Flag, makeShapeClass, type ShapeWriter } from './shapeWriter';
 
+const ascending = (vertices: number[]) => vertices.sort((a, b) => a - b);
+
 /** A body around the upright axis: rings of points from the top down. */
 interface Revolution {
   height: number;
@@ -64,7 +66,7 @@ class RevolutionWriter {
   addTop(): void {
     const [rim] = this.rings;
     const centre = this.writer.addPoint(0, this.body.height / 2, 0);
-    this.writer.addPolygon(() => {
+    this.writer.addPolygon(ascending([...rim, centre]), () => {
       for (let column = 0; column < this.body.columns; column++)
         this.writer.addFace([rim[column], rim[column + 1], centre]);
     });
@@ -73,7 +75,7 @@ class RevolutionWriter {
   addBase(startsAtCentre: boolean): void {
     const rim = this.rings[this.body.rows];
     const centre = this.writer.addPoint(0, -this.body.height / 2, 0);
-    this.writer.addPolygon(() => {
+    this.writer.addPolygon(ascending([...rim, centre]), () => {
       for (let column = 0; column < this.body.columns; column++) {
         const outer = [rim[column + 1], rim[column]];
         this.writer.addFace(startsAtCentre ? [centre, ...outer] : [...outer, centre]);

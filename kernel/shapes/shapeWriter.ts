@@ -22,7 +22,7 @@ export class ShapeWriter {
   readonly #uvs: number[] = [];
   readonly #polygons: number[] = [];
   readonly #points = new PointTable(1024);
-  #polygonCount = 0;
+  readonly #polygonVertices: number[][] = [];
   #isInPolygon = false;
 
   addPoint(x: number, y: number, z: number): number {
@@ -38,16 +38,16 @@ export class ShapeWriter {
     const [a, b, c, d = -1] = corners;
     this.#faces.push(a, b, c, d);
     for (let at = 0; at < 8; at++) this.#uvs.push(uvs[at] ?? 0);
-    this.#polygons.push(this.#polygonCount, 0);
-    if (!this.#isInPolygon) this.#polygonCount++;
+    this.#polygons.push(this.#polygonVertices.length, 0);
+    if (!this.#isInPolygon) this.#polygonVertices.push([...new Set(corners)]);
   }
 
-  /** The faces that are added meanwhile form one flat region. */
-  addPolygon(addFaces: () => void): void {
+  /** The faces that are added meanwhile form one flat region, which lists its vertices in the order given. */
+  addPolygon(vertices: readonly number[], addFaces: () => void): void {
     this.#isInPolygon = true;
     addFaces();
     this.#isInPolygon = false;
-    this.#polygonCount++;
+    this.#polygonVertices.push([...new Set(vertices)]);
   }
 
   async writeInto(geometry: Geometry, rotation: Rotation): Promise<Geometry> {
@@ -58,6 +58,8 @@ export class ShapeWriter {
     geometry._hasOnlyTriangles = this.#faces.every((vertex, at) => at % 4 !== 3 || vertex < 0);
     geometry.setFacePolygonsAndGroups(Uint32Array.from(this.#polygons));
     await extractFromVerticesAndFaces(geometry);
+    // The same vertices as the pass above has listed, but in the order in which they go round.
+    geometry.setPolygonVertexIds(Uint32Array.from(this.#polygonVertices.flat()));
     return turnAndFinish(geometry, rotation);
   }
 }

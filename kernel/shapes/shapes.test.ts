@@ -59,6 +59,9 @@ test('caps are one region each; the closed side of a cone stays white', async ()
   expect(Array.from(cylinder.getPolygonFaceStartCount().slice(-4))).toEqual([24, 24, 48, 24]);
   const torus = await new TorusGeometry(50, 20, 24, 8, HALF, true, true);
   expect(torus.getPolygonAmount()).toBe(194);
+  const listed = torus.getPolygonVertexIds();
+  expect([...listed.slice(0, 4)]).toEqual([...torus.getFaces().slice(0, 4)]);
+  expect([...listed.slice(192 * 4, 192 * 4 + 3)]).toEqual([200, 0, 25]);
   const colors = (await new ConeGeometry(50, 100, 24, 1)).getColors();
   expect([colors[0] < 1, colors[24 * 9], colors.length]).toEqual([true, 1, 48 * 9]);
 });

@@ -45,12 +45,12 @@ export const TorusGeometry = makeShapeClass<TorusSizes>(
       }
     }
     if (fillLeft) {
-      writer.addPolygon(() => {
+      writer.addPolygon([left, ...tube.map((row) => row[0])], () => {
         for (let row = 1; row <= rows; row++) writer.addFace([left, tube[row][0], tube[row - 1][0]]);
       });
     }
     if (fillRight) {
-      writer.addPolygon(() => {
+      writer.addPolygon([right, ...tube.map((row) => row[columns])], () => {
         for (let row = 1; row <= rows; row++) writer.addFace([tube[row - 1][columns], tube[row][columns], right]);
       });
     }
