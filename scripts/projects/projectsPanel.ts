@@ -159,7 +159,7 @@ export class ProjectsPanelModel {
       this.#tellAboutCurrent(item);
       return;
     }
-    if (!(await sceneService.confirmLeavingScene())) return;
+    if (!(await sceneService.confirmLeavingScene())) return this.returnToEditor();
     const operation = await startLongOperation(`Loading Project "${item.name}"`);
     try {
       const isOpen = await sceneService.loadScene(item.token, item.name, false, operation);

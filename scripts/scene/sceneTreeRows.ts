@@ -47,16 +47,29 @@ function clearRegions(): void {
   if (Services.regionSelectionService.hasSelection()) Services.regionSelectionService.deselectRegions();
 }
 
+/** The tree makes no undo steps, through which a project otherwise learns of a change. */
+function setVisibility(object: SceneObject, visible: boolean, skipParts?: boolean): void {
+  const wasVisible = object.visible;
+  Services.threejsService.setVisibility(object, visible, skipParts);
+  if (visible !== wasVisible) Services.sceneUpdatesQueue.objectUpdated(object);
+}
+
+function setLocked(object: SceneObject, locked: boolean, skipParts?: boolean): void {
+  const wasLocked = object.locked;
+  Services.threejsService.setLocked(object, locked, skipParts);
+  if (locked !== wasLocked) Services.sceneUpdatesQueue.objectUpdated(object);
+}
+
 /** Shows all parts of an object alike. */
 function setVisible(object: SceneObject, visible: boolean): void {
-  Services.threejsService.setVisibility(object, visible);
+  setVisibility(object, visible);
   if (isMesh(object)) object.disablePartRendering();
 }
 
 /** Hides an object with all its parts ready to be shown again. */
 function hideWhole(object: SceneObject): void {
   setVisible(object, true);
-  Services.threejsService.setVisibility(object, false, true);
+  setVisibility(object, false, true);
 }
 
 /** Builds the rows of the tree. */
@@ -141,7 +154,7 @@ export class TreeRows {
         const objects = this.#listCategory(type);
         const locked = !row.locked;
         if (locked) threejsService.deselectObjects(objects);
-        for (const object of objects) threejsService.setLocked(object, locked);
+        for (const object of objects) setLocked(object, locked);
         this.#rebuild();
       },
       toggleIsolate: () => {
@@ -193,13 +206,13 @@ export class TreeRows {
         const locked = !row.locked;
         if (locked && object.selected) clearRegions();
         if (locked) threejsService.deselectObject(object);
-        threejsService.setLocked(object, locked);
+        setLocked(object, locked);
         this.#rebuild();
       },
       toggleIsolate: () => {
         clearRegions();
         threejsService.deselectAllObjects();
-        for (const other of this.#objects) threejsService.setVisibility(other, other === object);
+        for (const other of this.#objects) setVisibility(other, other === object);
         threejsService.selectObject(object);
         this.#rebuild();
       },
@@ -232,14 +245,14 @@ export class TreeRows {
         // The mesh is as visible as the top of its tree.
         const { _visible } = rootOf(mesh);
         if (!_visible) Services.threejsService.deselectObject(mesh);
-        Services.threejsService.setVisibility(mesh, _visible, true);
+        setVisibility(mesh, _visible, true);
         this.#rebuild();
       },
       toggleLock: () => {
         lockNode(node, !node._locked);
         const { _locked } = rootOf(mesh);
         if (_locked) Services.threejsService.deselectObject(mesh);
-        Services.threejsService.setLocked(mesh, _locked, true);
+        setLocked(mesh, _locked, true);
         this.#rebuild();
       },
       toggleIsolate: () => this.#isolateGroup(mesh, node),
@@ -274,8 +287,8 @@ export class TreeRows {
     threejsService.deselectAllObjects();
     for (const other of this.#objects) if (other !== mesh) hideWhole(other);
     isolateNode(rootOf(mesh), node);
-    threejsService.setVisibility(mesh, true, true);
-    threejsService.setLocked(mesh, false, true);
+    setVisibility(mesh, true, true);
+    setLocked(mesh, false, true);
     threejsService.selectObject(mesh);
     drawParts(mesh, partIdsOf(rootOf(mesh)), false);
     drawParts(mesh, partIdsOf(node), true);

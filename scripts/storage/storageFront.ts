@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 import type { StorageContext } from './contentStorage';
 import { ContentStorageEntry, type EntryHost, type StorageRegistration } from './contentStorageEntry';
 import type { DefaultStorageService, NamedDataItemsCollection } from './defaultStorageService';
+import { warnOfFullDatabase } from './fullDatabase';
 import { createListOperations } from './listOperations';
 import { createNamedItemsCollection, type NamedItemsHost } from './namedDataItems';
 import { SavingSchedule } from './savingSchedule';
@@ -71,7 +72,6 @@ export function createStorageFront(): DefaultStorageService {
   const stored = new Map<string, ContentMetadata>();
   let isSaving = false;
   let lastSave = Promise.resolve(true);
-  let hasWarnedOfBuffer = false;
   const preparations: (() => Promise<unknown>)[] = [];
 
   async function prepareToSave(): Promise<void> {
@@ -101,9 +101,7 @@ export function createStorageFront(): DefaultStorageService {
     },
     bufferRefused(error) {
       globalThis.reportAppWarning('The browser database refused a change', error);
-      if (hasWarnedOfBuffer) return;
-      hasWarnedOfBuffer = true;
-      Services.notificationsManager.warning(text('bufferIsFull'), 15_000);
+      warnOfFullDatabase();
     },
   };
 

@@ -172,10 +172,9 @@ test('a save that the service breaks off leaves the old project, and the next sa
   await createProject(page, 'Box');
   await addCube(page, 'Cube');
   await waitForBuffer(page);
-  const broken = page.waitForRequest(/update-metadata$/).then(() => run.killService());
-  const saving = save(page);
-  await broken;
-  expect(await saving).toBe(false);
+  // The request waits until the service is gone, or a quick save would be through before.
+  await page.route(/update-metadata$/, (route) => run.killService().then(() => route.continue()), { times: 1 });
+  expect(await save(page)).toBe(false);
   await run.startService();
   const other = await openEditor();
   await openProject(other, 'Box');
@@ -281,4 +280,26 @@ test('changing between projects loses nothing', async () => {
   await page.waitForSelector('.toast:has-text("Something went wrong"), .notification:has-text("Something went wrong")');
   await page.waitForSelector(PANEL, { state: 'hidden' });
   expect(await namesOf(page)).toEqual(['Cube']);
+});
+
+test('what the scene tree hides and locks is stored with the project', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await waitForBuffer(page);
+  await save(page);
+  await page.evaluate(() => Corvane.Services.sceneTreeService.openSceneTreePanel());
+  const meshes = page.locator('.tree-row', { hasText: 'Meshes' });
+  await meshes.locator('.crv-icon-lock').click();
+  await meshes.locator('.crv-icon-eye-open').click();
+  await waitForBuffer(page);
+  await save(page);
+
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, 'Box');
+  const readFlags = () =>
+    Corvane.Services.threejsService.getAllRealObjects().map(({ visible, locked }) => [visible, locked]);
+  expect(await page.evaluate(readFlags)).toEqual([[false, true]]);
 });

@@ -1,0 +1,11 @@
+import { Services } from '../core/services';
+
+let hasWarned = false;
+
+/** Unsaved changes and undo steps share the browser database, and the user hears only once that it takes no more. */
+export function warnOfFullDatabase(): void {
+  if (hasWarned) return;
+  hasWarned = true;
+  const text = Services.localizationService.tryResolveTemplateString('messages/storage/bufferIsFull', {});
+  Services.notificationsManager.warning(text, 15_000);
+}
