@@ -23,22 +23,22 @@ export function addCube(page: Page, name: string, size = 100): Promise<string> {
   );
 }
 
-/** Adds a red triangle on the floor, as one step that can be undone. */
-export function addSketch(page: Page, name: string): Promise<void> {
-  return page.evaluate(async (name) => {
-    const { threejsService, materialService } = Corvane.Services;
-    const profile = new THREEkv.Profile(undefined, materialService.prepareShaderMaterialForProfile());
-    const corners = [0, 40, 80].map((x) => ({ x, y: x % 80 }));
-    const shape = { extractPoints: () => ({ shape: corners, holes: [] }) };
-    profile.geometry.extractShapes([shape as never]);
-    const red = profile.geometry.getColor().clone().set(0xff0000);
-    profile.geometry.setColor(red);
-    profile.geometry.drawGeometry();
-    profile.geometry.computeVertexColors(red);
-    profile.name = name;
-    await threejsService.addProfileToScene(profile);
-  }, name);
+/** Runs in the page: adds a red triangle on the floor, as one step that can be undone. */
+export async function drawSketch(name = 'Sketch'): Promise<void> {
+  const { threejsService, materialService } = Corvane.Services;
+  const profile = new THREEkv.Profile(undefined, materialService.prepareShaderMaterialForProfile());
+  const corners = [0, 40, 80].map((x) => ({ x, y: x % 80 }));
+  const shape = { extractPoints: () => ({ shape: corners, holes: [] }) };
+  profile.geometry.extractShapes([shape as never]);
+  const red = profile.geometry.getColor().clone().set(0xff0000);
+  profile.geometry.setColor(red);
+  profile.geometry.drawGeometry();
+  profile.geometry.computeVertexColors(red);
+  profile.name = name;
+  await threejsService.addProfileToScene(profile);
 }
+
+export const addSketch = (page: Page, name: string): Promise<void> => page.evaluate(drawSketch, name);
 
 export interface DescribedObject {
   uuid: string;

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { drawSketch } from '../editorPage';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { addSampleTools } from '../sampleTools';
 
@@ -276,19 +277,7 @@ test('every kind of change is taken back to the start and made again to the end'
       materialService.populateMaterialsFromMaterialData(mesh);
       usage.operationCompleted();
     },
-    async () => {
-      const { threejsService, materialService } = Corvane.Services;
-      const profile = new THREEkv.Profile(undefined, materialService.prepareShaderMaterialForProfile());
-      const corners = [0, 40, 80].map((x) => ({ x, y: x % 80 }));
-      const shape = { extractPoints: () => ({ shape: corners, holes: [] }) };
-      profile.geometry.extractShapes([shape as never]);
-      const red = profile.geometry.getColor().clone().set(0xff0000);
-      profile.geometry.setColor(red);
-      profile.geometry.drawGeometry();
-      profile.geometry.computeVertexColors(red);
-      profile.name = 'Sketch';
-      await threejsService.addProfileToScene(profile);
-    },
+    drawSketch,
     () => {
       const { threejsService, undoRedoLogService } = Corvane.Services;
       const profile = threejsService.getAllRealObjects().find(({ name }) => name === 'Sketch');
