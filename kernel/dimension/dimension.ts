@@ -3,7 +3,7 @@ import '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { Dimension as DimensionContract, DimensionType } from './contracts';
 import { makeLabel, TextTexture } from './dimensionLabel';
 import { type MeasureLines, makeMeasureLines, makePointCube } from './measureMarks';

@@ -1,7 +1,7 @@
 import { runOverIds } from '../base/slices';
-import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
 import type { Geometry } from './contracts';
 import { computeFaceNormalsInSlices } from './meshShading';
+import { extractFromVerticesAndFaces } from './renderBuffers';
 
 const SLICE = 20_000;
 

@@ -528,3 +528,6 @@ export interface KernelHit {
   arcId?: number;
   bufferIndex?: number;
 }
+
+/** Marks faces by their ids. */
+export type FaceMap = Readonly<Record<number, unknown>>;

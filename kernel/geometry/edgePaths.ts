@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
 import type { Geometry, Ids } from './contracts';
+import { IntersectionPlane } from './intersectionPlane';
 
 const plane = new IntersectionPlane(false);
 const vertex = new Vector3();

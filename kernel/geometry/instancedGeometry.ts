@@ -3,12 +3,12 @@ import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { nextTurn, runInSlices } from '../base/slices';
 import { SlotNumbers } from '../materials/slotNumbers';
-import { findAdjacentFacesInstanced } from '../mesh/instancedAdjacency';
-import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
-import { calculateBufferNormal } from '../mesh/triangleNormals';
 import { Geometry } from './geometry';
 import { IndexedShape } from './indexedShape';
+import { findAdjacentFacesInstanced } from './instancedAdjacency';
 import { Face, Polygon, UniqueVertices, Vertex } from './instancedElements';
+import { extractFromVerticesAndFaces } from './renderBuffers';
+import { calculateBufferNormal } from './triangleNormals';
 
 const SLICE = 2500;
 const FLATNESS = 0.001;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
 import type * as contracts from './contracts';
+import { IntersectionPlane } from './intersectionPlane';
 
 declare module '../base/namespace' {
   interface KernelMembers {

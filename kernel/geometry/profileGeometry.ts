@@ -4,7 +4,7 @@ import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
 import { PairTable } from '../base/pairTable';
 import { PointTable } from '../base/weld';
-import { updateArcPointsFrom3Vertices } from '../mesh/arcPoints';
+import { updateArcPointsFrom3Vertices } from './arcPoints';
 import type {
   AnimationRecord,
   DrawingMode,

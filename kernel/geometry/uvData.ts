@@ -1,8 +1,8 @@
 import { Triangle, Vector3 } from 'three';
 import { copyAtOnce } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
-import { axisPlaneOf } from '../mesh/triangleNormals';
 import type { Geometry, Ids, UvKind } from './contracts';
+import { axisPlaneOf } from './triangleNormals';
 
 /** Places of u and v on the face, of both render triangles of a quad. */
 const FIRST_TRIANGLE = [0, 1, 2];

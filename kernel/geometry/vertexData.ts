@@ -3,9 +3,9 @@ import { copyAtOnce } from '../base/arrays';
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { runPass } from '../base/slices';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
 import { SculptUtils } from '../sculpt/sculptUtils';
 import type { Geometry, Ids } from './contracts';
+import { IntersectionPlane } from './intersectionPlane';
 
 /** Paint channels and mask of a vertex that no brush has touched: 1 is free. */
 const UNTOUCHED = [0.18, 0.08, 1];

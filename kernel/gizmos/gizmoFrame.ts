@@ -1,5 +1,5 @@
 import { Matrix4, type Object3D, Vector3 } from 'three';
-import type { IntersectionPlane } from '../mesh/intersectionPlane';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
 /** The gizmo's frame in world space. */
 export interface GizmoAxes {

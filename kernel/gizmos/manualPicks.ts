@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { layPlane } from './gizmoFrame';
 import type { Transformations } from './transformations';
 

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { type GizmoAxes, layPlane } from './gizmoFrame';
 import type { RegionParameters } from './regionParameters';
 

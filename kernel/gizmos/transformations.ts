@@ -1,9 +1,9 @@
 import { type Color, DoubleSide, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { PlainPoint, SceneObject } from '../geometry/contracts';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { MaterialUtils } from '../materials/materialUtils';
 import { bakeObject, renewNormals } from '../mesh/baking';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
 import '../scene/sceneMaterials';
 import type { SelectedObject } from '../scene/selectedObject';
 import type { SurroundingBox } from '../scene/surroundingBox';

@@ -3,10 +3,10 @@ import { describe, expect, test } from 'vitest';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { checkSolid } from '../base/solidCheck';
 import { Geometry } from '../geometry/geometry';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { processContourHoleRelations } from '../profile/contourRelations';
 import { rectangle2 } from '../profile/pathShapes';
 import type { PathSet } from '../profile/paths';
-import { IntersectionPlane } from './intersectionPlane';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
 

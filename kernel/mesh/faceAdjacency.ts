@@ -1,10 +1,7 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
-import type { Geometry, Ids } from '../geometry/contracts';
-
-/** Marks faces by their ids. */
-export type FaceMap = Readonly<Record<number, unknown>>;
+import type { FaceMap, Geometry, Ids } from '../geometry/contracts';
 
 const DEFAULT_TOLERANCE = 1e-6;
 /** Turns degrees into the margin below 1 that the dot product of two normals may have. */

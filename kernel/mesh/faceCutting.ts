@@ -2,10 +2,10 @@ import { Vector3 } from 'three';
 import { GrowingNumbers } from '../base/growingNumbers';
 import { type LongOperation, runInSlices } from '../base/slices';
 import type { Geometry, Ids } from '../geometry/contracts';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { calculateBufferNormal } from '../geometry/triangleNormals';
 import { constrainedDelaunayTriangulation } from '../profile/triangulate';
-import { IntersectionPlane } from './intersectionPlane';
 import { checkIfQuadIsConvex, findQuad } from './quads';
-import { calculateBufferNormal } from './triangleNormals';
 
 const SLICE = 2500;
 

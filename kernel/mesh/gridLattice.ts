@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { PairTable } from '../base/pairTable';
-import { IntersectionPlane } from './intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { rotateAroundAPoint } from './placement';
 
 /** What is closer to a grid line or to another point than this lies on it. */

@@ -4,8 +4,8 @@ import { makeBox, prepare } from '../../tests/kernel/meshes';
 import { makeProfile, type Point } from '../../tests/kernel/profiles';
 import { checkSolid } from '../base/solidCheck';
 import type { Geometry } from '../geometry/contracts';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { createPathFromEdgeMap, type PathGroup, triangulate, triangulateProfile } from './gridTriangulation';
-import { IntersectionPlane } from './intersectionPlane';
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z);
 const running = { aborting: false };

@@ -7,14 +7,14 @@ import { DrawingEdge, DrawingVertex } from '../drawing/drawingEdge';
 import { SweepGeometry } from '../drawing/sweepGeometry';
 import type { Geometry as AnyMesh, ProfileGeometry } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
+import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { type ContourHoleRelations, processContourHoleRelations } from '../profile/contourRelations';
 import { toPathPoint } from '../profile/paths';
 import { constrainedDelaunayTriangulation } from '../profile/triangulate';
 import { cutFacesAtSides } from './faceCutting';
 import { GridLattice } from './gridLattice';
 import { GridRegion } from './gridRegion';
-import type { IntersectionPlane } from './intersectionPlane';
-import { extractFromVerticesAndFaces } from './renderBuffers';
 
 /** Closed loops that lie in one plane. */
 export interface PathGroup {

@@ -1,9 +1,8 @@
 import { type Color, type Vector2, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PointTable } from '../base/weld';
-import type { Geometry } from '../geometry/contracts';
-import type { FaceMap } from './faceAdjacency';
-import type { IntersectionPlane } from './intersectionPlane';
+import type { FaceMap, Geometry } from '../geometry/contracts';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
 /** Cut points closer than this are one vertex. */
 const POINTS_PER_UNIT = 100_000;

@@ -3,7 +3,7 @@ import { EPSILON } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { roundFloat } from '../base/numbers';
 import { publish } from '../base/utilities';
-import { IntersectionPlane } from './intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 
 /** Where two segments meet. */
 export class LineIntersection {

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { Mesh } from '../geometry/contracts';
-import { IntersectionPlane } from './intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 
 const FLATNESS = 0.01;
 

@@ -2,10 +2,10 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import { Geometry } from '../geometry/geometry';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import { type ContourHoleRelations, triangulatePaths } from '../profile/contourRelations';
 import { type PathSet, pathArea } from '../profile/paths';
 import { placePathPoint } from '../profile/planeUtils';
-import type { IntersectionPlane } from './intersectionPlane';
 
 export interface Caps {
   bottom?: boolean;

@@ -1,6 +1,6 @@
 import { Ray, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import { IntersectionPlane } from './intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 
 /** The frames of a section that is swept along a path, one per point. */
 export interface PathFrames {

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { IntersectionPlane } from './intersectionPlane';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { lineLineIntersection, lookAtMatrix } from './lines';
 import { checkPointsOrientation } from './orientation';
 import { distance2PointTriangleEdges, intersectionRayTriangle, pointInsideTriangle } from './triangleTests';

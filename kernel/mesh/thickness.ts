@@ -6,8 +6,8 @@ import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
 import { Geometry as NewGeometry } from '../geometry/geometry';
+import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { Renumbering } from './faceSubsets';
-import { extractFromVerticesAndFaces } from './renderBuffers';
 
 export interface ThicknessSettings {
   /** May be negative; 5 when absent. */

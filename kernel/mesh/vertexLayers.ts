@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { Geometry } from '../geometry/contracts';
-import type { IntersectionPlane } from './intersectionPlane';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
 const AXES = { x: 0, y: 1, z: 2 };
 const vertex = new Vector3();

@@ -4,9 +4,9 @@ import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { THREEkv } from '../base/namespace';
 import { makeLabel, TextTexture } from '../dimension/dimensionLabel';
 import { type MeasureLines, makeMeasureLines, makePointCube } from '../dimension/measureMarks';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
 import { ProfileGeometry } from '../geometry/profileGeometry';
-import { IntersectionPlane } from '../mesh/intersectionPlane';
 
 declare module '../base/namespace' {
   interface KernelMembers {

@@ -2,7 +2,7 @@ import { Euler, MathUtils, Matrix4 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
-import { extractFromVerticesAndFaces } from '../mesh/renderBuffers';
+import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 
 /** Callers pass switches as they come from panels and files. */
 export type Flag = boolean | number;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createLocalizationService, type LocalizationService } from './localizationService';
 import { type ServiceMap, Services } from './services';
 import './eventManagerService';
-import './Expressions';
+import './expressions/Expressions';
 
 const files: Record<string, unknown> = {};
 const collaborators = {

@@ -1,5 +1,5 @@
 import { Delegate } from './delegate';
-import { isTemplate, type TextGenerator } from './Expressions';
+import { isTemplate, type TextGenerator } from './expressions/Expressions';
 import { isTree, LocalizationDictionary } from './localizationDictionary';
 import { type ServiceMap, Services } from './services';
 

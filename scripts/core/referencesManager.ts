@@ -1,4 +1,4 @@
-import type { HttpService } from './HttpService';
+import type { HttpService } from './network/HttpService';
 import { Services } from './services';
 
 /** The roots of everything outside the page that the editor talks to. */

@@ -1,4 +1,4 @@
-import { installEarlyNotices } from './earlyNotices';
+import { installEarlyNotices } from './loading/earlyNotices';
 import { isCallable, Namespace } from './namespace';
 import { Corvane } from './root';
 

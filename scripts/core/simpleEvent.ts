@@ -1,5 +1,5 @@
-import { deliver, EventPipeline, type Signal } from './eventPipeline';
 import { isCallable } from './namespace';
+import { deliver, EventPipeline, type Signal } from './usage/eventPipeline';
 
 export const pipelines = {
   frontend: new EventPipeline('frontend', true),

@@ -1,6 +1,6 @@
 import type { Plane, Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
-import type { IntersectionPlane } from '../../kernel/mesh/intersectionPlane';
+import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 
 /** Why a dragged shape could not become an outline, or that it is becoming one. */
 export const FLAT_SHAPE = { earlierDropRuns: 0, tooComplex: 1, wrongPlane: 2, started: 3 } as const;

@@ -1,4 +1,4 @@
-import type { IndexedDbOperations, StoreName } from '../core/IndexedDbStorage';
+import type { IndexedDbOperations, StoreName } from '../core/database/IndexedDbStorage';
 import type { AtomValues } from './capturedValues';
 import { fromStoredForm, toStoredForm } from './storedUndoData';
 

@@ -1,4 +1,4 @@
-import { installEarlyNotices } from '../core/earlyNotices';
+import { installEarlyNotices } from '../core/loading/earlyNotices';
 import { parseStartupFailure } from './failure/parseFailure';
 
 globalThis.__startupFailures = [];

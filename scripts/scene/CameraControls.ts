@@ -1,7 +1,7 @@
 import { type Group, type Object3D, Raycaster, Vector2, Vector3 } from 'three';
 import { orbit, pan, zoomOrthographic, zoomPerspective } from '../../kernel/scene/cameraSteps';
 import type { CameraDragMode, ViewCamera } from '../../kernel/scene/viewCamera';
-import type { BrowserDetector } from '../core/browserDetector';
+import type { BrowserDetector } from '../core/browser/browserDetector';
 import { Services } from '../core/services';
 import type { UIHelper } from '../ui/uiHelper';
 import type { InteractionExecutionContext, InteractionFilterContext, PointerLike } from './interactionService';

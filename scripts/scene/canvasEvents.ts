@@ -1,4 +1,4 @@
-import type { BrowserDetector } from '../core/browserDetector';
+import type { BrowserDetector } from '../core/browser/browserDetector';
 import { Services } from '../core/services';
 import type { UIHelper } from '../ui/uiHelper';
 import type { InteractionService, PointerLike } from './interactionService';

@@ -3,7 +3,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
-import { equipWithRpc } from '../core/RPC';
+import { equipWithRpc } from '../core/network/RPC';
 import { Services } from '../core/services';
 import {
   ObjectSnapshotWorker,

@@ -1,4 +1,4 @@
-import type { PanelSettings } from '../core/corvanePluginService';
+import type { PanelSettings } from '../core/loading/corvanePluginService';
 
 /** The preferences that the scene follows. */
 export interface ScenePreferences {

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
-import type { IntersectionPlane } from '../../kernel/mesh/intersectionPlane';
+import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { Services } from '../core/services';
 import type { PointerLike } from '../scene/interactionService';
 import type { DragDescription } from '../ui/toolbars/definitions';

@@ -1,5 +1,5 @@
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import type { IntersectionPlane } from '../../kernel/mesh/intersectionPlane';
+import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { PointerLike } from '../scene/interactionService';
 

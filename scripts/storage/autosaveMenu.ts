@@ -1,4 +1,4 @@
-import type { PanelSettings } from '../core/corvanePluginService';
+import type { PanelSettings } from '../core/loading/corvanePluginService';
 import { Services } from '../core/services';
 
 const MIN = 1;

@@ -3,7 +3,7 @@ import type {
   IndexedDbRecord,
   StoredItemWithReference,
   StoreName,
-} from '../core/IndexedDbStorage';
+} from '../core/database/IndexedDbStorage';
 import { Services } from '../core/services';
 
 type Callbacks<Result> = [onDone: (result: Result) => void, onError: (error: unknown) => void];

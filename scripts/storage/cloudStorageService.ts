@@ -1,4 +1,4 @@
-import type { HttpRequestOptions } from '../core/HttpService';
+import type { HttpRequestOptions } from '../core/network/HttpService';
 import { type ServiceMap, Services } from '../core/services';
 import type {
   CommitResult,

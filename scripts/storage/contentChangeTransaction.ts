@@ -1,4 +1,4 @@
-import { windowId } from '../core/liveWindows';
+import { windowId } from '../core/browser/liveWindows';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
 import type { CommitResult, ContentStorageImplementation, TransactionVerb } from './contentStorage';

@@ -1,4 +1,4 @@
-import type { IndexedDbRecord, StoreName } from '../core/IndexedDbStorage';
+import type { IndexedDbRecord, StoreName } from '../core/database/IndexedDbStorage';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 import type { ContentStorageImplementation, NamedItemRecord, StorageContext } from './contentStorage';

@@ -2,8 +2,8 @@ import 'fake-indexeddb/auto';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
 import { ContentHarness } from '../../tests/contentHarness';
-import { createHttpService } from '../core/HttpService';
-import { createIndexedDbStorage } from '../core/IndexedDbStorage';
+import { createIndexedDbStorage } from '../core/database/IndexedDbStorage';
+import { createHttpService } from '../core/network/HttpService';
 import { type ServiceMap, Services } from '../core/services';
 import './cloudStorageService';
 import './indexedDBStorageService';
@@ -16,7 +16,7 @@ import { createStorageFront } from './storageFront';
 import type { DataItemToken, PackedObject, ProgressOperation } from './storedContent';
 
 const live = vi.hoisted(() => ({ windows: new Set(['first']), current: 'first' }));
-vi.mock('../core/liveWindows', () => ({
+vi.mock('../core/browser/liveWindows', () => ({
   get windowId() {
     return live.current;
   },

@@ -1,4 +1,4 @@
-import { findLiveWindows } from '../core/liveWindows';
+import { findLiveWindows } from '../core/browser/liveWindows';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';

@@ -1,5 +1,5 @@
-import type { IndexedDbRecord } from '../core/IndexedDbStorage';
-import { findLiveWindows, windowId } from '../core/liveWindows';
+import { findLiveWindows, windowId } from '../core/browser/liveWindows';
+import type { IndexedDbRecord } from '../core/database/IndexedDbStorage';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 import type { ContentStorageImplementation } from './contentStorage';

@@ -1,4 +1,7 @@
-import type { Parameter } from './parameter';
+import type { Parameter } from './parameters/parameter';
+import * as lifeCycle from './switching/toolLifeCycle';
+import type { ToolTypeRegistry } from './switching/toolTypeRegistry';
+import { isUsableNow } from './switching/toolUsability';
 import { ToolDeclaration } from './toolDeclaration';
 import {
   KnownToolsTypes,
@@ -11,9 +14,6 @@ import {
   UsageModels,
 } from './toolEnumerations';
 import type { SaveCallback, ToolImplementation } from './toolImplementation';
-import * as lifeCycle from './toolLifeCycle';
-import type { ToolTypeRegistry } from './toolTypeRegistry';
-import { isUsableNow } from './toolUsability';
 
 /** Types whose tools share one session: switching between them asks nothing. */
 const SESSION_TYPES: readonly string[] = [

@@ -1,5 +1,5 @@
 import { SimpleEvent } from '../core/simpleEvent';
-import type { Flags, FlagsParameter, Parameter, RangeParameter } from './parameter';
+import type { Flags, FlagsParameter, Parameter, RangeParameter } from './parameters/parameter';
 import {
   type RenderingModeFilter,
   RenderingModeFilters,
@@ -7,6 +7,7 @@ import {
   SelectionFilters,
   type SelectionRestriction,
 } from './selectionFilters';
+import type { ToolFramework } from './switching/toolFramework';
 import {
   type ApplyBasedToolsRelation,
   ApplyBasedToolsRelations,
@@ -20,7 +21,6 @@ import {
   type UsageModel,
   UsageModels,
 } from './toolEnumerations';
-import type { ToolFramework } from './toolFramework';
 import type { ToolImplementation } from './toolImplementation';
 
 const TOOL_GROUPS: Readonly<Record<string, string>> = { boolean: 'boolean' };

@@ -1,4 +1,4 @@
-import type { Parameter } from './parameter';
+import type { Parameter } from './parameters/parameter';
 import type { Tool } from './tool';
 import type { QuickApplyImplementation, TransformationsBlockMode } from './toolEnumerations';
 

@@ -1,4 +1,4 @@
-import type { BrowserDetector } from '../core/browserDetector';
+import type { BrowserDetector } from '../core/browser/browserDetector';
 import { isCallable } from '../core/namespace';
 import { Corvane } from '../core/root';
 import { Services } from '../core/services';

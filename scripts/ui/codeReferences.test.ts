@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import '../core/Expressions';
+import '../core/expressions/Expressions';
 import { type ServiceName, Services } from '../core/services';
 import { resolveFunction } from './codeReferences';
 import { compileCondition, compileTooltipsCollectionToFactory } from './tooltips';

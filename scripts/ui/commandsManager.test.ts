@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../core/Expressions';
+import '../core/expressions/Expressions';
 import { type ServiceName, Services } from '../core/services';
 import './codeService';
 import './commandsManager';

@@ -1,4 +1,4 @@
-import { equipWithRpc, type MessageEndpoint } from '../core/RPC';
+import { equipWithRpc, type MessageEndpoint } from '../core/network/RPC';
 
 export interface PictureSize {
   width: number;

@@ -1,5 +1,5 @@
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import type { Reply } from '../core/RPC';
+import type { Reply } from '../core/network/RPC';
 
 /** One object of a picture. Matrices are 16 numbers, column by column. */
 export interface SnapshotEntry {

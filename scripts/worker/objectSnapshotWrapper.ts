@@ -1,4 +1,4 @@
-import { equipWithRpc, type MessageEndpoint } from '../core/RPC';
+import { equipWithRpc, type MessageEndpoint } from '../core/network/RPC';
 import { ObjectSnapshotWorker, type ProjectionRequest, type SnapshotEntry } from './objectSnapshot';
 
 const { computeBoundingBox, computeProjectionBoundingBox } = ObjectSnapshotWorker;

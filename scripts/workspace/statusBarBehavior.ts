@@ -1,7 +1,7 @@
 import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
-import type { MenuItem } from '../tools/menuItem';
-import type { MenuItemDefinition } from '../tools/menuItemDefinition';
+import type { MenuItem } from '../tools/menus/menuItem';
+import type { MenuItemDefinition } from '../tools/menus/menuItemDefinition';
 import { closeMenuAfterUse } from '../ui/hoverMenu';
 
 const SUBSCRIBER = 'statusBarBehavior';

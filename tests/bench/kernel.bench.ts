@@ -8,8 +8,8 @@ import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { objectSerializer } from '../../kernel/geometry/packages/objectSerializer';
 import { rebuildFromExtractedGeometryDataForUndoRedo } from '../../kernel/geometry/packages/rebuildGeometry';
 import { UndoRedoGeometryPacker } from '../../kernel/geometry/packages/undoGeometryPacker';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
-import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 import { MODEL_SIZES, makeTriangleSoup } from './models';
 
 const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };

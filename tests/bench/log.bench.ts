@@ -1,5 +1,5 @@
 import { bench, describe } from 'vitest';
-import { readConsoleMessage } from '../../scripts/core/consoleMessages';
+import { readConsoleMessage } from '../../scripts/core/reports/consoleMessages';
 import { MODEL_SIZES, makeTriangleSoup } from './models';
 
 for (const size of MODEL_SIZES) {

@@ -6,7 +6,7 @@ import { hooks } from '../../kernel/base/hooks';
 import { pickTreeOf } from '../../kernel/base/pickTree';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import { applyCopyStep } from '../../kernel/scene/copySteps';
 import '../../scripts/core/eventManagerService';
 import { Services } from '../../scripts/core/services';

@@ -2,7 +2,7 @@ import { BoxGeometry, type BufferGeometry } from 'three';
 import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 
 /** The quads of a box whose corners are numbered by bits: 1 is x, 2 is y, 4 is z. */
 const BOX_QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];

@@ -1,8 +1,8 @@
 import { SphereGeometry } from 'three';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import type { PhongMaterial } from '../../kernel/materials/meshMaterials';
-import { extractFromVerticesAndFaces } from '../../kernel/mesh/renderBuffers';
 
 /** Corners of a box by their bits: 1 is x, 2 is y, 4 is z. The faces look to -x, +x, -y, +y, -z, +z. */
 const FACES = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];

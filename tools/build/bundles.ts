@@ -27,7 +27,9 @@ function exportAllOfCore(root: string): Plugin {
     async load(id) {
       if (id !== `\0${ALL_OF_CORE}`) return undefined;
       const folder = path.join(root, 'scripts/core');
-      const files = (await readdir(folder)).filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'));
+      const files = (await readdir(folder, { recursive: true })).filter(
+        (file) => file.endsWith('.ts') && !file.endsWith('.test.ts') && path.dirname(file) !== 'start',
+      );
       return files.map((file) => `export * from ${JSON.stringify(path.join(folder, file))};`).join('\n');
     },
   };

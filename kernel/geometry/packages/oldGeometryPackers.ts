@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import { arcPointsFromCenterStartAndEndPoint } from '../../mesh/arcPoints';
+import { arcPointsFromCenterStartAndEndPoint } from '../arcPoints';
 import { Geometry } from '../geometry';
 import { ProfileArc, ProfileVertex } from '../profileElements';
 import { ProfileGeometry } from '../profileGeometry';

@@ -1,9 +1,9 @@
 import { hooks } from '../../base/hooks';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import { extractFromVerticesAndFaces } from '../../mesh/renderBuffers';
 import { completeTopology } from '../completion';
 import type { Geometry, ProfileGeometry } from '../contracts';
+import { extractFromVerticesAndFaces } from '../renderBuffers';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPacker } from './geometryPacker';
 import type { LoadedObjectPackage } from './objectPackage';

@@ -1,8 +1,8 @@
-import { installBugReports } from '../bugReports';
 import { publishNotifications } from '../notificationsManager';
+import { installBugReports } from '../reports/bugReports';
 import { Corvane } from '../root';
 import { Services } from '../services';
-import { startUsageMonitor } from '../usageMonitor';
+import { startUsageMonitor } from '../usage/usageMonitor';
 
 declare global {
   /** The root of the server that the page came from. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { IntersectionPlane } from '../../../kernel/mesh/intersectionPlane';
+import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Services } from '../../core/services';
 import type { DragDescription } from '../toolbars/definitions';
 

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeEditor, fakeService, user } from '../../../tests/fakes/editorFakes';
+import { Services } from '../../core/services';
+import type { NamedDataItem, NamedDataItemsCollection } from '../../storage/defaultStorageService';
+import './macrosManagerFactory';
+
+const stored = new Map<string, NamedDataItem>();
+const progress = { markAsCompleted: vi.fn(), markAsCanceled: vi.fn() };
+
+function store(storage: string, name: string, content: Record<string, unknown>): NamedDataItem {
+  const id = `${storage}/${name}`;
+  const item = { storage, id, name, content, token: { toString: () => id } } as unknown as NamedDataItem;
+  stored.set(id, item);
+  return item;
+}
+
+const collection: Partial<NamedDataItemsCollection> = {
+  isItemsLoaded: () => false,
+  getItems: async () => [...stored.values()],
+  getItemByToken: async (token) => stored.get(String(token)) as NamedDataItem,
+  addNewItem: async (content = {}, name = '', storage = 'local') => store(storage, name, content),
+  deleteItemByToken: async (token) => void stored.delete(String(token)),
+};
+
+fakeEditor();
+fakeService('defaultStorageService', {
+  getNamedDataItemsCollectionForToolOrComponent: () => collection as NamedDataItemsCollection,
+  resolveDataLinkAsToken: (link) => ({ toString: () => link }) as never,
+});
+fakeService('blockingService', { blockForLongOperation: () => progress as never });
+globalThis.reportAppError = vi.fn() as never;
+
+interface HeightMacro {
+  name: string;
+  height: number;
+}
+
+const open = () =>
+  Services.getService('macrosManagerFactory').integrateMacrosManagerIntoUI<object, HeightMacro>(
+    { dataScope: 'extrude' },
+    {},
+    {
+      makeEmptyMacro: () => ({ name: '', height: 0 }),
+      packMacro: ({ height }) => ({ height }),
+      unpackMacro: ({ name, content }) => ({ name, height: Number(content['height']) }),
+    },
+    { loadingMessageId: 'loading' },
+  );
+
+beforeEach(() => {
+  stored.clear();
+  user.reset();
+  vi.clearAllMocks();
+});
+
+test('macros of this browser move to the account, and can be chosen, saved and deleted', async () => {
+  store('local', 'old', { height: 3 });
+  const panel = await open();
+  if (!panel) throw new Error('no macros');
+  expect([...stored.keys()]).toEqual(['cloud/old']);
+  await panel.selectMacro({ value: 'cloud/old' });
+  expect(panel.macro.height).toBe(3);
+  await panel.selectMacro({ value: 'new' });
+  Object.assign(panel.macro, { name: 'tall', height: 9 });
+  await panel.saveMacro();
+  expect([panel.selectedMacro, panel.loadedMacros.map(({ value }) => value)]).toEqual([
+    'cloud/tall',
+    ['new', 'cloud/old', 'cloud/tall'],
+  ]);
+  Services.getService('dialogsHelper').confirmAction = async () => true;
+  await panel.deleteSelectedMacro();
+  expect([...stored.keys(), panel.selectedMacro]).toEqual(['cloud/old', 'new']);
+});
+
+test('a failing move keeps the macro, and lets the user go on', async () => {
+  store('local', 'old', { height: 3 });
+  vi.spyOn(collection, 'addNewItem').mockRejectedValueOnce(new Error('The account is full'));
+  expect(await open()).toBeUndefined();
+  expect(progress.markAsCanceled).toHaveBeenCalledWith('The account is full');
+  expect([...stored.keys()]).toEqual(['local/old']);
+});

@@ -1,0 +1,149 @@
+import type { Tool } from '../tool';
+import type { Parameter, RangeParameter } from './parameter';
+
+/** A tool parameter as its panel binds to it. */
+export interface PanelField {
+  disabledByTutorial: boolean;
+  /** The tutorial waits for this field. */
+  highlightedByTutorial: boolean;
+  value: unknown;
+  /** The value in the user's unit. */
+  unitsValue: unknown;
+  gridSize: number;
+  gridSizeMax: number;
+  gridSizeMaxRound: number;
+  gridSizeMin: number;
+  gridSizeMinRound: number;
+  min: number;
+  max: number;
+  limits: { min: number; max: number };
+  rangeLimits?: { min: number; max: number };
+  options?: unknown[];
+  hidden: boolean;
+  defaultValue?: unknown;
+  setValue(value: unknown): void;
+  /** The panel's field has changed. */
+  valueChanged(): void;
+  /** The user has finished changing the panel's field. */
+  finalValueChanged(): void;
+  applyDelta(delta: number, apply?: boolean): void;
+  updateWithRangeAndLimits(min: number, max: number, defaultValue?: unknown): void;
+}
+
+export interface ToolParametersUIModel {
+  parameters: Record<string, PanelField>;
+}
+
+const INCHES_PER_MILLIMETRE = 0.03937;
+const MILLIMETRES_PER_INCH = 25.4;
+
+export type ParameterChange = (tool: Tool, parameter: Parameter, name: string, value: unknown) => void;
+
+/** What the fields of a panel need of the editor. */
+export interface PanelSurroundings {
+  gridSize(): number;
+  usesInches(): boolean;
+  saveSettings(tool: Tool): Promise<void>;
+}
+
+const hasUnit = (parameter: Parameter): boolean => parameter.isUnit === true;
+const roundTo3Decimals = (value: number): number => Math.round(value * 1000) / 1000;
+
+/** Turns one parameter into what its panel field binds to. */
+function createField(
+  tool: Tool,
+  name: string,
+  parameter: Parameter,
+  surroundings: PanelSurroundings,
+  onChange?: ParameterChange,
+  onFinalChange?: ParameterChange,
+): PanelField {
+  const toShown = (value: number) =>
+    hasUnit(parameter) && surroundings.usesInches() ? value * INCHES_PER_MILLIMETRE : value;
+  const showValue = (value: unknown) => {
+    field.value = value;
+    field.unitsValue = typeof value === 'number' ? toShown(value) : value;
+  };
+  const tell = (listener?: ParameterChange) => listener?.(tool, parameter, name, parameter.value);
+  const save = () =>
+    void surroundings.saveSettings(tool).catch((error) => globalThis.reportAppError('Tool settings not saved', error));
+
+  const takeTypedValue = (listener?: ParameterChange) => {
+    const typed = hasUnit(parameter) ? field.unitsValue : field.value;
+    if (parameter.type === 'number') {
+      const number = typeof typed === 'string' ? Number.parseFloat(typed) : Number(typed);
+      const isInInches = hasUnit(parameter) && surroundings.usesInches();
+      if (!Number.isNaN(number))
+        parameter.value = roundTo3Decimals(isInInches ? number * MILLIMETRES_PER_INCH : number);
+    } else {
+      parameter.value = typed;
+    }
+    showValue(parameter.value);
+    tell(listener);
+    save();
+  };
+
+  const gridSize = surroundings.gridSize();
+  parameter.gridSize = gridSize;
+  const gridSizeMax = gridSize * parameter.gridSizeFactor;
+  const gridSizeMin = gridSize * parameter.gridSizeMinFactor;
+  const highest = hasUnit(parameter) && gridSizeMax ? Math.min(parameter.staticMax, gridSizeMax) : parameter.staticMax;
+  const limits = { min: toShown(parameter.staticMin), max: toShown(highest) };
+
+  const field: PanelField = {
+    disabledByTutorial: false,
+    highlightedByTutorial: false,
+    value: undefined,
+    unitsValue: undefined,
+    gridSize,
+    gridSizeMax,
+    gridSizeMaxRound: Math.ceil(gridSizeMax),
+    gridSizeMin,
+    gridSizeMinRound: Math.floor(gridSizeMin),
+    ...limits,
+    limits,
+    ...(hasUnit(parameter) ? { rangeLimits: { ...limits } } : {}),
+    ...(parameter.hasOptions ? { options: parameter.options } : {}),
+    hidden: parameter.hidden,
+    setValue(given) {
+      const value = parameter.type === 'number' && typeof given === 'string' ? Number.parseFloat(given) : given;
+      parameter.value = value;
+      showValue(Number.isNaN(value) ? parameter.value : value);
+      tell(onChange);
+    },
+    valueChanged: () => takeTypedValue(onChange),
+    finalValueChanged: () => takeTypedValue(onFinalChange),
+    applyDelta(delta, apply) {
+      if (parameter.type !== 'number') throw new Error('Delta usage allowed only for numeric parameters');
+      if (delta === 0 || (apply !== undefined && apply !== true)) return;
+      parameter.value = Number(parameter.value) + delta;
+      showValue(parameter.value);
+      tell(onChange);
+      save();
+    },
+    updateWithRangeAndLimits(min, max, defaultValue) {
+      if ('setRangeAndLimits' in parameter) (parameter as RangeParameter).setRangeAndLimits(min, max, min, max);
+      Object.assign(field, { min, max, limits: { min, max }, rangeLimits: { min, max } });
+      if (defaultValue === undefined) return;
+      field.defaultValue = defaultValue;
+      field.setValue(defaultValue);
+    },
+  };
+  showValue(parameter.value ?? parameter.defaultValue);
+  return field;
+}
+
+/** Gives a panel's model a fresh field for every parameter of the tool. */
+export function addParametersTo<Model extends object>(
+  model: Model,
+  tool: Tool,
+  surroundings: PanelSurroundings,
+  onChange?: ParameterChange,
+  onFinalChange?: ParameterChange,
+): Model & ToolParametersUIModel {
+  const fields = Object.entries(tool.getParametersAndMetadata()).map(([name, parameter]) => [
+    name,
+    createField(tool, name, parameter, surroundings, onChange, onFinalChange),
+  ]);
+  return Object.assign(model, { parameters: Object.fromEntries(fields) });
+}

@@ -1,0 +1,164 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeEditor, fakeService, selected, user } from '../../../tests/fakes/editorFakes';
+import { Services } from '../../core/services';
+import '../parameters/parametersFactory';
+import '../predefinedToolsProvider';
+import '../toolsAPI';
+import type { ToolImplementation } from '../toolImplementation';
+
+fakeEditor();
+const history = {
+  setComplexTransformFlag: vi.fn(),
+  beginToolStrokes: vi.fn(),
+  getToolStrokes: () => undefined,
+  discardToolStrokes: vi.fn(),
+};
+fakeService('undoRedoLogService', history);
+fakeService('uiGroupsManager', {
+  toNormalState: vi.fn(),
+  complexTransformActivated: vi.fn(),
+  complexTransformPaused: vi.fn(),
+});
+const toolsAPI = Services.getService('toolsAPI');
+const { Toolkit, Selection } = toolsAPI;
+Selection.resolveTool('objects')._implementationFactory = () => ({ activate: () => {} });
+
+let count = 0;
+
+/** A tool with the given hooks, and a list of what was called in which order. */
+function declareTool(hooks: ToolImplementation, calls: string[] = []) {
+  const id = `tool${++count}`;
+  const logged = Object.entries(hooks).map(([name, hook]) => [
+    name,
+    (...args: unknown[]) => {
+      calls.push(`${id} ${name}`);
+      return Reflect.apply(hook as () => unknown, hooks, args);
+    },
+  ]);
+  return Toolkit.addTool(id).implementWith({ name: id, ...Object.fromEntries(logged) });
+}
+
+const later = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+const pendingWork = (hooks: ToolImplementation = {}): ToolImplementation => ({
+  activate: () => {},
+  saveChanges: (tool, callback) => tool.invokeCallback(callback),
+  cancelChanges: () => {},
+  ...hooks,
+});
+
+beforeEach(async () => {
+  user.reset();
+  selected.length = 0;
+  vi.clearAllMocks();
+  if (toolsAPI.complexTransform.chosen()) await toolsAPI.complexTransform.tryCancelChanges();
+  await toolsAPI.activateObjectsSelection();
+});
+
+test.each([
+  ['dismissed', false, ['one activate'], 'one'],
+  ['discard', 'discardChanges', ['one activate', 'one cancelChanges', 'two activate'], 'two'],
+  ['save', 'saveChanges', ['one activate', 'one saveChanges', 'two activate'], 'two'],
+])('pending work is settled before the next tool starts: %s', async (_, answer, expected, activeName) => {
+  const calls: string[] = [];
+  const one = declareTool(pendingWork(), calls);
+  const two = declareTool(pendingWork(), calls);
+  const named = (text: string) => text.replace(one.id, 'one').replace(two.id, 'two');
+  await Toolkit.activate(one);
+  user.answers.push(answer);
+  await Toolkit.activate(two, true);
+  expect(user.questions).toEqual(['toolsTransitionMode']);
+  expect(calls.map(named)).toEqual(expected);
+  expect(named(toolsAPI.activeToolId() ?? '')).toBe(activeName);
+  expect(toolsAPI.complexTransform.tryGetTool()).toBe(toolsAPI.activeTool());
+});
+
+test('a tool that cannot start leaves object selection, one notice and the way free for the next tool', async () => {
+  const broken = declareTool(
+    pendingWork({
+      activate: async () => {
+        throw new Error('no luck');
+      },
+    }),
+  );
+  await expect(Toolkit.activate(broken, true)).rejects.toThrow('no luck');
+  expect(toolsAPI.activeToolId()).toBe('objects');
+  expect(toolsAPI.complexTransform.chosen()).toBe(false);
+  expect(history.setComplexTransformFlag).toHaveBeenLastCalledWith(false);
+  expect(user.notices).toHaveLength(1);
+  const next = declareTool(pendingWork());
+  await Toolkit.activate(next, true);
+  expect(toolsAPI.activeTool()).toBe(next);
+});
+
+test('a tool that declines ends in object selection without a notice', async () => {
+  await Toolkit.activate(declareTool(pendingWork({ activate: async () => toolsAPI.ToolActivationDeclined })), true);
+  expect(toolsAPI.activeToolId()).toBe('objects');
+  expect(user.notices).toEqual([]);
+  expect(history.setComplexTransformFlag).toHaveBeenLastCalledWith(false);
+});
+
+test('the user’s switches wait for the running one, and of several waiting only the newest runs', async () => {
+  const calls: string[] = [];
+  const slow = declareTool(pendingWork({ activate: () => later(20) }), calls);
+  const skipped = declareTool(pendingWork(), calls);
+  const newest = declareTool(pendingWork(), calls);
+  user.answers.push('discardChanges');
+  await Promise.all([slow, skipped, newest].map((tool) => Toolkit.activate(tool, true)));
+  expect(calls).toEqual([`${slow.id} activate`, `${slow.id} cancelChanges`, `${newest.id} activate`]);
+  expect(toolsAPI.complexTransform.tryGetTool()).toBe(newest);
+});
+
+test('a hook may switch tools without waiting for the switch that called it', async () => {
+  const helper = declareTool({ activate: () => {} });
+  const starter = declareTool({ activate: () => Toolkit.toggle(helper) });
+  await Toolkit.activate(starter, true);
+  expect(helper.isActive() || starter.isActive()).toBe(true);
+});
+
+test.each([
+  ['refused', () => Promise.reject(false), false, 0, true],
+  [
+    'failed',
+    (
+      tool: Parameters<NonNullable<ToolImplementation['saveChanges']>>[0],
+      callback: (tool: never, error: Error) => void,
+    ) => callback(tool as never, new Error('full')),
+    new Error('full'),
+    1,
+    false,
+  ],
+])('a save that was %s reaches whoever asked for it', async (_, saveChanges, error, notices, staysOpen) => {
+  const object = {
+    uuid: 'a',
+    name: 'a',
+    geometry: { isMesh: () => true, getFaceAmount: () => 12, _groupObject: { _children: [] } },
+    temporarilyHideDimensions: vi.fn(),
+    restoreTemporarilyHidenDimensions: vi.fn(),
+    removeAllDimensions: vi.fn(),
+  };
+  selected.push(object);
+  const tool = declareTool(pendingWork({ saveChanges: saveChanges as ToolImplementation['saveChanges'] }));
+  tool.hideSelectedObjectsDimensions().removeDimensionAtToolFinalization();
+  await Toolkit.activate(tool);
+  await expect(toolsAPI.complexTransform.trySaveChanges()).rejects.toEqual(error);
+  expect(user.notices).toHaveLength(notices);
+  expect(toolsAPI.activeTool() === tool).toBe(staysOpen);
+  expect(object.removeAllDimensions).not.toHaveBeenCalled();
+  expect(object.restoreTemporarilyHidenDimensions).toHaveBeenCalledTimes(staysOpen ? 0 : 1);
+});
+
+test('a pausable tool steps aside for others and comes back when it is started again', async () => {
+  const calls: string[] = [];
+  const dynamic = declareTool({ activate: () => {}, pause: () => {}, resume: () => {}, makeInactive: () => {} }, calls);
+  const plain = declareTool({ activate: () => {} });
+  const exclusive = declareTool(pendingWork());
+  await Toolkit.activate(dynamic);
+  await Toolkit.activate(dynamic);
+  expect(dynamic.isPaused()).toBe(true);
+  await Toolkit.activate(dynamic);
+  await Toolkit.activate(plain);
+  expect([dynamic.isPaused(), toolsAPI.activeTool()]).toEqual([true, plain]);
+  await Toolkit.activate(exclusive);
+  expect([dynamic.isInactive(), toolsAPI.dynamicTransform.chosen()]).toEqual([true, false]);
+  expect(calls.map((call) => call.split(' ')[1])).toEqual(['activate', 'pause', 'resume', 'pause', 'makeInactive']);
+});
