@@ -31,10 +31,12 @@ async function readAliases(): Promise<ReadonlyMap<string, readonly string[]>> {
 /** Shows where in the toolbar a tool sits. */
 function highlightInToolbar(tool: Tool | undefined, on: boolean): void {
   if (!tool) return;
-  const group = CSS.escape(tool.getToolbarName());
-  const button = CSS.escape(`topToolbar/${tool.getToolbarName()}/${tool.id}`);
-  document.querySelector(`[data-alias-group-id="${group}"]`)?.classList.toggle(GROUP_HIGHLIGHT, on);
-  document.querySelector(`[data-submenu-fullid="${button}"]`)?.classList.toggle(HIGHLIGHT, on);
+  const groups = [...document.querySelectorAll(`[data-alias-group-id="${CSS.escape(tool.getToolbarName())}"]`)];
+  const ending = `${CSS.escape(tool.id)}" i]`;
+  const row = `[data-submenu-fullid$="${ending}`;
+  const own = groups.find((group) => group.matches(`[data-group-id$="${ending}`) || group.querySelector(row));
+  (own ?? groups[0])?.classList.toggle(GROUP_HIGHLIGHT, on);
+  own?.querySelector(row)?.classList.toggle(HIGHLIGHT, on);
 }
 
 /** Finds tools and commands by their names, and keeps the user's favourites. */

@@ -1,28 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { fillToolbar, type MenuExtension, type MenuItem, mirrorToolbar, type Toolbars } from './toolbarGroups';
 import { mergeInto, type Tree } from './trees';
-
-interface MenuItem {
-  id?: string;
-  items?: MenuItem[];
-  separator?: boolean;
-  [field: string]: unknown;
-}
-
-interface MenuExtension {
-  path: string;
-  items: MenuItem[];
-}
-
-interface ToolbarGroup {
-  id: string;
-  cssClass?: string;
-  children?: unknown[];
-  [field: string]: unknown;
-}
-
-type Toolbars = Record<string, { groups: ToolbarGroup[] }>;
 
 /** What a folder of the core plugin may hold; each file has the form of the joined one. */
 interface Area {
@@ -35,9 +15,6 @@ interface Area {
   texts: Tree;
   hints: Tree;
 }
-
-/** Marks the last group of an area, behind which the toolbar draws a line. */
-const AREA_END = 'area-end';
 
 async function readOr<Content>(file: string, otherwise: Content): Promise<Content> {
   return existsSync(file) ? JSON.parse(await readFile(file, 'utf8')) : otherwise;
@@ -57,7 +34,7 @@ async function readArea(folder: string, name: string): Promise<Area> {
   };
 }
 
-/** The areas in the order of their menus and toolbar groups. */
+/** The areas in the order of their menu entries. */
 async function readAreas(folder: string): Promise<Area[]> {
   const order: string[] = JSON.parse(await readFile(path.join(folder, 'areas.json'), 'utf8'));
   const present = (await readdir(folder, { withFileTypes: true })).filter((entry) => entry.isDirectory());
@@ -69,9 +46,9 @@ async function readAreas(folder: string): Promise<Area[]> {
 }
 
 /** Joins what the areas add to the same menu; a menu that nobody fills is left out. */
-function joinMenus(areas: Area[]): MenuExtension[] {
+function joinMenus(extensions: MenuExtension[]): MenuExtension[] {
   const byPath = new Map<string, MenuItem[]>();
-  for (const { path: place, items } of areas.flatMap((area) => area.menus)) {
+  for (const { path: place, items } of extensions) {
     byPath.set(place, [...(byPath.get(place) ?? []), ...items]);
   }
   const isFilled = (item: MenuItem, parent: string) =>
@@ -79,24 +56,6 @@ function joinMenus(areas: Area[]): MenuExtension[] {
   return [...byPath]
     .map(([place, items]) => ({ path: place, items: items.filter((item) => isFilled(item, place)) }))
     .sort((one, other) => one.path.split('/').length - other.path.split('/').length);
-}
-
-function joinToolbars(areas: Area[]): Toolbars {
-  const joined: Toolbars = {};
-  for (const area of areas) {
-    for (const [id, { groups }] of Object.entries(area.toolbars)) {
-      joined[id] ??= { groups: [] };
-      const { groups: known } = joined[id];
-      for (const group of groups) {
-        const existing = known.find((one) => one.id === group.id);
-        if (existing) existing.children = [...(existing.children ?? []), ...(group.children ?? [])];
-        else known.push({ ...group });
-      }
-      const last = known.find((one) => one.id === groups.at(-1)?.id);
-      if (last) last.cssClass = [last.cssClass, AREA_END].filter(Boolean).join(' ');
-    }
-  }
-  return joined;
 }
 
 function joinHotkeys(areas: Area[]): { id: string }[] {
@@ -121,13 +80,22 @@ function joinTrees(areas: Area[], pick: (area: Area) => Tree): Tree {
 export async function gatherCorePlugin(root: string): Promise<Record<string, unknown>> {
   const folder = path.join(root, 'plugins/core');
   const areas = await readAreas(folder);
+  const groups = fillToolbar(
+    JSON.parse(await readFile(path.join(folder, 'toolbar-groups.json'), 'utf8')),
+    areas.flatMap((area) => area.toolbars.topToolbar?.groups ?? []),
+  );
   return {
     'plugin.json': JSON.parse(await readFile(path.join(folder, 'plugin.json'), 'utf8')),
     'commands.json': areas.flatMap((area) => area.commands),
     'core-variables.json': areas.flatMap((area) => area.variables),
     'hotkeys.json': joinHotkeys(areas),
-    'root-menus.json': joinMenus(areas),
-    'toolbars.json': joinToolbars(areas),
+    'root-menus.json': joinMenus(
+      mirrorToolbar(
+        groups,
+        areas.flatMap((area) => area.menus),
+      ),
+    ),
+    'toolbars.json': { topToolbar: { groups: groups.map(({ menu, order, ...group }) => group) } },
     'en-us/newbie.json': joinTrees(areas, (area) => area.texts),
     'en-us/hints.json': joinTrees(areas, (area) => area.hints),
   };

@@ -49,6 +49,8 @@ export interface ToolbarItemDefinition {
 /** One group: a button or a label, with the list that opens below it. */
 export interface ToolbarGroupDefinition extends ToolbarItemDefinition {
   id: string;
+  /** What the group's tools call their toolbar, where that is not its id. */
+  toolbarName?: string;
   description?: TextDefinition;
   cssClass?: string;
 }

@@ -18,6 +18,7 @@ function identify(item: ToolbarItemDefinition, previous: ToolbarItemDefinition |
 /** One group of a toolbar: a button or a label with the list that opens below it. */
 export class ToolbarButtonGroup {
   readonly id: string;
+  readonly toolbarName: string;
   readonly toolbarId: string;
   readonly fullId: string;
   readonly cssClass: string;
@@ -43,6 +44,7 @@ export class ToolbarButtonGroup {
 
   constructor(definition: ToolbarGroupDefinition, toolbarId: string) {
     this.id = definition.id;
+    this.toolbarName = definition.toolbarName ?? definition.id;
     this.toolbarId = toolbarId;
     this.fullId = `${toolbarId}/${definition.id}`;
     this.cssClass = definition.cssClass ?? '';
