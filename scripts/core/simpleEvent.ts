@@ -61,6 +61,9 @@ type Identifier = string | EventSubscriber;
 
 /** A named signal that whoever cares subscribes to. */
 export class SimpleEvent<Args extends unknown[] = unknown[]> {
+  /** When any signal was last broadcast, by `performance.now()`. */
+  static latestBroadcastTime = 0;
+
   id: string;
   readonly _subscribersMap = new Map<string, EventSubscriber>();
   _subscriptionsCount = 0;
@@ -119,7 +122,7 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
 
   broadcast(...args: Args): void {
     if (!this.#enabled) return;
-    this.#latest = args;
+    this.#remember(args);
     const byPipeline = new Map<EventPipeline, Map<string, EventSubscriber>>();
     for (const [id, subscriber] of this._subscribersMap) {
       const group = byPipeline.get(subscriber.pipeline) ?? new Map<string, EventSubscriber>();
@@ -131,9 +134,14 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
   /** Calls everybody before returning, whatever their pipeline. */
   notifySubscribersInstantly(...args: Args): void {
     if (!this.#enabled) return;
-    this.#latest = args;
+    this.#remember(args);
     const entry = { eventInstance: this, params: args, subscribers: this._subscribersMap };
     const failures = deliver(entry);
     if (failures.length > 0) throw failures[0];
+  }
+
+  #remember(args: Args): void {
+    this.#latest = args;
+    SimpleEvent.latestBroadcastTime = performance.now();
   }
 }

@@ -26,7 +26,7 @@ export class ProjectsPanelModel {
   #list: BrowsableList | undefined;
   readonly #host: HTMLElement;
 
-  showProjectPanel: boolean;
+  showProjectPanel = false;
   showBackToEditorButton = false;
   readonly projectData = {
     items: [] as ProjectListItemModel[],
@@ -48,7 +48,7 @@ export class ProjectsPanelModel {
 
   constructor(host: HTMLElement, isShown: boolean) {
     this.#host = host;
-    this.showProjectPanel = isShown;
+    this.#setShown(isShown);
     this.newProjectSettings = makeNewProjectForm(true);
     this.newProjectSettingsPreviewSettingsChanged = createPreview((picture) => {
       this.newProjectSettings.canvasPreviewSrc = picture;
@@ -67,15 +67,20 @@ export class ProjectsPanelModel {
     this.refreshResult();
   }
 
+  #setShown(shown: boolean): void {
+    this.showProjectPanel = shown;
+    Services.viewportService.setCovered(shown);
+  }
+
   show(): void {
-    this.showProjectPanel = true;
+    this.#setShown(true);
     this.#list?.logicallyShown();
     this.refreshResult();
   }
 
   hide = (): void => {
     Services.hotKeysService.leaveProjectView();
-    this.showProjectPanel = false;
+    this.#setShown(false);
     this.showBackToEditorButton = true;
     this.searchKeyword = '';
     this.#list?.logicallyHide();

@@ -9,8 +9,9 @@ import type { View } from '../../kernel/scene/viewport';
 import { Services } from '../core/services';
 import type { MainService } from './mainService';
 import type { RendererService } from './rendererService';
+import { ViewActivity } from './viewActivity';
 
-/** Draws the scene, once per view and at most 60 times a second. */
+/** Draws the scene, once per view: 60 times a second while something happens, else twice. */
 export interface ViewportService {
   /** Puts the passes together anew; starts the loop unless told not to. */
   init(noStart?: boolean): void;
@@ -24,6 +25,8 @@ export interface ViewportService {
   stopAnimation(): void;
   restartAnimation(): void;
   setUVUnwrappingMode(on: boolean): void;
+  /** Only forced frames are drawn while something hides the whole view. */
+  setCovered(covered: boolean): void;
 }
 
 declare module '../core/services' {
@@ -33,6 +36,8 @@ declare module '../core/services' {
 }
 
 const FRAME_INTERVAL = 1000 / 60;
+/** The first tick after this comes within half a second of the last frame. */
+const RESTING_INTERVAL = 500 - FRAME_INTERVAL;
 /** Thin lines need more than the smoothing passes; pictures that ids are read from are drawn without passes. */
 const SAMPLES = 4;
 
@@ -60,7 +65,9 @@ class RenderLoop implements ViewportService {
   readonly #renderer: RendererService;
   #composers: ViewComposer[] = [];
   #lastTick = performance.now();
+  readonly #activity = new ViewActivity();
   #paused = false;
+  #covered = false;
   #stops = 0;
   #unwrapping = false;
   #frameRequest: number | undefined;
@@ -83,7 +90,7 @@ class RenderLoop implements ViewportService {
     const { width, height } = this.#renderer.canvas;
     this.#main.updateProfileMaterialResolutions(width, height);
     this.#main.updateGridCenterLinesMaterialResolutions(width, height);
-    if (!noStart) this.#tick(false);
+    if (!noStart) this.#resume();
   }
 
   renderSingleScreen(before?: () => void, after?: () => void): void {
@@ -114,7 +121,7 @@ class RenderLoop implements ViewportService {
 
   setPauseAnimationFrame(paused: boolean): void {
     this.#paused = paused;
-    if (paused === false) this.#tick(false);
+    if (paused === false) this.#resume();
   }
 
   stopAnimation(): void {
@@ -123,11 +130,21 @@ class RenderLoop implements ViewportService {
 
   restartAnimation(): void {
     this.#stops = Math.max(0, this.#stops - 1);
-    this.#tick(false);
+    this.#resume();
   }
 
   setUVUnwrappingMode(on: boolean): void {
     this.#unwrapping = on;
+  }
+
+  setCovered(covered: boolean): void {
+    this.#covered = covered;
+    if (!covered) this.#resume();
+  }
+
+  #resume(): void {
+    this.#activity.stir();
+    this.#tick(false);
   }
 
   readonly #onAnimationFrame = (): void => {
@@ -136,12 +153,13 @@ class RenderLoop implements ViewportService {
   };
 
   #tick(forced: boolean): void {
-    if ((this.#paused || this.#stops > 0) && !forced) return;
+    if ((this.#paused || this.#stops > 0 || this.#covered) && !forced) return;
     const now = performance.now();
     const elapsed = now - this.#lastTick;
     // Forced ticks would each start a loop of their own without this.
     this.#frameRequest ??= requestAnimationFrame(this.#onAnimationFrame);
-    if (!forced && elapsed <= FRAME_INTERVAL) return;
+    const isLively = this.#activity.isLively(now, this.#main.getViewport().views);
+    if (!forced && elapsed <= (isLively ? FRAME_INTERVAL : RESTING_INTERVAL)) return;
     this.#lastTick = now - (elapsed % FRAME_INTERVAL);
     this.#drawFrame();
   }

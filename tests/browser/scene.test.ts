@@ -375,6 +375,48 @@ test('pictures show objects alone and leave the scene as it was', async () => {
   expect(result).toEqual({ thumbnail: [50, 50, 255, 0], isSquare: true, corner: 255, missing: '', unchanged: true });
 });
 
+test('an editor at rest draws seldom, still shows what arrives unasked, and nothing behind the projects', async () => {
+  const result = await editor.page.evaluate(async () => {
+    const { mainService, viewportService, saveScenesManagerService, eventManagerService } = Corvane.Services;
+    // The clock is the test's own, so that a busy machine changes nothing.
+    const realNow = performance.now;
+    let now = performance.now();
+    performance.now = () => now;
+    let frames = 0;
+    mainService.getMainScene().onBeforeRender = () => void frames++;
+    const countFrames = async (ticks: number, step: number) => {
+      frames = 0;
+      for (let tick = 0; tick < ticks; tick++) {
+        now += step;
+        await new Promise(requestAnimationFrame);
+      }
+      return frames;
+    };
+    viewportService.renderSingleScreen();
+    let resting = 1;
+    for (let attempt = 0; attempt < 5 && resting > 0; attempt++) {
+      await countFrames(2, 10_000);
+      resting = await countFrames(4, 100);
+    }
+    const withinHalfASecond = await countFrames(1, 100);
+    eventManagerService.gridColorChanged();
+    const afterSignal = await countFrames(3, 100);
+    await countFrames(1, 10_000);
+    window.dispatchEvent(new Event('input'));
+    const afterInput = await countFrames(3, 100);
+    saveScenesManagerService.whenProjectsListOpening.apply(undefined, [undefined, undefined]);
+    const covered = await countFrames(2, 1000);
+    eventManagerService.hideProjectsList();
+    await new Promise<void>((resolve) => eventManagerService.runInFrontendPipeline(resolve));
+    const uncovered = await countFrames(2, 100);
+    // The loop has seen the test's time: the clock goes on from there.
+    const lead = now - realNow.call(performance);
+    performance.now = () => realNow.call(performance) + lead;
+    return { resting, withinHalfASecond, afterSignal, afterInput, covered, uncovered };
+  });
+  expect(result).toEqual({ resting: 0, withinHalfASecond: 1, afterSignal: 3, afterInput: 3, covered: 0, uncovered: 2 });
+});
+
 test('the picture survives a lost context, and the page a file dropped beside the canvas', async () => {
   const result = await editor.page.evaluate(async () => {
     const { rendererService, viewportService } = Corvane.Services;
