@@ -1,97 +1,14 @@
 import { Vector3 } from 'three';
 import type { Geometry, Ids } from './contracts';
+import { chainEdges, isClosedChain } from './edgeChains';
 import { IntersectionPlane } from './intersectionPlane';
 
 const plane = new IntersectionPlane(false);
 const vertex = new Vector3();
 
-/** The given edges by the vertices they end at, so that a path finds its next edge without a search. */
-class LooseEdges {
-  readonly #edges: Int32Array;
-  readonly #ids: Ids;
-  readonly #places = new Map<number, number[]>();
-  readonly #used: Uint8Array;
-  #first = 0;
-
-  constructor(edges: Int32Array, ids: Ids) {
-    this.#edges = edges;
-    this.#ids = ids;
-    this.#used = new Uint8Array(ids.length);
-    for (let place = ids.length - 1; place >= 0; place--) {
-      for (const end of [0, 1]) {
-        const id = edges[ids[place] * 6 + end];
-        const places = this.#places.get(id);
-        if (places) places.push(place);
-        else this.#places.set(id, [place]);
-      }
-    }
-  }
-
-  /** The first edge in the given order that is left. */
-  takeFirst(): number | undefined {
-    while (this.#used[this.#first] === 1) this.#first++;
-    return this.#first < this.#ids.length ? this.#take(this.#first) : undefined;
-  }
-
-  /** The first edge in the given order that ends at one of the two vertices. */
-  takeAt(front: number, back: number): number | undefined {
-    const place = Math.min(this.#firstAt(front), this.#firstAt(back));
-    return place === Number.POSITIVE_INFINITY ? undefined : this.#take(place);
-  }
-
-  a(edge: number): number {
-    return this.#edges[edge * 6];
-  }
-
-  b(edge: number): number {
-    return this.#edges[edge * 6 + 1];
-  }
-
-  turn(edge: number): void {
-    const a = this.a(edge);
-    this.#edges[edge * 6] = this.b(edge);
-    this.#edges[edge * 6 + 1] = a;
-  }
-
-  #firstAt(id: number): number {
-    const places = this.#places.get(id) ?? [];
-    while (places.length > 0 && this.#used[places[places.length - 1]] === 1) places.pop();
-    return places.at(-1) ?? Number.POSITIVE_INFINITY;
-  }
-
-  #take(place: number): number {
-    this.#used[place] = 1;
-    return this.#ids[place];
-  }
-}
-
 interface Path {
   vertices: number[];
   closed: boolean;
-}
-
-/** Grows a path at both ends until it closes or no edge fits; its edges then run head to tail. */
-function growPath(loose: LooseEdges, start: number): Path {
-  let front = loose.a(start);
-  let back = loose.b(start);
-  const before: number[] = [];
-  const after = [front, back];
-  while (front !== back) {
-    const edge = loose.takeAt(front, back);
-    if (edge === undefined) return { vertices: [...before.reverse(), ...after], closed: false };
-    const atFront = loose.a(edge) === front || (loose.a(edge) !== back && loose.b(edge) === front);
-    if (atFront ? loose.a(edge) === front : loose.a(edge) !== back) loose.turn(edge);
-    if (atFront) {
-      front = loose.a(edge);
-      before.push(front);
-    } else {
-      back = loose.b(edge);
-      after.push(back);
-    }
-  }
-  const vertices = [...before.reverse(), ...after];
-  vertices.pop();
-  return { vertices, closed: true };
 }
 
 /** True when the path turns counter-clockwise at its lowest vertex, in the coordinates of the plane. */
@@ -122,10 +39,14 @@ export function sortEdgesIntoPaths(
   normal: Vector3,
   closedFlags: boolean[] = [],
 ): Uint32Array {
-  const loose = new LooseEdges(geometry.getEdges(), edgeIds);
+  const edges = geometry.getEdges();
+  const ends = Array.from({ length: edgeIds.length * 2 }, (_, at) => edges[edgeIds[at >> 1] * 6 + (at % 2)]);
   const out: number[] = [];
-  for (let start = loose.takeFirst(); start !== undefined; start = loose.takeFirst()) {
-    const path = growPath(loose, start);
+  for (const { vertices, edges: places } of chainEdges(ends)) {
+    // The edges of the table run head to tail from now on.
+    for (const [at, place] of places.entries()) edges.set(vertices.slice(at, at + 2), edgeIds[place] * 6);
+    const closed = isClosedChain(vertices);
+    const path = { vertices: closed ? vertices.slice(0, -1) : vertices, closed };
     if (turnsCounterClockwise(geometry, path, normal)) path.vertices.reverse();
     out.push(path.vertices.length);
     for (const id of path.vertices) out.push(id);

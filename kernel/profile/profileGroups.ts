@@ -2,19 +2,13 @@ import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
-import type { Group, ProfileArc, ProfileGeometry, ProfileSpline } from '../geometry/contracts';
+import type { Group, ProfileGeometry } from '../geometry/contracts';
 import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
 import { ProfileGeometry as NewProfileGeometry } from '../geometry/profileGeometry';
+import { type Curve, renumber } from './profileBuilder';
 import './utilities';
 
-type Curve = ProfileArc | ProfileSpline;
-
 const curveKey = (vertexIds: readonly number[]) => [...vertexIds].sort((a, b) => a - b).join(';');
-
-function renumber<Element extends { _ID: number }>(elements: Element[]): Element[] {
-  for (const [id, element] of elements.entries()) element._ID = id;
-  return elements;
-}
 
 /** Appends the source's vertices to the target's; answers where each one went. */
 function appendVertices(target: ProfileGeometry, source: ProfileGeometry, weld: boolean): number[] {

@@ -1,27 +1,10 @@
 import type { Box3 } from 'three';
 import type { ProfileGeometry } from '../geometry/contracts';
-import { findEdgePath } from './edgePaths';
+import { findEdgePath, walkEdgePath } from './edgePaths';
 
 const MARGIN = 5;
 
 const twoDecimals = (value: number) => Math.round(value * 100) / 100;
-
-/** The vertices along a chain of edges; a closed chain does not repeat its first. */
-export function walkEdgePath(profile: ProfileGeometry, edgePath: readonly number[]): number[] {
-  const edges = profile.getEdges();
-  const first = edges[edgePath[0]];
-  const second = edges[edgePath[1]];
-  if (!second) return [first.a, first.b];
-  const start = first.a === second.a || first.a === second.b ? first.b : first.a;
-  const vertices = [start];
-  let current = start;
-  for (const id of edgePath) {
-    current = edges[id].a === current ? edges[id].b : edges[id].a;
-    if (current === start) break;
-    vertices.push(current);
-  }
-  return vertices;
-}
 
 /** The lines of a profile as SVG paths, seen from above; single straight lines are left out. */
 export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'min'>): string {

@@ -6,6 +6,10 @@ export interface PlaneUtilsMembers {}
 export interface EdgeUtilsMembers {}
 export interface PolygonUtilsMembers {}
 export interface ProfileGeometryUtilsMembers {}
+export interface ContourUtilsMembers {}
+export interface PathUtilsMembers {}
+export interface SnapUtilsMembers {}
+export interface IntersectionUtilsMembers {}
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -14,6 +18,10 @@ declare module '../base/namespace' {
     EdgeUtils: EdgeUtilsMembers;
     PolygonUtils: PolygonUtilsMembers;
     ProfileGeometryUtils: ProfileGeometryUtilsMembers;
+    ContourUtils: ContourUtilsMembers;
+    PathUtils: PathUtilsMembers;
+    SnapUtils: SnapUtilsMembers;
+    IntersectionUtils: IntersectionUtilsMembers;
   }
 }
 
@@ -22,3 +30,7 @@ THREEkv.PlaneUtils = {} as PlaneUtilsMembers;
 THREEkv.EdgeUtils = {} as EdgeUtilsMembers;
 THREEkv.PolygonUtils = {} as PolygonUtilsMembers;
 THREEkv.ProfileGeometryUtils = {} as ProfileGeometryUtilsMembers;
+THREEkv.ContourUtils = {} as ContourUtilsMembers;
+THREEkv.PathUtils = {} as PathUtilsMembers;
+THREEkv.SnapUtils = {} as SnapUtilsMembers;
+THREEkv.IntersectionUtils = {} as IntersectionUtilsMembers;

@@ -1,4 +1,5 @@
 import { BoxGeometry, type BufferGeometry } from 'three';
+import { PointTable } from '../../kernel/base/weld';
 import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
@@ -42,4 +43,27 @@ export async function makeSoupMesh(source: BufferGeometry = new BoxGeometry()): 
   geometry.convertFromBufferGeometry(source);
   await geometry.mergeVerticesAndPopulateFaces();
   return new Mesh(await prepare(geometry));
+}
+
+/** Whether the cell in that row and column of a side is left out; the sides look to -x, +x, -y, +y, -z, +z. */
+type IsMissing = (side: number, row: number, column: number) => boolean;
+
+/** A cube of 100 with so many quads along each edge, its lowest corner at the origin; every quad is a polygon. */
+export function makeCellCube(cells: number, isMissing: IsMissing = () => false): Promise<Geometry> {
+  const points = new PointTable();
+  const faces: number[] = [];
+  for (let side = 0; side < 6; side++) {
+    const [axis, isHigh] = [side >> 1, side % 2 === 1];
+    const vertexAt = (row: number, column: number) => {
+      const place = [isHigh ? 100 : 0, (row * 100) / cells, (column * 100) / cells];
+      return points.add(place[(3 - axis) % 3], place[(4 - axis) % 3], place[(5 - axis) % 3]);
+    };
+    for (let cell = 0; cell < cells * cells; cell++) {
+      const [row, column] = [Math.floor(cell / cells), cell % cells];
+      if (isMissing(side, row, column)) continue;
+      const quad = [0, 1, 2, 3].map((corner) => vertexAt(row + ((corner + 1) & 2) / 2, column + (corner >> 1)));
+      faces.push(...(isHigh ? quad : quad.reverse()));
+    }
+  }
+  return makeGeometry([...points.coordinates], faces);
 }
