@@ -13,6 +13,7 @@ import {
 } from './build/deployment';
 import { gatherFiles } from './build/gather';
 import { buildPageTemplate, fillBuildFacts } from './build/page';
+import { shipThirdPartyFiles } from './build/thirdParty';
 import { buildWorkers } from './build/workers';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -48,6 +49,7 @@ export async function buildEditor(dist = path.join(root, 'dist')): Promise<strin
       buildBundles(root, built),
       buildPageScripts(root),
       buildWorkers(root, built),
+      shipThirdPartyFiles(root, built),
     ]);
     const template = await buildPageTemplate(root, pageScripts, chunks);
     await writeFile(path.join(built, 'index.njk.html'), template);

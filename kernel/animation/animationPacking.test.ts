@@ -14,14 +14,33 @@ import type { TransformationSettings } from './animationRecords';
 const v = (start: number) => new Vector3(start, start + 0.5, start + 1);
 
 const settings: TransformationSettings = {
-  ...{ manualGizmo: false, manualDirection: true, axisHeight: 3.25, symmetry: true, proportion: false },
-  ...{ direction: 'x', localTransformation: true, individualTransformation: false },
-  ...{ size: v(1), center: v(4), min: v(7), max: v(10), origin: v(13), offset: v(16), pivot: v(19) },
-  ...{ xAxis: v(22), yAxis: v(25), zAxis: v(28) },
+  manualGizmo: false,
+  manualDirection: true,
+  axisHeight: 3.25,
+  symmetry: true,
+  proportion: false,
+  direction: 'x',
+  localTransformation: true,
+  individualTransformation: false,
+  size: v(1),
+  center: v(4),
+  min: v(7),
+  max: v(10),
+  origin: v(13),
+  offset: v(16),
+  pivot: v(19),
+  xAxis: v(22),
+  yAxis: v(25),
+  zAxis: v(28),
 };
 
 const region = {
-  ...{ _verticesToTransform: [1, 0], _min: v(31), _max: v(34), _center: v(37), _normal: v(40), _size: v(43) },
+  _verticesToTransform: [1, 0],
+  _min: v(31),
+  _max: v(34),
+  _center: v(37),
+  _normal: v(40),
+  _size: v(43),
   _localSize: v(46),
 };
 

@@ -215,9 +215,20 @@ function readTransformation(values: ValueReader, size: number, layout: RecordLay
   const selectionMode = values.text();
   const delta = point();
   const settings = {
-    ...{ ...flags, ...places, ...axis, manualDirection },
-    ...{ size: point(), center: point(), min: point(), max: point(), origin: point(), offset: point() },
-    ...{ pivot: point(), xAxis: point(), yAxis: point(), zAxis: point() },
+    ...flags,
+    ...places,
+    ...axis,
+    manualDirection,
+    size: point(),
+    center: point(),
+    min: point(),
+    max: point(),
+    origin: point(),
+    offset: point(),
+    pivot: point(),
+    xAxis: point(),
+    yAxis: point(),
+    zAxis: point(),
   };
   const bounds = { _min: point(), _max: point(), _center: point(), _normal: point(), _size: point() };
   // Old files do not say how large the region was along its own axes.

@@ -1,5 +1,4 @@
 import { Color, ColorManagement } from 'three';
-import type { RenderingMode } from '../geometry/contracts';
 import { THREEkv } from './namespace';
 
 // Colours are stored, packed and shown as the numbers they are written with.
@@ -77,3 +76,5 @@ export const {
   TUTORIAL_HIGHLIGHT_COLOR_SELECT,
   TUTORIAL_HIGHLIGHT_COLOR_DESELECT,
 } = GLOBALS;
+
+export type RenderingMode = 'mesh' | 'wireframe' | 'combined';

@@ -1,4 +1,5 @@
 import { Box3, type ColorRepresentation, type Mesh, type Sprite, Vector3 } from 'three';
+import { INCHES_PER_MILLIMETRE } from '../base/units';
 import '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
@@ -14,7 +15,6 @@ declare module '../base/namespace' {
   }
 }
 
-const INCHES_PER_MILLIMETRE = 0.03937;
 const ARC_SEGMENTS = 50;
 /** The dimension line lies this far inside the ends of the extension lines. */
 const SET_BACK = 2;

@@ -9,6 +9,7 @@ import type {
   Mesh as ThreeMesh,
   Vector3,
 } from 'three';
+import type { RenderingMode } from '../base/constants';
 import type { CancelableProcess } from '../base/hooks';
 import type { LongOperation } from '../base/slices';
 import type { Dimension, DimensionType } from '../dimension/contracts';
@@ -28,7 +29,6 @@ import type { VertexData } from './vertexData';
 export type Ids = ArrayLike<number>;
 
 export type Units = 'mm' | 'in' | 'inch';
-export type RenderingMode = 'mesh' | 'wireframe' | 'combined';
 export type DrawingMode = 'lineDrawing' | 'splineDrawing';
 export type UvKind = 'Face UV' | 'Box UV' | 'Plane UV';
 

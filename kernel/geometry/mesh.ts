@@ -7,20 +7,13 @@ import {
   type Raycaster,
   Mesh as ThreeMesh,
 } from 'three';
+import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { KernelMaterial } from '../materials/contracts';
 import { MaterialData } from '../materials/materialData';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import { rebuildFromTopology } from './completion';
-import type {
-  Geometry,
-  Ids,
-  LightParameters,
-  Mesh as MeshContract,
-  ObjectData,
-  RenderingMode,
-  SceneObject,
-} from './contracts';
+import type { Geometry, Ids, LightParameters, Mesh as MeshContract, ObjectData, SceneObject } from './contracts';
 import { castRayOnFaces } from './faceHits';
 import { SceneObjectBase } from './sceneObjectBase';
 import { turnPaintIntoSlots, turnSelectionIntoSlots } from './slotConversions';

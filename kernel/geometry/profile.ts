@@ -14,13 +14,13 @@ import {
   Vector4,
   type WebGLRenderer,
 } from 'three';
+import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type {
   KernelHit,
   ObjectData,
   Profile as ProfileContract,
   ProfileGeometry as ProfileGeometryContract,
-  RenderingMode,
   SceneObject,
 } from './contracts';
 import { ProfileGeometry } from './profileGeometry';

@@ -85,7 +85,9 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
       return new LambertMaterial({ ...common, ...lit, ...reflection, envMap });
     case 2:
       return new PhysicalMaterial({
-        ...{ ...common, ...lit, ...relief },
+        ...common,
+        ...lit,
+        ...relief,
         roughnessMap: roughnessMap?.clone(),
         roughness: parameter('roughness'),
         metalness: parameter('metalness'),

@@ -1,5 +1,6 @@
 import type { Color, Material, ShaderMaterial } from 'three';
-import type { Mesh, RenderingMode } from '../geometry/contracts';
+import type { RenderingMode } from '../base/constants';
+import type { Mesh } from '../geometry/contracts';
 
 /** The shader material of one slot. */
 export interface KernelMaterial extends ShaderMaterial {

@@ -102,7 +102,12 @@ function prepareCatalogue(kind: MapKind): void {
     for (const [elementId, element] of elements.entries()) {
       const { color, ...rest } = element;
       register(kind, {
-        ...{ ...rest, categoryId, elementId, map: null, active: false, highlightedByTutorial: false },
+        ...rest,
+        categoryId,
+        elementId,
+        map: null,
+        active: false,
+        highlightedByTutorial: false,
         ...(color && { color: Number.parseInt(color.slice(1), 16) }),
       });
     }
@@ -147,7 +152,14 @@ const operations: Partial<ImageMapsMembers> = {
       const categoryId = ImageMaps[`${kind}Categories`].length - 1;
       const elementId = ImageMaps[`${kind}Categories`][categoryId].elements.length;
       const entry: CatalogueEntry = {
-        ...{ id, label: id, url, categoryId, elementId, map: null, active: false, highlightedByTutorial: false },
+        id,
+        label: id,
+        url,
+        categoryId,
+        elementId,
+        map: null,
+        active: false,
+        highlightedByTutorial: false,
         ...(kind === 'matcap' ? {} : { color }),
       };
       register(kind, entry);
@@ -172,7 +184,14 @@ const operations: Partial<ImageMapsMembers> = {
     const categoryId = ImageMaps.environmentCategories.length - 1;
     const elementId = ImageMaps.environmentCategories[categoryId].elements.length;
     register('environment', {
-      ...{ id, label: id, url: null, categoryId, elementId, map, active: false, highlightedByTutorial: false },
+      id,
+      label: id,
+      url: null,
+      categoryId,
+      elementId,
+      map,
+      active: false,
+      highlightedByTutorial: false,
       ...Object.fromEntries(SIDES.map((side, index) => [side, sides[index]])),
       frontImage: images[SIDES.indexOf('left')],
     });

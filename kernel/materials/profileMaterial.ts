@@ -1,7 +1,7 @@
 import { Vector2 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
-import type { RenderingMode } from '../geometry/contracts';
 import './lineUniforms';
 import { MaterialUtils } from './materialUtils';
 import { insertAfter } from './overlayShader';

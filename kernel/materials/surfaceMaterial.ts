@@ -15,8 +15,8 @@ import {
   UniformsUtils,
   Vector2,
 } from 'three';
+import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
-import type { RenderingMode } from '../geometry/contracts';
 import type { KernelMaterial } from './contracts';
 import '../base/constants';
 import type { MeshShader } from './shaders';

@@ -2,12 +2,10 @@ import { THREEkv } from '../base/namespace';
 import type { LongOperation } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { SceneObject } from '../geometry/contracts';
+import { isMesh } from '../geometry/isMesh';
 import { mergeProfiles } from '../profile/profileGroups';
 import { bakeMatrix } from './baking';
 import { mergeGeometry } from './merging';
-
-const isMesh = (object: SceneObject): object is Extract<SceneObject, { _materialData: unknown }> =>
-  object.geometry.isMesh();
 
 /** Adds an object to another of its kind, as a part of its own or welded into it; not when it was cancelled. */
 export async function addToGroup(

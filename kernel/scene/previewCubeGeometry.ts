@@ -11,7 +11,7 @@ declare module '../base/namespace' {
 
 /** The cube that is drawn, and the larger one around it that counts for its bounds. */
 const HALF_SIZES = [1.5, 4];
-const CORNERS = [...[1, 1, 1, 1, 1, -1, 1, -1, 1, 1, -1, -1], ...[-1, 1, -1, -1, 1, 1, -1, -1, -1, -1, -1, 1]];
+const CORNERS = [1, 1, 1, 1, 1, -1, 1, -1, 1, 1, -1, -1, -1, 1, -1, -1, 1, 1, -1, -1, -1, -1, -1, 1];
 const SIDES = [
   [0, 2, 3, 1],
   [4, 6, 7, 5],

@@ -111,7 +111,11 @@ export const ConeGeometry = makeShapeClass<ConeSizes>(
   7,
   (writer, radius, height, horizontalSegments, verticalSegments, arc = 2 * Math.PI, _, fill) => {
     const body = new RevolutionWriter(writer, {
-      ...{ height, columns: horizontalSegments, rows: verticalSegments, arc, fill: Boolean(fill) },
+      height,
+      columns: horizontalSegments,
+      rows: verticalSegments,
+      arc,
+      fill: Boolean(fill),
       radiusOf: (row) => (row / verticalSegments) * radius,
     });
     body.addSides(true);
@@ -140,7 +144,11 @@ export const CylinderGeometry = makeShapeClass<CylinderSizes>(
   8,
   (writer, topRadius, bottomRadius, height, horizontalSegments, verticalSegments, arc = 2 * Math.PI, _, fill) => {
     const body = new RevolutionWriter(writer, {
-      ...{ height, columns: horizontalSegments, rows: verticalSegments, arc, fill: Boolean(fill) },
+      height,
+      columns: horizontalSegments,
+      rows: verticalSegments,
+      arc,
+      fill: Boolean(fill),
       radiusOf: (row) => topRadius + (row / verticalSegments) * (bottomRadius - topRadius),
     });
     body.addSides(false);

@@ -31,7 +31,10 @@ describe('every shape is closed and looks outward', () => {
   ])('%s', async (_, make, vertices, faces, volume) => {
     const geometry = await make();
     expect(checkSolid(geometry.getVertices(), geometry.getFaces())).toMatchObject({
-      ...{ vertices, faces, closed: true, outward: true },
+      vertices,
+      faces,
+      closed: true,
+      outward: true,
       volume: expect.closeTo(volume, -1),
     });
   });

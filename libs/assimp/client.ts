@@ -18,8 +18,17 @@ type Done = Extract<ConversionMessage, { type: 'done' }>;
 const ownFolder = import.meta.url.replace(/#.*$/, '').replace(/\/[^/]*$/, '');
 
 const TAKEN_OVER = [
-  ...['map', 'bumpMap', 'normalMap', 'emissiveMap', 'color', 'emissive'],
-  ...['specular', 'opacity', 'shininess', 'bumpScale', 'vertexColors'],
+  'map',
+  'bumpMap',
+  'normalMap',
+  'emissiveMap',
+  'color',
+  'emissive',
+  'specular',
+  'opacity',
+  'shininess',
+  'bumpScale',
+  'vertexColors',
 ] as const;
 
 const describe = (error: unknown) => (error instanceof Error ? error.message : String(error));
@@ -68,7 +77,9 @@ export class AssimpImporter implements Importer {
     for (const group of groups) {
       exports.push({
         arrayBuffer: await this.#writeGlb(group),
-        ...{ format, ext: extension, textures: textureModeOf(format) },
+        format,
+        ext: extension,
+        textures: textureModeOf(format),
         filename: sanitizeFileName(single ? group[0].name : baseName),
       });
     }

@@ -15,9 +15,28 @@ export const isConvertible = (name: string): boolean =>
 
 /** The ending of the files that each exporter writes. */
 export const EXPORT_ENDINGS: Readonly<Record<string, string | undefined>> = {
-  ...{ collada: 'dae', x: 'x', stp: 'stp', obj: 'obj', objnomtl: 'obj', stl: 'stl', stlb: 'stl', ply: 'ply' },
-  ...{ plyb: 'ply', '3ds': '3ds', gltf2: 'gltf', glb2: 'glb', gltf: 'gltf', glb: 'glb', x3d: 'x3d', fbx: 'fbx' },
-  ...{ fbxa: 'fbx', m3d: 'm3d', m3da: 'a3d', '3mf': '3mf', pbrt: 'pbrt', assjson: 'json' },
+  collada: 'dae',
+  x: 'x',
+  stp: 'stp',
+  obj: 'obj',
+  objnomtl: 'obj',
+  stl: 'stl',
+  stlb: 'stl',
+  ply: 'ply',
+  plyb: 'ply',
+  '3ds': '3ds',
+  gltf2: 'gltf',
+  glb2: 'glb',
+  gltf: 'gltf',
+  glb: 'glb',
+  x3d: 'x3d',
+  fbx: 'fbx',
+  fbxa: 'fbx',
+  m3d: 'm3d',
+  m3da: 'a3d',
+  '3mf': '3mf',
+  pbrt: 'pbrt',
+  assjson: 'json',
 };
 
 const EMBEDDING = ['collada', 'gltf', 'glb', 'gltf2', 'glb2', 'fbxa', 'fbx'];

@@ -7,24 +7,40 @@ const MOST_SEGMENTS = 512;
 
 /** A length; its slider ends at the workspace, a typed one may be larger. */
 export const length = (name: string, defaultValue: number): PrimitiveSetting => ({
-  ...{ name, type: 'number', defaultValue, isUnit: true },
-  ...{ min: SMALLEST, max: LARGEST, gridSizeFactor: 1 },
+  name,
+  type: 'number',
+  defaultValue,
+  isUnit: true,
+  min: SMALLEST,
+  max: LARGEST,
+  gridSizeFactor: 1,
 });
 
 export const count = (name: string, defaultValue: number, min = 1, max = MOST_SEGMENTS): PrimitiveSetting => ({
-  ...{ name, type: 'number', defaultValue, min, max },
+  name,
+  type: 'number',
+  defaultValue,
+  min,
+  max,
 });
 
 export const arc: PrimitiveSetting = { name: 'arc', type: 'number', defaultValue: 360, min: 1, max: 360 };
 
 export const toggle = (name: string, defaultValue: boolean): PrimitiveSetting => ({
-  ...{ name, type: 'boolean', defaultValue },
+  name,
+  type: 'boolean',
+  defaultValue,
 });
 
 /** From one wall to the other and up to the ceiling: which of the three axes is up depends on the workspace. */
 const position = (name: string): PrimitiveSetting => ({
-  ...{ name, type: 'number', defaultValue: 0, isUnit: true },
-  ...{ max: LARGEST, gridSizeFactor: 1, gridSizeMinFactor: -0.5 },
+  name,
+  type: 'number',
+  defaultValue: 0,
+  isUnit: true,
+  max: LARGEST,
+  gridSizeFactor: 1,
+  gridSizeMinFactor: -0.5,
 });
 
 const rotation = (name: string): PrimitiveSetting => ({ name, type: 'number', defaultValue: 0, min: -360, max: 360 });

@@ -14,8 +14,18 @@ import { torusknot } from './shapes/torusknot';
 
 /** In the order of the catalogue; a new project starts with the first. */
 export const SHAPES = {
-  ...{ cube, cylinder, torus, sphere, cone, torusknot },
-  ...{ icosahedron, octahedron, plane, capsule, lshape, star },
+  cube,
+  cylinder,
+  torus,
+  sphere,
+  cone,
+  torusknot,
+  icosahedron,
+  octahedron,
+  plane,
+  capsule,
+  lshape,
+  star,
 } satisfies Record<string, ShapeDeclaration>;
 
 export type ShapeKey = keyof typeof SHAPES;

@@ -1,8 +1,9 @@
 import { Color } from 'three';
 import type { Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import { isMesh, rebuildDrawing, type Slots, slotsOf, takeSlots } from './objectContent';
+import { rebuildDrawing, type Slots, slotsOf, takeSlots } from './objectContent';
 
 /** How long the new colour shows without the tint of selected things. */
 const UNTINTED_TIME = 1200;

@@ -1,12 +1,12 @@
 import { Color } from 'three';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { COLORS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import { longWork } from '../tools/longWork';
 import { takeKeyboard } from '../ui/dialogs/keyboardHolders';
 import { ColorEdit } from './colorEdit';
-import { isMesh } from './objectContent';
 import { getSelectionOpacity, setSelectionOpacity } from './opacity';
 import { pickedFaces, pickedPoints, regionOwner } from './selectedRegion';
 

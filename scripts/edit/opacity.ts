@@ -1,7 +1,8 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Services } from '../core/services';
-import { isMesh, rebuildDrawing } from './objectContent';
+import { rebuildDrawing } from './objectContent';
 import { pickedFaces, regionOwner } from './selectedRegion';
 
 const slotsOfFaces = ({ geometry }: Mesh) =>

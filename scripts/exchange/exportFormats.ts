@@ -13,7 +13,9 @@ export interface ExportFormat {
 
 function format(id: string, ext: string, desc: string, text = ext): ExportFormat {
   return {
-    ...{ id, ext, desc },
+    id,
+    ext,
+    desc,
     get desc2() {
       return Services.localizationService.tryResolveString(`downloads/formats/${text}/buttonText`);
     },

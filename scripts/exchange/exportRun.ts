@@ -28,7 +28,9 @@ function listCandidates(): SceneObject[] {
 }
 
 const toListed = ({ uuid, name, visible }: SceneObject): ListedObject => ({
-  ...{ uuid, name, visible },
+  uuid,
+  name,
+  visible,
   selectionTooltipText: readText('scene/deSelectObject'),
 });
 

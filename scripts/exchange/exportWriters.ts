@@ -8,6 +8,7 @@ import {
   Vector3,
 } from 'three';
 import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { convertProfileToSvg } from '../../kernel/profile/profileSvg';
 import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
@@ -17,8 +18,6 @@ import { UPRIGHT_TURN } from './importPlacement';
 import { toFileName } from './saveFile';
 
 export type WrittenFiles = Map<string, Blob>;
-
-const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 
 function takePicture(objects: readonly SceneObject[]): Promise<Blob> {
   return new Promise((resolve, reject) => {

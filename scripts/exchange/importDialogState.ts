@@ -43,7 +43,11 @@ export function readResult(converted: assimpImportResult, files: FileMap, log: s
 }
 
 export const makeFailure = (error: unknown, log = ''): importDialogResult => ({
-  ...{ success: false, objects: [], requested_files: [], warnings: [], log },
+  success: false,
+  objects: [],
+  requested_files: [],
+  warnings: [],
+  log,
   error: error instanceof Error ? error.message : String(error),
 });
 

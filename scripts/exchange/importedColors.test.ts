@@ -9,7 +9,7 @@ const [RED, BLUE] = [
   [0, 0, 1],
 ];
 /** Two triangles with one between them that has no area. */
-const POSITIONS = [...[0, 0, 0, 1, 0, 0, 0, 1, 0], ...[0, 0, 0, 0, 0, 0, 1, 0, 0], ...[1, 0, 0, 1, 1, 0, 0, 1, 0]];
+const POSITIONS = [0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0];
 
 async function importPainted(colors: number[][]): Promise<Mesh> {
   const source = new LibraryMesh(new BufferGeometry(), new MeshPhongMaterial({ vertexColors: true }));

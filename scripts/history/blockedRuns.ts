@@ -8,7 +8,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let isDialogOpen = false;
 
 function openDialog(message: string): void {
-  const blocking = Services.getService('blockingService');
+  const blocking = Services.blockingService;
   blocking.setDisableNewMessages(false);
   isDialogOpen = true;
   blocking.block(message).catch(globalThis.reportAppError);
@@ -18,10 +18,10 @@ function openDialog(message: string): void {
 function finish(): void {
   if (--runs > 0) return;
   clearTimeout(timer);
-  const blocking = Services.getService('blockingService');
+  const blocking = Services.blockingService;
   blocking.setDisableNewMessages(false);
   if (isDialogOpen) blocking.unblock();
-  else Services.getService('viewportService').setPauseAnimationFrame(false);
+  else Services.viewportService.setPauseAnimationFrame(false);
   isDialogOpen = false;
 }
 
@@ -35,15 +35,15 @@ export async function runBlocked<Result>(
   run: () => Promise<Result>,
 ): Promise<Result> {
   if (runs++ === 0) {
-    Services.getService('blockingService').setDisableNewMessages(true);
+    Services.blockingService.setDisableNewMessages(true);
     // Half a step is not to be seen, and drawing would take the time from it.
-    Services.getService('viewportService').setPauseAnimationFrame(true);
+    Services.viewportService.setPauseAnimationFrame(true);
     timer = setTimeout(() => openDialog(message), QUIET_TIME);
   }
   try {
     return await run();
   } catch (error) {
-    if (error !== null) Services.getService('notificationsManager').error(failure, undefined, true);
+    if (error !== null) Services.notificationsManager.error(failure, undefined, true);
     throw error;
   } finally {
     finish();

@@ -8,7 +8,7 @@ import type { HandlerRow } from './predefinedUndoRedoHandlersProvider';
 import { findObject, units } from './restoredObject';
 import type { UndoRedoChangesAtom } from './undoAtom';
 
-const announce = () => Services.getService('eventManagerService').dimensionsAmountChanged();
+const announce = () => Services.eventManagerService.dimensionsAmountChanged();
 
 const unpack = (data: PackedDimension | undefined, object: SceneObject): Dimension => {
   const dimension = data && THREEkv.DimensionUtils.unpackDimension(data, object, units());

@@ -108,7 +108,7 @@ export class MoleculeStacks {
   /** Gives the objects back the versions that they had before the change, and lets go of what the step held. */
   #finishProcessed(molecule: UndoRedoMolecule | undefined): void {
     if (!molecule) return;
-    const attributes = Services.getService('objectAttributesService');
+    const attributes = Services.objectAttributesService;
     for (const atom of molecule.getAtomsAboutObjects()) {
       const objectVersion = atom.getObjectVersion();
       const geometryVersion = atom.getGeometryVersion();
@@ -127,7 +127,7 @@ export class MoleculeStacks {
 
   /** Whole geometries leave the memory once the browser's database holds them. */
   #offloadLargeValues(molecule: UndoRedoMolecule): void {
-    const changeTypes = Services.getService('undoRedoService');
+    const changeTypes = Services.undoRedoService;
     for (const atom of molecule.getAtomsAboutObjects()) {
       const { values } = atom;
       if (isOffloaded(values) || !changeTypes.resolveUndoRedoChangesType(atom.changeType).needsOffload(atom)) continue;

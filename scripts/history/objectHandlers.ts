@@ -12,8 +12,8 @@ const slotColor = new Color();
 /** Transformations that move vertices against each other: their undo keeps the coordinates themselves. */
 const DEFORMING = new Set(['skew', 'taper', 'bend', 'twist', 'inflate', 'flatten', 'scale', 'rotate']);
 
-const regions = () => Services.getService('regionSelectionService');
-const events = () => Services.getService('eventManagerService');
+const regions = () => Services.regionSelectionService;
+const events = () => Services.eventManagerService;
 const toVector = ({ x, y, z }: PlainPoint = { x: 0, y: 0, z: 0 }): Vector3 => new Vector3(x, y, z);
 const objectOf = ({ objectId }: UndoRedoChangesAtom): SceneObject => findObject(objectId);
 
@@ -195,7 +195,7 @@ const transformed: HandlerRow = [
       opposite.objectsTransformationCompleted([...objectsIds], currentData, parameters);
     },
     revertFunc: (atom) =>
-      Services.getService('objectTransformationsService').transformFromUndoRedo(
+      Services.objectTransformationsService.transformFromUndoRedo(
         atom.transformationType ?? '',
         toVector(atom.delta).negate(),
         { ...settingsOf(atom), scaleMode: 'size' },

@@ -60,7 +60,7 @@ declare module '../core/services' {
 }
 
 const localize = (key: string, scope?: object): string =>
-  Services.getService('localizationService').tryResolveTemplateString(key, scope);
+  Services.localizationService.tryResolveTemplateString(key, scope);
 
 /** Such as 9:05 pm. */
 export function formatTimeOfDay(date: Date): string {
@@ -72,7 +72,7 @@ export function formatTimeOfDay(date: Date): string {
 function actionText(operationName: string): string {
   const isKey = !operationName.includes('/') && /^[a-z]/.test(operationName);
   const key = isKey ? `history/${operationName}` : operationName;
-  return key.indexOf('/') > 0 ? Services.getService('localizationService').tryResolveString(key) || key : key;
+  return key.indexOf('/') > 0 ? Services.localizationService.tryResolveString(key) || key : key;
 }
 
 function nameOfObjects(names: readonly string[]): string {
@@ -82,7 +82,7 @@ function nameOfObjects(names: readonly string[]): string {
 
 /** The icons of all tools, made when the first list is. */
 function createIconTable(): (molecule: UndoRedoMolecule) => string {
-  const toolsAPI = Services.getService('toolsAPI');
+  const toolsAPI = Services.toolsAPI;
   const icons = new Map(
     TOOL_TYPES.flatMap((name) => toolsAPI[name].getTools()).map((tool) => [
       `${tool.typeId}/${tool.id}`,
@@ -141,9 +141,9 @@ Services.addFactory('objectHistoryService', [
     };
 
     const apply = async () => {
-      if (Services.getService('tutorialModeService').isTutorialMode()) {
+      if (Services.tutorialModeService.isTutorialMode()) {
         const message = localize('messages/tutorials/actionBlockedByTutorial', { action: localize('history/title') });
-        Services.getService('notificationsManager').warning(message);
+        Services.notificationsManager.warning(message);
         return;
       }
       if (chosenIndex < 0) return;

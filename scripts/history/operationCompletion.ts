@@ -15,7 +15,7 @@ function toolOfDragSource({ type, toolType, uuid }: DragSource): Tool | undefine
 }
 
 function attachTutorialData(molecule: UndoRedoMolecule, tutorialData: unknown): void {
-  const recorder = Services.getService('tutorialRecordService');
+  const recorder = Services.tutorialRecordService;
   if (!recorder.getTutorialRecordingStatus()) return;
   molecule.addTutorialData(tutorialData ?? recorder.getUndoRedoData(true, true));
   recorder.refreshObjectsMap();
@@ -29,8 +29,7 @@ function registerSelectionNames(molecule: UndoRedoMolecule, atom: UndoRedoChange
     if (first) molecule.registerAffectedObjectName(namesMap[first] ?? '');
     return;
   }
-  const selected: readonly Pick<SceneObject, 'uuid' | 'name'>[] =
-    Services.getService('threejsService').getSelectedObjects();
+  const selected: readonly Pick<SceneObject, 'uuid' | 'name'>[] = Services.threejsService.getSelectedObjects();
   for (const { uuid, name } of selected) if (!objects.includes(uuid)) molecule.registerAffectedObjectName(name);
   for (const id of objects) {
     if (!selected.some(({ uuid }) => uuid === id)) molecule.registerAffectedObjectName(namesMap[id] ?? '');
@@ -44,7 +43,7 @@ function fileAtoms(molecule: UndoRedoMolecule, operation: UndoRedoOperation): vo
 }
 
 function registerNames(molecule: UndoRedoMolecule, operation: UndoRedoOperation): void {
-  const scene = Services.getService('threejsService');
+  const scene = Services.threejsService;
   for (const atom of [...operation.addedAtoms, ...operation.removedAtoms, ...operation.updatedAtoms]) {
     if (atom.changeType === 'objectTransformed') {
       for (const { name } of scene.getSelectedObjects()) molecule.registerAffectedObjectName(name);
@@ -86,7 +85,7 @@ export function completeOperation(
   fileAtoms(molecule, operation);
   if (operation.invertedMolecule) takeOverFrom(operation.invertedMolecule, molecule);
   else registerNames(molecule, operation);
-  Services.getService('undoRedoLogService').registerUndoRedoMolecule(molecule);
+  Services.undoRedoLogService.registerUndoRedoMolecule(molecule);
   operation.persisted = true;
-  if (notifySceneUpdates) Services.getService('sceneUpdatesQueue').detectSceneChangesByUndoOperation(operation);
+  if (notifySceneUpdates) Services.sceneUpdatesQueue.detectSceneChangesByUndoOperation(operation);
 }

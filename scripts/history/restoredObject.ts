@@ -13,8 +13,8 @@ import type { AtomValues, MatrixContainer } from './capturedValues';
 const storedMatrix = new Matrix4();
 const profileColor = new Color();
 
-export const scene = () => Services.getService('threejsService');
-export const units = () => Services.getService('mainService').getUnits();
+export const scene = () => Services.threejsService;
+export const units = () => Services.mainService.getUnits();
 
 export function findObject(id: string): SceneObject {
   const object = scene().getObjectByUUID(id);
@@ -43,7 +43,7 @@ export function restoreMaterials(object: SceneObject, values: AtomValues): void 
   mesh.setMaterialMaps(Uint8Array.from(materialMaps));
   mesh.setMaterialColors(Float32Array.from(materialColors));
   mesh.setMaterialParameters(Float32Array.from(materialParameters));
-  Services.getService('materialService').populateMaterialsFromMaterialData(mesh);
+  Services.materialService.populateMaterialsFromMaterialData(mesh);
 }
 
 function colorProfile(geometry: ProfileGeometry, hex: string): void {
@@ -86,7 +86,7 @@ function rememberPlace(object: SceneObject): () => void {
 export async function restoreObject(id: string, values: AtomValues): Promise<void> {
   if (scene().getObjectByUUID(id)) return;
   const geometry = await rebuildGeometry(values);
-  const materials = Services.getService('materialService');
+  const materials = Services.materialService;
   const object: SceneObject = geometry.isMesh()
     ? new Mesh(geometry, [])
     : new Profile(geometry, materials.prepareShaderMaterialForProfile());
@@ -112,14 +112,14 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   putBack();
   scene().setVisibility(added, values.visible ?? true);
   if (scene().isLocked(added)) scene().setLocked(added, true);
-  Services.getService('eventManagerService').dimensionsAmountChanged();
+  Services.eventManagerService.dimensionsAmountChanged();
 }
 
 /** Gives an object back what it was, in place. */
 export async function replaceContent(object: SceneObject, values: AtomValues): Promise<SceneObject> {
   const geometry = await rebuildGeometry(values);
   object.name = values.name ?? '';
-  const regions = Services.getService('regionSelectionService');
+  const regions = Services.regionSelectionService;
   if (regions.hasSelection()) regions.deselectRegions();
   object.geometry.dispose();
   object.geometry = geometry;

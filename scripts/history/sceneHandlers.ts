@@ -7,15 +7,15 @@ import type { RegionSelectionIds } from './capturedValues';
 import type { HandlerRow } from './predefinedUndoRedoHandlersProvider';
 import { findObject, scene } from './restoredObject';
 
-const regions = () => Services.getService('regionSelectionService');
-const main = () => Services.getService('mainService');
+const regions = () => Services.regionSelectionService;
+const main = () => Services.mainService;
 
 type Ids = readonly number[] | undefined;
 const isFilled = (ids: Ids): ids is readonly number[] => !!ids && ids.length > 0;
 
 function switchSelectionMode(mode: 'object' | 'region'): void {
   main().getTransformations().setSelectionMode(mode);
-  Services.getService('eventManagerService').enableSelectionMode(mode);
+  Services.eventManagerService.enableSelectionMode(mode);
 }
 
 function pick(object: SceneObject, ids: readonly number[], kind: RegionKind, mode?: RegionPickingModeName): void {
@@ -94,7 +94,7 @@ export const sceneHandlers: readonly HandlerRow[] = [
       },
       revertFunc({ id, isVisible, isLocked, opacity, plane, rotation, scale, x, y, z }) {
         const values = { id, isVisible, isLocked, opacity, plane, rotation, scale, x, y, z };
-        Services.getService('referenceImageService').applyDataToReferenceImage(values);
+        Services.referenceImageService.applyDataToReferenceImage(values);
       },
     },
     { offloadDetector: false },
@@ -104,10 +104,10 @@ export const sceneHandlers: readonly HandlerRow[] = [
     {
       prepareRedo({ toolId }, opposite) {
         if (toolId !== 'snap') return;
-        opposite.toolSettingsChanged(toolId, Services.getService('snapToolService').getSettingsForUndo());
+        opposite.toolSettingsChanged(toolId, Services.snapToolService.getSettingsForUndo());
       },
       revertFunc({ toolId }, { toolSettings }) {
-        if (toolId === 'snap') Services.getService('snapToolService').setSettingsFromUndo(toolSettings);
+        if (toolId === 'snap') Services.snapToolService.setSettingsFromUndo(toolSettings);
       },
     },
     { offloadDetector: false },

@@ -79,7 +79,7 @@ const REPORTING: Readonly<Record<ChangeType, Reporting>> = {
 
 /** The objects carry the versions that are stored with them; what undo gives back stays in the atom. */
 function giveNewVersions(atom: UndoRedoChangesAtom, geometryToo: boolean): void {
-  const attributes = Services.getService('objectAttributesService');
+  const attributes = Services.objectAttributesService;
   const version = attributes.getNewVersionId();
   for (const id of atom.objectsIds ?? [atom.objectId]) {
     attributes.setAttribute(id, 'objectVersionId', version);
@@ -102,7 +102,7 @@ Services.addFactory('sceneUpdatesQueue', () => {
     },
     sceneTokenChanged: () => {},
     cameraSettingsUpdated: () => target?.refreshCameraSettings(),
-    gridSettingsUpdated: () => target?.refreshGridSettings(false, Services.getService('mainService').getGridSettings()),
+    gridSettingsUpdated: () => target?.refreshGridSettings(false, Services.mainService.getGridSettings()),
     objectAdded: (id) => target?.objectAdded(id),
     objectsAdded: (ids) => target?.objectsAdded(ids),
     objectUpdated: (object, geometryToo) => target?.objectUpdated(idOf(object), geometryToo),

@@ -63,7 +63,7 @@ export class UndoRedoStrokesHistory {
     this.#undo.cropToNewLimit(this.#surroundings.depthLimit());
     this.#redo.clear();
     if (stroke.discarded) return this;
-    Services.getService('eventManagerService').undoRedoToolStrokesAmountChanged();
+    Services.eventManagerService.undoRedoToolStrokesAmountChanged();
     this.#offload(stroke, 'revertData');
     this.#offload(stroke, 'applyData');
     return this;

@@ -132,7 +132,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
 
   /** Gives the atom a new version, or the version that its object has now. */
   ensureForVersions(newVersion: boolean, geometryToo: boolean): void {
-    const attributes = Services.getService('objectAttributesService');
+    const attributes = Services.objectAttributesService;
     const current = (name: string) => (attributes.getAttribute(this.objectId, name) ?? undefined) as number | undefined;
     if (newVersion) {
       const objectVersionId = attributes.getNewVersionId();

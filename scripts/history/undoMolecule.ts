@@ -104,7 +104,7 @@ export class UndoRedoMolecule {
   hasTimestamp = (): boolean => this.timestamp !== 0;
 
   ensureForTimestamp(): this {
-    if (!this.hasTimestamp()) this.timestamp = Services.getService('objectAttributesService').getNewVersionId();
+    if (!this.hasTimestamp()) this.timestamp = Services.objectAttributesService.getNewVersionId();
     return this;
   }
 

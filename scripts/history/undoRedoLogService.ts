@@ -140,7 +140,7 @@ const undo = () => new UndoRedoOperation().forUndo();
 const redo = () => new UndoRedoOperation().forRedo();
 
 function ofCurrentTool(operation: UndoRedoOperation, fallbackAction?: string): UndoRedoOperation {
-  const toolsAPI = Services.getService('toolsAPI');
+  const toolsAPI = Services.toolsAPI;
   const tool = toolsAPI.activeTool();
   if (tool && tool !== toolsAPI.Selection.Tools['objects']) return operation.ofToolUsage(tool);
   if (!fallbackAction) throw new Error('fallbackAction is not specfied when no active tool');
@@ -176,8 +176,8 @@ const oneShotCaptures: OneShotCaptures = {
   captureCurrentSelection: (name = 'selectionUpdate', objects, selectionIds) =>
     capture(name, (operation) =>
       operation.selectionUpdated(
-        objects ?? Services.getService('threejsService').getSelectedObjects(),
-        selectionIds === undefined ? Services.getService('regionSelectionService').getAllSelectionIds() : selectionIds,
+        objects ?? Services.threejsService.getSelectedObjects(),
+        selectionIds === undefined ? Services.regionSelectionService.getAllSelectionIds() : selectionIds,
       ),
     ),
   referenceImageUpdated: (name = 'referenceImageUpdate', image) =>
@@ -274,7 +274,7 @@ function openCache(): UndoDataCache {
     globalThis.reportAppWarning('Undo data stays in memory', error);
     warnOfFullDatabase();
   };
-  return new StoredUndoData(Services.getService('IndexedDbStorage')(), windowId, findLiveWindows, warn);
+  return new StoredUndoData(Services.IndexedDbStorage(), windowId, findLiveWindows, warn);
 }
 
 Services.addFactory('undoRedoLogService', [
@@ -310,7 +310,7 @@ Services.addFactory('undoRedoLogService', [
         stacks.replace();
         strokes.discardToolStrokes();
         await cache.clearUndoRedoCache();
-        Services.getService('browserDetector').unblockPageUnloading();
+        Services.browserDetector.unblockPageUnloading();
       },
     };
   },

@@ -29,7 +29,7 @@ function flatten<Item>(items: Nested<Item>): Item[] {
 
 function findObject(objectOrId: ObjectOrId): SceneObject {
   if (typeof objectOrId !== 'string') return objectOrId;
-  const object = Services.getService('threejsService').getObjectByUUID(objectOrId);
+  const object = Services.threejsService.getObjectByUUID(objectOrId);
   if (!object) throw new Error(`The scene has no object ${objectOrId} whose change could be recorded`);
   return object as SceneObject;
 }
@@ -80,7 +80,7 @@ export class UndoRedoOperation {
 
   ofMolecule(molecule: UndoRedoMolecule): this {
     if (molecule.toolId && molecule.toolType) {
-      this.tool = Services.getService('toolsAPI').resolveTool(molecule.toolType, molecule.toolId);
+      this.tool = Services.toolsAPI.resolveTool(molecule.toolType, molecule.toolId);
     }
     this.invertedMolecule = molecule;
     return this.ofAction(molecule.operationName);
@@ -136,8 +136,8 @@ export class UndoRedoOperation {
   }
 
   captureCurrentSelection(): this {
-    const objects = Services.getService('threejsService').getSelectedObjects();
-    return this.selectionUpdated(objects, Services.getService('regionSelectionService').getAllSelectionIds());
+    const objects = Services.threejsService.getSelectedObjects();
+    return this.selectionUpdated(objects, Services.regionSelectionService.getAllSelectionIds());
   }
 
   referenceImageUpdated(image: RecordedReferenceImage): this {

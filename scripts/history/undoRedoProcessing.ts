@@ -18,19 +18,17 @@ function prepareOpposite(molecule: UndoRedoMolecule, operation: UndoRedoOperatio
 }
 
 function updateGizmoDimensions(): void {
-  const mode = Services.getService('objectTransformationsService').getCurrentTransformationMode();
-  const gizmos = Services.getService('mainService')
-    .getTransformations()
-    ._modeMap.get(mode === 'none' ? 'move' : mode);
-  gizmos?.updateDimensions(Services.getService('threejsService').getSelectedObjects());
+  const mode = Services.objectTransformationsService.getCurrentTransformationMode();
+  const gizmos = Services.mainService.getTransformations()._modeMap.get(mode === 'none' ? 'move' : mode);
+  gizmos?.updateDimensions(Services.threejsService.getSelectedObjects());
 }
 
 const REFRESHES: readonly [request: Request, refresh: () => void][] = [
-  ['updateHolder', () => Services.getService('mainService').updateHolder(true)],
-  ['updateHiddenCounter', () => Services.getService('visibilityService').updateHiddenObjectsCounter()],
+  ['updateHolder', () => Services.mainService.updateHolder(true)],
+  ['updateHiddenCounter', () => Services.visibilityService.updateHiddenObjectsCounter()],
   ['updateDimensions', updateGizmoDimensions],
-  ['broadcastObjectTransform', () => Services.getService('eventManagerService').objectTransformationCompleted(true)],
-  ['refreshUIContext', () => Services.getService('codeService').resolveFunction('uiContext/refreshProperties')()],
+  ['broadcastObjectTransform', () => Services.eventManagerService.objectTransformationCompleted(true)],
+  ['refreshUIContext', () => Services.codeService.resolveFunction('uiContext/refreshProperties')()],
 ];
 
 /** Puts the scene back: first all objects side by side, then what belongs to the whole scene. */
@@ -47,7 +45,7 @@ async function revert(molecule: UndoRedoMolecule, resolveValues: AtomResolver, r
 }
 
 function restoreRecording(molecule: UndoRedoMolecule): void {
-  const recorder = Services.getService('tutorialRecordService');
+  const recorder = Services.tutorialRecordService;
   if (!molecule.hasTutorialData() || !recorder.getTutorialRecordingStatus()) return;
   setTimeout(() => void recorder.setFromUndoRedo(molecule.getTutorialData() as object), RECORDER_DELAY);
 }

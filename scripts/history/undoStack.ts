@@ -77,7 +77,7 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   async #takeSnapshot(item: Item): Promise<void> {
     const kept = this.#snapshots.get(item);
     if (!kept) return;
-    const snapshot = await Services.getService('sceneService').takeSceneSnapshot();
+    const snapshot = await Services.sceneService.takeSceneSnapshot();
     kept.small = snapshot.image;
     const large = snapshot.imageHQ && (await addressOf(snapshot.imageHQ));
     if (this.#snapshots.get(item) === kept) kept.large = large;

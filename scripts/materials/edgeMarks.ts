@@ -1,4 +1,5 @@
 import type { Geometry, Ids, Profile } from '../../kernel/geometry/contracts';
+import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
 
 /** The edges that the tutorial asks for. */
 export type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number, boolean>>;
@@ -7,8 +8,6 @@ export type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number,
 const EDGE = { outer: 1, inner: 2, selected: 3, highlighted: 4, toSelect: 5, toDeselect: 6 } as const;
 /** How the shader of sketches draws a segment. */
 const SEGMENT = { plain: 0, selected: 1, highlighted: 2, toSelect: 3, toDeselect: 4 } as const;
-
-const NUMBERS_PER_EDGE = 6;
 
 const isMarked = (marks: MarkedEdges, edge: number): boolean =>
   marks instanceof Map ? marks.get(edge) === true : (marks as Readonly<Record<number, boolean>>)[edge] === true;

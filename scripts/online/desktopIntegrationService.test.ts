@@ -20,7 +20,7 @@ const bridge = {
 const add = (name: string, service: unknown) => Services.addConstant(name as 'console', service as Console);
 vi.stubGlobal('desktopBridge', bridge);
 vi.stubGlobal('reportAppError', () => {});
-add('localizationService', { tryResolveString: (key: string) => key });
+add('localizationService', { tryResolveTemplateString: (key: string) => key });
 add('notificationsManager', { error: () => {} });
 add('tutorialRecordService', { getTutorialRecordingStatus });
 add('sceneService', { confirmLeavingScene });

@@ -1,10 +1,9 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { type DataItemToken, KnownStorageIdentifiers, type StorageId } from '../storage/storedContent';
 import { openAddToFolderDialog } from './addToFolderDialog';
 import type { BrowsableList, ListedItem } from './browsableList';
 import { shareListItem } from './shareListItem';
-
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 
 const describeStorage = (storage: StorageId) => ({
   storageName: text(`storage/${storage}/name`) || storage,

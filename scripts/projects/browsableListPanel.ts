@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { decodeDataUrl } from '../storage/fileContent';
 import type { SidebarClient } from '../ui/panelsManager';
 import { openFolderDialog } from './addToFolderDialog';
@@ -33,7 +34,6 @@ const SEARCH_SETTINGS: { value: SearchScope; label: string }[] = [
   { value: 'objectSearching', label: 'Object' },
 ];
 
-const text = (key: string) => Services.localizationService.tryResolveString(`messages/manageFoldersAlerts/${key}`);
 const includes = (name: string, searched: string) => name.toUpperCase().includes(searched.toUpperCase());
 const newestFirst = (one: ListedItem, other: ListedItem) =>
   (other.updated?.getTime() ?? 0) - (one.updated?.getTime() ?? 0);
@@ -97,7 +97,7 @@ export class BrowsableListPanel {
     this.#shownItems = list.getItemsList().sort(newestFirst);
     this.pageObjects = this.#shownItems.slice(0, this.#pageSize).map((item) => new BrowsableListItemEntry(item, list));
     this.selectedObjectsCount = list.getSelectedItemsCount();
-    for (const name of TEXTS) Object.assign(this, { [name]: text(name) });
+    for (const name of TEXTS) Object.assign(this, { [name]: text(`messages/manageFoldersAlerts/${name}`) });
   }
 
   #objectAction(name: string, iconClass: string, run: (entry: BrowsableListItemEntry) => unknown) {
@@ -264,7 +264,7 @@ export class BrowsableListPanel {
     const close = openFolderDialog('addNewFolderModal', 'add-new-folder', model, () => {
       this.selectedFolder = ALL;
     });
-    if (action === 'Delete') Services.notificationsManager.warning(text('deleteWarning'));
+    if (action === 'Delete') Services.notificationsManager.warning(text('messages/manageFoldersAlerts/deleteWarning'));
   };
 
   async #saveFolder(
@@ -306,7 +306,7 @@ export class BrowsableListPanel {
         () => notificationsManager.success(this.#list.settings.loadImagesSuccessMessage),
         (error) => {
           globalThis.reportAppError(error);
-          notificationsManager.error(`${record.name}: ${text('downloadFailed')}`);
+          notificationsManager.error(`${record.name}: ${text('messages/manageFoldersAlerts/downloadFailed')}`);
         },
       );
     }

@@ -1,3 +1,4 @@
+import { INCHES_PER_MILLIMETRE } from '../../kernel/base/units';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import type { Units } from '../core/events';
 import { Services } from '../core/services';
@@ -7,7 +8,6 @@ import type { NewProjectOptions } from './sceneService';
 import { StoredSceneTarget } from './storedSceneTarget';
 
 const { UnsavedScene } = KnownStorageIdentifiers;
-const INCHES_PER_MILLIMETRE = 0.03937;
 
 /** The current project: its record, and the target through which its changes are stored. */
 export class SceneState {

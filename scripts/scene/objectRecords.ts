@@ -1,6 +1,7 @@
 import { BufferAttribute, BufferGeometry, type Matrix4 } from 'three';
-import type { Mesh as MeshContract, SceneObject } from '../../kernel/geometry/contracts';
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { Mesh } from '../../kernel/geometry/mesh';
 import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
@@ -29,8 +30,6 @@ export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' |
 }
 
 const DRAWINGS_KEY = 'projectionsService_canvas';
-
-const isMesh = (object: SceneObject): object is MeshContract => object.geometry.isMesh();
 
 const classNameOf = (value: object | null, none: string) => value?.constructor.name || none;
 

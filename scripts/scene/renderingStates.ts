@@ -1,13 +1,13 @@
 import { DoubleSide, FrontSide } from 'three';
+import type { RenderingMode } from '../../kernel/base/constants';
 import { THREEkv } from '../../kernel/base/namespace';
-import type { Mesh, RenderingMode, SceneObject } from '../../kernel/geometry/contracts';
+import type { Mesh } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { MaterialUtils } from '../../kernel/materials/materialUtils';
 import type { EventManagerService } from '../core/eventManagerService';
 import type { MainService } from './mainService';
 import type { ObjectSelecting } from './objectSelecting';
 import { materialsOf, type ObjectStates } from './objectStates';
-
-const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 
 /** How all objects are drawn: faces, edges or both, smooth or flat, with or without their back faces. */
 export class RenderingStates {

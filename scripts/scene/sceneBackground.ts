@@ -17,7 +17,7 @@ export function showBackground(graph: SceneGraph, state: SceneState, notificatio
     globalThis.document?.body.classList.toggle('dark-theme-background-mode', !dark);
     if (main.background instanceof Color) {
       main.background.set(dark ? DARK_BACKGROUND : LIGHT_BACKGROUND);
-      if (state.complete) Services.getService('rendererService').renderer.setClearColor(main.background, 1);
+      if (state.complete) Services.rendererService.renderer.setClearColor(main.background, 1);
     }
     grid.updateBackgroundDarkMode();
   };

@@ -52,7 +52,7 @@ export function lightAndColor(graph: SceneGraph) {
 }
 
 export function postProcess(graph: SceneGraph, passes: ScenePasses, readDefaults: () => GridSettings) {
-  const rebuildComposer = () => Services.getService('viewportService').init();
+  const rebuildComposer = () => Services.viewportService.init();
   return {
     getVignettePass: () => passes.vignette,
     getEffectFXAA: () => passes.fxaa,

@@ -1,4 +1,5 @@
 import type { Group, Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { drawParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 
@@ -39,7 +40,6 @@ export class TreeState {
   readonly profiles = { open: false };
 }
 
-const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 const rootOf = ({ geometry }: SceneObject) => geometry._groupObject;
 const hasParts = (object: SceneObject) => isMesh(object) && rootOf(object)._children.length > 0;
 

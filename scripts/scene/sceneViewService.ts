@@ -1,5 +1,6 @@
-import type { RenderingMode } from '../../kernel/geometry/contracts';
+import type { RenderingMode } from '../../kernel/base/constants';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 
 /** The way by which the user switches how objects are drawn. */
 export interface SceneViewService {
@@ -19,9 +20,8 @@ const MODES = {
   combined: { label: 'Solid + Wireframe', hotKey: 'renderCombined' },
 } as const satisfies Record<RenderingMode, object>;
 
-function warn(message: string, values: Record<string, string>): false {
-  const { notificationsManager, localizationService } = Services;
-  notificationsManager.warning(localizationService.tryResolveTemplateString(message, values));
+function refuse(key: string, values: object): false {
+  warn(key, values);
   return false;
 }
 
@@ -39,19 +39,19 @@ Services.addFactory('sceneViewService', () => ({
     const tool = toolsAPI.activeTool();
     const toolName = tool?.getName() ?? '';
     if (toolsAPI.isRenderingModeChangeBlocked())
-      return warn('messages/renderingModeChangingBlockedByTool', { toolName });
+      return refuse('messages/renderingModeChangingBlockedByTool', { toolName });
     if (toolsAPI.canUseActiveToolForRenderMode(mode)) {
       recordForTutorial(mode);
       const isTutorial = tutorialModeService.isTutorialMode();
       if (isTutorial && !tutorialModeService.isButtonPressAvailable(mode)) {
-        return warn('messages/tutorials/actionBlockedByTutorial', { action: 'Set rendering mode' });
+        return refuse('messages/tutorials/actionBlockedByTutorial', { action: 'Set rendering mode' });
       }
       threejsService.setRenderingMode(mode, false, true, false);
       usageMonitor.rightPanelUsed('setRenderingMode', true, mode, approach);
       if (isTutorial) tutorialModeService.validateButtonPress(mode);
       return true;
     }
-    if (tool) return warn(`messages/renderingModeBlockedByTool/${mode}`, { toolName });
+    if (tool) return refuse(`messages/renderingModeBlockedByTool/${mode}`, { toolName });
     notificationsManager.error(`Can not activate rendering mode ${mode} due to an internal application problem`);
     globalThis.reportAppError('No active tool at momemt of tryActivateRenderMode call!!');
     return false;

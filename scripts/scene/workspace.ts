@@ -86,8 +86,8 @@ export function arrangeWorkspace(
     viewport.populateFromAmount();
     if (!state.complete) return;
     // New views are in perspective, whatever the old ones were.
-    Services.getService('mainService').toggleEnvironmentMapVisibility(true);
-    Services.getService('cameraService').followActiveView();
+    Services.mainService.toggleEnvironmentMapVisibility(true);
+    Services.cameraService.followActiveView();
   };
   const setGrid = (size: number, step: number) => {
     viewport.workspaceSize = size;

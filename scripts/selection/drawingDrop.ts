@@ -2,10 +2,9 @@ import { Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { FLAT_SHAPE } from '../drawing/drawingService';
 import type { DragDescription } from '../ui/toolbars/definitions';
-
-const text = (name: string) => Services.localizationService.tryResolveString(`messages/dragAndDropAlerts/${name}`);
 
 /** What a tutorial needs to know of the plane that was dropped on. */
 const describePlane = ({ _center, _dx, _dy, _normal, _constant }: IntersectionPlane) => ({
@@ -30,11 +29,19 @@ export class DrawingDrop {
     const answer = drawingService.convertToFlatShape(this.shape, plane);
     this.#isConverted = answer === FLAT_SHAPE.started;
     if (this.#isConverted) {
-      if (!quiet) notificationsManager.info(text('convertingShape'));
+      if (!quiet) notificationsManager.info(text('messages/dragAndDropAlerts/convertingShape'));
       return;
     }
-    if (answer === FLAT_SHAPE.earlierDropRuns) notificationsManager.error(text('drawingAlert'));
-    else notificationsManager.warning(text(answer === FLAT_SHAPE.tooComplex ? 'simplerShape' : 'wrongPlane'));
+    if (answer === FLAT_SHAPE.earlierDropRuns)
+      notificationsManager.error(text('messages/dragAndDropAlerts/drawingAlert'));
+    else
+      notificationsManager.warning(
+        text(
+          answer === FLAT_SHAPE.tooComplex
+            ? 'messages/dragAndDropAlerts/simplerShape'
+            : 'messages/dragAndDropAlerts/wrongPlane',
+        ),
+      );
     drawingService.canceledDND();
   }
 

@@ -1,15 +1,15 @@
 import { Vector3 } from 'three';
-import type { Geometry, Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
+import type { Geometry, Profile } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
 import { Services } from '../core/services';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
 import { copyRegionIds } from './regionSelection';
 
-const NUMBERS_PER_EDGE = 6;
 const point = new Vector3();
 const end = new Vector3();
 
 const region = () => Services.mainService.getTransformations()._regionParameters;
-const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 
 function addNormalsOfMesh(geometry: Geometry, normal: Vector3): void {
   const { _selectedVertexIds, _selectedEdgeIds, _selectedPolygonIds, _selectedFaceIds } = region();

@@ -1,4 +1,5 @@
 import { type ServiceMap, Services } from '../core/services';
+import { text } from '../core/texts';
 import type { StorageActivityLevel } from './defaultStorageService';
 import { type DataItemToken, KnownStorageIdentifiers } from './storedContent';
 
@@ -64,7 +65,6 @@ function isStorageHere(references: ServiceMap['referencesManager']): boolean {
 function createModel(): ActivityIndicatorModel {
   const { defaultStorageService, networkMonitor, localizationService, undoRedoLogService, referencesManager } =
     Services;
-  const text = (key: string) => localizationService.tryResolveString(`ui/saving-indicator/${key}`);
   let interval: ReturnType<typeof setInterval> | undefined;
 
   function setOnline(online: boolean): void {
@@ -74,11 +74,11 @@ function createModel(): ActivityIndicatorModel {
 
   function chooseText({ nextAutoSaveTime }: StorageActivityLevel, hasPending: boolean): string {
     const { offline, savingChangesNow, hasUnsavedChanges, showAutoSaveDisabled, showAutoSaveTimer } = model;
-    if (offline) return text('offline');
-    if (savingChangesNow || (hasPending && hasUnsavedChanges)) return text('saving-changes-now');
-    if (hasPending) return text('preparing-changes');
-    if (!hasUnsavedChanges) return text('all-changes-saved');
-    if (showAutoSaveDisabled) return text('autoSaveDisabled');
+    if (offline) return text('ui/saving-indicator/offline');
+    if (savingChangesNow || (hasPending && hasUnsavedChanges)) return text('ui/saving-indicator/saving-changes-now');
+    if (hasPending) return text('ui/saving-indicator/preparing-changes');
+    if (!hasUnsavedChanges) return text('ui/saving-indicator/all-changes-saved');
+    if (showAutoSaveDisabled) return text('ui/saving-indicator/autoSaveDisabled');
     if (!showAutoSaveTimer) return model.storageStateText;
     if (!nextAutoSaveTime) return 'Load or save project first';
     return describeTimeLeft(nextAutoSaveTime.getTime() - Date.now());

@@ -71,12 +71,12 @@ const DEFAULT_PROGRESS_TEXT = 'messages/longWork/computing';
 /** Most previews are there before a dialog would help. */
 const QUIET_TIME = 300;
 
-const history = () => Services.getService('undoRedoLogService');
+const history = () => Services.undoRedoLogService;
 const isSame = (one: Parameters, other: Parameters): boolean => JSON.stringify(one) === JSON.stringify(other);
 
 function followChangedObjects(): void {
-  Services.getService('mainService').updateHolder(true);
-  Services.getService('eventManagerService').dimensionsAmountChanged();
+  Services.mainService.updateHolder(true);
+  Services.eventManagerService.dimensionsAmountChanged();
 }
 
 /** One use of the tool, from opening it to its end. */
@@ -91,7 +91,7 @@ class Session {
   constructor(tool: Tool, definition: ExplicitSaveToolDefinition) {
     this.#tool = tool;
     this.#definition = definition;
-    const selected = Services.getService('threejsService').getSelectedObjects();
+    const selected = Services.threejsService.getSelectedObjects();
     const objects = definition.objects?.(tool) ?? selected;
     this.#backups = objects.map((object) => new ObjectBackup(object, selected.includes(object)));
     this.#shown = { parameters: this.#parameters(), isUntouched: true };
@@ -159,7 +159,7 @@ class Session {
 
   /** Takes the tool's own pointer filters and looks away; both belong to the time while it is open. */
   close(): void {
-    const { tool } = Services.getService('interactionService').layers;
+    const { tool } = Services.interactionService.layers;
     for (const name of POINTER_EVENTS) tool.removeFilter(name);
     for (const { object } of this.#backups) object.restoreRenderingMode();
   }
@@ -183,7 +183,7 @@ class Session {
 
 const POINTER_EVENTS = ['mousedown', 'mousemove', 'mouseup', 'mouseout', 'dblclick', 'mousewheel'] as const;
 
-const pendingTool = () => Services.getService('toolsAPI').complexTransform;
+const pendingTool = () => Services.toolsAPI.complexTransform;
 
 /** Whatever went wrong has been told already. */
 const quietly = async (work: Promise<unknown>): Promise<void> => void (await work.catch(() => {}));
@@ -193,14 +193,14 @@ function bindFields(model: object, tool: Tool, session: Session, { previewsOnReq
   const follow = () => {
     if (!previewsOnRequest) void quietly(session.showChange());
   };
-  lockFieldsForTutorial(Services.getService('toolsAPI').prepareToolParametersForUI(tool, model, follow, follow));
+  lockFieldsForTutorial(Services.toolsAPI.prepareToolParametersForUI(tool, model, follow, follow));
 }
 
 function createPanelModel(tool: Tool, session: Session, definition: ExplicitSaveToolDefinition): object {
   const panel: ExplicitSavePanelModel = {
     tool: {
       preview: () => quietly(session.showChange()),
-      saveSettings: () => Services.getService('toolsAPI').saveToolParameters(tool),
+      saveSettings: () => Services.toolsAPI.saveToolParameters(tool),
       cancel: () => quietly(pendingTool().tryCancelChanges('toolUI')),
       submitForm: () => quietly(pendingTool().trySaveChanges('toolUI')),
     },
@@ -233,7 +233,7 @@ export function createExplicitSaveTool(definition: ExplicitSaveToolDefinition): 
     await session.replay(data as ShownState);
     if (!model) return;
     bindFields(model, tool, session, definition);
-    Services.getService('toolsAPI').rebindSidebarUiModel(model);
+    Services.toolsAPI.rebindSidebarUiModel(model);
   };
 
   return {

@@ -33,7 +33,7 @@ export interface LongWork<Result> {
 const PATIENCE_WITH_DIALOG = 500;
 
 const text = (keyOrText: string, scope?: object): string =>
-  Services.getService('localizationService').tryResolveTemplateString(keyOrText, scope) || keyOrText;
+  Services.localizationService.tryResolveTemplateString(keyOrText, scope) || keyOrText;
 
 /** The dialog of one piece of work, open or still to come. */
 class WorkDialog implements WorkProgress {
@@ -79,7 +79,7 @@ class WorkDialog implements WorkProgress {
 
   #show(): LongOperationState {
     const { cancellable = true, totalItems } = this.#work;
-    const blocking = Services.getService('blockingService');
+    const blocking = Services.blockingService;
     this.#operation = blocking.blockForLongOperation(
       text(this.#work.text),
       cancellable,
@@ -106,7 +106,7 @@ async function putBack({ restore, dropUndoUsage }: LongWork<unknown>): Promise<v
  */
 export async function longWork<Result>(work: LongWork<Result>): Promise<Result> {
   const dialog = new WorkDialog(work);
-  const notifications = Services.getService('notificationsManager');
+  const notifications = Services.notificationsManager;
   try {
     await dialog.open();
     const result = await work.run(dialog);

@@ -278,7 +278,7 @@ Services.addFactory('toolsAPI', [
     hints,
     tutorialPlayer,
   ) => {
-    const isUserAsked = () => hotKeys.isInModalMode() || Services.getService('blockingService').getBlockState();
+    const isUserAsked = () => hotKeys.isInModalMode() || Services.blockingService.getBlockState();
     const queue = new SwitchQueue(isUserAsked, () => panelsManager.isToolSidebarClosing());
     const framework = createToolFramework({
       events,

@@ -19,20 +19,20 @@ export interface GatedAction<Result = unknown> {
   record?(recorder: TutorialRecordService, result: Result): void;
 }
 
-export const isTutorialPlaying = (): boolean => Services.getService('tutorialModeService').isTutorialMode();
+export const isTutorialPlaying = (): boolean => Services.tutorialModeService.isTutorialMode();
 
 function refuse({ warning, warningValues, giveBack }: GatedAction, player: TutorialModeService): void {
   if (warning) {
-    const message = Services.getService('localizationService').tryResolveTemplateString(warning, warningValues);
-    Services.getService('notificationsManager').warning(message);
+    const message = Services.localizationService.tryResolveTemplateString(warning, warningValues);
+    Services.notificationsManager.warning(message);
   }
   giveBack?.(player);
 }
 
 /** Runs the action when no tutorial minds; answers undefined when one refused it. */
 export async function performGated<Result>(action: GatedAction<Result>): Promise<Result | undefined> {
-  const player = Services.getService('tutorialModeService');
-  const recorder = Services.getService('tutorialRecordService');
+  const player = Services.tutorialModeService;
+  const recorder = Services.tutorialRecordService;
   const isPlaying = player.isTutorialMode();
   if (isPlaying && !action.isExpected(player)) {
     refuse(action as GatedAction, player);
@@ -51,7 +51,7 @@ export async function performGated<Result>(action: GatedAction<Result>): Promise
 
 /** While a tutorial plays, only the fields that its step still waits for can be changed, and they are marked. */
 export function lockFieldsForTutorial({ parameters }: ToolParametersUIModel): void {
-  const player = Services.getService('tutorialModeService');
+  const player = Services.tutorialModeService;
   const isPlaying = player.isTutorialMode();
   const expected = (isPlaying && player.getAvailableParameters()) || {};
   for (const [name, field] of Object.entries(parameters)) {

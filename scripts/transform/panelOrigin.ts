@@ -8,11 +8,7 @@ import { updateRecordedDefaults } from './stepParameters';
 /** Where the nine places beside each other make a difference. */
 const WITH_POSITIONS = ['move', 'rotate'];
 const LAYERS = ['top', 'middle', 'bottom'];
-const POSITIONS = [
-  ...['frontLeft', 'front', 'frontRight'],
-  ...['left', 'center', 'right'],
-  ...['backLeft', 'back', 'backRight'],
-];
+const POSITIONS = ['frontLeft', 'front', 'frontRight', 'left', 'center', 'right', 'backLeft', 'back', 'backRight'];
 const PARTS = ['originLayer', 'originPosition'] as const;
 
 const engine = () => Services.objectTransformationsService;

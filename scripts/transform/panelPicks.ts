@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { HandleSet } from '../../kernel/gizmos/handleSet';
 import type { InteractionParameters, PickingTool } from '../../kernel/gizmos/interactionParameters';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { PointerLike } from '../scene/interactionService';
 import type { Tool } from '../tools/tool';
 
@@ -12,7 +13,6 @@ const DIRECTION_BUTTON = 'manualTransformationDirection';
 const WITHOUT_DIRECTION = ['skew', 'taper', 'twist', 'bend'];
 
 const player = () => Services.tutorialModeService;
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 
 /** Whether a playing tutorial asks for the button; tells the user when it does not. */
 function isButtonAllowed(button: string, action: string): boolean {

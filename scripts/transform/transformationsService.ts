@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
 import { finishOriginPick, takeFirstPoint, takeSecondPoint } from '../../kernel/gizmos/manualPicks';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { pressButton, type TutorialButton } from '../edit/tutorialButton';
 import type { Tool } from '../tools/tool';
 import type { ToolImplementation } from '../tools/toolImplementation';
@@ -88,7 +89,6 @@ const NUDGES: Readonly<Record<NudgeKey, PlainPoint>> = {
 /** Modes that are no transformation of their own: there is nothing to repeat. */
 const PASSING = ['extrusion', 'reshape'];
 
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 const controllerOf = () => Services.mainService.getTransformations();
 const isRecordingTutorial = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 

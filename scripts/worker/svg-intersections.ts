@@ -1,3 +1,4 @@
+// @address scripts/worker/svg-intersections
 import { workerScope } from '../../kernel/base/workerScope';
 import {
   findCrossings,

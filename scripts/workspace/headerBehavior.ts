@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { openOutside } from '../projects/userCard';
 import type { DataItemToken } from '../storage/storedContent';
 import { closeMenuAfterUse } from '../ui/hoverMenu';
@@ -7,8 +8,6 @@ import { makeMenu } from './headerMenu';
 const SUBSCRIBER = 'behaviors/headerBehavior';
 const MOBILE_WIDTH = 1285;
 const RENAME_TEMPLATE = '~currentDeployment/modules/project/templates/rename-project-modal.html';
-
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 
 /** Draws the menu tree; it updates the entries itself until the tree changes. */
 function drawMenu(header: HTMLElement): void {

@@ -1,8 +1,7 @@
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../kernel/base/units';
 import { Services } from '../core/services';
 import type { MeasurementLabelControls } from '../scene/measurementLabelsService';
 
-const INCHES_PER_MILLIMETRE = 0.03937;
-const MILLIMETRES_PER_INCH = 25.4;
 /** So long after a key, what a tool sets must not replace what the user types. */
 const TYPING = 200;
 const UNITS: Readonly<Record<string, string>> = { percentage: '%' };

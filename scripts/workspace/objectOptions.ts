@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { text, warn } from '../core/texts';
 
 export interface ObjectOption {
   name: string;
@@ -10,13 +11,6 @@ export interface ObjectOption {
   modeName?: string;
   tooltip: string;
   click(): void;
-}
-
-const text = (key: string) => Services.localizationService.tryResolveString(key);
-
-function warn(key: string, values?: object): void {
-  const { notificationsManager, localizationService } = Services;
-  notificationsManager.warning(localizationService.tryResolveTemplateString(key, values));
 }
 
 const hasSelection = () => Services.threejsService.isObjectSelected();

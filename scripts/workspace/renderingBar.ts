@@ -1,5 +1,6 @@
-import type { RenderingMode } from '../../kernel/geometry/contracts';
+import type { RenderingMode } from '../../kernel/base/constants';
 import { Services } from '../core/services';
+import { text, warn } from '../core/texts';
 
 export interface RenderingButton {
   name: string;
@@ -15,11 +16,8 @@ export interface RenderingButton {
   click(): void;
 }
 
-const text = (key: string) => Services.localizationService.tryResolveString(key);
-
-function warn(key: string, values: object): false {
-  const { notificationsManager, localizationService } = Services;
-  notificationsManager.warning(localizationService.tryResolveTemplateString(key, values));
+function refuse(key: string, values: object): false {
+  warn(key, values);
   return false;
 }
 
@@ -104,7 +102,7 @@ function makeSwitch(kind: Switch): { button: RenderingButton; toggle: Toggle } {
     const { toolsAPI, tutorialModeService: player, tutorialRecordService: recorder } = Services;
     if (toolsAPI.isRenderingModeChangeBlocked()) {
       const toolName = toolsAPI.activeTool()?.getName();
-      return warn('messages/renderingModeChangingBlockedByTool', { toolName });
+      return refuse('messages/renderingModeChangingBlockedByTool', { toolName });
     }
     const { buttonId, purpose, action } = kind;
     const { isActive } = button;
@@ -114,7 +112,7 @@ function makeSwitch(kind: Switch): { button: RenderingButton; toggle: Toggle } {
     }
     const isPlaying = player.isTutorialMode();
     if (isPlaying && !player.isButtonPressAvailable(buttonId)) {
-      return warn('messages/tutorials/actionBlockedByTutorial', { action });
+      return refuse('messages/tutorials/actionBlockedByTutorial', { action });
     }
     button.isActive = !isActive;
     kind.apply(button.isActive);

@@ -1,5 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { makeObjectOptions } from './objectOptions';
 import { RenderingBar } from './renderingBar';
 import { SceneListRow } from './sceneListRow';
@@ -12,7 +13,6 @@ const SPARE_ROWS = 8;
 /** Shown before a row has been measured. */
 const FIRST_ROWS = 40;
 
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 const byName = (one: SceneListRow, other: SceneListRow) => one.name.localeCompare(other.name);
 
 /** The rows of the scene's objects, of which only those in view stand in the page. */

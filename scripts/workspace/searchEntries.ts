@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { Tool } from '../tools/tool';
 
 /** Something that the search can find and run. */
@@ -30,7 +31,6 @@ const TOOL_TYPES = [
 const HIDDEN_TOOLS = ['Pick Objects', 'Move Points'];
 const SCULPTING_TOOL = 'Standard Brush';
 
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 const use = (commandId: string) => void Services.commandsManager.tryUseCommand(commandId, 'search');
 
 export const featureIdOf = ({ typeId, id }: Pick<Tool, 'typeId' | 'id'>): string => `tools:${typeId}:${id}`;

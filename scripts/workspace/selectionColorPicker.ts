@@ -1,5 +1,6 @@
 import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
+import { text } from '../core/texts';
 import { type ColorChangeData, ColorPicker } from '../ui/widgets/colorPicker';
 import { readTold } from '../ui/widgets/controlEvent';
 
@@ -8,7 +9,6 @@ const APPLY_DELAY = 50;
 const NO_COLOR = 'N/A';
 const SUBSCRIBER = 'behaviors/selectionColorPicker';
 
-const text = (key: string) => Services.localizationService.tryResolveString(key);
 const isToolAtWork = () => Services.toolsAPI.complexTransform.chosen();
 const isAnythingSelected = () => Services.threejsService.isObjectSelected();
 

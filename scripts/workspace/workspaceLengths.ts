@@ -1,14 +1,12 @@
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../kernel/base/units';
 import type { Units } from '../core/events';
-
-const SHOWN_INCHES = 0.03937;
-const STORED_INCH = 25.4;
 
 /** Lengths are kept in millimetres; only fields show inches. */
 export const toShownLength = (millimetres: number, units: Units): number =>
-  units === 'in' ? Math.round(millimetres * SHOWN_INCHES * 1000) / 1000 : millimetres;
+  units === 'in' ? Math.round(millimetres * INCHES_PER_MILLIMETRE * 1000) / 1000 : millimetres;
 
 export const toStoredLength = (shown: number, units: Units): number =>
-  Math.round((units === 'in' ? shown * STORED_INCH : shown) * 1000) / 1000;
+  Math.round((units === 'in' ? shown * MILLIMETRES_PER_INCH : shown) * 1000) / 1000;
 
 export const sizeLimits = (units: Units) => (units === 'in' ? { min: 4, max: 40_000 } : { min: 100, max: 1_000_000 });
 

@@ -35,15 +35,15 @@ const storage: Partial<IndexedDbOperations> = {
   deleteMultipleByRefId: () => {},
 };
 fakeService('IndexedDbStorage', (() => storage) as never);
-const { _regionParameters, getSelectionMode } = Services.getService('mainService').getTransformations();
+const { _regionParameters, getSelectionMode } = Services.mainService.getTransformations();
 const transformations = { _regionParameters, getSelectionMode, _modeMap: new Map() };
-Object.assign(Services.getService('mainService'), {
+Object.assign(Services.mainService, {
   getTransformations: () => transformations,
   getUnits: () => 'mm',
   getViewport: () => ({ getActiveCamera: () => undefined }),
   updateHolder: () => {},
 });
-Object.assign(Services.getService('blockingService'), {
+Object.assign(Services.blockingService, {
   setDisableNewMessages: () => {},
   block: async () => {},
   unblock: () => {},
@@ -52,12 +52,12 @@ fakeService('viewportService', { setPauseAnimationFrame: () => {} });
 fakeService('visibilityService', { updateHiddenObjectsCounter: () => {} });
 fakeService('materialService', { populateMaterialsFromMaterialData: () => {} });
 fakeService('objectTransformationsService', { getCurrentTransformationMode: () => 'none' });
-const log = Services.getService('undoRedoLogService');
-const { undo, redo } = Services.getService('undoRedoService');
+const log = Services.undoRedoLogService;
+const { undo, redo } = Services.undoRedoService;
 
 describe('tools', async () => {
   selected.push(await makeCubeObject(new PhongMaterial()));
-  const types = Object.values(Services.getService('toolsAPI')).filter((member) => member instanceof ToolTypeRegistry);
+  const types = Object.values(Services.toolsAPI).filter((member) => member instanceof ToolTypeRegistry);
   const tools = types.flatMap((type) => type.getTools());
   bench(`ask all ${tools.length} whether they can be used now`, () => {
     for (const tool of tools) tool.canUseNow();

@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { build, type Plugin, type Rolldown } from 'vite';
+import { keepCopyleftApart } from './thirdParty';
 
 /** The bundles in the order the page loads them, each with its address in the deployment. */
 export const BUNDLES = {
@@ -52,10 +53,11 @@ export async function buildBundles(root: string, folder: string): Promise<string
     logLevel: 'warn',
     base: './',
     publicDir: false,
-    plugins: [exportAllOfCore(root)],
+    plugins: [exportAllOfCore(root), keepCopyleftApart()],
     define: { 'process.env.NODE_ENV': '"production"' },
     worker: {
       format: 'es',
+      plugins: () => [keepCopyleftApart()],
       rolldownOptions: {
         output: { entryFileNames: 'workers/[name]-[hash].js', chunkFileNames: 'workers/[name]-[hash].js' },
       },

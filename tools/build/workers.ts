@@ -1,28 +1,39 @@
-import { existsSync } from 'node:fs';
-import { copyFile, mkdir, readdir } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { build } from 'vite';
+import { build, type Plugin } from 'vite';
+import { keepCopyleftApart } from './thirdParty';
 
-/** Modules that their worker loads on need; whoever wants to can replace them by another build. */
-const SEPARATE_FILES = {
-  assimp: {
-    'assimpjs/dist': ['assimpjs.js', 'assimpjs.wasm', 'license.assimp.txt', 'license.assimpjs.txt'],
-    'occt-import-js/dist': [
-      ...['occt-import-js.js', 'occt-import-js.wasm', 'license.occt-import-js.txt', 'license.occt.txt'],
-    ],
-  },
-};
+const WORKER_ROOMS = ['libs', 'scripts/worker'];
+const OWN_ADDRESS = /^\/\/ @address (\S+)$/m;
 
-/** Workers at fixed addresses, each in one plain script: from its source to its place in the deployment. */
-async function listWorkers(root: string): Promise<[source: string, address: string][]> {
-  const modules = await readdir(path.join(root, 'libs'));
-  return [
-    ['scripts/worker/svg-intersections.ts', 'scripts/worker/svg-intersections'],
-    ...modules
-      .filter((name) => existsSync(path.join(root, 'libs', name, 'worker.ts')))
-      .map((name): [string, string] => [`libs/${name}/worker.ts`, `libs/${name}/wasm`]),
-  ];
+/** A line "// @address libs/name/place" names it; without one, a `worker.ts` is served as "wasm" in its folder. */
+async function readAddress(root: string, source: string): Promise<string | undefined> {
+  const named = OWN_ADDRESS.exec(await readFile(path.join(root, source), 'utf8'))?.[1];
+  return named ?? (path.basename(source) === 'worker.ts' ? path.join(path.dirname(source), 'wasm') : undefined);
 }
+
+/** Workers at fixed addresses, each in one plain script: from its place in the deployment to its source. */
+async function findWorkers(root: string): Promise<Map<string, string>> {
+  const workers = new Map<string, string>();
+  for (const room of WORKER_ROOMS) {
+    for (const file of await readdir(path.join(root, room), { recursive: true })) {
+      const source = path.join(room, file);
+      const address = file.endsWith('.ts') && (await readAddress(root, source));
+      if (!address) continue;
+      if (workers.has(address)) throw new Error(`${workers.get(address)} and ${source} are both served as ${address}.`);
+      workers.set(address, source);
+    }
+  }
+  return workers;
+}
+
+/** A plain script has no `import.meta`; packages ask it for the files that lie beside the worker. */
+const answerOwnAddress: Plugin = {
+  name: 'corvane-worker-address',
+  enforce: 'pre',
+  transform: (code) =>
+    code.includes('import.meta.url') ? code.replaceAll('import.meta.url', 'globalThis.location.href') : undefined,
+};
 
 async function buildWorker(root: string, folder: string, source: string, address: string): Promise<void> {
   await build({
@@ -30,6 +41,7 @@ async function buildWorker(root: string, folder: string, source: string, address
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
+    plugins: [answerOwnAddress, keepCopyleftApart()],
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       outDir: path.join(folder, path.dirname(address)),
@@ -45,21 +57,8 @@ async function buildWorker(root: string, folder: string, source: string, address
   });
 }
 
-async function copySeparateFiles(root: string, folder: string): Promise<void> {
-  for (const [module, packages] of Object.entries(SEPARATE_FILES)) {
-    const target = path.join(folder, 'libs', module);
-    await mkdir(target, { recursive: true });
-    for (const [source, files] of Object.entries(packages)) {
-      for (const file of files) await copyFile(path.join(root, 'node_modules', source, file), path.join(target, file));
-    }
-  }
-}
-
 /** Builds the workers that the page starts by their address. */
 export async function buildWorkers(root: string, folder: string): Promise<void> {
-  const workers = await listWorkers(root);
-  await Promise.all([
-    ...workers.map(([source, address]) => buildWorker(root, folder, source, address)),
-    copySeparateFiles(root, folder),
-  ]);
+  const workers = await findWorkers(root);
+  await Promise.all([...workers].map(([address, source]) => buildWorker(root, folder, source, address)));
 }

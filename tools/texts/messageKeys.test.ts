@@ -9,7 +9,7 @@ const root = fileURLToPath(new URL('../..', import.meta.url));
 /** How code, templates and data name a text; keys that are put together at run time are not seen here. */
 const USES: Record<string, RegExp[]> = {
   '.ts': [
-    /\btryResolve\w+\(\s*['"`]\/?([\w-]+(?:\/[\w-]+)+)['"`]/g,
+    /\b(?:tryResolve\w+|text|warn)\(\s*['"`]\/?([\w-]+(?:\/[\w-]+)+)['"`]/g,
     /\bstringId: ['"`]\/?([\w/-]+)['"`]/g,
     /['"`]((?:messages|buttons)(?:\/[\w-]+)+)['"`]/g,
   ],

@@ -59,15 +59,34 @@ const FIELDS: Record<string, [field: string, read: Reader]> = {
 };
 
 const ANY_FIELDS = [
-  ...['globalColor', 'groupIndex', 'groupObject', 'vertices', 'storedGeometryDataForAnimations', 'animations'],
+  'globalColor',
+  'groupIndex',
+  'groupObject',
+  'vertices',
+  'storedGeometryDataForAnimations',
+  'animations',
 ];
 const MESH_FIELDS = [
-  ...['globalTexture', 'globalOpacity', 'vertexColors', 'faces', 'faceColors', 'faceTextures', 'textureKeys'],
-  ...['facePolygonsAndGroups', 'objectProperties'],
+  'globalTexture',
+  'globalOpacity',
+  'vertexColors',
+  'faces',
+  'faceColors',
+  'faceTextures',
+  'textureKeys',
+  'facePolygonsAndGroups',
+  'objectProperties',
 ];
 const PROFILE_FIELDS = [
-  ...['verticesCount', 'edgesCount', 'edges', 'splinesCount', 'splines', 'splineVertexStartCount', 'splineVertexIds'],
-  ...['arcsCount', 'arcs'],
+  'verticesCount',
+  'edgesCount',
+  'edges',
+  'splinesCount',
+  'splines',
+  'splineVertexStartCount',
+  'splineVertexIds',
+  'arcsCount',
+  'arcs',
 ];
 
 function readGeometryType({ geometryType, isProfile }: Readonly<Record<string, unknown>>): number {

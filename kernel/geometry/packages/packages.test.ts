@@ -31,8 +31,14 @@ async function open(name: string): Promise<SceneObject> {
 }
 
 test.each([
-  ...['cube-v0.txt', 'cube-v1.txt', 'cube-v2.txt', 'cube-v3.txt', 'cube-v4.txt'],
-  ...['cube-v5.bin', 'cube-v5-materials-v2.bin', 'cube-v6.bin'],
+  'cube-v0.txt',
+  'cube-v1.txt',
+  'cube-v2.txt',
+  'cube-v3.txt',
+  'cube-v4.txt',
+  'cube-v5.bin',
+  'cube-v5-materials-v2.bin',
+  'cube-v6.bin',
 ])('%s opens as the cube it was', async (name) => {
   const mesh = await open(name);
   const { geometry } = mesh;

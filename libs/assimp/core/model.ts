@@ -77,10 +77,10 @@ function placeNormals(normals: Float32Array, m: Matrix): Float32Array {
   const sign = isMirroring(m) ? -1 : 1;
   const cofactor = (a: number, b: number, c: number, d: number) => sign * (m[a] * m[b] - m[c] * m[d]);
   const c = [
-    ...[cofactor(5, 10, 9, 6), cofactor(9, 2, 1, 10), cofactor(1, 6, 5, 2)],
-    ...[cofactor(8, 6, 4, 10), cofactor(0, 10, 8, 2), cofactor(4, 2, 0, 6)],
-    ...[cofactor(4, 9, 8, 5), cofactor(8, 1, 0, 9), cofactor(0, 5, 4, 1)],
-  ];
+    [cofactor(5, 10, 9, 6), cofactor(9, 2, 1, 10), cofactor(1, 6, 5, 2)],
+    [cofactor(8, 6, 4, 10), cofactor(0, 10, 8, 2), cofactor(4, 2, 0, 6)],
+    [cofactor(4, 9, 8, 5), cofactor(8, 1, 0, 9), cofactor(0, 5, 4, 1)],
+  ].flat();
   const placed = new Float32Array(normals.length);
   for (let at = 0; at < normals.length; at += 3) {
     const [x, y, z] = [normals[at], normals[at + 1], normals[at + 2]];

@@ -65,11 +65,11 @@ export function readIrrMesh(bytes: Bytes, companions: Companions, name: string):
 function turning([x = 0, y = 0, z = 0]: number[]): Matrix {
   const [sx, cx, sy, cy, sz, cz] = [x, y, z].flatMap((angle) => [Math.sin(angle * DEGREE), Math.cos(angle * DEGREE)]);
   return [
-    ...[cy * cz, cy * sz, -sy, 0],
-    ...[sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy, 0],
-    ...[cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy, 0],
-    ...[0, 0, 0, 1],
-  ];
+    [cy * cz, cy * sz, -sy, 0],
+    [sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy, 0],
+    [cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy, 0],
+    [0, 0, 0, 1],
+  ].flat();
 }
 
 function readPlace(attributes: XmlElement | undefined): Matrix {

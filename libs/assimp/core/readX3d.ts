@@ -38,16 +38,19 @@ function rotation([x = 0, y = 0, z = 1, angle = 0]: number[]): Matrix {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const t = 1 - cos;
   return [
-    ...[t * a * a + cos, t * a * b + sin * c, t * a * c - sin * b, 0],
-    ...[t * a * b - sin * c, t * b * b + cos, t * b * c + sin * a, 0],
-    ...[t * a * c + sin * b, t * b * c - sin * a, t * c * c + cos, 0],
-    ...[0, 0, 0, 1],
-  ];
+    [t * a * a + cos, t * a * b + sin * c, t * a * c - sin * b, 0],
+    [t * a * b - sin * c, t * b * b + cos, t * b * c + sin * a, 0],
+    [t * a * c + sin * b, t * b * c - sin * a, t * c * c + cos, 0],
+    [0, 0, 0, 1],
+  ].flat();
 }
 
 const moving = ([x = 0, y = 0, z = 0]: number[], sign = 1): Matrix => [
   ...IDENTITY.slice(0, 12),
-  ...[sign * x, sign * y, sign * z, 1],
+  sign * x,
+  sign * y,
+  sign * z,
+  1,
 ];
 const scaling = ([x = 1, y = 1, z = 1]: number[]): Matrix => [x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, 0, 0, 0, 1];
 
@@ -56,8 +59,13 @@ function readTransform({ attributes }: XmlElement): Matrix {
   const orientation = readNumbers(attributes['scaleOrientation']);
   const back = [...orientation.slice(0, 3), -(orientation[3] ?? 0)];
   return [
-    ...[moving(readNumbers(attributes['translation'])), moving(center), rotation(readNumbers(attributes['rotation']))],
-    ...[rotation(orientation), scaling(readNumbers(attributes['scale'])), rotation(back), moving(center, -1)],
+    moving(readNumbers(attributes['translation'])),
+    moving(center),
+    rotation(readNumbers(attributes['rotation'])),
+    rotation(orientation),
+    scaling(readNumbers(attributes['scale'])),
+    rotation(back),
+    moving(center, -1),
   ].reduce(multiply);
 }
 

@@ -39,8 +39,14 @@ function globalSettings(): FbxNode {
 function head(): FbxNode[] {
   const now = new Date();
   const time = {
-    ...{ Version: 1000, Year: now.getFullYear(), Month: now.getMonth() + 1, Day: now.getDate() },
-    ...{ Hour: now.getHours(), Minute: now.getMinutes(), Second: now.getSeconds(), Millisecond: 0 },
+    Version: 1000,
+    Year: now.getFullYear(),
+    Month: now.getMonth() + 1,
+    Day: now.getDate(),
+    Hour: now.getHours(),
+    Minute: now.getMinutes(),
+    Second: now.getSeconds(),
+    Millisecond: 0,
   };
   return [
     node(
@@ -158,13 +164,14 @@ function material(id: Long, { name, color: diffuse, emissive = [0, 0, 0], opacit
       leaf('ShadingModel', 'phong'),
       leaf('MultiLayer', 0),
       properties(
-        ...[color('DiffuseColor', diffuse), number('DiffuseFactor', 1)],
-        ...[color('EmissiveColor', emissive), number('EmissiveFactor', 1)],
-        ...[
-          color('TransparentColor', [1, 1, 1]),
-          number('TransparencyFactor', 1 - opacity),
-          number('Opacity', opacity),
-        ],
+        color('DiffuseColor', diffuse),
+        number('DiffuseFactor', 1),
+        color('EmissiveColor', emissive),
+        number('EmissiveFactor', 1),
+
+        color('TransparentColor', [1, 1, 1]),
+        number('TransparencyFactor', 1 - opacity),
+        number('Opacity', opacity),
       ),
     ],
   );

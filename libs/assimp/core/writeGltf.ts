@@ -121,7 +121,9 @@ class GltfWriter {
       index &&
       add(this.document.accessors, {
         bufferView: this.#addView(index, ELEMENT_ARRAY_BUFFER),
-        ...{ componentType: UNSIGNED_INT, count: index.length, type: 'SCALAR' },
+        componentType: UNSIGNED_INT,
+        count: index.length,
+        type: 'SCALAR',
       });
     const primitive = { attributes, indices, material: material && this.#addMaterial(material) };
     const mesh = add(this.document.meshes, { name, primitives: [primitive] });

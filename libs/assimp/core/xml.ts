@@ -100,8 +100,10 @@ export function parseXml(text: string, take: (element: XmlElement) => boolean = 
       const tag = text.slice(start + 1, isEmpty ? end - 1 : end);
       const [name = ''] = /^\S*/.exec(tag) ?? [];
       open.push({
-        ...{ name: withoutNamespace(name), attributes: readAttributes(tag.slice(name.length)) },
-        ...{ children: [], text: '' },
+        name: withoutNamespace(name),
+        attributes: readAttributes(tag.slice(name.length)),
+        children: [],
+        text: '',
       });
       if (isEmpty) close();
     }

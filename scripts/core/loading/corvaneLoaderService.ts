@@ -1,9 +1,10 @@
-import type { BufferedTransactions } from '../../storage/defaultStorageService';
 import type { LongOperationState } from '../../ui/longOperationState';
 import { countDown } from '../countdown';
 import { storeText } from '../localStore';
 import { isPlainRecord } from '../plainData';
 import { type ServiceMap, Services } from '../services';
+
+type BufferedTransactions = Awaited<ReturnType<ServiceMap['defaultStorageService']['checkForUnsavedTransactions']>>;
 
 /** Brings the editor up once the first bundles are there and a user is signed in. */
 export interface CorvaneLoaderService {

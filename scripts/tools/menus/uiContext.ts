@@ -275,7 +275,7 @@ class EditorContext implements UIContext {
   refreshProperties = (): void => {
     const regions = this.#sources.regions();
     if (this.selectionMode === SelectionModes.Regions) {
-      const ids = Services.getService('polygonSelectionService').getPolygonIds();
+      const ids = Services.polygonSelectionService.getPolygonIds();
       this.#polygons.setScope(SelectionModes.Objects, regions._mesh).updateItems(ids);
     } else {
       this.#polygons.clear();
@@ -292,7 +292,7 @@ class EditorContext implements UIContext {
     this.totalNumberOfObjects = objects.length;
     this.totalNumberOfMeshes = countMeshes(objects);
     this.totalNumberOfProfiles = objects.length - this.totalNumberOfMeshes;
-    this.transformationMode = Services.getService('objectTransformationsService').getCurrentTransformationMode();
+    this.transformationMode = Services.objectTransformationsService.getCurrentTransformationMode();
     this.#sources.events.contextChanged();
   }
 
@@ -301,7 +301,7 @@ class EditorContext implements UIContext {
     this.selectedObjectsLength = selectedCount;
     this.selectedMeshesLength = countMeshes(selected);
     this.selectedProfilesLength = selected.length - this.selectedMeshesLength;
-    const grouping = Services.getService('groupingService');
+    const grouping = Services.groupingService;
     this.#isAbleToGroup = grouping.isAbleToGroup();
     this.#isAbleToUngroup = grouping.isAbleToUngroup();
     this.#countDetails();

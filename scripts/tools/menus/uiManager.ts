@@ -70,7 +70,7 @@ class OpenPath {
   }
 
   set(path: string): void {
-    const events = Services.getService('eventManagerService');
+    const events = Services.eventManagerService;
     const { Central, GUI, ApplicationTools } = events;
     const subscriber = events.getSubscriber('services/uiManager').useInstantPipeline();
     this.#path = segmentsOf(path);
@@ -148,8 +148,8 @@ function createMenu(surroundings: MenuSurroundings, attachContainer: (element: E
     setActiveMenuPath: (path) => openPath.set(path),
     clearActiveMenuPath: () => openPath.set(''),
     updateSavedContentCounters() {
-      Services.getService('saveObjectsManagerService').refreshSavedObjectsCounter();
-      Services.getService('saveScenesManagerService').refreshSavedScenesCounter();
+      Services.saveObjectsManagerService.refreshSavedObjectsCounter();
+      Services.saveScenesManagerService.refreshSavedScenesCounter();
     },
     menuConditionsResolver: surroundings.compileCondition,
     attachTopMenuContainer: attachContainer,

@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { text } from '../../core/texts';
 import type { NamedDataItem, NamedDataItemsCollection } from '../../storage/defaultStorageService';
 import type { DataItemToken } from '../../storage/storedContent';
 import type { LongOperationState } from '../../ui/longOperationState';
@@ -71,9 +72,7 @@ declare module '../../core/services' {
   }
 }
 
-const notifications = () => Services.getService('notificationsManager');
-const text = (key: string, scope?: object): string =>
-  Services.getService('localizationService').tryResolveTemplateString(key, scope);
+const notifications = () => Services.notificationsManager;
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error ?? ''));
 const suggestName = (): string => `Macro ${Date.now()}`;
 
@@ -105,7 +104,7 @@ class MacrosManager<ToolMacro extends Macro> {
 
   constructor(options: MacrosOptions, model: object, codec: MacroCodec<ToolMacro>, settings: MacrosSettings) {
     options.itemType ??= 'macro';
-    const storage = Services.getService('defaultStorageService');
+    const storage = Services.defaultStorageService;
     this.#collection = storage.getNamedDataItemsCollectionForToolOrComponent(options.dataScope, options.itemType);
     this.#codec = codec;
     this.#settings = settings;
@@ -141,7 +140,7 @@ class MacrosManager<ToolMacro extends Macro> {
 
   #openProgress(): LongOperationState {
     const message = text(this.#settings.loadingMessageId);
-    return Services.getService('blockingService').blockForLongOperation(message) as LongOperationState;
+    return Services.blockingService.blockForLongOperation(message) as LongOperationState;
   }
 
   #none = (selected: boolean): MacroOption => ({ value: NONE, label: text('macros/none'), selected });
@@ -160,12 +159,11 @@ class MacrosManager<ToolMacro extends Macro> {
     this.#model.selectedMacro = selected;
   }
 
-  #tokenOf = (value: string): DataItemToken =>
-    Services.getService('defaultStorageService').resolveDataLinkAsToken(value);
+  #tokenOf = (value: string): DataItemToken => Services.defaultStorageService.resolveDataLinkAsToken(value);
 
   #isLoadingRefused(): boolean {
-    const isPlaying = Services.getService('tutorialModeService').isTutorialMode();
-    const isRecording = Services.getService('tutorialRecordService').getTutorialRecordingStatus();
+    const isPlaying = Services.tutorialModeService.isTutorialMode();
+    const isRecording = Services.tutorialRecordService.getTutorialRecordingStatus();
     if (isPlaying) {
       const action = text('macros/load');
       notifications().warning(text('messages/tutorials/actionBlockedByTutorial', { action }));
@@ -239,7 +237,7 @@ class MacrosManager<ToolMacro extends Macro> {
     const macroName = macro.name;
     try {
       const message = text('messages/macros/confirmMacroDeletion', { macroName });
-      if (!(await Services.getService('dialogsHelper').confirmAction({ message }))) return;
+      if (!(await Services.dialogsHelper.confirmAction({ message }))) return;
       await this.#collection.deleteItemByToken(this.#tokenOf(selectedMacro));
       await this.#reload();
       await this.#select({ value: NONE });

@@ -1,3 +1,4 @@
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { Tool } from '../tool';
 import type { Parameter, RangeParameter } from './parameter';
 
@@ -33,9 +34,6 @@ export interface PanelField {
 export interface ToolParametersUIModel {
   parameters: Record<string, PanelField>;
 }
-
-const INCHES_PER_MILLIMETRE = 0.03937;
-const MILLIMETRES_PER_INCH = 25.4;
 
 export type ParameterChange = (tool: Tool, parameter: Parameter, name: string, value: unknown) => void;
 

@@ -1,0 +1,93 @@
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import type { Plugin } from 'vite';
+
+interface ShippedFiles {
+  package: string;
+  /** Within the package, its licence among them. None where a generator in `tools/` makes our files from it. */
+  files: readonly string[];
+  /** The folder in the deployment. */
+  place: string;
+  licence: string;
+}
+
+/** Other people's files that ship unchanged, so that whoever wants to can replace them by another build. */
+const SHIPPED_FILES: readonly ShippedFiles[] = [
+  {
+    package: 'assimpjs',
+    files: ['dist/assimpjs.js', 'dist/assimpjs.wasm', 'dist/license.assimp.txt', 'dist/license.assimpjs.txt'],
+    place: 'libs/assimp',
+    licence: 'MIT AND BSD-3-Clause',
+  },
+  {
+    package: 'occt-import-js',
+    files: [
+      'dist/occt-import-js.js',
+      'dist/occt-import-js.wasm',
+      'dist/license.occt-import-js.txt',
+      'dist/license.occt.txt',
+    ],
+    place: 'libs/assimp',
+    licence: 'LGPL-2.1',
+  },
+];
+
+const NOTICES_FILE = 'third-party-notices.txt';
+
+const isLicenceFile = (file: string) => /^(licen[cs]e|copying|notice|ofl)/i.test(path.basename(file));
+
+interface LockedPackage {
+  version?: string;
+  license?: string;
+  dev?: boolean;
+}
+
+async function copyFiles(root: string, folder: string, shipped: ShippedFiles): Promise<void> {
+  for (const file of shipped.files) {
+    const name = path.basename(file);
+    // Two packages in one place would overwrite each other's "LICENSE".
+    const isPlainLicence = isLicenceFile(file) && /^\w+(\.md|\.txt)?$/.test(name);
+    const target = isPlainLicence ? `license.${path.basename(shipped.package)}.txt` : name;
+    await mkdir(path.join(folder, shipped.place), { recursive: true });
+    await copyFile(path.join(root, 'node_modules', shipped.package, file), path.join(folder, shipped.place, target));
+  }
+}
+
+async function writeNotice(home: string, name: string, { version, license }: LockedPackage): Promise<string> {
+  const shipped = SHIPPED_FILES.filter((entry) => entry.package === name);
+  const files = new Set([...(await readdir(home)), ...shipped.flatMap((entry) => entry.files)].filter(isLicenceFile));
+  const texts = await Promise.all([...files].map((file) => readFile(path.join(home, file), 'utf8')));
+  const heading = `${name} ${version} (${shipped[0]?.licence ?? license ?? 'see below'})`;
+  return [`${heading}\n${'='.repeat(heading.length)}`, ...texts.map((text) => text.trim())].join('\n\n');
+}
+
+/** Of everything that is bundled, run or copied, and of what our fonts, icons and pictures are made from. */
+async function gatherNotices(root: string): Promise<string> {
+  const lock = await readFile(path.join(root, 'package-lock.json'), 'utf8');
+  const { packages }: { packages: Record<string, LockedPackage> } = JSON.parse(lock);
+  const notices = Object.entries(packages).flatMap(([place, locked]) => {
+    const name = place.split('node_modules/').at(-1);
+    const isShipped = !locked.dev || SHIPPED_FILES.some((entry) => entry.package === name);
+    const home = path.join(root, place);
+    return name && isShipped && existsSync(home) ? [writeNotice(home, name, locked)] : [];
+  });
+  return `${['Corvane contains the work of others.', ...(await Promise.all(notices))].join('\n\n\n')}\n`;
+}
+
+export async function shipThirdPartyFiles(root: string, folder: string): Promise<void> {
+  await Promise.all(SHIPPED_FILES.map((shipped) => copyFiles(root, folder, shipped)));
+  await writeFile(path.join(folder, NOTICES_FILE), await gatherNotices(root));
+}
+
+/** Stops the build when code under a licence of the GPL family would become part of one of our scripts. */
+export function keepCopyleftApart(): Plugin {
+  const apart = SHIPPED_FILES.filter(({ licence }) => licence.includes('GPL'));
+  return {
+    name: 'corvane-copyleft',
+    moduleParsed({ id }) {
+      const found = apart.find((entry) => id.replaceAll('\\', '/').includes(`/node_modules/${entry.package}/`));
+      if (found) this.error(`${found.package} (${found.licence}) is never bundled: load it from ${found.place}.`);
+    },
+  };
+}
