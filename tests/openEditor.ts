@@ -4,7 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, errors, type Page } from 'playwright-core';
 import { startWebRun } from '../tools/webServer';
 
 const builtEditor = fileURLToPath(new URL('../dist', import.meta.url));
@@ -133,6 +133,7 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
     }
   } catch (error) {
     await stop();
+    if (error instanceof errors.TimeoutError && consoleErrors.length === 0) throw error;
     throw new Error(`The editor did not open.\n${consoleErrors.join('\n')}`, { cause: error });
   }
 

@@ -24,7 +24,7 @@ async function waitFor<T>(what: string, find: () => Promise<T | undefined> | T |
     if (found) return found;
     await new Promise((resolve) => setTimeout(resolve, 200));
   }
-  throw new Error(`${what} did not come.`);
+  throw new DOMException(`${what} did not come.`, 'TimeoutError');
 }
 
 /** A screen without a monitor, with a window manager that sends close requests. */

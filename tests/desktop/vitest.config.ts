@@ -6,8 +6,6 @@ export default defineConfig({
     include: ['tests/desktop/**/*.test.ts'],
     testTimeout: 300_000,
     hookTimeout: 120_000,
-    // Screen, window manager and ports are shared with the machine. A fault of the program fails both times.
-    retry: 1,
     // The program's ports are fixed.
     fileParallelism: false,
     expect: { poll: { timeout: 60_000 } },
