@@ -11,7 +11,13 @@ interface FieldType<Value> {
   wireType: 0 | 1 | 2;
   empty(): Value;
   write(writer: Writer, value: Value): void;
-  read(reader: Reader): Value;
+  /** A repeated field adds to what it has read so far. */
+  read(reader: Reader, soFar: Value): Value;
+}
+
+/** A field that is written once for each of its parts, and so not at all when it has none. */
+interface RepeatedField<Value> extends FieldType<Value> {
+  partsOf?(value: Value): Value[];
 }
 
 export const bytes: FieldType<Uint8Array> = {
@@ -42,7 +48,34 @@ export const flag: FieldType<boolean> = {
   read: (reader) => reader.bool(),
 };
 
-type Fields<Value> = { [Name in keyof Value]: FieldType<Value[Name]> };
+/** A list of numbers in one field. */
+export const packed = (kind: 'int32' | 'float'): RepeatedField<number[]> => ({
+  wireType: 2,
+  empty: () => [],
+  partsOf: (numbers) => (numbers.length > 0 ? [numbers] : []),
+  write(writer, numbers) {
+    writer.fork();
+    for (const number of numbers) writer[kind](number);
+    writer.ldelim();
+  },
+  read(reader, numbers) {
+    for (const end = reader.uint32() + reader.pos; reader.pos < end; ) numbers.push(reader[kind]());
+    return numbers;
+  },
+});
+
+export const repeated = <Item>(type: FieldType<Item>): RepeatedField<Item[]> => ({
+  wireType: type.wireType,
+  empty: () => [],
+  partsOf: (items) => items.map((item) => [item]),
+  write: (writer, [item]) => type.write(writer, item),
+  read(reader, items) {
+    items.push(type.read(reader, type.empty()));
+    return items;
+  },
+});
+
+type Fields<Value> = { [Name in keyof Value]: RepeatedField<Value[Name]> };
 
 /** One message of a module's schema. */
 export interface MessageType<Value> extends FieldType<Value> {
@@ -61,10 +94,12 @@ export function message<Value extends object>(fields: Fields<Value>): MessageTyp
 
   function writeFields(writer: Writer, value: Partial<Value>): Writer {
     for (const [index, name] of names.entries()) {
-      const set = value[name];
+      const set = value[name] as Value[typeof name] | undefined;
       if (set === undefined) continue;
-      writer.uint32(((index + 1) << 3) | fields[name].wireType);
-      fields[name].write(writer, set as Value[typeof name]);
+      for (const part of fields[name].partsOf?.(set) ?? [set]) {
+        writer.uint32(((index + 1) << 3) | fields[name].wireType);
+        fields[name].write(writer, part);
+      }
     }
     return writer;
   }
@@ -75,7 +110,7 @@ export function message<Value extends object>(fields: Fields<Value>): MessageTyp
       const tag = reader.uint32();
       const name = names[(tag >>> 3) - 1];
       if (name === undefined) reader.skipType(tag & 7);
-      else value[name] = fields[name].read(reader);
+      else value[name] = fields[name].read(reader, value[name]);
     }
     return value;
   }

@@ -11,7 +11,7 @@ export interface Reply {
 /** Answers one request; what it reports on the way goes to the page at once. */
 export type RequestHandler = (message: Bytes, report: (reply: Reply) => void) => Reply | Promise<Reply>;
 
-const readError = (error: unknown) => (error instanceof Error ? error.message : String(error));
+export const readError = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Serves the requests of a module from its worker, each by its message's full name; "run" stands for "proto.Input". */
 export async function serveModule(

@@ -1,0 +1,179 @@
+import { CylinderGeometry, Matrix4, PlaneGeometry, SphereGeometry } from 'three';
+import { describe, expect, test } from 'vitest';
+import {
+  asOneMesh,
+  boxSolid,
+  cubeSolid,
+  errorOf,
+  insideOut,
+  measure,
+  moved,
+  randomTilt,
+  seededRandom,
+  startEngine,
+  teapot,
+  traced,
+  trianglesOf,
+  welded,
+} from '../../../tests/kernel/solids';
+import { PointTable } from '../weld';
+import { combineSolids, healAndCombine } from './booleans';
+import { heal } from './healing';
+import type { Triangles } from './triangles';
+
+const engine = await startEngine();
+const SEEDS = 4;
+
+function expectSolid(mesh: Triangles, volume: number, area?: number): void {
+  const found = measure(mesh);
+  expect(found.closed).toBe(true);
+  expect(errorOf(found.volume, volume), `volume ${found.volume} for ${volume}`).toBeLessThan(1e-5);
+  if (area) expect(errorOf(found.area, area), `area ${found.area} for ${area}`).toBeLessThan(1e-4);
+}
+
+const PLACINGS = {
+  level: () => (mesh: Triangles) => mesh,
+  tilted: (tilt: Matrix4) => (mesh: Triangles) => moved(mesh, tilt),
+  'tilted with 32-bit corners': (tilt: Matrix4) => (mesh: Triangles) => ({
+    ...mesh,
+    positions: moved(mesh, tilt).positions.map(Math.fround),
+  }),
+};
+
+/** Which cubes of 10 on a lattice are filled. */
+class Cells {
+  readonly #filled = new Set<string>();
+
+  fill(from: number[], to: number[], isFilled: boolean): void {
+    for (let x = from[0]; x < to[0]; x += 10) {
+      for (let y = from[1]; y < to[1]; y += 10) {
+        for (let z = from[2]; z < to[2]; z += 10) this.#filled[isFilled ? 'add' : 'delete'](`${[x, y, z]}`);
+      }
+    }
+  }
+
+  get volume(): number {
+    return this.#filled.size * 1000;
+  }
+
+  get area(): number {
+    const beside = (cell: string, axis: number) => `${cell.split(',').map((at, own) => +at + (own === axis ? 10 : 0))}`;
+    const bare = [...this.#filled].flatMap((cell) => [0, 1, 2].filter((axis) => !this.#filled.has(beside(cell, axis))));
+    return bare.length * 200;
+  }
+}
+
+describe.each(Object.entries(PLACINGS))('faces in one plane, %s', (_, placing) => {
+  const seeds = Array.from({ length: SEEDS }, (_, seed) => seed);
+
+  test.each(seeds)('a flush pocket opens, a standing box joins, a touching one leaves no print: seed %i', (seed) => {
+    const place = placing(randomTilt(seededRandom(seed)));
+    const cube = place(cubeSolid());
+    const standing = place(boxSolid([30, 100, 30], [70, 130, 70]));
+    expectSolid(
+      combineSolids(engine, cube, place(boxSolid([30, 70, 30], [70, 100, 70])), 'A_MINUS_B'),
+      952_000,
+      64_800,
+    );
+    const joined = combineSolids(engine, cube, standing, 'UNION');
+    expectSolid(joined, 1_048_000, 64_800);
+    expect(measure(joined).shells).toBe(1);
+    expect(Math.max(...combineSolids(engine, cube, standing, 'A_MINUS_B').sources)).toBeLessThan(12);
+    expect(combineSolids(engine, cube, standing, 'INTERSECTION').triangles).toHaveLength(0);
+  });
+
+  test.each(seeds)('twenty boxes in a row give what counting the cells gives: seed %i', (seed) => {
+    const random = seededRandom(seed);
+    const place = placing(randomTilt(random));
+    const cells = new Cells();
+    cells.fill([0, 0, 0], [100, 100, 100], true);
+    let solid = place(cubeSolid());
+    for (let step = 0; step < 20; step++) {
+      const from = [0, 1, 2].map(() => Math.floor(random() * 10 - 1) * 10);
+      const to = from.map((start) => start + Math.floor(random() * 6 + 1) * 10);
+      cells.fill(from, to, step % 2 === 1);
+      solid = combineSolids(engine, solid, place(boxSolid(from, to)), step % 2 === 1 ? 'UNION' : 'A_MINUS_B');
+    }
+    expectSolid(solid, cells.volume, cells.area);
+    // As it comes back from a file that knows only positions.
+    expectSolid(heal(traced(welded(solid))), cells.volume);
+  });
+});
+
+test('a sphere minus its copy is nothing, their union and intersection the sphere', () => {
+  const sphere = trianglesOf(new SphereGeometry(50, 32, 16));
+  const { volume, area } = measure(sphere);
+  expect(combineSolids(engine, sphere, sphere, 'A_MINUS_B').triangles).toHaveLength(0);
+  expectSolid(combineSolids(engine, sphere, sphere, 'UNION'), volume, area);
+  expectSolid(combineSolids(engine, sphere, sphere, 'INTERSECTION'), volume, area);
+});
+
+test('a flange has seven holes, also when its corners are welded in 32 bits', () => {
+  const cylinder = (radius: number, height: number, x = 0, z = 0) =>
+    trianglesOf(new CylinderGeometry(radius, radius, height, 24).translate(x, height / 2, z));
+  const bolts = [0, 1, 2, 3, 4, 5].map((at) =>
+    cylinder(4, 10, 35 * Math.cos((at * Math.PI) / 3), 35 * Math.sin((at * Math.PI) / 3)),
+  );
+  const flange = [...bolts, cylinder(10, 30)].reduce(
+    (rest, hole) => combineSolids(engine, rest, hole, 'A_MINUS_B'),
+    combineSolids(engine, cylinder(50, 10), cylinder(20, 30), 'UNION'),
+  );
+  const reread = welded({ ...flange, positions: flange.positions.map(Math.fround) });
+  expectSolid(reread, 90_193.3);
+  expect(reread.positions.length / 3 - reread.triangles.length / 6).toBe(-12);
+});
+
+describe('operands that are no plain solids', () => {
+  const cutter = cubeSolid(50, 50, 50);
+  const hollow = asOneMesh(cubeSolid(), insideOut(boxSolid([10, 10, 10], [30, 30, 30])));
+  const { positions, triangles } = cubeSolid();
+  const [turned, doubled] = [triangles.slice(6, 12).reverse(), triangles.slice(12, 18)];
+
+  test.each([
+    ['inside out', insideOut(cubeSolid()), 875_000],
+    ['hollow', hollow, 867_000],
+    ['hollow and inside out', insideOut(hollow), 867_000],
+    ['overlapping shells', asOneMesh(cubeSolid(), cubeSolid(-50)), 1_375_000],
+    ['an inward shell beside another', asOneMesh(cubeSolid(), insideOut(cubeSolid(-200))), 1_875_000],
+    [
+      'a face missing, one turned, one doubled',
+      { positions, triangles: Uint32Array.of(...turned, ...doubled, ...triangles.slice(12)) },
+      875_000,
+    ],
+    [
+      'holes that touch in a corner',
+      { positions, triangles: triangles.filter((_, at) => at >= 3 && (at < 12 || at >= 15)) },
+      875_000,
+    ],
+    ['welded along an edge', welded(asOneMesh(cubeSolid(), cubeSolid(-100, -100))), 1_875_000],
+    ['welded along a face', welded(asOneMesh(cubeSolid(), cubeSolid(-100))), 1_875_000],
+  ])('%s', (_, mesh, volume) => {
+    expectSolid(healAndCombine(engine, mesh, cutter, 'A_MINUS_B'), volume);
+  });
+
+  test('the halves of a teapot add up, and its vertices stay where they were', () => {
+    const pot = teapot();
+    const half = boxSolid([3, -100, -100], [100, 100, 100]);
+    const parts = (['A_MINUS_B', 'INTERSECTION'] as const).map((operation) =>
+      healAndCombine(engine, pot, half, operation),
+    );
+    expect(parts.map((part) => measure(part).closed)).toEqual([true, true]);
+    expect(errorOf(measure(parts[0]).volume + measure(parts[1]).volume, 97_556)).toBeLessThan(0.01);
+    const points = new PointTable();
+    const kept = asOneMesh(...parts).positions;
+    for (let at = 0; at < kept.length; at += 3) points.add(kept[at], kept[at + 1], kept[at + 2]);
+    let found = 0;
+    for (let at = 0; at < pot.positions.length; at += 3) {
+      if (points.find(pot.positions[at], pot.positions[at + 1], pot.positions[at + 2]) >= 0) found++;
+    }
+    expect(found / (pot.positions.length / 3)).toBeGreaterThan(0.85);
+  });
+
+  test.each([
+    ['a sheet', trianglesOf(new PlaneGeometry(10, 10)), /no volume/],
+    ['a place that is not finite', moved(cubeSolid(), new Matrix4().setPosition(Number.NaN, 0, 0)), /finite/],
+    ['a vertex that is not there', { positions: positions.slice(3), triangles }, /lacks/],
+  ])('%s is refused', (_, mesh, message) => {
+    expect(() => healAndCombine(engine, mesh, cutter, 'UNION')).toThrow(message);
+  });
+});

@@ -1,0 +1,93 @@
+import { extendArray } from '../arrays';
+import { countUp } from '../sorting';
+import { type BooleanEngine, type EngineOperation, runEngine } from './booleanEngine';
+import { heal } from './healing';
+import { type ReachDirection, reachPastSharedPlanes, SHARED_PLANE } from './sharedPlanes';
+import { dropFlatShells, keepShells, layerBodies, sortIntoBodies } from './shells';
+import { collapseShortEdges } from './shortEdges';
+import { checkNumbers, isClosed, type TracedTriangles, type Triangles } from './triangles';
+
+export const BOOLEAN_OPERATIONS = ['UNION', 'INTERSECTION', 'A_MINUS_B', 'B_MINUS_A', 'SYMMETRIC_DIFFERENCE'] as const;
+export type BooleanOperation = (typeof BOOLEAN_OPERATIONS)[number];
+
+const REACH_DIRECTIONS: Record<EngineOperation, ReachDirection> = {
+  add: () => 1,
+  intersect: () => -1,
+  // A cutter that only rests against a face keeps off it, and so leaves no print of its material there.
+  subtract: ({ isFlush }) => (isFlush ? 1 : -1),
+};
+
+function cut(engine: BooleanEngine, subject: TracedTriangles, tool: TracedTriangles, operation: EngineOperation) {
+  const positions = reachPastSharedPlanes(subject, tool, REACH_DIRECTIONS[operation]);
+  const result = runEngine(engine, subject, { ...tool, positions }, operation);
+  const isOfSubject = new Uint8Array(subject.sources.reduce((highest, source) => Math.max(highest, source), 0) + 1);
+  for (const source of subject.sources) isOfSubject[source] = 1;
+  // The subject's own corners stay where they are; those of the tool go before the new ones along the cut.
+  const rankCorner = (fan: number[]) => {
+    const ofSubject = fan.filter((triangle) => isOfSubject[result.sources[triangle]]).length;
+    return ofSubject === fan.length ? 2 : Number(ofSubject === 0);
+  };
+  return dropFlatShells(collapseShortEdges(result, rankCorner));
+}
+
+/** Shells that overlap count as their union, and a body that is inside out is turned. */
+function toSolid(engine: BooleanEngine, operand: TracedTriangles, name: string): TracedTriangles {
+  if (!isClosed(operand.triangles)) throw new Error(`The ${name} mesh is not closed.`);
+  const mesh = { ...operand, triangles: operand.triangles.slice() };
+  const layers = layerBodies(sortIntoBodies(mesh), SHARED_PLANE).map((bodies) => keepShells(mesh, bodies.flat()));
+  if (layers.length === 0) throw new Error(`The ${name} mesh has no volume.`);
+  return layers.reduce((united, layer) => cut(engine, united, layer, 'add'));
+}
+
+function sideBySide(first: TracedTriangles, second: TracedTriangles): TracedTriangles {
+  const shifted = second.triangles.map((vertex) => vertex + first.positions.length / 3);
+  return {
+    positions: extendArray(first.positions, second.positions),
+    triangles: extendArray(first.triangles, shifted),
+    sources: extendArray(first.sources, second.sources),
+  };
+}
+
+function operate(engine: BooleanEngine, a: TracedTriangles, b: TracedTriangles, operation: BooleanOperation) {
+  switch (operation) {
+    case 'UNION':
+      return cut(engine, a, b, 'add');
+    case 'INTERSECTION':
+      return cut(engine, a, b, 'intersect');
+    case 'A_MINUS_B':
+      return cut(engine, a, b, 'subtract');
+    case 'B_MINUS_A':
+      return cut(engine, b, a, 'subtract');
+    case 'SYMMETRIC_DIFFERENCE':
+      return sideBySide(cut(engine, a, b, 'subtract'), cut(engine, b, a, 'subtract'));
+  }
+}
+
+function combine(engine: BooleanEngine, [a, b]: TracedTriangles[], operation: BooleanOperation): TracedTriangles {
+  const result = operate(engine, toSolid(engine, a, 'first'), toSolid(engine, b, 'second'), operation);
+  if (!isClosed(result.triangles)) throw new Error('The result of the boolean operation is not closed.');
+  return result;
+}
+
+function trace(a: Triangles, b: Triangles): TracedTriangles[] {
+  checkNumbers(a);
+  checkNumbers(b);
+  const sources = countUp((a.triangles.length + b.triangles.length) / 3);
+  return [
+    { ...a, sources: sources.subarray(0, a.triangles.length / 3) },
+    { ...b, sources: sources.subarray(a.triangles.length / 3) },
+  ];
+}
+
+/**
+ * A boolean operation on two closed surfaces; throws on others. The result is closed, or has no triangles. Its sources
+ * count the triangles of `a`, then those of `b`.
+ */
+export function combineSolids(engine: BooleanEngine, a: Triangles, b: Triangles, operation: BooleanOperation) {
+  return combine(engine, trace(a, b), operation);
+}
+
+/** The same for any two meshes that have a volume once their holes are closed. */
+export function healAndCombine(engine: BooleanEngine, a: Triangles, b: Triangles, operation: BooleanOperation) {
+  return combine(engine, trace(a, b).map(heal), operation);
+}

@@ -1,0 +1,201 @@
+import { extendArray } from '../arrays';
+import { roundFloat } from '../numbers';
+import { PairTable } from '../pairTable';
+import { PointTable } from '../weld';
+import { chainLoops, meanOver } from './loops';
+import { dropFlatShells } from './shells';
+import {
+  isClosed,
+  keepTriangles,
+  nextCorner,
+  previousCorner,
+  type TracedTriangles,
+  triangleOf,
+  turnTriangle,
+  writeNormal,
+} from './triangles';
+
+/** A surface with, for each side, the side that it is joined to, or -1. */
+interface Stitched extends TracedTriangles {
+  opposite: Int32Array;
+}
+
+const normal = new Float64Array(3);
+const weldKey = (coordinate: number) => roundFloat(coordinate, 10_000_000, 5);
+
+/** Lets corners that agree to five decimals share the first of their vertices, which keeps its exact place. */
+export function weldCorners(positions: Float64Array, triangles: Uint32Array): Uint32Array {
+  const points = new PointTable(positions.length / 3);
+  const pointToVertex = new Uint32Array(positions.length / 3);
+  const oldToNewVertex = pointToVertex.map((_, vertex) => {
+    const known = points.size;
+    const at = vertex * 3;
+    const point = points.add(weldKey(positions[at]), weldKey(positions[at + 1]), weldKey(positions[at + 2]));
+    if (point === known) pointToVertex[point] = vertex;
+    return pointToVertex[point];
+  });
+  return triangles.map((vertex) => oldToNewVertex[vertex]);
+}
+
+function dropEmptyAndDoubled(mesh: TracedTriangles): TracedTriangles {
+  const seen = new PointTable(mesh.sources.length);
+  return keepTriangles(mesh, (triangle) => {
+    const a = mesh.triangles[triangle * 3];
+    const b = mesh.triangles[triangle * 3 + 1];
+    const c = mesh.triangles[triangle * 3 + 2];
+    if (a === b || b === c || c === a) return false;
+    const known = seen.size;
+    return seen.add(Math.min(a, b, c), a + b + c, Math.max(a, b, c)) === known;
+  });
+}
+
+/** The sides at each edge as a ring: every side names another at its edge, a lone one itself. */
+function ringSides(triangles: Uint32Array): Int32Array {
+  const edges = new PairTable(triangles.length / 2);
+  const firstSides = new Int32Array(triangles.length);
+  const ring = new Int32Array(triangles.length);
+  for (let side = 0; side < triangles.length; side++) {
+    const known = edges.size;
+    const edge = edges.add(triangles[side], triangles[nextCorner(side)]);
+    if (edge === known) firstSides[edge] = side;
+    ring[side] = ring[firstSides[edge]];
+    ring[firstSides[edge]] = side;
+  }
+  return ring;
+}
+
+/**
+ * Turns the faces of each shell, in place, the way most of its area looks, and answers the shell of each triangle. A shell
+ * ends at edges with more than two faces.
+ */
+function turnAlike(mesh: TracedTriangles): Int32Array {
+  const { triangles } = mesh;
+  const ring = ringSides(triangles);
+  const shellOf = new Int32Array(mesh.sources.length).fill(-1);
+  const differs = new Uint8Array(shellOf.length);
+  const queue = new Uint32Array(shellOf.length);
+  for (let seed = 0; seed < shellOf.length; seed++) {
+    if (shellOf[seed] >= 0) continue;
+    shellOf[seed] = seed;
+    queue[0] = seed;
+    let size = 1;
+    let agreement = 0;
+    for (let at = 0; at < size; at++) {
+      const triangle = queue[at];
+      agreement += writeNormal(mesh, triangle, normal) * (differs[triangle] ? -1 : 1);
+      for (let side = triangle * 3; side < triangle * 3 + 3; side++) {
+        const neighbour = triangleOf(ring[side]);
+        if (ring[ring[side]] !== side || shellOf[neighbour] >= 0) continue;
+        shellOf[neighbour] = seed;
+        differs[neighbour] = differs[triangle] ^ Number(triangles[ring[side]] === triangles[side]);
+        queue[size++] = neighbour;
+      }
+    }
+    const wrong = Number(agreement >= 0);
+    for (let at = 0; at < size; at++) if (differs[queue[at]] === wrong) turnTriangle(triangles, queue[at]);
+  }
+  return shellOf;
+}
+
+/** Joins each side to one of its own shell that runs against it. */
+function stitch(mesh: TracedTriangles, ring: Int32Array, shellOf: Int32Array): Stitched {
+  const opposite = new Int32Array(ring.length).fill(-1);
+  for (let side = 0; side < ring.length; side++) {
+    for (let other = ring[side]; other !== side && opposite[side] < 0; other = ring[other]) {
+      if (opposite[other] >= 0 || mesh.triangles[other] === mesh.triangles[side]) continue;
+      if (shellOf[triangleOf(other)] !== shellOf[triangleOf(side)]) continue;
+      opposite[side] = other;
+      opposite[other] = side;
+    }
+  }
+  return { ...mesh, opposite };
+}
+
+/** The sides round each hole. */
+function findHoles({ positions, triangles, opposite }: Stitched, shellOf: Int32Array): number[][] {
+  const open: number[] = [];
+  for (let side = 0; side < opposite.length; side++) if (opposite[side] < 0) open.push(side);
+  const nodeAt = (corner: number) => shellOf[triangleOf(corner)] * positions.length + triangles[corner];
+  const loops = chainLoops(open.map(nodeAt), open.map(nextCorner).map(nodeAt));
+  return loops.map((loop) => loop.map((edge) => open[edge]));
+}
+
+/** Each triangle of a fan counts as a piece of the one whose side it closes. */
+function addFans(mesh: Stitched, holes: number[][]): Stitched {
+  const added = holes.reduce((sum, hole) => sum + hole.length, 0);
+  const positions = extendArray(mesh.positions, holes.length * 3);
+  const triangles = extendArray(mesh.triangles, added * 3);
+  const opposite = extendArray(mesh.opposite, added * 3);
+  const sources = extendArray(mesh.sources, added);
+  const join = (side: number, other: number) => {
+    opposite[side] = other;
+    opposite[other] = side;
+  };
+  let fanStart = mesh.triangles.length;
+  for (const [number, hole] of holes.entries()) {
+    const centre = mesh.positions.length / 3 + number;
+    const rim = hole.map((side) => triangles[side]);
+    positions.set(meanOver(positions, rim), centre * 3);
+    for (const [place, side] of hole.entries()) {
+      const first = fanStart + place * 3;
+      const following = (place + 1) % hole.length;
+      triangles.set([centre, rim[following], rim[place]], first);
+      sources[triangleOf(first)] = sources[triangleOf(side)];
+      join(first + 1, side);
+      join(first, fanStart + following * 3 + 2);
+    }
+    fanStart += hole.length * 3;
+  }
+  return { positions, triangles, sources, opposite };
+}
+
+function shareFan(opposite: Int32Array, corner: number, other: number): boolean {
+  for (let at = opposite[previousCorner(corner)]; at !== corner; at = opposite[previousCorner(at)]) {
+    if (at === other) return true;
+  }
+  return false;
+}
+
+/** Two seams between the same two fans would stay one edge with four faces; joined crosswise, both fans fall in two. */
+function openPinchedEdges({ triangles, opposite }: Stitched): void {
+  const ring = ringSides(triangles);
+  for (let side = 0; side < ring.length; side++) {
+    for (let other = ring[side]; other !== side; other = ring[other]) {
+      if (triangles[other] !== triangles[side]) continue;
+      const [across, otherAcross] = [opposite[side], opposite[other]];
+      if (!shareFan(opposite, side, other) || !shareFan(opposite, across, otherAcross)) continue;
+      [opposite[side], opposite[otherAcross]] = [otherAcross, side];
+      [opposite[other], opposite[across]] = [across, other];
+    }
+  }
+}
+
+/** Gives every fan of triangles a vertex of its own. */
+function partVertices(mesh: Stitched): TracedTriangles {
+  const triangles = new Uint32Array(mesh.triangles.length);
+  const isDone = new Uint8Array(triangles.length);
+  const newToOldVertex: number[] = [];
+  for (let first = 0; first < triangles.length; first++) {
+    if (isDone[first]) continue;
+    for (let corner = first; !isDone[corner]; corner = mesh.opposite[previousCorner(corner)]) {
+      isDone[corner] = 1;
+      triangles[corner] = newToOldVertex.length;
+    }
+    newToOldVertex.push(mesh.triangles[first]);
+  }
+  const positions = new Float64Array(newToOldVertex.length * 3);
+  for (let at = 0; at < positions.length; at++)
+    positions[at] = mesh.positions[newToOldVertex[triangleOf(at)] * 3 + (at % 3)];
+  return { positions, triangles, sources: mesh.sources };
+}
+
+/** Closed shells that have volume, out of any triangles; no vertex moves. */
+export function heal(mesh: TracedTriangles): TracedTriangles {
+  if (isClosed(mesh.triangles)) return dropFlatShells(mesh);
+  const clean = dropEmptyAndDoubled({ ...mesh, triangles: weldCorners(mesh.positions, mesh.triangles) });
+  const shellOf = turnAlike(clean);
+  const stitched = stitch(clean, ringSides(clean.triangles), shellOf);
+  const closed = addFans(stitched, findHoles(stitched, shellOf));
+  openPinchedEdges(closed);
+  return dropFlatShells(partVertices(closed));
+}

@@ -1,0 +1,105 @@
+import type { BooleanOperation } from '../../kernel/base/solids/booleans';
+import type { CsgWorkerRequest, CsgWorkerResult, MeshRecord } from './contracts';
+
+export interface CsgSetting {
+  /** The address of the workers' folder. */
+  folder: string;
+  /** Gets what the module has written when it failed or took an unusual way. */
+  log(text: string): void;
+}
+
+/** A module of one function with an empty try block and a catch-all handler. */
+const EXCEPTIONS_PROBE = Uint8Array.from(
+  '0061736d01000000010401600000030201000a080106000640190b0b'.match(/../g) ?? [],
+  (byte) => Number.parseInt(byte, 16),
+);
+
+/** A worker that says once that it is ready, then answers one request at a time. */
+class BooleanWorker<Answer> {
+  readonly #worker: Worker;
+  readonly #ready: Promise<unknown>;
+  #fail: (error: Error) => void = () => {};
+
+  constructor(address: string) {
+    this.#worker = new Worker(address);
+    this.#worker.onerror = (event) => {
+      event.preventDefault();
+      const error = new Error(event.message || `The module at ${address} could not be started.`);
+      this.#fail(Object.assign(error, { fileName: event.filename, lineNumber: event.lineno }));
+    };
+    this.#ready = this.#nextMessage();
+    // A failed start is told by the call that waits for it.
+    this.#ready.catch(() => {});
+  }
+
+  /** A call under way fails. */
+  destructor(): void {
+    this.#worker.terminate();
+    this.#fail(new Error('The boolean operation was stopped.'));
+  }
+
+  protected async ask(request: CsgWorkerRequest): Promise<Answer> {
+    await this.#ready;
+    this.#worker.postMessage({ ...request, flat: true });
+    return this.#nextMessage();
+  }
+
+  #nextMessage(): Promise<Answer> {
+    return new Promise((resolve, reject) => {
+      this.#worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data);
+      this.#fail = reject;
+    });
+  }
+}
+
+/** Takes closed operands only. */
+export class CsgModuleClient extends BooleanWorker<CsgWorkerResult<MeshRecord>> {
+  constructor(private readonly setting: CsgSetting) {
+    super(`${setting.folder}/app`);
+  }
+
+  async compute(mesh_a: MeshRecord, mesh_b: MeshRecord, operation: BooleanOperation): Promise<MeshRecord> {
+    const reply = await this.ask({ mesh_a, mesh_b, operation });
+    if (reply.success && reply.method === 'manifold') return reply;
+    if (reply.log) this.setting.log(reply.log);
+    if (!reply.success) throw new Error(reply.error);
+    return reply;
+  }
+}
+
+/** Heals its operands first. */
+export class CsgFallbackClient extends BooleanWorker<MeshRecord> {
+  constructor({ folder }: CsgSetting) {
+    super(`${folder}/${WebAssembly.validate(EXCEPTIONS_PROBE) ? 'csg' : 'csg-noexceptions'}`);
+  }
+
+  compute(mesh_a: MeshRecord, mesh_b: MeshRecord, operation: BooleanOperation): Promise<MeshRecord> {
+    return this.ask({ mesh_a, mesh_b, operation });
+  }
+}
+
+/** Tries the strict module, and from its first failure on the healing one. */
+export class CsgClient {
+  #current: CsgModuleClient | CsgFallbackClient;
+  #isDestroyed = false;
+
+  constructor(private readonly setting: CsgSetting) {
+    this.#current = new CsgModuleClient(setting);
+  }
+
+  async compute(subject: MeshRecord, operand: MeshRecord, operation: BooleanOperation): Promise<MeshRecord> {
+    try {
+      return await this.#current.compute(subject, operand, operation);
+    } catch (error) {
+      if (this.#isDestroyed || this.#current instanceof CsgFallbackClient) throw error;
+      this.#current.destructor();
+      this.#current = new CsgFallbackClient(this.setting);
+      return this.#current.compute(subject, operand, operation);
+    }
+  }
+
+  destructor(): void {
+    this.#isDestroyed = true;
+    this.#current.destructor();
+  }
+}

@@ -1,0 +1,3 @@
+// @address libs/carve/csg-noexceptions
+// The engine does without WebAssembly's exceptions, so one script serves both kinds of web view.
+import './csgWorker';

@@ -1,0 +1,95 @@
+import { describe, expect, test } from 'vitest';
+import type { Triangles } from '../../kernel/base/solids/triangles';
+import { cubeSolid, errorOf, measure, startEngine } from '../../tests/kernel/solids';
+import { readArray } from '../native/messages';
+import type { CsgWorkerRequest, MeshRecord } from './contracts';
+import { answerThroughFiles } from './fileProtocol';
+import { OutputMeshMessage } from './messages';
+import { answerThroughMessages, encodeRequest } from './protobufProtocol';
+
+const engine = await startEngine();
+
+/** The texture coordinates are x and y, so that each corner of a result tells what its own must be. */
+const toRecord = ({ positions, triangles }: Triangles, material: number): MeshRecord => ({
+  vertices: positions,
+  face_indices: triangles,
+  material_index: new Int32Array(triangles.length / 3).fill(material),
+  uv: Float32Array.from([...triangles].flatMap((vertex) => [positions[vertex * 3], positions[vertex * 3 + 1]])),
+});
+
+const cubes = { mesh_a: toRecord(cubeSolid(), 0), mesh_b: toRecord(cubeSolid(50, 50, 50), 7) };
+
+const PROTOCOLS = {
+  files(request: Partial<CsgWorkerRequest>) {
+    const reply = answerThroughFiles(engine, request);
+    if (!reply.success) throw new Error(reply.error);
+    if (!('faces' in reply)) throw new Error('No faces.');
+    return reply;
+  },
+  messages(request: Partial<CsgWorkerRequest>) {
+    const reply = answerThroughMessages(engine, request);
+    if (!('faces' in reply)) throw new Error('No faces.');
+    return { ...reply, vertices: readArray(Float64Array, reply.vertices) };
+  },
+};
+
+describe.each(Object.entries(PROTOCOLS))('through %s', (_, ask) => {
+  test.each([
+    ['UNION', 1_875_000],
+    ['INTERSECTION', 125_000],
+    ['A_MINUS_B', 875_000],
+    ['B_MINUS_A', 875_000],
+    ['SYMMETRIC_DIFFERENCE', 1_750_000],
+  ] as const)('%s is closed, and each triangle looks like its source', (operation, volume) => {
+    const { vertices, faces } = ask({ ...cubes, operation });
+    const found = measure({
+      positions: vertices,
+      triangles: Uint32Array.from(faces.flatMap((face) => Array.from(face.vertices))),
+    });
+    expect(found.closed).toBe(true);
+    expect(errorOf(found.volume, volume)).toBeLessThan(1e-5);
+    for (const face of faces) {
+      const corners = Array.from(face.vertices, (vertex) => [...vertices.subarray(vertex * 3, vertex * 3 + 3)]);
+      const axis =
+        [0, 1, 2].find((at) => corners.every((corner) => Math.abs(corner[at] - corners[0][at]) < 1e-3)) ?? -1;
+      expect(face.materialIndex).toBe(Math.round(corners[0][axis]) % 100 === 0 ? 0 : 7);
+      expect(Array.from(face.uv ?? [])).toEqual(
+        corners.flatMap(([x, y]) => [expect.closeTo(x, 3), expect.closeTo(y, 3)]),
+      );
+      expect(face.color?.length ?? 0).toBe(0);
+    }
+  });
+
+  test('a request that lacks a field or names no operation fails with a text', () => {
+    expect(() => ask({ mesh_a: cubes.mesh_a, operation: 'UNION' })).toThrow(/mesh_b/);
+    expect(() => ask({ ...cubes, ...JSON.parse('{"operation": "MERGE"}') })).toThrow(/MERGE/);
+  });
+});
+
+test('only the second protocol takes an open operand; both answer flat arrays on request', () => {
+  const open = { ...cubes.mesh_a, face_indices: cubes.mesh_a.face_indices.slice(6) };
+  const request = { ...cubes, mesh_a: open, operation: 'UNION', flat: true } as const;
+  expect(answerThroughFiles(engine, request)).toMatchObject({ success: false, error: 'The first mesh is not closed.' });
+  expect(answerThroughMessages(engine, request)).toHaveProperty('face_indices');
+  expect(answerThroughFiles(engine, { ...request, ...cubes })).toMatchObject({
+    method: 'manifold',
+    uv: expect.any(Float32Array),
+  });
+});
+
+test('the messages have their fixed field numbers and wire types', () => {
+  const empty = { vertices: new Float64Array(0), face_indices: new Uint32Array(0), material_index: Int32Array.of(5) };
+  const mesh = [14, 0x0a, 0, 0x12, 0, 0x1a, 0, 0x22, 0, 0x2a, 4, 5, 0, 0, 0];
+  expect([...encodeRequest({ mesh_a: empty, mesh_b: empty, operation: 'A_MINUS_B' })]).toEqual([
+    0x0a,
+    ...mesh,
+    0x12,
+    ...mesh,
+    0x18,
+    2,
+  ]);
+  const faces = [{ vertices: [0, 1, 2], materialIndex: 3, color: [], uv: [1] }];
+  expect([...OutputMeshMessage.encode({ faces })]).toEqual([
+    0x12, 13, 0x0a, 3, 0, 1, 2, 0x10, 3, 0x22, 4, 0, 0, 0x80, 0x3f,
+  ]);
+});

@@ -1,0 +1,94 @@
+import loadEngine from 'manifold-3d';
+import { BoxGeometry, type BufferGeometry, Euler, Matrix4, Vector3 } from 'three';
+import { TeapotGeometry } from 'three/examples/jsm/geometries/TeapotGeometry.js';
+import { extendArray } from '../../kernel/base/arrays';
+import { weldCorners } from '../../kernel/base/solids/healing';
+import { findShells } from '../../kernel/base/solids/shells';
+import {
+  boxOf,
+  isClosed,
+  keepTriangles,
+  type TracedTriangles,
+  type Triangles,
+} from '../../kernel/base/solids/triangles';
+import { countUp } from '../../kernel/base/sorting';
+
+export async function startEngine() {
+  const engine = await loadEngine();
+  engine.setup();
+  return engine;
+}
+
+export function seededRandom(seed: number): () => number {
+  let state = Math.imul(seed + 1, 0x9e3779b1);
+  return () => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+export const randomTilt = (random: () => number): Matrix4 =>
+  new Matrix4().makeRotationFromEuler(new Euler(random() * 6, random() * 6, random() * 6));
+
+export const traced = (mesh: Triangles): TracedTriangles => ({ ...mesh, sources: countUp(mesh.triangles.length / 3) });
+
+/** Corners at one place become one vertex. */
+export function welded(mesh: Triangles): Triangles {
+  const triangles = weldCorners(mesh.positions, mesh.triangles);
+  return keepTriangles(
+    traced({ ...mesh, triangles }),
+    (at) => new Set(triangles.subarray(at * 3, at * 3 + 3)).size === 3,
+  );
+}
+
+export function trianglesOf({ attributes, index }: BufferGeometry): Triangles {
+  const positions = Float64Array.from(attributes['position'].array);
+  return welded({ positions, triangles: index ? Uint32Array.from(index.array) : countUp(positions.length / 3) });
+}
+
+export function moved({ positions, triangles }: Triangles, matrix: Matrix4): Triangles {
+  const result = new Float64Array(positions.length);
+  const point = new Vector3();
+  for (let at = 0; at < result.length; at += 3) point.fromArray(positions, at).applyMatrix4(matrix).toArray(result, at);
+  return { positions: result, triangles };
+}
+
+/** From its lowest corner to its highest. */
+export function boxSolid([x, y, z]: number[], [toX, toY, toZ]: number[]): Triangles {
+  const place = new Matrix4().makeScale(toX - x, toY - y, toZ - z).setPosition(x, y, z);
+  return moved(trianglesOf(new BoxGeometry().translate(0.5, 0.5, 0.5)), place);
+}
+
+export const cubeSolid = (x = 0, y = 0, z = 0): Triangles => boxSolid([x, y, z], [x + 100, y + 100, z + 100]);
+
+export const insideOut = (mesh: Triangles): Triangles => ({ ...mesh, triangles: mesh.triangles.slice().reverse() });
+
+export const asOneMesh = (...meshes: Triangles[]): Triangles =>
+  meshes.reduce((all, { positions, triangles }) => ({
+    positions: extendArray(all.positions, positions),
+    triangles: extendArray(
+      all.triangles,
+      triangles.map((vertex) => vertex + all.positions.length / 3),
+    ),
+  }));
+
+/** 100 long: four open shells that cross each other. */
+export function teapot(): Triangles {
+  const geometry = new TeapotGeometry(50, 10);
+  const box = boxOf(geometry.attributes['position'].array);
+  const scale = 100 / (box[3] - box[0]);
+  return trianglesOf(geometry.scale(scale, scale, scale));
+}
+
+export function measure(mesh: Triangles) {
+  const shells = findShells(mesh);
+  return {
+    closed: isClosed(mesh.triangles),
+    shells: shells.length,
+    volume: shells.reduce((sum, { volume }) => sum + volume, 0),
+    area: shells.reduce((sum, { area }) => sum + area, 0),
+  };
+}
+
+/** By how much a measure is off, as a share of what is expected. */
+export const errorOf = (value: number, expected: number): number => Math.abs(value / expected - 1);
