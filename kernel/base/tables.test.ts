@@ -1,14 +1,9 @@
+import { Box3, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { makeRandom } from '../../tests/kernel/random';
+import { BoxGrid } from './boxGrid';
 import { PairTable } from './pairTable';
 import { PointTable } from './weld';
-
-function makeRandom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return state / 2 ** 32;
-  };
-}
 
 test.each([1, 2, 3])('numbers points and pairs as a map of texts does: seed %i', (seed) => {
   const random = makeRandom(seed);
@@ -35,4 +30,22 @@ test.each([1, 2, 3])('numbers points and pairs as a map of texts does: seed %i',
 test('negative zero is zero', () => {
   const points = new PointTable();
   expect([points.add(0, -0, 0), points.add(-0, 0, -0)]).toEqual([0, 0]);
+});
+
+test.each([1, 2])('finds the boxes that a test of all finds: seed %i', (seed) => {
+  const random = makeRandom(seed);
+  const point = () => new Vector3(random(), random(), random());
+  const grid = new BoxGrid();
+  const boxes: Box3[] = [];
+  for (let run = 0; run < 1500; run++) {
+    const box = new Box3().setFromCenterAndSize(
+      point().subScalar(0.5).multiplyScalar(20),
+      point().setLength(random() ** 8 * 30),
+    );
+    expect(grid.find(box)).toEqual([...boxes.keys()].filter((id) => boxes[id].intersectsBox(box)));
+    boxes[grid.add(box)] = box;
+    if (run % 5 !== 0) continue;
+    grid.remove(run >> 1);
+    boxes[run >> 1].makeEmpty();
+  }
 });

@@ -1,0 +1,136 @@
+import { Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { makeProfile, type Point } from '../../../tests/kernel/profiles';
+import { makeRandom } from '../../../tests/kernel/random';
+import type { ProfileGeometry } from '../../geometry/contracts';
+import { ProfileArc, ProfileSpline } from '../../geometry/profileElements';
+import type { PrimitiveKind } from '../primitivePaths';
+import { append, appendEdge, appendVertex } from '../profileBuilder';
+import { cutIntersectingEdges } from './edgeNetwork';
+import { checkLastPrimitiveIntersection } from './lastPrimitive';
+
+/** Draws through points of the floor, given as x, z, x, z and so on. */
+function draw(profile: ProfileGeometry, kind: PrimitiveKind, places: number[]): number {
+  const vertexIds = Array.from({ length: places.length / 2 }, (_, at) =>
+    appendVertex(profile.getVertices(), { x: places[at * 2], y: 0, z: places[at * 2 + 1] }),
+  );
+  if (kind === 'edge') appendEdge(profile.getEdges(), vertexIds[0], vertexIds[1]);
+  else if (kind === 'arc') append(profile.getArcs(), Object.assign(new ProfileArc(), { vertexIds }));
+  else append(profile.getSplines(), Object.assign(new ProfileSpline(), { vertexIds }));
+  profile.drawGeometry();
+  const count = checkLastPrimitiveIntersection(profile, kind);
+  profile.drawGeometry();
+  profile.computeVertexRings();
+  return count;
+}
+
+const empty = () => makeProfile([], []);
+const sizeOf = (profile: ProfileGeometry) => [profile.getVertexAmount(), profile.getEdgeAmount()];
+const linesOf = (profile: ProfileGeometry) =>
+  profile.getEdges().map(({ a, b }) => [a, b].map((id) => profile.getVertices()[id].toArray().join()).join(' '));
+
+/** How many ends of lines meet at each vertex; a spline that passes brings two. */
+const branchesOf = (profile: ProfileGeometry) =>
+  profile.getVertices().map(({ edgeIds, splineIds, arcIds }) => edgeIds.length + arcIds.length + splineIds.length * 2);
+
+describe('edges', () => {
+  test.each([
+    ['an X', [50, -50, 50, 50], 1, [5, 4]],
+    ['a T', [50, 50, 50, 0.03], 1, [4, 3]],
+    ['past an end', [0.02, -50, 0.02, 50], 0, [4, 3]],
+    ['along it', [60, 0, 160, 0], 1, [4, 3]],
+    ['inside it', [60, 0, 30, 0], 1, [4, 3]],
+    ['without length', [50, 0, 50, 0], 0, [4, 2]],
+  ])('%s', (_, second, count, size) => {
+    const profile = empty();
+    draw(profile, 'edge', [0, 0, 100, 0]);
+    expect([draw(profile, 'edge', second), sizeOf(profile)]).toEqual([count, size]);
+  });
+
+  test('ten lines across ten, with a doubled edge and a vertex that nothing uses', async () => {
+    const points = Array.from({ length: 10 }, (_, at): Point[] => [
+      [at * 10, 0, -10],
+      [at * 10, 0, 100],
+      [-10, 0, at * 10],
+      [100, 0, at * 10],
+    ]).flat();
+    const edges = Array.from({ length: 20 }, (_, at): [number, number] => [at * 2, at * 2 + 1]);
+    const profile = makeProfile([...points, [1, 2, 3]], [[1, 0], ...edges, [3, 3]]);
+    await cutIntersectingEdges(profile);
+    expect(sizeOf(profile)).toEqual([140, 220]);
+  });
+
+  test.each([1, 2, 3])('all at once gives what drawing one by one gives: seed %i', async (seed) => {
+    const random = makeRandom(seed);
+    const lines = Array.from({ length: 60 }, () => Array.from({ length: 4 }, () => random() * 200));
+    const drawn = empty();
+    for (const line of lines) draw(drawn, 'edge', line);
+    const whole = makeProfile(
+      lines.flatMap(([x, z, toX, toZ]): Point[] => [
+        [x, 0, z],
+        [toX, 0, toZ],
+      ]),
+      lines.map((_, at) => [at * 2, at * 2 + 1]),
+    );
+    await cutIntersectingEdges(whole);
+    expect(linesOf(whole)).toEqual(linesOf(drawn));
+  });
+});
+
+describe('curves', () => {
+  const kinds = ['edge', 'spline', 'arc'] as const;
+  const across = { edge: [-50, 3, 50, 3], spline: [-50, 0, -20, 6, 50, 0], arc: [-50, 0, -20, 6, 50, 0] };
+  const along = { edge: [9, -50, 9, 50], spline: [5, -50, 12, -20, 5, 50], arc: [5, -50, 12, -20, 5, 50] };
+
+  test.each(kinds.flatMap((cutting) => kinds.map((cut) => [cutting, cut])))('a new %s crosses a %s', (cutting, cut) => {
+    const profile = empty();
+    draw(profile, cut, across[cut]);
+    draw(profile, cutting, along[cutting]);
+    expect(branchesOf(profile).filter((branches) => branches > 2)).toEqual([4]);
+    expect(profile.getArcs().every(({ vertexIds }) => vertexIds.length === 3)).toBe(true);
+  });
+
+  test.each([
+    ['beside its middle', [[20, -10, 20, 70]], 2],
+    ['at its middle', [[0, -10, 0, 70]], 2],
+    ['twice', [[-70, 20, 70, 20]], 3],
+    [
+      'again and again',
+      [
+        [20, -10, 20, 70],
+        [-70, 20, 70, 20],
+      ],
+      4,
+    ],
+  ])('a half circle that is crossed %s stays round', (_, lines, pieces) => {
+    const profile = empty();
+    draw(profile, 'arc', [-50, 0, 0, 50, 50, 0]);
+    for (const line of lines) draw(profile, 'edge', line);
+    const points = profile
+      .getArcs()
+      .flatMap(({ _bufferIndexes }) =>
+        _bufferIndexes.map((at) => new Vector3().fromArray(profile.getPositions(), at * 6)),
+      );
+    expect(profile.getArcAmount()).toBe(pieces);
+    expect(points.filter((point) => Math.abs(point.length() - 50) > 0.3 || point.z < -0.01)).toEqual([]);
+  });
+
+  test('an arc that meets another with its own middle is cut there', () => {
+    const profile = empty();
+    draw(profile, 'arc', [0, -50, 0, 0, 0, 80]);
+    draw(profile, 'arc', [-50, 0, 0, 50, 50, 0]);
+    expect([branchesOf(profile)[4], profile.getArcAmount()]).toEqual([4, 4]);
+  });
+
+  test('one span of a spline, and one arc, meet all that they cross', () => {
+    for (const kind of ['spline', 'arc'] as const) {
+      const profile = empty();
+      draw(profile, 'spline', [-20, -50, -22, -20, -20, 50]);
+      draw(profile, 'arc', [0, -50, 3, -20, 0, 50]);
+      draw(profile, 'spline', [20, -50, 20, 50]);
+      draw(profile, 'edge', [40, -50, 40, 50]);
+      draw(profile, kind, [-80, 0, -50, 6, 60, 0]);
+      expect(branchesOf(profile).filter((branches) => branches > 2)).toEqual([4, 4, 4, 4]);
+    }
+  });
+});

@@ -1,0 +1,115 @@
+import { Box3, Vector3 } from 'three';
+import type { ProfileEdge, ProfileGeometry } from '../../geometry/contracts';
+import { appendEdge, appendVertex } from '../profileBuilder';
+import { CuttingSegment, enterIntoPath } from './segmentCrossing';
+
+/** One per edge; set for an edge that others replace. */
+export type SplitFlags = Record<number, boolean | undefined>;
+
+type EdgeLists = Pick<ProfileGeometry, 'getVertices' | 'getEdges'>;
+
+/** Points closer than this are one. */
+export const NEAR = 0.05;
+const BOX_MARGIN = 2;
+/** Of the squared distance, for each unit of the cutting edge's length. */
+const DISTANCE_TOLERANCE = 5e-4;
+const PARALLEL_LIMIT = 0.9995;
+
+const segment = new CuttingSegment();
+const crossing = new Vector3();
+const one = new Vector3();
+const other = new Vector3();
+const reach = new Box3();
+
+export function boxOfEdge({ a, b }: ProfileEdge, vertices: readonly Vector3[], out: Box3): Box3 {
+  return out.makeEmpty().expandByPoint(vertices[a]).expandByPoint(vertices[b]);
+}
+
+/** No edge outside this box is cut by the given one. */
+export const reachOfEdge = (edge: ProfileEdge, vertices: readonly Vector3[], out: Box3): Box3 =>
+  boxOfEdge(edge, vertices, out).expandByScalar(BOX_MARGIN);
+
+/** Appends a piece of an edge, which keeps what tools and parts know of it. */
+export function appendPiece(edges: ProfileEdge[], a: number, b: number, whole: ProfileEdge): void {
+  appendEdge(edges, a, b, whole._groupID).selectOnToolFinalization = whole.selectOnToolFinalization === true;
+}
+
+function findEdgesInReach(profile: EdgeLists, cutting: number): number[] {
+  const [vertices, edges] = [profile.getVertices(), profile.getEdges()];
+  const { min, max } = reachOfEdge(edges[cutting], vertices, reach);
+  const found: number[] = [];
+  for (let id = 0; id < edges.length; id++) {
+    const a = vertices[edges[id].a];
+    const b = vertices[edges[id].b];
+    if ((a.x < min.x && b.x < min.x) || (a.x > max.x && b.x > max.x)) continue;
+    if ((a.z < min.z && b.z < min.z) || (a.z > max.z && b.z > max.z)) continue;
+    if ((a.y >= min.y || b.y >= min.y) && (a.y <= max.y || b.y <= max.y) && id !== cutting) found.push(id);
+  }
+  return found;
+}
+
+function overlaps(a: Vector3, b: Vector3, x: Vector3, y: Vector3): boolean {
+  const liesOnOther = (point: Vector3) => point.distanceTo(x) + point.distanceTo(y) - x.distanceTo(y) < NEAR;
+  return liesOnOther(a) || liesOnOther(b) || one.subVectors(a, x).dot(other.subVectors(b, y)) <= 0;
+}
+
+/** Enters the end of an edge that runs along the path: before it, inside it or behind it. False when it is on a vertex. */
+function extendPath(path: number[], vertex: number, vertices: readonly Vector3[]): boolean {
+  const first = vertices[path[0]];
+  const distance = vertices[vertex].distanceTo(first);
+  if (one.subVectors(vertices[vertex], first).dot(other.subVectors(vertices[path[1]], first)) < 0) {
+    if (distance > NEAR) path.unshift(vertex);
+    return distance > NEAR;
+  }
+  const ahead = path.map((id) => vertices[id].distanceTo(first) - distance);
+  if (ahead.some((lead) => Math.abs(lead) <= NEAR)) return false;
+  const place = ahead.findIndex((lead) => lead > 0);
+  path.splice(place < 0 ? path.length : place, 0, vertex);
+  return true;
+}
+
+/**
+ * Cuts the other edges where one crosses them, and takes those that run along it into its path. Cut edges are flagged
+ * and their halves appended; answers how many were flagged. `candidates` spares the search for edges nearby.
+ */
+export function intersectEdgesUsingEdge(
+  profile: EdgeLists,
+  cutting: number,
+  splitFlags: SplitFlags,
+  path: number[],
+  candidates: readonly number[] = findEdgesInReach(profile, cutting),
+): number {
+  const [vertices, edges] = [profile.getVertices(), profile.getEdges()];
+  const { a, b } = edges[cutting];
+  if (segment.set(vertices[a], vertices[b]).length === 0) return 0;
+  const handled = new Set([a, b]);
+  const isAtCrossing = (vertex: number) => vertices[vertex].distanceTo(crossing) < NEAR;
+
+  const mergeInto = (edge: ProfileEdge): boolean => {
+    if (!overlaps(vertices[a], vertices[b], vertices[edge.a], vertices[edge.b])) return false;
+    const ends = [edge.a, edge.b].filter((end) => !handled.has(end));
+    for (const end of ends) handled.add(end);
+    return ends.filter((end) => extendPath(path, end, vertices)).length > 0;
+  };
+  const split = (edge: ProfileEdge): boolean => {
+    if (segment.overshoot(crossing) > NEAR) return false;
+    const end = [edge.a, edge.b].find(isAtCrossing);
+    const vertex = end ?? path.find(isAtCrossing) ?? appendVertex(vertices, crossing);
+    enterIntoPath(path, vertex, vertices);
+    if (vertex === edge.a || vertex === edge.b) return false;
+    appendPiece(edges, edge.a, vertex, edge);
+    appendPiece(edges, vertex, edge.b, edge);
+    return true;
+  };
+
+  let count = 0;
+  for (const id of candidates) {
+    const [x, y] = [vertices[edges[id].a], vertices[edges[id].b]];
+    if (x.equals(y) || !(segment.distanceSquaredTo(x, y, crossing) <= DISTANCE_TOLERANCE * segment.length)) continue;
+    const isReplaced = segment.parallelism(x, y) > PARALLEL_LIMIT ? mergeInto(edges[id]) : split(edges[id]);
+    if (!isReplaced || splitFlags[id]) continue;
+    splitFlags[id] = true;
+    count++;
+  }
+  return count;
+}

@@ -1,0 +1,109 @@
+import { Box3, Vector3 } from 'three';
+import type { ProfileEdge, ProfileGeometry } from '../../geometry/contracts';
+import type { Curve } from '../profileBuilder';
+import { enterIntoPath } from './segmentCrossing';
+
+/** An edge, a spline or an arc, as the line that is drawn of it, while crossings are entered into it. */
+export abstract class Strand {
+  readonly box: Box3;
+  /** Segments before this one cut nothing. */
+  firstSegment = 0;
+
+  constructor(
+    protected readonly vertices: readonly Vector3[],
+    readonly points: readonly Vector3[],
+    readonly vertexIds: number[],
+  ) {
+    this.box = new Box3();
+    for (const point of points) this.box.expandByPoint(point);
+  }
+
+  /** Its own vertex nearest to the point, when one is within reach. */
+  vertexNear(point: Vector3, reach: number): number | undefined {
+    let nearest: number | undefined;
+    let least = reach;
+    for (const id of this.vertexIds) {
+      const distance = this.vertices[id].distanceTo(point);
+      if (distance >= least) continue;
+      least = distance;
+      nearest = id;
+    }
+    return nearest;
+  }
+
+  /** Another line crosses in that segment, at a vertex that is not its own. */
+  abstract insert(vertex: number, segment: number): void;
+
+  /** Another line crosses at one of its own vertices. */
+  meetAt(_vertex: number): void {}
+}
+
+/** The edge that cuts: its vertices are the cutting path. */
+export class CuttingEdge extends Strand {
+  constructor(profile: ProfileGeometry, edge: number, path: number[]) {
+    const [vertices, { a, b }] = [profile.getVertices(), profile.getEdges()[edge]];
+    super(vertices, [vertices[a], vertices[b]], path);
+  }
+
+  insert(vertex: number): void {
+    enterIntoPath(this.vertexIds, vertex, this.vertices);
+  }
+}
+
+/** An edge that a curve cuts: the crossings are only listed. */
+export class CutEdge extends Strand {
+  constructor(
+    vertices: readonly Vector3[],
+    { a, b }: ProfileEdge,
+    private readonly crossings: number[],
+  ) {
+    super(vertices, [vertices[a], vertices[b]], [a, b]);
+  }
+
+  insert(vertex: number): void {
+    if (!this.crossings.includes(vertex)) this.crossings.push(vertex);
+  }
+}
+
+function drawnPoints(profile: ProfileGeometry, { _bufferIndexes }: Curve): Vector3[] {
+  const pointAt = (at: number) => new Vector3().fromArray(profile.getPositions(), at);
+  const last = _bufferIndexes.at(-1);
+  return last === undefined ? [] : [..._bufferIndexes.map((segment) => pointAt(segment * 6)), pointAt(last * 6 + 3)];
+}
+
+/** A spline or an arc; crossings become vertices of its own list. */
+export class CurveStrand extends Strand {
+  /** For each vertex how many segments lie before it. Found when first needed: most curves are not crossed. */
+  #places?: number[];
+
+  constructor(profile: ProfileGeometry, curve: Curve) {
+    super(profile.getVertices(), drawnPoints(profile, curve), curve.vertexIds);
+  }
+
+  /** Only what is drawn from this vertex on cuts others. */
+  beginAt(vertex: number): this {
+    const place = this.#findPlaces()[this.vertexIds.lastIndexOf(vertex, -2)] ?? 0;
+    this.firstSegment = Math.max(0, Math.floor(place) - 1);
+    return this;
+  }
+
+  insert(vertex: number, segment: number): void {
+    if (this.vertexIds.includes(vertex)) return;
+    const places = this.#findPlaces();
+    const [from, to] = [this.points[segment], this.points[segment + 1]];
+    const place = segment + Math.min(1, from.distanceTo(this.vertices[vertex]) / from.distanceTo(to));
+    const next = places.findIndex((other, at) => at > 0 && place <= other);
+    this.vertexIds.splice(next, 0, vertex);
+    places.splice(next, 0, place);
+  }
+
+  #findPlaces(): number[] {
+    const last = this.vertexIds.length - 1;
+    this.#places ??= this.vertexIds.map((id, at) => {
+      if (at === 0 || at === last) return at === 0 ? 0 : this.points.length - 1;
+      const distances = this.points.map((point) => point.distanceToSquared(this.vertices[id]));
+      return distances.reduce((best, distance, place) => (distance < distances[best] ? place : best), 0);
+    });
+    return this.#places;
+  }
+}
