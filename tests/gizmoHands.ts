@@ -74,25 +74,9 @@ export async function dragHandle(
   if (release) await page.mouse.up({ button });
 }
 
-/** Publishes faces of the selected solid as whoever picks them does. */
+/** Picks faces of the selected solid. */
 export const pickFaces = (page: Page, faces: readonly number[]): Promise<void> =>
   page.evaluate((faces) => {
-    const { mainService, threejsService, regionSelectionService, eventManagerService } = Corvane.Services;
-    const controller = mainService.getTransformations();
-    const region = controller._regionParameters;
-    const [object] = threejsService.getSelectedObjects();
-    if (!object?.geometry.isMesh()) throw new Error('No solid is selected.');
-    const { geometry } = object;
-    const corners = faces.flatMap((face) => [...geometry.getFaces().subarray(face * 4, face * 4 + 4)]);
-    for (const face of faces) geometry.getFaceSelectionFlags()[face] = 1;
-    region._selectedFaceIds.push(...faces);
-    region._verticesToTransform.push(...new Set(corners.filter((vertex) => vertex >= 0)));
-    region._mesh = object;
-    regionSelectionService.updateSelection();
-    controller.updateRegionSelection(object, region._min, region._max, region._normal);
-    controller._activeTransformation?.updateDimensions();
-    controller.setSelectionMode('region');
-    eventManagerService.regionSelectionChanged();
-    mainService.updateHolder();
-    controller.updateCamera();
+    const { threejsService, regionSelectionService } = Corvane.Services;
+    regionSelectionService.selectRegion(threejsService.getSelectedObjects()[0], faces, 'face');
   }, faces);

@@ -18,6 +18,7 @@ import {
 } from '../base/constants';
 import type { PlainPoint, SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
+import { isVertexSelected } from '../region/elements';
 import { helperSizeFactor, markerScale } from '../scene/markerScale';
 import type { Viewport } from '../scene/viewport';
 import { FaceHighlight } from './faceHighlight';
@@ -50,12 +51,6 @@ function makeHoverLine(): LineSegments<BufferGeometry, LineBasicMaterial> {
 
 const tutorialColor = (deselects: boolean) =>
   deselects ? TUTORIAL_HIGHLIGHT_COLOR_DESELECT : TUTORIAL_HIGHLIGHT_COLOR_SELECT;
-
-function isVertexSelected({ geometry }: SceneObject, vertex: number): boolean {
-  return geometry.isMesh()
-    ? geometry.getVertexSelectionFlags()[vertex] === 1
-    : geometry.getVertices()[vertex]?._selected === true;
-}
 
 /** The markers by which the gizmos' controller shows vertices, sketches and what the pointer would snap to. */
 export abstract class GizmoMarkers extends HiddenObject3D {

@@ -83,7 +83,7 @@ export interface EventMap {
   'Region.CubeSelectionUpdated': [];
   'Region.ExtrusionUpdated': [];
   'Region.LoopSelectionFirstPick': [];
-  'Region.LoopSelectionSecondPick': [first?: unknown, second?: unknown, third?: unknown];
+  'Region.LoopSelectionSecondPick': [count: number, firstPick: number, secondPick: number];
   'Region.ReshapeManualSelectionChanged': [];
   'Region.ReshapeSelectionChanged': [];
 

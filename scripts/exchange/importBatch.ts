@@ -181,7 +181,7 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   const selectedBefore = threejsService.getSelectedObjectUUIDs();
   await placeObjects(batch.converted, batch.stored);
   batch.progress.updateInfiniteProgress(readText('adding'));
-  if (regionSelectionService.hasSelection()) regionSelectionService.clearSelection();
+  if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
   const added = await addAll(batch);
   threejsService.updateLightReferences(threejsService.getSelectedObjects());
   await nextTurn();

@@ -1,5 +1,6 @@
 import type { Geometry, Ids, Profile } from '../../kernel/geometry/contracts';
-import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
+import { IN_EDGE, NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
+import { RenderAttribute } from '../../kernel/geometry/renderAttribute';
 
 /** The edges that the tutorial asks for. */
 export type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number, boolean>>;
@@ -8,6 +9,8 @@ export type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number,
 const EDGE = { outer: 1, inner: 2, selected: 3, highlighted: 4, toSelect: 5, toDeselect: 6 } as const;
 /** How the shader of sketches draws a segment. */
 const SEGMENT = { plain: 0, selected: 1, highlighted: 2, toSelect: 3, toDeselect: 4 } as const;
+
+const STATES_PER_TRIANGLE = 9;
 
 const isMarked = (marks: MarkedEdges, edge: number): boolean =>
   marks instanceof Map ? marks.get(edge) === true : (marks as Readonly<Record<number, boolean>>)[edge] === true;
@@ -35,17 +38,23 @@ export function changeEdgeColors(
   marks: MarkedEdges = {},
   toDeselect = false,
 ): void {
+  if (edgeIds.length === 0) return;
   const { geometry } = mesh;
+  const triangles = new Int32Array(edgeIds.length * 2);
   const [edges, inner, states] = [geometry.getEdges(), geometry.getEdgeInnerFlags(), geometry.getEdgeStates()];
   for (let index = 0; index < edgeIds.length; index++) {
     const edge = edgeIds[index];
     const code = edgeCode(Boolean(selected), Boolean(highlighted), isMarked(marks, edge), Boolean(toDeselect));
     const shown = code === EDGE.outer && inner[edge] ? EDGE.inner : code;
-    writeSide(states, edges[edge * NUMBERS_PER_EDGE + 2], shown);
-    writeSide(states, edges[edge * NUMBERS_PER_EDGE + 3], shown);
+    for (let side = 0; side < 2; side++) {
+      const place = edges[edge * NUMBERS_PER_EDGE + IN_EDGE.firstState + side];
+      writeSide(states, place, shown);
+      triangles[index * 2 + side] = Math.floor(place / STATES_PER_TRIANGLE);
+    }
   }
   const attribute = geometry.getAttribute('edgestates');
-  if (attribute && 'needsUpdate' in attribute) attribute.needsUpdate = true;
+  if (attribute instanceof RenderAttribute) attribute.markTriangles(triangles, STATES_PER_TRIANGLE);
+  else if (attribute) attribute.needsUpdate = true;
 }
 
 export function changeProfileEdgeColors(

@@ -6,6 +6,8 @@ import { idOf, type ObjectReference, type ObjectStates } from './objectStates';
 
 /** Its state entry and versions stay, so that an undo can bring the object back as it was. */
 function remove(object: SceneObject): void {
+  const { regionSelectionService: regions } = Services;
+  if (regions.getSelectionContainer() === object) regions.deselectRegions();
   object.removeAllDimensions();
   object.removeFromParent();
   object.img = null;

@@ -1,4 +1,4 @@
-import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { RegionParameters } from '../../kernel/gizmos/regionParameters';
 import type { EventManagerService } from '../core/eventManagerService';
 import type { EventMap } from '../core/events';
@@ -7,8 +7,9 @@ import type { RegionPickingModeName, RegionSelectionToolMode } from '../tools/re
 import type { Tool } from '../tools/tool';
 import type { ToolsState } from '../tools/toolsAPI';
 import { askToClearRegions, isAnswered } from './clearingDialog';
-import { clearRegions, regionConversions } from './regionSelection';
+import { clearRegions, convertRegions } from './regionSelection';
 import type { FacePickingKind } from './regionSelectionService';
+import { controller } from './regions/regionRecord';
 
 type Kind = 'vertices' | 'edges' | 'faces' | 'polygons' | 'parts' | 'materials';
 type Holding = Record<Kind, boolean>;
@@ -48,9 +49,11 @@ const TRANSITIONS: Record<RegionPickingModeName, Transition> = {
 };
 
 function readHolding(region: RegionParameters): Holding {
+  // The lines of a sketch's part count as the part.
+  const lines = region._selectedEdgeIds.length + region._selectedSplineIds.length + region._selectedArcIds.length;
   return {
     vertices: region._selectedVertexIds.length > 0,
-    edges: region._selectedEdgeIds.length + region._selectedSplineIds.length + region._selectedArcIds.length > 0,
+    edges: lines > 0 && region._selectedPartIds.length === 0,
     faces: region._selectedFaceIds.length > 0,
     polygons: region._selectedPolygonIds.length > 0,
     parts: region._selectedPartIds.length > 0,
@@ -58,7 +61,6 @@ function readHolding(region: RegionParameters): Holding {
   };
 }
 
-const controller = () => Services.mainService.getTransformations();
 const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 /** The ways of picking in the view, the one in use, and what the tools make of it. */
@@ -199,7 +201,7 @@ export class PickingModes {
     const object: SceneObject | undefined = controller()._regionParameters._mesh;
     if (!object) return;
     if (isRecording()) Services.tutorialRecordService.registerSelectionChangeIfNeeded();
-    if (name in regionConversions) regionConversions[name as keyof typeof regionConversions](object as Mesh);
+    convertRegions(object, name);
   }
 
   #pause(refresh: boolean): void {

@@ -1,5 +1,14 @@
-import type { Mesh } from '../../kernel/geometry/contracts';
+import type { Geometry, Mesh } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import { findAdjacentFaces, findAdjacentFacesBasedOnAngle } from '../../kernel/mesh/faceAdjacency';
+import { polygonOfFace } from '../../kernel/region/elements';
+import { forEachListed } from '../../kernel/region/idLists';
+import { Services } from '../core/services';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
+import { PickedElements } from './regions/pickedElements';
+import { controller, region } from './regions/regionRecord';
+import { findCommonColor, flagFaces, SurfaceMarks } from './regions/surfaceMarks';
+import { measureRegion } from './regionUpdates';
 
 /** The polygons picked on one solid. */
 export interface PolygonSelectionService {
@@ -32,3 +41,84 @@ declare module '../core/services' {
     polygonSelectionService: PolygonSelectionService;
   }
 }
+
+/** The panel's scale goes from 0 to 10. */
+const TOLERANCE_PER_STEP = 0.1;
+const LEAST_TOLERANCE = 0.00001;
+
+let pickingMode: RegionSelectionToolMode | undefined;
+
+const pickedIds = () => region()._selectedPolygonIds;
+
+const marks = new SurfaceMarks({
+  flagsOf: (geometry) => geometry.getPolygonSelectionFlags(),
+  forEachFace: (geometry, polygon, visit) =>
+    forEachListed(geometry.getPolygonFaceStartCount(), geometry.getPolygonFaceIds(), polygon, visit),
+});
+
+/** Answers the faces of the picked polygons. */
+function show(mesh: Mesh, selected: boolean): number[] {
+  const flags = mesh.geometry.getPolygonSelectionFlags();
+  const faces = mesh.geometry.facesFromPolygons(pickedIds());
+  for (const polygon of pickedIds()) flags[polygon] = Number(selected);
+  flagFaces(mesh.geometry, faces, selected);
+  marks.draw(mesh, pickedIds());
+  return faces;
+}
+
+const picked = new PickedElements<Mesh>({
+  accepts: isMesh,
+  lists: () => [pickedIds()],
+  amounts: ({ geometry }) => [geometry.getPolygonAmount()],
+  mark(mesh, draft) {
+    const { geometry } = mesh;
+    const [startCount, vertexIds] = [geometry.getPolygonVertexStartCount(), geometry.getPolygonVertexIds()];
+    for (const polygon of pickedIds()) {
+      draft.addNormal(geometry.getPolygonNormals(), polygon);
+      forEachListed(startCount, vertexIds, polygon, draft.addVertex);
+    }
+    draft.color = findCommonColor(mesh, show(mesh, true));
+  },
+  unmark: (mesh) => show(mesh, false),
+  showVertexPoints: (mesh) => controller().showVertexVisualization(mesh, true),
+  clearHighlight: () => marks.clearHighlight(),
+});
+
+function findPolygons(geometry: Geometry, face: number, tolerance?: number, deep?: boolean): number[] {
+  const parameters = pickingMode?.getParameters();
+  if (parameters?.partSelection) return [polygonOfFace(geometry, face)];
+  const margin = (tolerance ?? TOLERANCE_PER_STEP * (parameters?.tolerance ?? 0)) || LEAST_TOLERANCE;
+  const gather = (deep ?? parameters?.deepSelection) ? findAdjacentFacesBasedOnAngle : findAdjacentFaces;
+  return geometry.polygonsFromFaces(gather(geometry, face, margin));
+}
+
+Services.addFactory(
+  'polygonSelectionService',
+  (): PolygonSelectionService => ({
+    selectPolygons: (mesh, polygons, silent) => picked.add(mesh, [polygons], silent),
+    makeSelection: (mesh, polygons) => picked.write(mesh, [polygons]),
+    selectPolygonsFromFaces(mesh, faces) {
+      if (isMesh(mesh)) picked.add(mesh, [mesh.geometry.polygonsFromFaces(faces)]);
+    },
+    selectAllPolygons: (mesh) => picked.addAll(mesh),
+    deselectPolygons: (polygons) => (polygons ? picked.remove([polygons]) : picked.clear()),
+    deselectPolygon: (polygon) => picked.removeOne(polygon),
+    deselectPolygonsByIds: (polygons) => picked.remove([polygons]),
+    inversePolygonSelection() {
+      if (!picked.areAllPicked()) picked.invert();
+    },
+    updateSelection: measureRegion,
+    findPolygons: ({ geometry }, face, tolerance, deep) => findPolygons(geometry, face, tolerance, deep),
+    highlightPolygons: (mesh, polygons) => marks.highlight(mesh, polygons),
+    clearHighlight: () => marks.clearHighlight(),
+    tutorialHighlightPolygons: (mesh, polygons, toDeselect, forced) => marks.mark(mesh, polygons, toDeselect, forced),
+    clearTutorialHighlight: () => marks.clearMarks(),
+    getPolygonIds: pickedIds,
+    getPolygonsContainer: () => picked.container,
+    areAllFacesSelected: () => picked.areAllPicked(),
+    populateFindPolygonPickingMode(mode) {
+      pickingMode = mode;
+    },
+    clearSelectionData: () => controller().clearRegionSelection(),
+  }),
+);

@@ -5,11 +5,10 @@ import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
 import { Services } from '../core/services';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
 import { copyRegionIds } from './regionSelection';
+import { region } from './regions/regionRecord';
 
 const point = new Vector3();
 const end = new Vector3();
-
-const region = () => Services.mainService.getTransformations()._regionParameters;
 
 function addNormalsOfMesh(geometry: Geometry, normal: Vector3): void {
   const { _selectedVertexIds, _selectedEdgeIds, _selectedPolygonIds, _selectedFaceIds } = region();

@@ -1,0 +1,121 @@
+import { Vector3 } from 'three';
+import type {
+  Geometry,
+  Ids,
+  KernelHit,
+  Mesh,
+  ProfileArc,
+  ProfileEdge,
+  ProfileGeometry,
+  ProfileSpline,
+  SceneObject,
+} from '../geometry/contracts';
+import { cornerCountOf, IN_EDGE, NO_ID, NUMBERS_PER_EDGE, NUMBERS_PER_FACE } from '../geometry/layout';
+import { edgeIdsOfFace, endsOfEdge, isOpenEdge } from '../geometry/meshElements';
+import { pointToLineDistance } from '../mesh/orientation';
+import type { PrimitiveKind } from '../profile/primitivePaths';
+import { allIds } from './idLists';
+
+/** What a sketch is made of, in the order in which its lists are kept everywhere. */
+export const LINE_KINDS = ['edge', 'spline', 'arc'] as const;
+export type Line = ProfileEdge | ProfileSpline | ProfileArc;
+export type LineIds = readonly [edges: readonly number[], splines: readonly number[], arcs: readonly number[]];
+
+const one = new Vector3();
+const other = new Vector3();
+
+export const mapLineKinds = <Value>(make: (kind: PrimitiveKind, place: number) => Value): [Value, Value, Value] => [
+  make('edge', 0),
+  make('spline', 1),
+  make('arc', 2),
+];
+
+export function linesOf(geometry: ProfileGeometry, kind: PrimitiveKind): readonly Line[] {
+  if (kind === 'edge') return geometry.getEdges();
+  return kind === 'spline' ? geometry.getSplines() : geometry.getArcs();
+}
+
+export const allLineIds = (geometry: ProfileGeometry): [number[], number[], number[]] =>
+  mapLineKinds((kind) => allIds(linesOf(geometry, kind).length));
+
+export const onlyLine = (kind: PrimitiveKind, id: number): LineIds =>
+  mapLineKinds((each) => (each === kind ? [id] : []));
+
+/** Ids that the sketch doesn't have are left out. */
+export const listLines = (geometry: ProfileGeometry, ids: readonly (readonly number[])[]): Line[] =>
+  LINE_KINDS.flatMap((kind, place) => {
+    const lines = linesOf(geometry, kind);
+    return ids[place].flatMap((id) => lines[id] ?? []);
+  });
+
+export const verticesOfLine = (line: Line): readonly number[] => ('a' in line ? [line.a, line.b] : line.vertexIds);
+
+/** Its places among the segments that are drawn. */
+export const segmentsOfLine = (line: Line): readonly number[] =>
+  'a' in line ? [line._bufferIndex] : line._bufferIndexes;
+
+/** The line of a sketch that a ray has hit. */
+export function lineOfHit({
+  type,
+  edgeId,
+  splineId,
+  arcId,
+}: KernelHit): { kind: PrimitiveKind; id: number } | undefined {
+  if (type === undefined || type === 'buffer') return undefined;
+  const id = { edge: edgeId, spline: splineId, arc: arcId }[type];
+  return id === undefined ? undefined : { kind: type, id };
+}
+
+export const readEdge = (geometry: Geometry, edge: number, place: keyof typeof IN_EDGE): number =>
+  geometry.getEdges()[edge * NUMBERS_PER_EDGE + IN_EDGE[place]];
+
+export const facesOfEdge = (geometry: Geometry, edge: number): [number, number] => [
+  readEdge(geometry, edge, 'firstFace'),
+  readEdge(geometry, edge, 'secondFace'),
+];
+
+export function cornersOfFace(geometry: Geometry, face: number): Int32Array {
+  const faces = geometry.getFaces();
+  return faces.subarray(face * NUMBERS_PER_FACE, face * NUMBERS_PER_FACE + cornerCountOf(faces, face));
+}
+
+export const polygonOfFace = (geometry: Geometry, face: number): number =>
+  geometry.getFacePolygonsAndGroups()[face * 2];
+
+export const groupOfFace = (geometry: Geometry, face: number): number =>
+  geometry.getFacePolygonsAndGroups()[face * 2 + 1];
+
+/** Where a vertex of a solid or a sketch is in the scene. */
+export function placeOfVertex({ geometry, matrix }: SceneObject, vertex: number, out: Vector3): Vector3 {
+  if (geometry.isMesh()) out.fromArray(geometry.getVertices(), vertex * 3);
+  else out.copy(geometry.getVertices()[vertex]);
+  return out.applyMatrix4(matrix);
+}
+
+export const isVertexSelected = ({ geometry }: SceneObject, vertex: number): boolean =>
+  geometry.isMesh()
+    ? geometry.getVertexSelectionFlags()[vertex] > 0
+    : geometry.getVertices()[vertex]?._selected === true;
+
+/** The edges that lack a face on one side or both. */
+export const findLooseEdges = (geometry: Geometry): number[] =>
+  allIds(geometry.getEdgeAmount()).filter((edge) => isOpenEdge(geometry, edge));
+
+function findNearest(ids: Ids, limit: number, measure: (id: number) => number): number {
+  let [nearest, least] = [NO_ID, Number.POSITIVE_INFINITY];
+  for (let index = 0; index < ids.length; index++) {
+    const distance = measure(ids[index]);
+    if (distance < least) [nearest, least] = [ids[index], distance];
+  }
+  return least > limit ? NO_ID : nearest;
+}
+
+/** Of the edges of a face; -1 when the nearest is beyond the limit. */
+export const findNearestEdge = (mesh: Mesh, face: number, point: Vector3, limit: number): number =>
+  findNearest(edgeIdsOfFace(mesh.geometry, face), limit, (edge) => {
+    const [a, b] = endsOfEdge(mesh.geometry, edge);
+    return pointToLineDistance(point, placeOfVertex(mesh, a, one), placeOfVertex(mesh, b, other));
+  });
+
+export const findNearestVertex = (object: SceneObject, vertices: Ids, point: Vector3, limit: number): number =>
+  findNearest(vertices, limit, (vertex) => placeOfVertex(object, vertex, one).distanceTo(point));
