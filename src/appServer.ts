@@ -42,7 +42,7 @@ export function createAppServer(options: AppServerOptions): Router {
   router.get('/app/', async (request, response) => {
     const deploymentId = await findDeploymentId(options.dist);
     const pageContext = await options.pageContext(request);
-    response.set('Cache-Control', 'no-store');
+    response.set({ 'Cache-Control': 'no-store', 'Content-Security-Policy': "frame-ancestors 'self'" });
     response.type('html').send(await buildEditorPage(options.dist, { ...options, deploymentId, pageContext }));
   });
   router.get('/main_world_pre.js', (_request, response) => {

@@ -15,12 +15,14 @@ export interface EditorPageOptions {
 export function fillEditorPage(template: string, options: EditorPageOptions): string {
   const context = JSON.stringify(options.pageContext).replaceAll('<', '\\u003c');
   let page = template
-    .replace('{{ pageContextAsJSON() | safe }}', () => context)
     .replaceAll('~website', () => options.websiteUrl)
     .replaceAll('~deployment', () => `/app/deployments/${options.deploymentId}`)
     .replaceAll('$api$', () => options.apiUrl);
   for (const [marker, value] of Object.entries(options.markers ?? {})) page = page.replaceAll(marker, () => value);
-  return page.replace(/<head[^>]*>/, (head) => `${head}\n    <script src="/main_world_pre.js"></script>`);
+  // Last, so that nothing in a user's name is taken for a marker.
+  return page
+    .replace('{{ pageContextAsJSON() | safe }}', () => context)
+    .replace(/<head[^>]*>/, (head) => `${head}\n    <script src="/main_world_pre.js"></script>`);
 }
 
 export async function buildEditorPage(dist: string, options: EditorPageOptions): Promise<string> {

@@ -53,6 +53,7 @@ export class EditorWindow {
     const stopRefusing = window.onCloseRequest(() => void this.#askToClose(window));
     const stopListening = [
       stopRefusing,
+      window.onLeaving((reacted) => void this.#askWhileHung(window, reacted)),
       runtime.instance.onSecondStart((args) => {
         const query = findDeepLink(args, log)?.search;
         if (query) this.send('open-url-params', query);
@@ -75,23 +76,32 @@ export class EditorWindow {
     if (this.#isAsking) return;
     this.#isAsking = true;
     try {
-      const { host, runtime } = this.#shell;
-      const silence = host.wait(PATIENCE).then(() => undefined);
+      const silence = this.#shell.host.wait(PATIENCE).then(() => undefined);
       const isHeard = await Promise.race([window.send('save-and-quit'), silence]);
       if (isHeard === true) return;
-      if (isHeard === undefined) {
-        const answer = await runtime.dialogs.message({
-          title: 'Corvane does not react',
-          message: 'The editor does not react.',
-          detail: 'If you close it now, changes of the last seconds may be lost.',
-          buttons: ['Close without saving', 'Wait'],
-        });
-        if (answer !== 0) return;
-      }
-      await this.#quit(window);
+      if (isHeard === false || (await this.#confirmGivingUp())) await this.#quit(window);
     } finally {
       this.#isAsking = false;
     }
+  }
+
+  /** The browser passes on no second close request while the first is unanswered, so the question comes again. */
+  async #askWhileHung(window: DesktopWindow, reacted: Promise<unknown>): Promise<void> {
+    const staysSilent = () =>
+      Promise.race([reacted.then(() => false), this.#shell.host.wait(PATIENCE).then(() => true)]);
+    while (await staysSilent()) {
+      if (!this.#isAsking && (await this.#confirmGivingUp())) return this.#quit(window);
+    }
+  }
+
+  async #confirmGivingUp(): Promise<boolean> {
+    const answer = await this.#shell.runtime.dialogs.message({
+      title: 'Corvane does not react',
+      message: 'The editor does not react.',
+      detail: 'If you close it now, changes of the last seconds may be lost.',
+      buttons: ['Close without saving', 'Wait'],
+    });
+    return answer === 0;
   }
 
   async #quit(window: DesktopWindow): Promise<void> {

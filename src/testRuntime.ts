@@ -76,6 +76,7 @@ export class TestRuntime {
         for (const listener of closeRequests) listener();
       },
       onCloseRequest: (listener) => subscribe(closeRequests, listener),
+      onLeaving: () => () => {},
       send(...message) {
         messages.push(message);
         return window.hears === 'hangs' ? new Promise(() => {}) : Promise.resolve(window.hears);

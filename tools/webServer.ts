@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import express from 'express';
+import { refuseForeignHosts } from '../platform/services/border';
 import { createServices } from '../platform/services/services';
 import { createAppServer } from '../src/appServer';
 import { listenOnLoopback } from '../src/localServer';
@@ -16,7 +17,7 @@ export async function startWebRun({ dist, dataFolder, port }: WebRunOptions): Pr
   const websiteUrl = `http://localhost:${port}`;
   const services = createServices({ dataFolder, port });
   const app = express().disable('x-powered-by');
-  app.get('/', (_request, response) => response.redirect('/app/'));
+  app.get('/', refuseForeignHosts(port), (_request, response) => response.redirect('/app/'));
   app.use(services.router);
   app.use(
     createAppServer({

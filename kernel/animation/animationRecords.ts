@@ -162,7 +162,15 @@ export class TransformationData extends BaseRecord {
     const { _mode, _delta, _name, _selectionMode, _regionParameters, _startTime, _endTime, _tween } = this;
     const settings = this.getSettings();
     return new TransformationData(
-      ...([_mode, _delta, settings, _name, _selectionMode, _regionParameters, _startTime, _endTime, _tween] as const),
+      _mode,
+      _delta,
+      settings,
+      _name,
+      _selectionMode,
+      _regionParameters,
+      _startTime,
+      _endTime,
+      _tween,
     );
   }
 }

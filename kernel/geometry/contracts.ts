@@ -179,8 +179,8 @@ export interface Geometry extends AnyGeometry {
   /** The first and the second render triangle of each face, the second -1 for a triangle. */
   getFaceTriangles(): Int32Array;
   setFaceTriangles(triangles: Int32Array): void;
-  /** Polygon id and group id per face. */
-  getFacePolygonsAndGroups(): Uint32Array;
+  /** Polygon id and group id per face; null while there are no polygons. */
+  getFacePolygonsAndGroups(): Uint32Array | null;
   setFacePolygonsAndGroups(polygonsAndGroups: Uint32Array | null | undefined): void;
   /** The material slot of each face; null while slots are not in use. */
   getFaceTextures(): Uint8Array | null;

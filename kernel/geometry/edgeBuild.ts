@@ -2,6 +2,7 @@ import { hooks } from '../base/hooks';
 import { PairTable } from '../base/pairTable';
 import { type LongOperation, nextTurn, runInSlices } from '../base/slices';
 import type { Geometry } from './contracts';
+import { polygonsAndGroupsOf } from './layout';
 
 const SLICE = 2500;
 /** Per side of a face: which of its two render triangles draws it, and the corner opposite in that triangle. */
@@ -78,7 +79,7 @@ class EdgeTable {
 
   constructor(geometry: Geometry, collector: EdgeCollector) {
     this.#collector = collector;
-    this.#polygons = geometry.getFacePolygonsAndGroups();
+    this.#polygons = polygonsAndGroupsOf(geometry);
     this.edges = new Int32Array(collector.pairs.size * 6);
     this.innerFlags = new Uint8Array(collector.pairs.size);
     this.edgeStates = new Uint8Array(geometry.getEdgeStates().length);

@@ -4,6 +4,7 @@ import { makeBox, makeGeometry, makeSoupMesh, prepare } from '../../tests/kernel
 import { connectKernel } from '../base/hooks';
 import { checkSolid } from '../base/solidCheck';
 import type { Geometry } from './geometry';
+import { polygonsAndGroupsOf } from './layout';
 
 const makeQuadCube = async () => (await makeBox(10)).geometry as Geometry;
 const convert = async (source: BufferGeometry) => (await makeSoupMesh(source)).geometry;
@@ -130,7 +131,7 @@ test('polygon ids with gaps are closed up, even the largest ones', async () => {
   const vertices = [0, 0, 0, 1, 0, 0, 0, 1, 0];
   for (const far of [9, 4_000_000_000]) {
     const geometry = await makeGeometry(vertices, [0, 1, 2, -1, 1, 2, 0, -1, 2, 0, 1, -1], [far, 0, 3, 0, far, 0]);
-    expect(Array.from(geometry.getFacePolygonsAndGroups())).toEqual([1, 0, 0, 0, 1, 0]);
+    expect(Array.from(polygonsAndGroupsOf(geometry))).toEqual([1, 0, 0, 0, 1, 0]);
     expect(Array.from(geometry.getPolygonFaceIds())).toEqual([1, 0, 2]);
   }
 });

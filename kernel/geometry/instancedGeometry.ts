@@ -7,6 +7,7 @@ import { Geometry } from './geometry';
 import { IndexedShape } from './indexedShape';
 import { findAdjacentFacesInstanced } from './instancedAdjacency';
 import { Face, Polygon, UniqueVertices, Vertex } from './instancedElements';
+import { polygonsAndGroupsOf } from './layout';
 import { extractFromVerticesAndFaces } from './renderBuffers';
 import { calculateBufferNormal } from './triangleNormals';
 
@@ -348,7 +349,7 @@ export class InstancedGeometry extends BufferGeometry {
 
   #readFace(mesh: Geometry, id: number): Face {
     const triangles = mesh.getFaceTriangles();
-    const polygonsAndGroups = mesh.getFacePolygonsAndGroups();
+    const polygonsAndGroups = polygonsAndGroupsOf(mesh);
     const face = new Face(triangles[id * 2], triangles[id * 2 + 1]);
     [face.a, face.b, face.c, face.d] = mesh.getFaces().subarray(id * 4, id * 4 + 4);
     face._ID = id;

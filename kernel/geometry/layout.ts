@@ -15,3 +15,9 @@ export const NO_ID = -1;
 
 export const cornerCountOf = (faces: ArrayLike<number>, face: number): 3 | 4 =>
   faces[face * NUMBERS_PER_FACE + IN_FACE.d] === NO_ID ? 3 : 4;
+
+const NO_POLYGONS = new Uint32Array(0);
+
+/** Polygon id and group id per face, for loops that need not tell a mesh without polygons from an empty one. */
+export const polygonsAndGroupsOf = (geometry: { getFacePolygonsAndGroups(): Uint32Array | null }): Uint32Array =>
+  geometry.getFacePolygonsAndGroups() ?? NO_POLYGONS;

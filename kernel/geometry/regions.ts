@@ -1,4 +1,5 @@
 import type { Geometry, Ids, PolygonPositions } from './contracts';
+import { polygonsAndGroupsOf } from './layout';
 
 /** Ranges of ids, as every table of the topology keeps them. */
 interface Table {
@@ -45,7 +46,7 @@ class Gathering {
 /** Polygons with a face in one of the parts, in rising order. */
 export function polygonsFromParts(geometry: Geometry, partIds: Ids, out: number[] = []): number[] {
   const parts = new Set(Array.from(partIds));
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   const wanted = new Uint8Array(geometry.getPolygonAmount());
   for (let at = 0; at < polygonsAndGroups.length; at += 2) {
     if (parts.has(polygonsAndGroups[at + 1])) wanted[polygonsAndGroups[at]] = 1;
@@ -56,7 +57,7 @@ export function polygonsFromParts(geometry: Geometry, partIds: Ids, out: number[
 }
 
 export function polygonsFromFaces(geometry: Geometry, faceIds: Ids, out?: number[]): number[] {
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   const found = new Gathering(geometry.getPolygonAmount(), out);
   for (let index = 0; index < faceIds.length; index++) found.add(polygonsAndGroups[faceIds[index] * 2]);
   return found.finish();
@@ -111,7 +112,7 @@ export function facesFromPolygons(geometry: Geometry, polygonIds: Ids, out?: num
 
 export function facesFromParts(geometry: Geometry, partIds: Ids, out: number[] = []): number[] {
   const parts = new Set(Array.from(partIds));
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   out.length = 0;
   for (let face = 0; face < geometry.getFaceAmount(); face++) {
     if (parts.has(polygonsAndGroups[face * 2 + 1])) out.push(face);

@@ -3,6 +3,7 @@ import { nextTurn, runInSlices, yieldWhenDue } from '../base/slices';
 import { countUp, type RankedIds, rankIds, sortByKey, sortRange } from '../base/sorting';
 import { publish } from '../base/utilities';
 import type { Geometry } from './contracts';
+import { polygonsAndGroupsOf } from './layout';
 import { RenderAttribute } from './renderAttribute';
 
 const SLICE = 2500;
@@ -220,7 +221,7 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
     geometry.computeBoundingSphere();
     return false;
   }
-  const stored = geometry.getFacePolygonsAndGroups();
+  const stored = polygonsAndGroupsOf(geometry);
   const hasPolygons = stored.length === faceAmount * 2;
   const parts = hasPolygons
     ? rankIds(takeHalf(stored, 1))

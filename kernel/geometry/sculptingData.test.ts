@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { makeBox, makeGeometry, makeSoupMesh } from '../../tests/kernel/meshes';
 import { checkSolid } from '../base/solidCheck';
 import type { Geometry } from './contracts';
+import { polygonsAndGroupsOf } from './layout';
 
 async function makeClay(): Promise<Geometry> {
   const { geometry } = await makeSoupMesh(new SphereGeometry(10, 40, 24));
@@ -51,9 +52,7 @@ test('a mesh becomes dynamic triangles and goes back, with its shape and colours
   geometry.initSculptingData();
   geometry.getVertexColors()?.fill(0.25);
   geometry.convertToDynamic();
-  expect([geometry.getFaceAmount(), geometry.getFacePolygonsAndGroups().length, geometry.groups.length]).toEqual([
-    12, 0, 1,
-  ]);
+  expect([geometry.getFaceAmount(), polygonsAndGroupsOf(geometry).length, geometry.groups.length]).toEqual([12, 0, 1]);
   expect([new Set(geometry.getEdgeStates()), new Set(geometry.getVertexColors())]).toEqual([
     new Set([1]),
     new Set([0.25]),
@@ -68,7 +67,7 @@ test('a mesh becomes dynamic triangles and goes back, with its shape and colours
   expect(geometry.getFaceAmount()).toBe(12);
   const copy = geometry.topologyClone();
   expect([copy.getFaceAmount(), copy.getPositions().length, copy.groups[0].count]).toEqual([12, 108, 36]);
-  expect(Array.from(copy.getFacePolygonsAndGroups().slice(-2))).toEqual([11, 0]);
+  expect(Array.from(polygonsAndGroupsOf(copy).slice(-2))).toEqual([11, 0]);
 
   geometry.convertToStatic();
   geometry.deactivateSculptState();

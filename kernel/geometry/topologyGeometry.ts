@@ -159,8 +159,9 @@ export abstract class TopologyGeometry extends BufferGeometry {
     this._faceData._faceTriangles = triangles;
   }
 
-  getFacePolygonsAndGroups(): Uint32Array {
-    return this._faceData._facePolygonsAndGroups;
+  getFacePolygonsAndGroups(): Uint32Array | null {
+    const { _facePolygonsAndGroups } = this._faceData;
+    return _facePolygonsAndGroups.length > 0 ? _facePolygonsAndGroups : null;
   }
 
   setFacePolygonsAndGroups(polygonsAndGroups: Uint32Array | null | undefined): void {

@@ -1,5 +1,6 @@
 import { Box3, Vector3 } from 'three';
 import type { Geometry, ProfileGeometry, SceneObject } from '../geometry/contracts';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import type { RegionParameters } from './regionParameters';
 
 /** A connected piece of the selection, in the coordinates of its object. */
@@ -61,7 +62,7 @@ function groupParts(object: SceneObject, firstNumber: number): IndividualGroups 
   };
   if (geometry.isMesh()) {
     const faces = geometry.getFaces();
-    const parts = geometry.getFacePolygonsAndGroups();
+    const parts = polygonsAndGroupsOf(geometry);
     for (let corner = 0; corner < geometry.getFaceAmount() * 4; corner++) {
       add(parts[(corner >> 2) * 2 + 1], faces[corner]);
     }
@@ -124,7 +125,7 @@ function facesOf(geometry: Geometry): Connections {
 }
 
 function polygonsOf(geometry: Geometry): Connections {
-  const [parts, selected] = [geometry.getFacePolygonsAndGroups(), geometry.getPolygonSelectionFlags()];
+  const [parts, selected] = [polygonsAndGroupsOf(geometry), geometry.getPolygonSelectionFlags()];
   return {
     verticesOf: (polygon) => slice(geometry.getPolygonVertexStartCount(), geometry.getPolygonVertexIds(), polygon),
     elementsAt: (vertex) =>

@@ -16,6 +16,7 @@ const AXES = ['x', 'y', 'z'] as const;
 const shift = new Vector3();
 const along = new Vector3();
 const target = new Vector3();
+const targetNormal = new Vector3();
 const turn = new Quaternion();
 
 /** Moves the selection. */
@@ -109,26 +110,34 @@ export class MoveGizmos extends HandleSet {
     if (axis) this._normalToSnapFrom[axis] = _offset[axis];
   }
 
-  /** One step of the magnet. */
-  snapTransform(event: unknown): void {
-    const controller = this._transformations;
-    const { _parameters, _origin, _hoverCube } = controller;
-    const hit = this._intersectionFunction?.(event, this._snapIntersectionArray)[0];
-    if (!hit) return;
+  /** The point in the scene that a hit snaps to, shown by the hover cube. */
+  handleSnapIntersection(hit: Intersection): Vector3 {
+    const { _hoverCube } = this._transformations;
     const { point, normal, isSnapped } = findMagnetTarget(hit, this._gridStep);
+    targetNormal.copy(normal);
     this.clearHighlight();
     if (!isSnapped && isSolid(hit.object)) this.highlightFace(hit.object, hit.faceIndex ?? 0);
     _hoverCube.material.color.set(isSnapped ? 0xffff00 : 0x0000ff);
     _hoverCube.position.copy(point);
     _hoverCube.visible = true;
-    controller.updateHoverCubeScales();
+    this._transformations.updateHoverCubeScales();
+    return point;
+  }
+
+  /** One step of the magnet. */
+  snapTransform(event: unknown): void {
+    const controller = this._transformations;
+    const { _parameters, _origin } = controller;
+    const hit = this._intersectionFunction?.(event, this._snapIntersectionArray)[0];
+    if (!hit) return;
+    const point = this.handleSnapIntersection(hit);
     const from = this._snapFromPointSet ? this._pointToSnapFrom : _origin;
     const total = new Vector3().subVectors(point, from);
     const step = new Vector3().subVectors(total, _parameters._tdelta);
     _parameters._tdelta.copy(total);
     if (controller.getSelectionMode() === 'region') this.applyToRegion(step);
     else {
-      turn.setFromUnitVectors(this._normalToSnapFrom.clone().negate(), normal);
+      turn.setFromUnitVectors(this._normalToSnapFrom.clone().negate(), targetNormal);
       for (const [index, object] of _parameters._objects.entries()) {
         _parameters._matrices[index].decompose(object.position, object.quaternion, object.scale);
         object.quaternion.premultiply(turn);

@@ -5,6 +5,7 @@ import { cancelOnly, type LongOperation, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 
 const SLICE = 2500;
@@ -207,7 +208,7 @@ class Pass {
     }
     this.#hasOnlyTriangles &&= places.length === 3;
     this.#polygonsAndGroups.push(polygon);
-    this.#polygonsAndGroups.push(this.#geometry.getFacePolygonsAndGroups()[face * 2 + 1] ?? 0);
+    this.#polygonsAndGroups.push(polygonsAndGroupsOf(this.#geometry)[face * 2 + 1] ?? 0);
     this.#flags.push(this.#geometry.getFaceSelectionFlags()[face] ?? 0);
     this.#slots.push(this.#geometry.getFaceTextures()?.[face] ?? 0);
     const uvs = this.#geometry.areFaceUVsUsed() ? this.#geometry.getFaceUVs() : null;
@@ -268,7 +269,7 @@ export async function splitLongSides(
 function rememberTopology(geometry: Geometry): () => void {
   const [vertices, normals, colors] = [geometry.getVertices(), geometry.getVertexNormals(), geometry.getVertexColors()];
   const [faces, faceNormals, uvs] = [geometry.getFaces(), geometry.getFaceNormals(), geometry.getFaceUVs()];
-  const [slots, polygonsAndGroups] = [geometry.getFaceTextures(), geometry.getFacePolygonsAndGroups()];
+  const [slots, polygonsAndGroups] = [geometry.getFaceTextures(), polygonsAndGroupsOf(geometry)];
   const [flags, { _hasOnlyTriangles }] = [geometry.getFaceSelectionFlags(), geometry];
   return () => {
     geometry.setVertices(vertices);

@@ -4,6 +4,7 @@ import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { checkSolid } from '../base/solidCheck';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { processContourHoleRelations } from '../profile/contourRelations';
 import { rectangle2 } from '../profile/pathShapes';
 import type { PathSet } from '../profile/paths';
@@ -90,6 +91,6 @@ describe('outlines on a plane', () => {
     const paths = [square(0, 10)];
     const open = extrudePlanePaths(paths, processContourHoleRelations(paths), plane, 10, { bottom: true });
     expect([open.getFaceAmount(), solid(open).closed]).toEqual([6, false]);
-    expect(Array.from(open.getFacePolygonsAndGroups())).toEqual([0, 0, 1, 0, 2, 0, 3, 0, 4, 0, 4, 0]);
+    expect(Array.from(polygonsAndGroupsOf(open))).toEqual([0, 0, 1, 0, 2, 0, 3, 0, 4, 0, 4, 0]);
   });
 });

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { FaceMap, Geometry, Ids } from '../geometry/contracts';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 
 const DEFAULT_TOLERANCE = 1e-6;
 /** Turns degrees into the margin below 1 that the dot product of two normals may have. */
@@ -57,7 +58,7 @@ class Neighbors {
 
 /** What a flood may take: faces of the start face's part that the caller's maps let through. */
 function makeFilter(geometry: Geometry, start: number, excluded?: FaceMap | null, allowed?: FaceMap | null) {
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   const group = polygonsAndGroups[start * 2 + 1];
   return (face: number) =>
     !excluded?.[face] && (!allowed || Boolean(allowed[face])) && polygonsAndGroups[face * 2 + 1] === group;

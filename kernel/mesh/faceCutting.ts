@@ -3,6 +3,7 @@ import { GrowingNumbers } from '../base/growingNumbers';
 import { type LongOperation, runInSlices } from '../base/slices';
 import type { Geometry, Ids } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { calculateBufferNormal } from '../geometry/triangleNormals';
 import { constrainedDelaunayTriangulation } from '../profile/triangulate';
 import { checkIfQuadIsConvex, findQuad } from './quads';
@@ -140,7 +141,7 @@ class CutFaces {
 
   /** What every piece takes over from its face. */
   #finishFace(face: number): void {
-    const polygonsAndGroups = this.#geometry.getFacePolygonsAndGroups();
+    const polygonsAndGroups = polygonsAndGroupsOf(this.#geometry);
     if (this.#isTracked[face] === 1) this.tracked.push(this.faces.length / 4 - 1);
     this.hasOnlyTriangles &&= this.faces.at(this.faces.length - 1) < 0;
     if (this.#geometry.areFaceTexturesUsed()) this.slots.push(this.#geometry.getFaceTextures()?.[face] ?? 0);

@@ -3,6 +3,7 @@ import { type LongOperation, nextTurn, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { Geometry as GeometryContract, Ids, Mesh } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 
 const SLICE = 1000;
@@ -117,7 +118,7 @@ export class FaceCopy {
   add(face: number): void {
     const to = this.#amount++;
     const faces = this.#source.getFaces();
-    const polygonsAndGroups = this.#source.getFacePolygonsAndGroups();
+    const polygonsAndGroups = polygonsAndGroupsOf(this.#source);
     for (let corner = 0; corner < 4; corner++) {
       this.#faces[to * 4 + corner] = this.#vertices.of(faces[face * 4 + corner]);
     }

@@ -8,6 +8,7 @@ import { SweepGeometry } from '../drawing/sweepGeometry';
 import type { Geometry as AnyMesh, ProfileGeometry } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { type ContourHoleRelations, processContourHoleRelations } from '../profile/contourRelations';
 import { toPathPoint } from '../profile/paths';
@@ -274,7 +275,7 @@ function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
       ),
     );
   filled.setFaces(extendArray(filled.getFaces(), list.faces));
-  filled.setFacePolygonsAndGroups(extendArray(filled.getFacePolygonsAndGroups(), list.polygonsAndGroups));
+  filled.setFacePolygonsAndGroups(extendArray(polygonsAndGroupsOf(filled), list.polygonsAndGroups));
   if (slots) filled.setFaceTextures(extendArray(slots, count));
   if (uvs) filled.setFaceUVs(extendArray(uvs, count * 8));
   filled._hasOnlyTriangles &&= list.faces.every((id, at) => at % 4 !== 3 || id < 0);
@@ -342,7 +343,7 @@ class HoleFilling {
     const against = this.#border.get(`${to};${from}`);
     if (against !== undefined) for (const face of faces) face.reverse();
     const beside = against ?? this.#border.get(`${from};${to}`) ?? 0;
-    const part = this.#geometry.getFacePolygonsAndGroups()[beside * 2 + 1] ?? 0;
+    const part = polygonsAndGroupsOf(this.#geometry)[beside * 2 + 1] ?? 0;
     this.list.add(faces, this.#polygon++, part, vertexOf);
   }
 

@@ -3,6 +3,7 @@ import { THREEkv } from '../base/namespace';
 import { type LongOperation, nextTurn } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { Geometry, Mesh } from '../geometry/contracts';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { copyFacesBasedOnIndices } from './faceSubsets';
 import { intersectionRayTriangle } from './triangleTests';
 
@@ -87,10 +88,10 @@ export async function removeInnerFaces(mesh: Mesh, operation?: LongOperation | n
   geometry.setFaceNormals(new Float64Array(kept.length * 3));
   geometry.setFaceUVs(outer.getFaceUVs());
   geometry.setFaceTextures(outer.getFaceTextures());
-  geometry.setFacePolygonsAndGroups(outer.getFacePolygonsAndGroups());
+  geometry.setFacePolygonsAndGroups(polygonsAndGroupsOf(outer));
   geometry._groupObject = outer._groupObject;
   geometry._groupIndex = outer._groupIndex;
-  return new Set(outer.getFacePolygonsAndGroups().filter((_, at) => at % 2 === 0)).size;
+  return new Set(polygonsAndGroupsOf(outer).filter((_, at) => at % 2 === 0)).size;
 }
 
 const functions = { removeInnerFaces };

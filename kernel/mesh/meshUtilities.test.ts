@@ -4,6 +4,7 @@ import { makeBox, makeGeometry, makeSoupMesh, prepare } from '../../tests/kernel
 import { checkSolid } from '../base/solidCheck';
 import type { Geometry } from '../geometry/contracts';
 import { Group } from '../geometry/group';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { Mesh } from '../geometry/mesh';
 import { removeDuplicates } from './duplicates';
 import { tessellate } from './evenSubdivision';
@@ -18,8 +19,7 @@ import { separateGroups } from './separating';
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z);
 const measure = (geometry: Geometry) => checkSolid(geometry.getVertices(), geometry.getFaces());
-const groupsOf = (geometry: Geometry) =>
-  Array.from(geometry.getFacePolygonsAndGroups()).filter((_, at) => at % 2 === 1);
+const groupsOf = (geometry: Geometry) => Array.from(polygonsAndGroupsOf(geometry)).filter((_, at) => at % 2 === 1);
 
 test('two triangles with a common side make a quad, split along its better diagonal', () => {
   expect([...findQuad(0, 1, 2, 2, 1, 3)]).toEqual([2, 0, 1, 3]);
@@ -82,7 +82,7 @@ test('two cubes that share a face are welded into one part, or grouped as two', 
   await merge;
   expect([left.geometry.getVertexAmount(), left.geometry._groupIndex]).toEqual([16, 1]);
   expect(groupsOf(left.geometry).slice(5, 7)).toEqual([0, 1]);
-  expect(Array.from(left.geometry.getFacePolygonsAndGroups().slice(12, 14))).toEqual([6, 1]);
+  expect(Array.from(polygonsAndGroupsOf(left.geometry).slice(12, 14))).toEqual([6, 1]);
 });
 
 test('a merge with too many materials is refused, and the object can merge again', async () => {
@@ -136,7 +136,7 @@ test('faces whose part no tree knows stay with the first part', async () => {
     ['_part_1', 0],
     ['_leaf_0', 1],
   ]);
-  mesh.geometry.getFacePolygonsAndGroups()[5] = 77;
+  polygonsAndGroupsOf(mesh.geometry)[5] = 77;
   const { group } = await separateGroups(mesh);
   expect(group.map((geometry) => geometry.getFaceAmount())).toEqual([4, 2]);
 });

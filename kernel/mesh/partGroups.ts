@@ -1,6 +1,7 @@
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Group as GroupContract, Ids, ProfileGeometry } from '../geometry/contracts';
 import { Group } from '../geometry/group';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 
 function makeLeaf(name: string, groupId: number, parent: GroupContract): Group {
   const leaf = new Group();
@@ -19,7 +20,7 @@ interface Departure {
 
 /** Which faces leave which leaf: per face the place of its departure plus one, 0 for those that stay. */
 function findDepartures(geometry: Geometry, faceIds: Ids): { departures: Departure[]; departureOf: Uint32Array } {
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   const leaves = geometry._groupObject.getAllLeaves().reverse();
   const leafOfGroup = new Map(leaves.map((leaf) => [leaf._groupId, leaf]));
   const placeOfLeaf = new Map<GroupContract, number>();
@@ -39,7 +40,7 @@ function findDepartures(geometry: Geometry, faceIds: Ids): { departures: Departu
 
 /** Makes new parts of faces: each part that loses only some of its faces is split in two. */
 export function groupFaces(geometry: Geometry, faceIds: Ids): void {
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   const { departures, departureOf } = findDepartures(geometry, faceIds);
   const facesInGroup = new Map(departures.map(({ leaf }) => [leaf._groupId, 0]));
   for (let at = 1; at < polygonsAndGroups.length; at += 2) {

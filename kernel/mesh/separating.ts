@@ -4,6 +4,7 @@ import { cancelOnly, type LongOperation, runInSlices, yieldWhenDue } from '../ba
 import { countUp, rankIds, sortByKey } from '../base/sorting';
 import { publish } from '../base/utilities';
 import type { Geometry, Group, Mesh } from '../geometry/contracts';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { FaceCopy, VertexSubset } from './faceSubsets';
 
 const SLICE = 2500;
@@ -50,7 +51,7 @@ function takeTree(geometry: Geometry, tree: Group, groups: ReadonlyMap<number, n
 export async function separateGroups(mesh: Mesh, operation?: LongOperation | null): Promise<SeparatedGroups> {
   const { geometry } = mesh;
   const count = geometry.getFaceAmount();
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   const groups = new Uint32Array(count).map((_, face) => polygonsAndGroups[face * 2 + 1] ?? 0);
   const { partOfFace, parts, trees } = divideByTree(groups, geometry._groupObject) ?? divideByGroup(groups);
   const order = sortByKey(countUp(count), partOfFace, parts);

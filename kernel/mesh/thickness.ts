@@ -6,6 +6,7 @@ import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
 import { Geometry as NewGeometry } from '../geometry/geometry';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { Renumbering } from './faceSubsets';
 
@@ -118,7 +119,7 @@ function copyFaceTables(source: Geometry, faceCount: number): FaceTables {
   const slots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
   return {
     faces: take(source.getFaces(), 4),
-    polygonsAndGroups: take(source.getFacePolygonsAndGroups(), 2),
+    polygonsAndGroups: take(polygonsAndGroupsOf(source), 2),
     uvs: uvs && take(uvs, 8),
     slots: slots && take(slots, 1),
   };

@@ -10,7 +10,14 @@ import type {
   ProfileSpline,
   SceneObject,
 } from '../geometry/contracts';
-import { cornerCountOf, IN_EDGE, NO_ID, NUMBERS_PER_EDGE, NUMBERS_PER_FACE } from '../geometry/layout';
+import {
+  cornerCountOf,
+  IN_EDGE,
+  NO_ID,
+  NUMBERS_PER_EDGE,
+  NUMBERS_PER_FACE,
+  polygonsAndGroupsOf,
+} from '../geometry/layout';
 import { edgeIdsOfFace, endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import type { PrimitiveKind } from '../profile/primitivePaths';
@@ -79,11 +86,9 @@ export function cornersOfFace(geometry: Geometry, face: number): Int32Array {
   return faces.subarray(face * NUMBERS_PER_FACE, face * NUMBERS_PER_FACE + cornerCountOf(faces, face));
 }
 
-export const polygonOfFace = (geometry: Geometry, face: number): number =>
-  geometry.getFacePolygonsAndGroups()[face * 2];
+export const polygonOfFace = (geometry: Geometry, face: number): number => polygonsAndGroupsOf(geometry)[face * 2];
 
-export const groupOfFace = (geometry: Geometry, face: number): number =>
-  geometry.getFacePolygonsAndGroups()[face * 2 + 1];
+export const groupOfFace = (geometry: Geometry, face: number): number => polygonsAndGroupsOf(geometry)[face * 2 + 1];
 
 /** Where a vertex of a solid or a sketch is in the scene. */
 export function placeOfVertex({ geometry, matrix }: SceneObject, vertex: number, out: Vector3): Vector3 {

@@ -2,8 +2,8 @@ import { Vector2 } from 'three';
 import { pictureVertexShader } from './pictureVertexShader';
 
 /**
- * Smooths jagged edges of the finished picture. Most pixels lie inside a surface: five looks tell, and they stay as
- * they are; along an edge a pixel takes the mean of its neighbours on the edge's line.
+ * Smooths the hard steps that are left in the finished picture. Edges that the samples have smoothed already show
+ * shades between their two sides, and stay as they are; so do lines of one pixel, which would only grow wider.
  */
 export const FXAAShader = {
   name: 'FXAAShader',
@@ -19,40 +19,29 @@ uniform vec2 resolution;
 varying vec2 vUv;
 
 const vec3 BRIGHTNESS = vec3( 0.299, 0.587, 0.114 );
-const float LOWEST_CONTRAST = 0.03;
-const float CONTRAST_SHARE = 0.12;
-const float LONGEST_REACH = 8.0;
+const float LOWEST_CONTRAST = 0.2;
+const float SAME_SHADE = 0.1;
 
-float brightnessAt( vec2 offset ) {
-	return dot( texture2D( tDiffuse, vUv + offset * resolution ).rgb, BRIGHTNESS );
+float brightnessAt( float x, float y ) {
+	return dot( texture2D( tDiffuse, vUv + vec2( x, y ) * resolution ).rgb, BRIGHTNESS );
 }
 
 void main() {
-	vec4 middle = texture2D( tDiffuse, vUv );
-	float center = dot( middle.rgb, BRIGHTNESS );
-	float upperLeft = brightnessAt( vec2( -1.0, 1.0 ) );
-	float upperRight = brightnessAt( vec2( 1.0, 1.0 ) );
-	float lowerLeft = brightnessAt( vec2( -1.0, -1.0 ) );
-	float lowerRight = brightnessAt( vec2( 1.0, -1.0 ) );
-	float darkest = min( center, min( min( upperLeft, upperRight ), min( lowerLeft, lowerRight ) ) );
-	float brightest = max( center, max( max( upperLeft, upperRight ), max( lowerLeft, lowerRight ) ) );
-	gl_FragColor = middle;
-	if ( brightest - darkest < max( LOWEST_CONTRAST, brightest * CONTRAST_SHARE ) ) return;
+	gl_FragColor = texture2D( tDiffuse, vUv );
+	float center = dot( gl_FragColor.rgb, BRIGHTNESS );
+	vec4 sides = vec4( brightnessAt( -1.0, 0.0 ), brightnessAt( 1.0, 0.0 ), brightnessAt( 0.0, -1.0 ), brightnessAt( 0.0, 1.0 ) );
+	vec4 steps = abs( sides - center );
+	float contrast = max( max( steps.x, steps.y ), max( steps.z, steps.w ) );
+	if ( contrast < LOWEST_CONTRAST ) return;
 
-	vec2 along = vec2(
-		( lowerLeft + lowerRight ) - ( upperLeft + upperRight ),
-		( upperLeft + lowerLeft ) - ( upperRight + lowerRight )
-	);
-	float smaller = max( min( abs( along.x ), abs( along.y ) ), 0.01 );
-	along = clamp( along / smaller, -LONGEST_REACH, LONGEST_REACH ) * resolution;
-	vec4 near = 0.5 * (
-		texture2D( tDiffuse, vUv - along / 6.0 ) + texture2D( tDiffuse, vUv + along / 6.0 )
-	);
-	vec4 wide = 0.5 * near + 0.25 * (
-		texture2D( tDiffuse, vUv - along / 2.0 ) + texture2D( tDiffuse, vUv + along / 2.0 )
-	);
-	float reached = dot( wide.rgb, BRIGHTNESS );
-	gl_FragColor = reached < darkest || reached > brightest ? near : wide;
+	vec4 isOtherSide = step( 0.5 * contrast, steps );
+	vec4 between = abs( steps / contrast - isOtherSide );
+	if ( max( max( between.x, between.y ), max( between.z, between.w ) ) > SAME_SHADE ) return;
+	// The corner of a step has the other side once beside it and once above or below.
+	if ( isOtherSide.x + isOtherSide.y != 1.0 || isOtherSide.z + isOtherSide.w != 1.0 ) return;
+
+	vec2 across = vec2( isOtherSide.y - isOtherSide.x, isOtherSide.w - isOtherSide.z );
+	gl_FragColor = texture2D( tDiffuse, vUv + 0.15 * across * resolution );
 }
 `,
 };

@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { CLOSE_WATCH_SCRIPT, hearCloseWatch } from './closeWatch';
 import type { DesktopWindow, RuntimeLog, Size, Unsubscribe, WindowOptions } from './contracts';
 import { createPageBytes } from './pageBytes';
 import { installAgent, installBridge, type PageReport, pageScript, type SentValue, WORLD } from './pageScripts';
@@ -19,6 +20,8 @@ export interface PageConnection {
   session: ProtocolSession;
   browser: ProtocolSession;
   targetId: string;
+  /** The session of a frame that lives in another process. */
+  sessionOf(id: string): ProtocolSession;
 }
 
 interface Area extends Size {
@@ -50,6 +53,7 @@ export class BrowserWindow implements DesktopWindow {
   isClosed = false;
   windowId = 0;
   private readonly closeListeners = new Set<() => void>();
+  private readonly leavingListeners = new Set<(reacted: Promise<unknown>) => void>();
   private contextId: number | undefined;
   private isCrashed = false;
   private isClosing = false;
@@ -115,9 +119,30 @@ export class BrowserWindow implements DesktopWindow {
         session.send('Page.addScriptToEvaluateOnNewDocument', {
           source: pageScript(installBridge, WORLD, options.bridge),
         }),
+      options.bridge && this.watchClosing(),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
     await this.place();
+  }
+
+  private async watchClosing(): Promise<void> {
+    const { session, sessionOf } = this.page;
+    await Promise.all([
+      session.send('Page.addScriptToEvaluateOnNewDocument', { worldName: WORLD, source: CLOSE_WATCH_SCRIPT }),
+      hearCloseWatch(session, sessionOf, () => this.noticeLeaving()),
+    ]);
+  }
+
+  private noticeLeaving(): void {
+    if (this.isClosing || this.isLoading) return;
+    // A page that has gone meanwhile has reacted too.
+    const reacted = this.evaluate('0').catch(() => {});
+    for (const listener of [...this.leavingListeners]) listener(reacted);
+  }
+
+  onLeaving(listener: (reacted: Promise<unknown>) => void): Unsubscribe {
+    this.leavingListeners.add(listener);
+    return () => void this.leavingListeners.delete(listener);
   }
 
   async load(): Promise<void> {

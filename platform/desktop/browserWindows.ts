@@ -108,7 +108,12 @@ export class BrowserWindows implements Windows {
       const session = process.pipe.session(sessionId);
       session.on('Page.windowOpen', ({ url }) => this.noticeOpened(url));
       await this.host.attachPage(session);
-      return { session, browser: process.pipe.browser, targetId: targetInfo.targetId };
+      return {
+        session,
+        browser: process.pipe.browser,
+        targetId: targetInfo.targetId,
+        sessionOf: (id) => process.pipe.session(id),
+      };
     } finally {
       this.expected.delete(mark);
     }

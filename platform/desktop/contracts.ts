@@ -88,6 +88,8 @@ export interface DesktopWindow {
   send(channel: string, ...values: unknown[]): Promise<boolean>;
   /** While a listener is there, the user's closing is refused and handed to it. Reloads pass. */
   onCloseRequest(listener: () => void): Unsubscribe;
+  /** The page is asked to make way. One that hangs never gets as far as a close request: `reacted` stays open then. */
+  onLeaving(listener: (reacted: Promise<unknown>) => void): Unsubscribe;
   /** Closes without asking the page. */
   close(): Promise<void>;
   openDevTools(): Promise<void>;

@@ -1,5 +1,6 @@
-import type { IncomingHttpHeaders } from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import type { RequestHandler } from 'express';
+import { isOwnConnection } from './connectionOwner';
 
 /** The address under which the editor and the slicer run; its pages may call from there. */
 const EDITOR_ORIGIN = 'http://localhost:57901';
@@ -8,16 +9,19 @@ const ALLOWED_HEADERS = 'Authorization, Content-Type, X-Retry-Context-Id, x-sess
 const ownHosts = (port: number) => [`localhost:${port}`, `127.0.0.1:${port}`, `[::1]:${port}`];
 
 const answerOnly =
-  (isWelcome: (headers: IncomingHttpHeaders) => boolean): RequestHandler =>
-  (request, response, next) => {
-    if (isWelcome(request.headers)) next();
+  (isWelcome: (request: IncomingMessage) => boolean | Promise<boolean>): RequestHandler =>
+  async (request, response, next) => {
+    if (await isWelcome(request)) next();
     else response.status(403).json({ message: 'This address answers only pages of this computer.' });
   };
 
-/** Answers only under this computer's own names: a foreign name that leads here is a page trying to read along. */
+/**
+ * Answers only under this computer's own names, since a foreign name that leads here is a page trying to read along,
+ * and only the account that it runs as.
+ */
 export function refuseForeignHosts(port: number): RequestHandler {
   const hosts = new Set(ownHosts(port));
-  return answerOnly(({ host = '' }) => hosts.has(host));
+  return answerOnly(({ headers: { host = '' }, socket }) => hosts.has(host) && isOwnConnection(socket));
 }
 
 /** Lets pages of these origins read the answers, with credentials. */
@@ -41,6 +45,6 @@ export function allowOrigins(origins: readonly string[]): RequestHandler {
 /** Only this computer's own pages and programs get an answer: a foreign page or a rebound name does not. */
 export function refuseForeigners(port: number): RequestHandler[] {
   const origins = new Set([...ownHosts(port).map((host) => `http://${host}`), EDITOR_ORIGIN, '*']);
-  const refuseForeignPages = answerOnly(({ origin }) => origin === undefined || origins.has(origin));
+  const refuseForeignPages = answerOnly(({ headers: { origin } }) => origin === undefined || origins.has(origin));
   return [refuseForeignHosts(port), refuseForeignPages, allowOrigins([EDITOR_ORIGIN])];
 }

@@ -145,6 +145,7 @@ class ForeignFiles implements AssimpService {
 }
 
 Services.addFactory('assimpService', [
-  ...(['siteLoader', 'assimpService_UI'] as const),
+  'siteLoader',
+  'assimpService_UI',
   (loader, dialog) => new ForeignFiles(loader, dialog),
 ]);

@@ -1,7 +1,9 @@
 import { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { isCutOff } from '../../kernel/geometry/packages/container';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { encodeDataUrl } from '../storage/fileContent';
 import type { LoadedObjectPackage, ObjectSerializer } from '../storage/objectSerializer';
 
@@ -12,10 +14,13 @@ export interface StoredObject {
   matrix: Matrix4;
 }
 
+type LeaveOut = (name: string, error: unknown) => void;
+
 /** Writes and reads project files: one JSON text that holds objects whole. */
 export interface CorvaneFileFormatService {
   getMeshesPackage(objects: readonly SceneObject[]): Promise<string>;
-  getObjecsPackagesFromData(text: string): Promise<StoredObject[]>;
+  /** Without `leaveOut` one damaged object fails the whole file. */
+  getObjecsPackagesFromData(content: string, leaveOut?: LeaveOut): Promise<StoredObject[]>;
 }
 
 declare module '../core/services' {
@@ -42,10 +47,20 @@ function isPackedMesh(entry: unknown): boolean {
   return hasPlace && typeof name === 'string' && typeof geometryPackage === 'string';
 }
 
+function parseFile(content: string): { version?: number; packedMeshes?: Record<string, PackedMesh> } {
+  try {
+    return Object(JSON.parse(content));
+  } catch (cause) {
+    throw new Error(text('import/damaged'), { cause });
+  }
+}
+
 /** The browser decodes the address itself, which is much quicker than a loop over its characters. */
 async function decodePackage(address: string): Promise<Blob> {
   const response = await fetch(PREFIX + address.slice(PREFIX.length));
-  return new Blob([await response.arrayBuffer()], { type: 'application/octet-stream' });
+  const bytes = await response.arrayBuffer();
+  if (isCutOff(bytes)) throw new Error('An object package breaks off.');
+  return new Blob([bytes], { type: 'application/octet-stream' });
 }
 
 /** A project file while it is written or read. */
@@ -75,27 +90,34 @@ export class PackedMeshesDocument {
     return JSON.stringify({ version: PackedMeshesDocument.CURRENT_FORMAT_VERSION, packedMeshes: this.#packedMeshes });
   }
 
-  unpack(text: string): Promise<StoredObject[]> {
-    const { version, packedMeshes } = JSON.parse(text);
+  unpack(content: string, leaveOut?: LeaveOut): Promise<StoredObject[]> {
+    const { version, packedMeshes } = parseFile(content);
     if ((version || 0) !== PackedMeshesDocument.CURRENT_FORMAT_VERSION) {
       throw new Error('Unknown Corvane file structure version');
     }
     if (!packedMeshes || !Object.values(packedMeshes).every(isPackedMesh)) {
       throw new Error('The project file is damaged: an object lacks its name, its place or its geometry.');
     }
-    return this.unpackV1(packedMeshes);
+    return this.unpackV1(packedMeshes, leaveOut);
   }
 
-  unpackV1(packedMeshes: Record<string, PackedMesh>): Promise<StoredObject[]> {
-    return Promise.all(
-      Object.values(packedMeshes).map(async ({ name, matrix, geometryPackage }) => {
-        const elements = new Matrix4().toArray();
-        for (const [place, value] of matrix.slice(0, 16).entries()) elements[place] = value;
-        const geometryData = await this.#serializer.deserializeObjectPackage(await decodePackage(geometryPackage));
-        if (!geometryData) throw new Error(`The project file holds no geometry for "${name}".`);
-        return { geometryData, name, matrix: new Matrix4().fromArray(elements) };
+  async unpackV1(packedMeshes: Record<string, PackedMesh>, leaveOut?: LeaveOut): Promise<StoredObject[]> {
+    const unpacked = Object.values(packedMeshes).map((packed) =>
+      this.#unpackOne(packed).catch((cause: unknown) => {
+        if (!leaveOut) throw new Error(text('import/damaged'), { cause });
+        leaveOut(packed.name, cause);
+        return [];
       }),
     );
+    return (await Promise.all(unpacked)).flat();
+  }
+
+  async #unpackOne({ name, matrix, geometryPackage }: PackedMesh): Promise<StoredObject> {
+    const elements = new Matrix4().toArray();
+    for (const [place, value] of matrix.slice(0, 16).entries()) elements[place] = value;
+    const geometryData = await this.#serializer.deserializeObjectPackage(await decodePackage(geometryPackage));
+    if (!geometryData) throw new Error(`The project file holds no geometry for "${name}".`);
+    return { geometryData, name, matrix: new Matrix4().fromArray(elements) };
   }
 
   async #serialize(object: SceneObject): Promise<Blob> {
@@ -112,6 +134,6 @@ Services.addFactory('corvaneFileFormatService', [
       await document.pack(objects);
       return document.getDataPackage();
     },
-    getObjecsPackagesFromData: (text) => new PackedMeshesDocument(serializer).unpack(text),
+    getObjecsPackagesFromData: (content, leaveOut) => new PackedMeshesDocument(serializer).unpack(content, leaveOut),
   }),
 ]);

@@ -1,5 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { FormatChoice, ListedObject } from '../ui/dialogsHelper';
 import type { LongOperationState } from '../ui/longOperationState';
 import { type ExportFormat, FURTHER_FORMATS, findFormat, MAIN_FORMATS } from './exportFormats';
@@ -17,13 +18,11 @@ const NEVER_REMEMBERED = ['png', 'svg'];
 /** Social networks refuse larger files. */
 const LARGEST_POST = 3_000_000;
 
-const readText = (key: string) => Services.localizationService.tryResolveString(key);
-
 function listCandidates(): SceneObject[] {
   const { threejsService, notificationsManager } = Services;
   const selected = threejsService.getSelectedObjects();
   const candidates = selected.length > 0 ? selected : threejsService.getAllRealObjects();
-  if (candidates.length === 0) notificationsManager.warning(readText('downloads/noContentForDownload'));
+  if (candidates.length === 0) notificationsManager.warning(text('downloads/noContentForDownload'));
   return [...candidates];
 }
 
@@ -31,7 +30,7 @@ const toListed = ({ uuid, name, visible }: SceneObject): ListedObject => ({
   uuid,
   name,
   visible,
-  selectionTooltipText: readText('scene/deSelectObject'),
+  selectionTooltipText: text('scene/deSelectObject'),
 });
 
 const toButton = ({ id, desc2 }: ExportFormat): FormatChoice => ({ value: id, text: desc2 });
@@ -49,7 +48,7 @@ export async function chooseAndExport(): Promise<void> {
   let isRemembered = false;
   const request = (await Services.dialogsHelper.makeChoiceAboutObjects({
     objects: candidates.map(toListed),
-    message: readText('downloads/dialogMessage'),
+    message: text('downloads/dialogMessage'),
     choices: [...FURTHER_FORMATS.filter(isFurtherButton), ...MAIN_FORMATS.filter(({ id }) => id === preferred)].map(
       toButton,
     ),
@@ -58,7 +57,7 @@ export async function chooseAndExport(): Promise<void> {
     hideOptionsWhenProfileSelected: true,
     showDefaultCancel: true,
     allowRememberChoice: !hasProfiles,
-    rememberChoiceText: readText('downloads/makeDefault'),
+    rememberChoiceText: text('downloads/makeDefault'),
     rememberChoiceClick: () => {
       isRemembered = !isRemembered;
     },
@@ -76,10 +75,10 @@ export async function exportSelected(format: string): Promise<void> {
 async function confirmSize(content: Blob): Promise<boolean> {
   if (content.size <= LARGEST_POST) return true;
   const answer = await Services.dialogsHelper.makeChoice({
-    message: readText('messages/objectOver3mb'),
+    message: text('messages/objectOver3mb'),
     choices: [
-      { value: 'yes', text: readText('buttons/yes'), isDefaultOption: true },
-      { value: 'no', text: readText('buttons/no') },
+      { value: 'yes', text: text('buttons/yes'), isDefaultOption: true },
+      { value: 'no', text: text('buttons/no') },
     ],
     showDefaultCancel: false,
   });
@@ -95,15 +94,15 @@ async function saveAll(format: ExportFormat, files: WrittenFiles): Promise<void>
 
 async function write(format: ExportFormat, objects: readonly SceneObject[], progress: LongOperationState) {
   if (!canWrite(format, objects)) {
-    progress.markAsCanceled(readText('download/noInputMessage'));
+    progress.markAsCanceled(text('download/noInputMessage'));
     return;
   }
   try {
     await saveAll(format, await writeObjects(format, objects, objects.length > 1 ? 'group' : objects[0].name));
-    progress.markAsCompleted(readText('download/successMessage'));
+    progress.markAsCompleted(text('download/successMessage'));
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
-    progress.markAsCanceled(`${readText('download/errorMessage')}: ${reason}`);
+    progress.markAsCanceled(`${text('download/errorMessage')}: ${reason}`);
   }
 }
 
@@ -114,7 +113,11 @@ async function runExport({ format: id, objectsUuid }: ExportRequest, isRemembere
   if (isRemembered && !NEVER_REMEMBERED.includes(id)) localStorage.setItem(DEFAULT_FORMAT, id);
   const cancellable = !tutorialModeService.isTutorialMode() && !tutorialRecordService.getTutorialRecordingStatus();
   const progress = await blockingService.blockForLongOperation(
-    ...([readText('download/progressMessage'), cancellable, 0, 0, true] as const),
+    text('download/progressMessage'),
+    cancellable,
+    0,
+    0,
+    true,
   );
   const objects = objectsUuid.flatMap((uuid) => threejsService.getObjectByUUID(uuid) ?? []);
   await write(format, objects, progress);

@@ -5,6 +5,7 @@ import { ImageMaps } from '../../kernel/materials/imageMaps';
 import type { FileMap } from '../../libs/assimp/contracts';
 import { isConvertible } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { LongOperationState } from '../ui/longOperationState';
 import { tellFailedFile } from './failedFile';
 import { readProjectFile, readStlFile, readSvgFile, toKernelMesh } from './importedObjects';
@@ -38,9 +39,6 @@ export function kindOf({ name }: { name: string }): Kind {
   return name.toLowerCase().endsWith('.stl') ? 'stl' : 'other';
 }
 
-const readText = (key: string, scope?: object) =>
-  Services.localizationService.tryResolveTemplateString(`import/${key}`, scope);
-
 /** Lets the others go on when one cannot be brought in. */
 async function attempt<Source extends { name: string }, Result>(
   batch: ImportBatch,
@@ -65,7 +63,7 @@ async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Pro
     }),
   );
   if (batch.progress.aborting || Object.keys(bytes).length === 0) return [];
-  batch.progress.updateInfiniteProgress(readText('importing'));
+  batch.progress.updateInfiniteProgress(text('import/importing'));
   const meshes = await Promise.race([Services.assimpService.import(bytes), batch.canceled.then(() => [])]);
   // Its dialogs have told why.
   if (meshes.length === 0 && Object.keys(bytes).some(isConvertible)) batch.hasFailures = true;
@@ -93,7 +91,7 @@ async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<vo
   await tasks;
   for (const mesh of meshes) {
     if (batch.progress.aborting) return;
-    batch.progress.updateInfiniteProgress(readText('makingMeshes'));
+    batch.progress.updateInfiniteProgress(text('import/makingMeshes'));
     const object = await attempt(batch, mesh, toKernelMesh);
     if (object) batch.converted.push(object);
   }
@@ -162,7 +160,7 @@ async function addAll(batch: ImportBatch): Promise<SceneObject[]> {
     return addConverted(object, operation);
   });
   await addEach(stored, addStored);
-  if (droppedPictures > 0) Services.notificationsManager.warning(readText('tooManyPictures'));
+  if (droppedPictures > 0) Services.notificationsManager.warning(text('import/tooManyPictures'));
   return added;
 }
 
@@ -179,8 +177,8 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   const { threejsService, undoRedoLogService, regionSelectionService, eventManagerService, usageMonitor } = Services;
   const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
   const selectedBefore = threejsService.getSelectedObjectUUIDs();
-  await placeObjects(batch.converted, batch.stored);
-  batch.progress.updateInfiniteProgress(readText('adding'));
+  await placeObjects(batch.converted, batch.stored, step);
+  batch.progress.updateInfiniteProgress(text('import/adding'));
   if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
   const added = await addAll(batch);
   threejsService.updateLightReferences(threejsService.getSelectedObjects());

@@ -1,6 +1,7 @@
 import { nextTurn } from '../../kernel/base/slices';
 import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { chooseAndExport, exportSelected } from './exportRun';
 import { type ImportBatch, runBatch } from './importBatch';
 
@@ -22,8 +23,6 @@ declare module '../core/services' {
 const CANCEL_CHECK = 100;
 const IMPORT_BUTTON = 'importObject';
 
-const readText = (key: string, scope?: object) => Services.localizationService.tryResolveTemplateString(key, scope);
-
 /** The latest batch, which may still record what it added when its dialog is long closed. */
 let running: Promise<void> = Promise.resolve();
 
@@ -44,7 +43,7 @@ function waitOrCancel(work: Promise<void>, { progress }: ImportBatch, tellCancel
 async function importFiles(approach: unknown, files: readonly File[], isPicked: boolean): Promise<void> {
   const { blockingService, tutorialRecordService } = Services;
   const cancellable = !tutorialRecordService.getTutorialRecordingStatus();
-  const progress = blockingService.blockForLongOperation(readText('import/starting'), cancellable);
+  const progress = blockingService.blockForLongOperation(text('import/starting'), cancellable);
   let tellCancel = () => {};
   const canceled = new Promise<void>((resolve) => {
     tellCancel = resolve;
@@ -58,9 +57,9 @@ async function importFiles(approach: unknown, files: readonly File[], isPicked: 
     await waitOrCancel(work, batch, tellCancel);
     await nextTurn();
     const isEmpty = batch.converted.length + batch.stored.length === 0;
-    if (progress.aborting) progress.markAsCanceled(readText('import/canceled'));
-    else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(readText('import/nothing'));
-    else progress.markAsCompleted(readText('import/completed'));
+    if (progress.aborting) progress.markAsCanceled(text('import/canceled'));
+    else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
+    else progress.markAsCompleted(text('import/completed'));
   } catch (error) {
     globalThis.reportAppError('Import failed', error);
     progress.markAsCanceled(error instanceof Error ? error.message : String(error));
@@ -87,14 +86,14 @@ function startImport(approach: unknown, files: readonly File[] | undefined): voi
   const { tutorialModeService, notificationsManager, dialogsHelper } = Services;
   const isTutorial = tutorialModeService.isTutorialMode();
   if (isTutorial && files) {
-    notificationsManager.warning(readText('messages/tutorials/importBlockedByTutorial'));
+    notificationsManager.warning(text('messages/tutorials/importBlockedByTutorial'));
   } else if (isTutorial && !tutorialModeService.isButtonPressAvailable(IMPORT_BUTTON)) {
-    const action = readText('import/action');
-    notificationsManager.warning(readText('messages/tutorials/actionBlockedByTutorial', { action }));
+    const action = text('import/action');
+    notificationsManager.warning(text('messages/tutorials/actionBlockedByTutorial', { action }));
   } else if (files) void importFiles(approach, files, false);
   else if (isTutorial) {
     tutorialModeService.validateButtonPress(IMPORT_BUTTON);
-    void dialogsHelper.openLoadObjectsDialog({ panelTitle: readText('import/selectObject') });
+    void dialogsHelper.openLoadObjectsDialog({ panelTitle: text('import/selectObject') });
   } else pickFiles(approach);
 }
 

@@ -36,3 +36,9 @@ test('colours that change across a face stay with the vertices', async () => {
   expect([...(mesh.geometry.getVertexColors() ?? [])]).toEqual([...RED, ...BLUE, ...BLUE, ...BLUE]);
   expect([...mesh.geometry.getColors().slice(0, 6)]).toEqual([...RED, ...BLUE]);
 });
+
+test('one colour at all vertices becomes that of the material', async () => {
+  const mesh = await importPainted(Array(9).fill(BLUE));
+  expect([mesh.material].flat()).toMatchObject([{ color: { r: 0, g: 0, b: 1 } }]);
+  expect(mesh.geometry.areVertexColorsUsed()).toBe(false);
+});

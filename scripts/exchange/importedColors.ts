@@ -5,21 +5,19 @@ import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers
 /** Numbers per drawn triangle: three for each corner. */
 const TRIANGLE = 9;
 
-/** The colour of every corner that the source draws; nothing when it has one colour or a picture. */
-function readCornerColors({ geometry }: LibraryMesh, { color, map, vertexColors }: MeshPhongMaterial) {
-  if (!vertexColors || map || !geometry.hasAttribute('color')) return undefined;
+/** The colour of every corner that the source draws; nothing when its material alone colours it. */
+function readCornerColors({ geometry }: LibraryMesh, { color, vertexColors }: MeshPhongMaterial) {
+  if (!vertexColors || !geometry.hasAttribute('color')) return undefined;
   const { index } = geometry;
   const source = geometry.getAttribute('color');
   const colors = new Float32Array((index?.count ?? source.count) * 3);
-  let isVaried = false;
   for (let at = 0; at < colors.length; at += 3) {
     const vertex = index ? index.getX(at / 3) : at / 3;
     colors[at] = source.getX(vertex) * color.r;
     colors[at + 1] = source.getY(vertex) * color.g;
     colors[at + 2] = source.getZ(vertex) * color.b;
-    isVaried ||= colors[at] !== colors[0] || colors[at + 1] !== colors[1] || colors[at + 2] !== colors[2];
   }
-  return isVaried ? colors : undefined;
+  return colors;
 }
 
 function isSameTriangle(a: Float32Array, atA: number, b: Float32Array, atB: number): boolean {
@@ -44,14 +42,18 @@ function isPaintedByFace(colors: Float32Array): boolean {
   return true;
 }
 
-/** Faces in several colours get a material for each; colours that change across a face go to the vertices. */
+/** Faces in several colours get a material for each; colours that change across a face, or lie under a picture, go to the vertices. */
 export async function paintLikeSource(mesh: Mesh, source: LibraryMesh, corners: Float32Array): Promise<void> {
   const look = [source.material].flat()[0] as MeshPhongMaterial;
   const sourceColors = readCornerColors(source, look);
   if (!sourceColors) return;
+  if (sourceColors.every((part, at) => part === sourceColors[at % 3])) {
+    look.color.fromArray(sourceColors);
+    return;
+  }
   const { geometry } = mesh;
   const colors = keepColorsOfFaces(sourceColors, corners, geometry.getPositions());
-  if (isPaintedByFace(colors)) {
+  if (!look.map && isPaintedByFace(colors)) {
     geometry.getColors().set(colors);
     mesh.convertColorAttributeIntoMaterials();
     look.color.fromArray(mesh.getMaterialColors());

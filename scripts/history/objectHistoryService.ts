@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { ToolTypes } from '../tools/toolsAPI';
 import type { SidebarClient } from '../ui/panelsManager';
 import type { UndoRedoMolecule } from './undoMolecule';
@@ -59,9 +60,6 @@ declare module '../core/services' {
   }
 }
 
-const localize = (key: string, scope?: object): string =>
-  Services.localizationService.tryResolveTemplateString(key, scope);
-
 /** Such as 9:05 pm. */
 export function formatTimeOfDay(date: Date): string {
   const hours = date.getHours();
@@ -76,7 +74,7 @@ function actionText(operationName: string): string {
 }
 
 function nameOfObjects(names: readonly string[]): string {
-  if (names.length > 1) return localize('history/severalObjects');
+  if (names.length > 1) return text('history/severalObjects');
   return names[0] ?? ' ';
 }
 
@@ -124,7 +122,7 @@ Services.addFactory('objectHistoryService', [
         toolIcon: findIcon(molecule),
         isUndone: index >= undoCount,
         isLatest: false,
-        restoreText: localize(index < undoCount ? 'history/restore' : 'history/repeat'),
+        restoreText: text(index < undoCount ? 'history/restore' : 'history/repeat'),
         restore: () => void model?.selectHistoryLog({ value: index }),
       };
     };
@@ -142,7 +140,7 @@ Services.addFactory('objectHistoryService', [
 
     const apply = async () => {
       if (Services.tutorialModeService.isTutorialMode()) {
-        const message = localize('messages/tutorials/actionBlockedByTutorial', { action: localize('history/title') });
+        const message = text('messages/tutorials/actionBlockedByTutorial', { action: text('history/title') });
         Services.notificationsManager.warning(message);
         return;
       }
@@ -165,7 +163,7 @@ Services.addFactory('objectHistoryService', [
       closeCallback: async () => {},
     });
 
-    panelsManager.registerClientForLeftSidebar('objectHistoryService', localize('history/tab'), (client) => {
+    panelsManager.registerClientForLeftSidebar('objectHistoryService', text('history/tab'), (client) => {
       panel = client;
     });
     log.subscribeForNewUndoRedoMolecules(refresh);
@@ -183,7 +181,7 @@ Services.addFactory('objectHistoryService', [
         }
         model = createModel();
         refresh();
-        await panel?.showTemplate(TEMPLATE, model, localize('history/title'));
+        await panel?.showTemplate(TEMPLATE, model, text('history/title'));
       },
       captureInitialUndoRedoState: refresh,
     };

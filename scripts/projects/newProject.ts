@@ -86,6 +86,7 @@ export function createNewProjectOperations(state: SceneState) {
   async function saveSceneAs(name: string): Promise<DataListingItemWithImage | null> {
     const { blockingService, defaultStorageService, eventManagerService } = Services;
     const target = state.ensureTarget();
+    const wasStored = state.isStored();
     await blockingService.block('Saving project under new name...');
     try {
       await target.changesKept();
@@ -96,6 +97,8 @@ export function createNewProjectOperations(state: SceneState) {
       state.retarget();
       takeIdentity(entry);
       state.target?.fullRefresh(name);
+      // The project holds all that was buffered for the scene; no save could ever send it.
+      if (!wasStored) await defaultStorageService.discardUnsavedSceneContent().catch(globalThis.reportAppError);
       eventManagerService.currentSceneChanged(entry.token.clone(), name);
       blockingService.unblock(`Project ${name} saved`, 'success');
       return entry;

@@ -64,7 +64,7 @@ export type GridSettings = {
   environmentMaps?: EnvironmentMapSettings;
 };
 
-const LARGEST = 1_000_000;
+export const LARGEST_WORKSPACE = 1_000_000;
 const SMALLEST_SIZE = 50;
 const SMALLEST_STEP = 0.1;
 const USUAL_STEP = 5;
@@ -90,8 +90,8 @@ const toOneDecimal = (value: unknown) => Math.round((Number(value) || 0) * 10) /
 export function boundWorkspace(size: unknown, step: unknown): { size: number; step: number; recovered: boolean } {
   const asked = { size: toOneDecimal(size), step: toOneDecimal(step) };
   const bounded = {
-    size: Math.min(LARGEST, Math.max(SMALLEST_SIZE, asked.size)),
-    step: asked.step < SMALLEST_STEP ? USUAL_STEP : Math.min(LARGEST, asked.step),
+    size: Math.min(LARGEST_WORKSPACE, Math.max(SMALLEST_SIZE, asked.size)),
+    step: asked.step < SMALLEST_STEP ? USUAL_STEP : Math.min(LARGEST_WORKSPACE, asked.step),
   };
   return { ...bounded, recovered: bounded.size !== asked.size || bounded.step !== asked.step };
 }

@@ -121,6 +121,8 @@ function makeCamera({ min, max }: SnapshotBounds, cameraReposition: boolean | un
   camera.zoom = 1;
   camera.setFov(STANDARD_FIELD_OF_VIEW);
   camera.position.copy(center).addScalar(3 * radius);
+  camera.cameraP.near = Math.min(camera.cameraP.near, radius || 1);
+  camera.updateProjectionMatrix();
   camera.lookAt(center);
   camera.updateMatrixWorld();
   return camera;

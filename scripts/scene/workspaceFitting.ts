@@ -1,6 +1,7 @@
 import { Box3, Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { LARGEST_WORKSPACE } from './gridSettings';
 import type { MainService } from './mainService';
 import { requestBaking } from './objectAdding';
 import type { ObjectReference, ObjectStates } from './objectStates';
@@ -34,7 +35,7 @@ export class WorkspaceFitting {
     const found = this.#resolve(objects);
     if (found.length === 0) return false;
     const { x, y, z } = boxAround(found).getSize(new Vector3());
-    const needed = Math.ceil(Math.max(x, y, z));
+    const needed = Math.min(LARGEST_WORKSPACE, Math.ceil(Math.max(x, y, z)));
     const size = this.#main.getGridSize();
     if (size >= needed) return false;
     undoAction?.captureWorkspaceSize(size);

@@ -168,7 +168,7 @@ export interface DefaultStorageService extends StorageContext {
   /** Counts a change as pending that is still being put together, until the returned function is called. */
   announceSceneUpdate(token: DataItemToken): () => void;
   hasActiveContentEditingTransaction(): boolean;
-  /** Saves all changes of all projects: true when everything is stored, false when not or while a save runs. */
+  /** Saves all changes of all projects, after the save that may be running: true when everything is stored. */
   initiateManualSaving(): Promise<boolean>;
   /** Also waits for a save that is running; true when everything is stored. */
   saveAllChanges(): Promise<boolean>;

@@ -152,7 +152,6 @@ test('a save sends files and then the metadata; a change without files sends no 
   await edit(front, 'cube', 'first');
   expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(1);
   const saving = front.initiateManualSaving();
-  expect(await front.initiateManualSaving()).toBe(false);
   expect(await front.saveAllChanges()).toBe(true);
   expect(await saving).toBe(true);
   const paths = harness.requests.map(({ path }) => path.replace(/transactions\/[^/]+/, 'transactions/T'));
@@ -175,8 +174,7 @@ test('what is edited while a save runs is stored by the next', async () => {
   await edit(front, 'cube', 'first');
   const saving = front.initiateManualSaving();
   await edit(front, 'cube', 'second');
-  await saving;
-  await front.initiateManualSaving();
+  expect(await Promise.all([saving, front.initiateManualSaving()])).toEqual([true, true]);
   expect(await see()).toEqual(['cube:second:0']);
   expect(front.hasActiveContentEditingTransaction()).toBe(false);
 });

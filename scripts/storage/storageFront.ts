@@ -142,6 +142,12 @@ export function createStorageFront(): DefaultStorageService {
     return lastSave;
   }
 
+  /** What was changed after a running save began is not part of that one. */
+  async function saveAfterRunningSave(): Promise<boolean> {
+    while (isSaving) await lastSave;
+    return startSaving();
+  }
+
   async function saveAllChanges(): Promise<boolean> {
     while (isSaving) await lastSave;
     const { pendingChangesCount, unsavedChangesCount } = schedule.getLevel();
@@ -244,7 +250,7 @@ export function createStorageFront(): DefaultStorageService {
     announceSceneUpdate: (token) => entryOf(token.storage).beginPreparing(),
     hasActiveContentEditingTransaction: () =>
       [...entries.values()].some((entry) => entry.getAllEditingTransactions().length > 0),
-    initiateManualSaving: startSaving,
+    initiateManualSaving: saveAfterRunningSave,
     saveAllChanges,
     beforeSaving: (prepare) => void preparations.push(prepare),
 

@@ -110,7 +110,11 @@ class TransformationTools {
     const mode = tool.getTransformationId();
     if (isRecordingTutorial()) {
       tutorialRecordService.recordToolActivation(
-        ...([tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName()] as const),
+        tool.id,
+        tool.typeId,
+        tool.getName(),
+        tool.getToolbarName(),
+        tool.tryGetHotKeyName(),
         categoryOf(tool.id),
         true,
       );

@@ -1,12 +1,11 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { TooltipCollection } from './codeService';
 import type { HintInfo, HoverTextReference } from './hintsManager';
 import { compileTooltipsCollectionToFactory } from './tooltips';
 
 type HoverTextRecord = Exclude<HoverTextReference, string | readonly unknown[] | null | undefined> &
   Record<string, unknown>;
-
-const readText = (key: string) => Services.localizationService.tryResolveString(key);
 
 /** Texts are looked up at each call, so they follow a change of dictionary. */
 export function compileHoverTextFactory(
@@ -28,12 +27,12 @@ function compileRecord(record: HoverTextRecord): () => string {
   const { stringId, templateId, helpMessage, fallbackMessage } = record;
   const fill = (key: string) => Services.localizationService.tryResolveTemplateString(key, record);
   if (typeof stringId === 'string') {
-    return record['resolveTemplate'] === true ? () => fill(stringId) : () => readText(stringId);
+    return record['resolveTemplate'] === true ? () => fill(stringId) : () => text(stringId);
   }
   if (typeof templateId === 'string') return () => fill(templateId);
   if (typeof helpMessage !== 'string') throw invalidReference(record);
   const base = `${findHelpOwner(record)}/helpMessages/`;
-  return () => readText(base + helpMessage) || (fallbackMessage ? readText(base + String(fallbackMessage)) : '');
+  return () => text(base + helpMessage) || (fallbackMessage ? text(base + String(fallbackMessage)) : '');
 }
 
 function findHelpOwner(record: HoverTextRecord): string {

@@ -1,5 +1,6 @@
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 
 /** Why a progress dialog is asked to refresh. */
 const NotificationTypes = {
@@ -17,8 +18,6 @@ export type OperationRefresh = (state: LongOperationState, type: OperationNotifi
 
 const DEFAULT_NAME = 'Please wait';
 const COMPLETION_NOTE_TIME = 1500;
-
-const readText = (key: string) => Services.localizationService.tryResolveString(key);
 
 /**
  * Long work as its progress dialog sees it. The user's cancel only raises `aborting`: the working code reads it and
@@ -44,7 +43,7 @@ export class LongOperationState {
     enabled: false,
     callback: undefined as (() => void) | undefined,
     skippingNow: false,
-    buttonText: readText('buttons/skip') || 'Skip',
+    buttonText: text('buttons/skip') || 'Skip',
   };
   #refresh: OperationRefresh | undefined;
 
@@ -173,7 +172,7 @@ export class LongOperationState {
   }
 
   #end(refresh: OperationNotification): void {
-    this.operationName = readText('messages/pleaseWait');
+    this.operationName = text('messages/pleaseWait');
     this.isFinite = false;
     this.alive = false;
     this.progress.totalItems = 0;

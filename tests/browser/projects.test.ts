@@ -303,3 +303,16 @@ test('what the scene tree hides and locks is stored with the project', async () 
     Corvane.Services.threejsService.getAllRealObjects().map(({ visible, locked }) => [visible, locked]);
   expect(await page.evaluate(readFlags)).toEqual([[false, true]]);
 });
+
+test('a scene that was no project can be saved under a name, and saved again', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+  await addCube(page, 'First');
+  await page.keyboard.press('Control+Shift+S');
+  await page.locator('input:focus').fill('Named');
+  await page.keyboard.press('Enter');
+  await waitForProject(page, 'Named');
+  await addCube(page, 'Second');
+  expect(await page.evaluate(() => globalThis.Corvane.Services.sceneService.saveProject())).toBe(true);
+});

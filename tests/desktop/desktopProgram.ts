@@ -101,8 +101,8 @@ export class DesktopProgram {
         if (!this.seen.has(page)) page.on('dialog', () => {});
         this.seen.add(page);
         page.setDefaultTimeout(PATIENCE);
-        const shown = await page.title().catch(() => '');
-        if (typeof title === 'string' ? shown === title : title.test(page.url())) return page;
+        if (typeof title === 'string' ? (await page.title().catch(() => '')) === title : title.test(page.url()))
+          return page;
       }
       return undefined;
     });

@@ -94,3 +94,21 @@ test('links reach the running editor, files are saved whole, and other pages get
   const slicer = await program.page(/\/slicer\//);
   expect(await slicer.evaluate(() => typeof Reflect.get(window, 'desktopBridge'))).toBe('undefined');
 });
+
+test('an editor that hangs can be closed', async () => {
+  const editor = await program.openEditor();
+  const title = await editor.title();
+  await expect.poll(() => editor.frames().length).toBeGreaterThan(1);
+  const hangs = editor.waitForEvent('console', (message) => message.text() === 'hanging');
+  await editor.evaluate("setTimeout(() => { console.log('hanging'); for (;;); })");
+  await hangs;
+  await program.closeWindow(title);
+  const question = await program.page(/^data:/);
+  await question
+    .getByText('Close without saving')
+    .click({ noWaitAfter: true })
+    .catch((error) => {
+      if (!question.isClosed()) throw error;
+    });
+  expect(await program.ended()).toBe(0);
+});

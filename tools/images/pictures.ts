@@ -34,8 +34,10 @@ function ruler(file: string, ink: string): Picture {
 }
 
 function label(file: string, text: string, ink: string): Picture {
-  const [width, height] = [256, 128];
-  const content = `<text x="128" y="82" text-anchor="middle" font-size="50" letter-spacing="5" ${FONT} fill="${ink}">${text}</text>`;
+  // Smaller pictures are drawn by their nearest pixel: this one is about as large as it is seen, and has soft edges.
+  const [width, height] = [96, 48];
+  const soften = '<filter id="soft"><feGaussianBlur stdDeviation="0.35 0.6"/></filter>';
+  const content = `${soften}<text x="48" y="31" text-anchor="middle" font-size="19" letter-spacing="2" filter="url(#soft)" ${FONT} fill="${ink}">${text}</text>`;
   return { file, width, height, svg: wrap(width, height, content) };
 }
 

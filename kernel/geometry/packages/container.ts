@@ -94,3 +94,7 @@ export async function deserializeObjectFromBinary(file: ArrayBuffer | Blob): Pro
   }
   return entries;
 }
+
+/** Whether the package holds fewer bytes than its head says. Reading it would give what is left, without a word. */
+export const isCutOff = (file: ArrayBuffer): boolean =>
+  file.byteLength < PACKAGE_HEADER_BYTES || new DataView(file).getUint32(4, true) > file.byteLength;

@@ -1,4 +1,5 @@
 import type { Geometry, ProfileGeometry } from '../contracts';
+import { polygonsAndGroupsOf } from '../layout';
 
 /** Lists of parts are as long as the highest id: one beyond this only comes from a damaged file. */
 export const HIGHEST_GROUP = 0xffff;
@@ -18,7 +19,7 @@ export function highestGroupInUse(geometry: AnyGeometry): number {
     for (const { _groupID } of elementsOf(geometry)) highest = Math.max(highest, _groupID);
     return highest;
   }
-  const polygonsAndGroups = geometry.getFacePolygonsAndGroups();
+  const polygonsAndGroups = polygonsAndGroupsOf(geometry);
   for (let at = 1; at < polygonsAndGroups.length; at += 2) {
     if (polygonsAndGroups[at] > highest) highest = polygonsAndGroups[at];
   }
@@ -27,7 +28,7 @@ export function highestGroupInUse(geometry: AnyGeometry): number {
 
 /** Numbers the parts in use from 0 without gaps, in their order; answers the highest number. */
 export function closeGroupGaps(geometry: AnyGeometry): number {
-  const polygonsAndGroups = geometry.isMesh() ? geometry.getFacePolygonsAndGroups() : new Uint32Array();
+  const polygonsAndGroups = geometry.isMesh() ? polygonsAndGroupsOf(geometry) : new Uint32Array();
   const elements = geometry.isMesh() ? [] : elementsOf(geometry);
   const used = new Set(elements.map(({ _groupID }) => _groupID));
   for (let at = 1; at < polygonsAndGroups.length; at += 2) used.add(polygonsAndGroups[at]);

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { Color, Matrix4, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { polygonsAndGroupsOf } from '../layout';
 import '../../threekv';
 import { connectKernel } from '../../base/hooks';
 import { nextTurn } from '../../base/slices';
@@ -48,7 +49,7 @@ test.each([
     faces: 6,
     volume: 1000,
   });
-  expect(Array.from(geometry.getFacePolygonsAndGroups().slice(8))).toEqual([4, 0, 5, 0]);
+  expect(Array.from(polygonsAndGroupsOf(geometry).slice(8))).toEqual([4, 0, 5, 0]);
   const color = new Color().fromArray((mesh as Mesh).getMaterialColors());
   expect(color.getHexString()).toBe('3366cc');
   expect(mesh.getObjectData()).toMatchObject({ lightSource: false, lightSourceVisible: true });
@@ -163,7 +164,7 @@ test('a mesh comes back from its file as it was', async () => {
   expect(read.geometry.getVertices()).toEqual(geometry.getVertices());
   expect(read.geometry.getFaces()).toEqual(geometry.getFaces());
   expect(read.geometry.getFaceTextures()).toEqual(geometry.getFaceTextures());
-  expect(read.geometry.getFacePolygonsAndGroups()).toEqual(geometry.getFacePolygonsAndGroups());
+  expect(polygonsAndGroupsOf(read.geometry)).toEqual(polygonsAndGroupsOf(geometry));
   expect(read.geometry._groupObject._children.map(({ _name, _groupId }) => [_name, _groupId])).toEqual([
     ['a,b+c', 0],
     ['Körper', 1],
@@ -236,7 +237,7 @@ test('a sculpted mesh is stored without its spare room', async () => {
   );
   if (!read.isMesh()) throw new Error('not a mesh');
   expect([read.getVertexAmount(), read.getFaceAmount()]).toEqual([8, 12]);
-  expect(Array.from(read.getFacePolygonsAndGroups().slice(-2))).toEqual([11, 0]);
+  expect(Array.from(polygonsAndGroupsOf(read).slice(-2))).toEqual([11, 0]);
 });
 
 test('a sketch whose curves have lost their smoothness is still drawn', async () => {
@@ -284,7 +285,7 @@ test('part numbers that no editor gives are closed up', async () => {
     facePolygonsAndGroups: Uint32Array.of(0, 7, 1, 4_000_000_000),
   });
   if (!geometry.isMesh()) throw new Error('not a mesh');
-  expect(Array.from(geometry.getFacePolygonsAndGroups())).toEqual([0, 0, 1, 1]);
+  expect(Array.from(polygonsAndGroupsOf(geometry))).toEqual([0, 0, 1, 1]);
   expect([geometry._groupIndex, [...geometry._groupObject.getAllGroupIds()]]).toEqual([1, [0, 1]]);
 });
 
@@ -300,6 +301,6 @@ test('faces that name missing vertices are left out, with a warning', async () =
   connectKernel({ reportWarning: () => {} });
   expect(reportWarning).toHaveBeenCalledOnce();
   if (!geometry.isMesh()) throw new Error('not a mesh');
-  expect(Array.from(geometry.getFacePolygonsAndGroups())).toEqual([0, 0, 1, 200]);
+  expect(Array.from(polygonsAndGroupsOf(geometry))).toEqual([0, 0, 1, 200]);
   expect([geometry._groupIndex, geometry.boundingSphere?.radius]).toEqual([200, expect.any(Number)]);
 });

@@ -27,6 +27,13 @@ export function unpackArchive(bytes: Bytes, accept: (name: string) => boolean): 
   }
 }
 
+/** Some formats come either plain or as the one file of an archive, under the same ending. */
+export function unpackIfZipped(bytes: Bytes): Bytes {
+  if (String.fromCharCode(...bytes.subarray(0, 2)) !== 'PK') return bytes;
+  const files = Object.values(unpackArchive(bytes, () => true));
+  return files.sort((one, other) => other.length - one.length)[0] ?? bytes;
+}
+
 const PIECE = 2 ** 16;
 
 /** Unpacks one packed stream. */

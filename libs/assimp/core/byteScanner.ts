@@ -44,8 +44,8 @@ export class ByteScanner {
   }
 
   skipLine(): void {
-    while (this.at < this.end && this.bytes[this.at] !== NEW_LINE) this.at++;
-    this.at++;
+    while (!this.isAtLineEnd()) this.at++;
+    this.at += this.bytes[this.at] === RETURN && this.bytes[this.at + 1] === NEW_LINE ? 2 : 1;
   }
 
   /** The next number of this line, NaN when something else comes. */

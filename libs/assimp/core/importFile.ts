@@ -1,4 +1,5 @@
 import type { FileMap } from '../contracts';
+import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
 import { read3mf } from './read3mf';
@@ -10,7 +11,7 @@ import { readObj } from './readObj';
 import { readPly } from './readPly';
 import { readRaw } from './readRaw';
 import { readStep, type StepModule } from './readStep';
-import { readStl, runThrough } from './readStl';
+import { describeMissing, readStl, runThrough } from './readStl';
 import { readTerrain } from './readTerrain';
 import { readBinaryX3d, readX3d } from './readX3d';
 import { writeGlb } from './writeGltf';
@@ -35,8 +36,12 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
   const title = fileNameOf(name).replace(/\.[^.]*$/, '');
   const ending = /\.[^.]*$/.exec(name.toLowerCase())?.[0] ?? '';
   switch (ending) {
-    case '.stl':
-      return { meshes: [{ name: title, positions: runThrough(readStl(bytes)) }] };
+    case '.stl': {
+      const positions = runThrough(readStl(bytes));
+      return { meshes: [{ name: title, positions }], warnings: describeMissing(bytes, name, positions.length / 9) };
+    }
+    case '.amf':
+      return readForeign(unpackIfZipped(bytes), companions, fileNameOf(name), await host.openForeignModule());
     case '.obj':
       return readObj(bytes, companions, title);
     case '.ply':

@@ -1,6 +1,7 @@
 import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 import type { Bytes } from '../../native/messages';
 import { unpackArchive } from './archive';
+import { fileNameOf } from './companions';
 import { gather } from './cornerTable';
 import {
   GREY,
@@ -9,6 +10,7 @@ import {
   type Model,
   type ModelMaterial,
   type ModelMesh,
+  makePicture,
   multiply,
   placeMesh,
   type Rgb,
@@ -53,11 +55,18 @@ interface Solid {
   place: number;
 }
 
+/** A group whose places name points of a picture instead of colours. */
+interface TexturePoints {
+  path: string;
+  uvs: number[];
+}
+
 /** One model file of the archive. */
 interface Part {
   unit: string;
   solids: Map<string, Solid>;
   colors: Map<string, (ModelMaterial | undefined)[]>;
+  textures: Map<string, TexturePoints>;
   items: Component[];
 }
 
@@ -169,15 +178,65 @@ function paintMesh({ positions, index, paint }: SolidMesh, { group, place, name 
   return { name, positions: gather(positions, Int32Array.from(index), 3), colors: cornerColors, material: white };
 }
 
+function pickTriangles(
+  { positions, index }: SolidMesh,
+  paint: Paint,
+  triangles: readonly number[],
+): Required<SolidMesh> {
+  const pick = (values: Uint32Array | Int32Array, width: number) =>
+    triangles.flatMap((triangle) => [...values.subarray(triangle * width, (triangle + 1) * width)]);
+  return {
+    positions,
+    index: Uint32Array.from(pick(index, 3)),
+    paint: { ...paint, places: Int32Array.from(pick(paint.places, 4)) },
+  };
+}
+
+/** One mesh for each picture that the triangles name, and one for those that have colours. */
+function dressMesh(mesh: SolidMesh, solid: Solid, part: Part, findLook: (path: string) => ModelMaterial): ModelMesh[] {
+  const { paint } = mesh;
+  if (!paint || part.textures.size === 0) return [paintMesh(mesh, solid, part.colors)];
+  const textureAt = (places: Int32Array, triangle: number) =>
+    places[triangle * 4 + 1] < 0 ? undefined : part.textures.get(paint.groupNames[places[triangle * 4]] ?? solid.group);
+  const byPicture = new Map<string | undefined, number[]>();
+  for (let triangle = 0; triangle * 3 < mesh.index.length; triangle++) {
+    const path = textureAt(paint.places, triangle)?.path;
+    byPicture
+      .set(path, byPicture.get(path) ?? [])
+      .get(path)
+      ?.push(triangle);
+  }
+  return [...byPicture].map(([path, triangles]) => {
+    const piece = pickTriangles(mesh, paint, triangles);
+    if (path === undefined) return paintMesh(piece, solid, part.colors);
+    const { places } = piece.paint;
+    const uvs = Float32Array.from({ length: piece.index.length * 2 }, (_, at) => {
+      const [triangle, corner] = [Math.floor(at / 6), (at % 6) >> 1];
+      return textureAt(places, triangle)?.uvs[places[triangle * 4 + 1 + corner] * 2 + (at % 2)] ?? 0;
+    });
+    return {
+      name: solid.name,
+      positions: gather(mesh.positions, Int32Array.from(piece.index), 3),
+      uvs,
+      material: findLook(path),
+    };
+  });
+}
+
 function readPart(bytes: Bytes, path: string): Part {
   const collector = new MeshCollector();
   const root = parseXml(new TextDecoder().decode(bytes), collector.take);
-  const part: Part = { unit: 'millimeter', solids: new Map(), colors: new Map(), items: [] };
+  const part: Part = { unit: 'millimeter', solids: new Map(), colors: new Map(), textures: new Map(), items: [] };
+  const picturePaths = new Map<string, string>();
   for (const element of descend(root)) {
     const { name, attributes, children } = element;
     if (name === 'model') part.unit = attributes['unit'] ?? part.unit;
     else if (name === 'item') part.items.push(readComponent(element, path));
-    else if (name === 'basematerials' || name === 'colorgroup') {
+    else if (name === 'texture2d') picturePaths.set(attributes['id'], inArchive(attributes['path'] ?? ''));
+    else if (name === 'texture2dgroup') {
+      const uvs = children.flatMap((point) => [Number(point.attributes['u']), 1 - Number(point.attributes['v'])]);
+      part.textures.set(attributes['id'], { path: picturePaths.get(attributes['texid']) ?? '', uvs });
+    } else if (name === 'basematerials' || name === 'colorgroup') {
       const colors = children.map((child) =>
         readColor(child.attributes['displaycolor'] ?? child.attributes['color'], child.attributes['name']),
       );
@@ -212,7 +271,7 @@ function findMainPart(files: Record<string, Bytes>): string {
 }
 
 export function read3mf(bytes: Bytes, name: string): Model {
-  const files = unpackArchive(bytes, (file) => /\.(model|rels)$/i.test(file));
+  const files = unpackArchive(bytes, (file) => /\.(model|rels|png|jpe?g|texture)$/i.test(file));
   const parts = new Map<string, Part>();
   const openPart = (path: string): Part => {
     const known = parts.get(path);
@@ -225,6 +284,13 @@ export function read3mf(bytes: Bytes, name: string): Model {
   const main = openPart(findMainPart(files));
   const unit = MILLIMETRES[main.unit] ?? 1;
   const meshes: ModelMesh[] = [];
+  const looks = new Map<string, ModelMaterial>();
+  const findLook = (path: string): ModelMaterial => {
+    const map = makePicture(fileNameOf(path), files[path] ?? new Uint8Array(0));
+    const look = looks.get(path) ?? { name: '', color: [1, 1, 1], map };
+    looks.set(path, look);
+    return look;
+  };
 
   function place({ path, id, matrix }: Component, parent: Matrix, outerName: string, depth: number): void {
     const part = openPart(path);
@@ -232,9 +298,8 @@ export function read3mf(bytes: Bytes, name: string): Model {
     if (!solid || depth > DEEPEST_NESTING) return;
     const world = multiply(parent, matrix);
     const solidName = solid.name || outerName;
-    if (solid.mesh?.index.length) {
-      meshes.push(placeMesh({ ...paintMesh(solid.mesh, solid, part.colors), name: solidName }, world));
-    }
+    const pieces = solid.mesh?.index.length ? dressMesh(solid.mesh, solid, part, findLook) : [];
+    for (const piece of pieces) meshes.push(placeMesh({ ...piece, name: solidName }, world));
     for (const component of solid.components) place(component, world, solidName, depth + 1);
   }
 

@@ -50,7 +50,9 @@ export function readForeign(bytes: Bytes, companions: Companions, name: string, 
   let result: ForeignResult;
   try {
     result = module.ConvertFile(
-      ...([name, 'glb2', bytes] as const),
+      name,
+      'glb2',
+      bytes,
       (path) => lookUp(path) !== undefined,
       (path) => lookUp(path) ?? new Uint8Array(0),
     );

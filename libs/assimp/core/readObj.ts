@@ -28,6 +28,8 @@ class ObjReader {
   readonly positions = new GrowingNumbers(new Float64Array(1024));
   readonly uvs = new GrowingNumbers(new Float32Array(64));
   readonly normals = new GrowingNumbers(new Float32Array(64));
+  /** Per position; empty until one names a colour. */
+  readonly colors = new GrowingNumbers(new Float32Array(64));
   readonly libraries: string[] = [];
   readonly #parts = new Map<string, Part>();
   readonly #scanner: ByteScanner;
@@ -50,7 +52,7 @@ class ObjReader {
     while (!scanner.isAtEnd()) {
       scanner.skipWhitespace();
       const [first, second] = [scanner.bytes[scanner.at], scanner.bytes[scanner.at + 1]];
-      if (first === 118 && second <= BLANK) this.#readValues(this.positions, 3, 1);
+      if (first === 118 && second <= BLANK) this.#readPoint();
       else if (first === 118 && second === 116) this.#readTexturePoint();
       else if (first === 118 && second === 110) this.#readValues(this.normals, 3, 2);
       else if (first === 102 && second <= BLANK) this.#readFace();
@@ -63,6 +65,30 @@ class ObjReader {
   #readValues(target: GrowingNumbers<Float64Array | Float32Array>, count: number, keywordLength: number): void {
     this.#scanner.at += keywordLength;
     for (let part = 0; part < count; part++) target.push(this.#scanner.readNumber());
+  }
+
+  /** A fourth number alone is a weight; three more are a colour. */
+  #readPoint(): void {
+    const scanner = this.#scanner;
+    this.#readValues(this.positions, 3, 1);
+    if (scanner.isAtLineEnd()) return;
+    const [red, green, blue] = [scanner.readNumber(), scanner.readNumber(), scanner.readNumber()];
+    if (Number.isNaN(blue)) return;
+    this.#fillColors(this.positions.length - 3);
+    for (const part of [red, green, blue]) this.colors.push(part);
+  }
+
+  #fillColors(length: number): void {
+    while (this.colors.length < length) this.colors.push(Number.NaN);
+  }
+
+  /** Written from 0 to 1 or from 0 to 255; white where a point names none. */
+  finishColors(): Float32Array | undefined {
+    if (this.colors.length === 0) return undefined;
+    this.#fillColors(this.positions.length);
+    const colors = this.colors.view();
+    const brightest = colors.some((part) => part > 1.5) ? 255 : 1;
+    return colors.map((part) => (Number.isNaN(part) ? 1 : part / brightest));
   }
 
   #readTexturePoint(): void {
@@ -161,5 +187,5 @@ export function readObj(bytes: Bytes, companions: Companions, name: string): Mod
   const parts = reader.read();
   const materials = readLibraries(reader.libraries, companions);
   const values = { positions: reader.positions.view(), uvs: reader.uvs.view(), normals: reader.normals.view() };
-  return { meshes: buildParts(parts, values, materials) };
+  return { meshes: buildParts(parts, { ...values, colors: reader.finishColors() }, materials) };
 }

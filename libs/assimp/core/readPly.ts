@@ -2,6 +2,7 @@ import { GrowingNumbers } from '../../../kernel/base/growingNumbers';
 import type { Bytes } from '../../native/messages';
 import { ByteScanner } from './byteScanner';
 import type { Companions } from './companions';
+import { gather } from './cornerTable';
 import type { Model, ModelMaterial, ModelMesh } from './model';
 import { triangulate } from './polygons';
 import { readPicture } from './readMtl';
@@ -126,6 +127,9 @@ function checkCount({ name, count, properties }: Element, encoding: Encoding, si
 
 type Vertices = Pick<ModelMesh, 'positions' | 'uvs' | 'colors'>;
 
+const COLOR_NAMES = ['red', 'green', 'blue'];
+const TRIANGLE = [0, 1, 2];
+
 /** Colours are shares of the largest value that their type holds. */
 const BRIGHTEST: Record<string, number> = { uchar: 255, uint8: 255, ushort: 65535, uint16: 65535 };
 
@@ -136,7 +140,7 @@ function readVertices({ count, properties }: Element, read: ReadValue): Vertices
   const uvs = hasUVs ? new Float32Array(count * 2) : undefined;
   const colors = find('red') >= 0 ? new Float32Array(count * 3) : undefined;
   const targets = properties.map(({ name }) => ['x', 'y', 'z'].indexOf(name));
-  const colorTargets = properties.map(({ name }) => ['red', 'green', 'blue'].indexOf(name));
+  const colorTargets = properties.map(({ name }) => COLOR_NAMES.indexOf(name));
   const uvTargets = properties.map(({ name }) =>
     ['u', 's', 'texture_u'].includes(name) ? 0 : ['v', 't', 'texture_v'].includes(name) ? 1 : -1,
   );
@@ -158,27 +162,57 @@ function readVertices({ count, properties }: Element, read: ReadValue): Vertices
   return { positions, uvs, colors };
 }
 
-function readFaces({ count, properties }: Element, read: ReadValue, positions: ArrayLike<number>): Uint32Array {
+/** What faces may say of their corners themselves, per corner of every triangle. */
+interface Faces {
+  index: Uint32Array;
+  uvs?: Float32Array;
+  colors?: Float32Array;
+}
+
+function readFaces({ count, properties }: Element, read: ReadValue, positions: ArrayLike<number>): Faces {
+  const grow = (name: string) =>
+    properties.some((property) => property.name === name) ? new GrowingNumbers(new Float32Array(64)) : undefined;
+  const [uvs, colors] = [grow('texcoord'), grow('red')];
   const index = new GrowingNumbers(new Uint32Array(count * 3));
   const vertexCount = positions.length / 3;
   const corners: number[] = [];
-  const addFace = () => {
-    if (corners.length < 3 || corners.some((corner) => !(corner >= 0 && corner < vertexCount))) return;
-    if (corners.length === 3) for (const corner of corners) index.push(corner);
-    else for (const place of triangulate(positions, corners)) index.push(corners[place]);
+  const points: number[] = [];
+  const color = [1, 1, 1];
+  const lists = properties.map(({ name }) =>
+    /^vertex_ind/.test(name) ? corners : name === 'texcoord' ? points : null,
+  );
+  const colorTargets = properties.map(({ name }) => COLOR_NAMES.indexOf(name));
+  const addCorner = (place: number) => {
+    index.push(corners[place]);
+    uvs?.push(points[place * 2] ?? 0);
+    uvs?.push(1 - (points[place * 2 + 1] ?? 0));
+    if (colors) for (const part of color) colors.push(part);
   };
   for (let face = 0; face < count; face++) {
-    for (const { name, type, countType } of properties) {
-      const isOutline = countType !== undefined && /^vertex_ind/.test(name);
-      corners.length = 0;
+    corners.length = points.length = 0;
+    for (let at = 0; at < properties.length; at++) {
+      const { type, countType } = properties[at];
       for (let rest = countType ? read(countType) : 1; rest > 0; rest--) {
         const value = read(type);
-        if (isOutline) corners.push(value);
+        lists[at]?.push(value);
+        if (colorTargets[at] >= 0) color[colorTargets[at]] = value / (BRIGHTEST[type] ?? 1);
       }
-      if (isOutline) addFace();
     }
+    if (corners.length < 3 || corners.some((corner) => !(corner >= 0 && corner < vertexCount))) continue;
+    for (const place of corners.length === 3 ? TRIANGLE : triangulate(positions, corners)) addCorner(place);
   }
-  return index.finish();
+  return { index: index.finish(), uvs: uvs?.finish(), colors: colors?.finish() };
+}
+
+/** Faces with colours or texture points of their own share no vertices. */
+function joinFaces(vertices: Vertices, { index, uvs, colors }: Faces): Omit<ModelMesh, 'name'> {
+  if (!uvs && !colors) return { ...vertices, index };
+  const ids = Int32Array.from(index);
+  return {
+    positions: gather(vertices.positions, ids, 3),
+    uvs: uvs ?? (vertices.uvs && gather(vertices.uvs, ids, 2)),
+    colors: colors ?? (vertices.colors && gather(vertices.colors, ids, 3)),
+  };
 }
 
 function skipElement({ count, properties }: Element, read: ReadValue): void {
@@ -198,14 +232,15 @@ export function readPly(bytes: Bytes, companions: Companions, name: string): Mod
       ? makeTextReader(bytes, scanner.at)
       : makeBinaryReader(bytes, scanner.at, encoding === 'binary_little_endian');
   let vertices: Vertices = { positions: new Float32Array(0) };
-  let index = new Uint32Array(0);
+  let faces: Faces = { index: new Uint32Array(0) };
   for (const element of elements) {
     checkCount(element, encoding, bytes.length);
     if (element.name === 'vertex') vertices = readVertices(element, read);
-    else if (element.name === 'face') index = new Uint32Array(readFaces(element, read, vertices.positions));
+    else if (element.name === 'face') faces = readFaces(element, read, vertices.positions);
     else skipElement(element, read);
   }
-  const map = picture && vertices.uvs ? readPicture(companions, picture) : undefined;
+  const surface = joinFaces(vertices, faces);
+  const map = picture && surface.uvs ? readPicture(companions, picture) : undefined;
   const material: ModelMaterial | undefined = map && { name: '', color: [1, 1, 1], map };
-  return { meshes: index.length > 0 ? [{ name, ...vertices, index, material }] : [] };
+  return { meshes: faces.index.length > 0 ? [{ name, ...surface, material }] : [] };
 }

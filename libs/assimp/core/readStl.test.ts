@@ -29,6 +29,7 @@ test.each([
   ['text', encode(text())],
   ['text in capitals', encode(text().toUpperCase())],
   ['text without an end', encode(text().replace(/endsolid.*/, ''))],
+  ['text with returns as line ends', encode(text().replaceAll('\n', '\r'))],
   ['text with Windows line ends', encode(text().replaceAll('\n', '\r\n'))],
 ])('twelve triangles, however they are written: %s', (_, file) => {
   const positions = runThrough(readStl(file));

@@ -7,6 +7,8 @@ const TRIANGLE = 50;
 const SLICE = 20_000;
 const LETTER_V = 118;
 const LOOK_AHEAD = 1024;
+/** Programs that write as they go put this in place of the count. */
+const UNKNOWN_COUNT = 0xffff_ffff;
 
 /** A binary file may begin with "solid" too, but its numbers hold zero bytes. */
 function isText(bytes: Uint8Array): boolean {
@@ -14,9 +16,11 @@ function isText(bytes: Uint8Array): boolean {
   return !head.includes(0) && /^\s*(solid|facet)/i.test(new TextDecoder().decode(head));
 }
 
+const readCount = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset).getUint32(HEADER - 4, true);
+
 /** The size of the file tells more than a count that is missing or wrong. */
 function countTriangles(bytes: Uint8Array): number {
-  const counted = new DataView(bytes.buffer, bytes.byteOffset).getUint32(HEADER - 4, true);
+  const counted = readCount(bytes);
   const present = Math.floor((bytes.length - HEADER) / TRIANGLE);
   const rest = bytes.length - HEADER - counted * TRIANGLE;
   return counted === 0 || rest < 0 || rest % TRIANGLE === 0 ? present : counted;
@@ -53,6 +57,17 @@ function* readText(bytes: Uint8Array): Generator<void, Float32Array> {
 /** The corners of every triangle, nine numbers each, in slices for those who must not wait. */
 export function readStl(bytes: Bytes): Generator<void, Float32Array> {
   return isText(bytes) ? readText(bytes) : readBinary(bytes);
+}
+
+/** What the user must know of a file that ends too early, of which so many triangles were read. */
+export function describeMissing(bytes: Bytes, name: string, read: number): string[] {
+  if (isText(bytes)) {
+    const hasEnd = /endsolid/i.test(new TextDecoder().decode(bytes.subarray(-LOOK_AHEAD)));
+    return hasEnd ? [] : [`"${name}" breaks off after ${read} triangles. The rest is missing: get the file again.`];
+  }
+  const counted = readCount(bytes);
+  if (counted <= read || counted === UNKNOWN_COUNT) return [];
+  return [`"${name}" breaks off: ${counted - read} of its ${counted} triangles are missing. Get the file again.`];
 }
 
 /** Runs a sliced reader in one go. */

@@ -94,6 +94,17 @@ function readCorners({ name, attributes }: XmlElement, ids: readonly number[], p
   );
 }
 
+/** The colour of every place in the list of position ids. */
+function readColorIds({ name, attributes }: XmlElement, positionIds: readonly number[]): readonly number[] {
+  const named = attributes['colorIndex'] ? readNumbers(attributes['colorIndex']) : undefined;
+  if (name !== 'IndexedFaceSet' || attributes['colorPerVertex'] !== 'false') return named ?? positionIds;
+  let face = 0;
+  return positionIds.map((id) => {
+    if (id < 0) face++;
+    return named?.[face] ?? face;
+  });
+}
+
 const SEGMENTS = 32;
 
 /** The solids that a file gives by their measures alone. */
@@ -106,7 +117,7 @@ const SOLIDS: Record<string, (measures: XmlElement['attributes']) => BufferGeome
     new CylinderGeometry(Number(radius), Number(radius), Number(height), SEGMENTS),
 };
 
-type Surface = Pick<ModelMesh, 'positions' | 'uvs' | 'index'>;
+type Surface = Pick<ModelMesh, 'positions' | 'uvs' | 'colors' | 'index'>;
 
 /** Of alternatives only one is seen: the chosen one, or the finest. */
 function listShown({ name, attributes, children }: XmlElement): XmlElement[] {
@@ -164,7 +175,9 @@ class X3dReader {
     const surface = this.#readFaces(shape) ?? this.#readSolid(shape);
     this.#hasUnreadShapes ||= !surface;
     if (!surface) return;
-    const material = this.#readMaterial(this.#find(shape, 'Appearance'));
+    const look = this.#readMaterial(this.#find(shape, 'Appearance'));
+    // Colours of faces stand in place of the material's; elsewhere they are multiplied by it.
+    const material: ModelMaterial | undefined = look && surface.colors ? { ...look, color: [1, 1, 1] } : look;
     this.#meshes.push(placeMesh({ ...surface, name: name || this.#fallbackName, material }, matrix));
   }
 
@@ -192,14 +205,17 @@ class X3dReader {
     if (positionIds.some((id) => id >= pointCount)) throw new Error('The X3D file names points that it does not hold.');
     const uvs = readNumbers(this.#find(set, 'TextureCoordinate')?.attributes['point']);
     const uvIds = set.attributes['texCoordIndex'] ? readNumbers(set.attributes['texCoordIndex']) : positionIds;
+    const colors = readNumbers(this.#find(set, 'Color')?.attributes['color']);
+    const colorIds = colors.length > 0 ? readColorIds(set, positionIds) : [];
     const table = new CornerTable(new Int32Array(pointCount));
     const corners = readCorners(set, positionIds, points);
     const index = Uint32Array.from(corners, (place) =>
-      table.add(positionIds[place], uvs.length ? uvIds[place] : -1, -1),
+      table.add(positionIds[place], uvs.length ? uvIds[place] : -1, colorIds[place] ?? -1),
     );
     return {
       positions: gather(points, table.positionIds.view(), 3),
       uvs: uvs.length > 0 ? flipV(gather(uvs, table.uvIds.view(), 2)) : undefined,
+      colors: colors.length > 0 ? gather(colors, table.normalIds.view(), 3) : undefined,
       index,
     };
   }

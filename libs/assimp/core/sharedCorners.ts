@@ -7,11 +7,12 @@ export interface SharedValues {
   ids: Uint32Array;
 }
 
-/** Positions, texture points and normals each listed once, as most formats keep them. */
+/** Positions, texture points, normals and colours each listed once, as most formats keep them. */
 export interface SharedCorners {
   points: SharedValues;
   uvs?: SharedValues;
   normals?: SharedValues;
+  colors?: SharedValues;
 }
 
 const cornerCount = ({ positions, index }: ModelMesh) => {
@@ -47,5 +48,6 @@ export function shareCorners(mesh: ModelMesh): SharedCorners {
     points: sharePoints(mesh),
     uvs: mesh.uvs && share(mesh, mesh.uvs, 2),
     normals: mesh.normals && share(mesh, mesh.normals, 3),
+    colors: mesh.colors && share(mesh, mesh.colors, 3),
   };
 }

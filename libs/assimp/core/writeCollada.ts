@@ -21,17 +21,19 @@ function writeSource(writer: TextWriter, id: string, { values }: SharedValues, n
 }
 
 function writeGeometry(writer: TextWriter, mesh: ModelMesh, id: string, material: string): void {
-  const { points, normals, uvs } = shareCorners(mesh);
+  const { points, normals, uvs, colors } = shareCorners(mesh);
   writer.write(`<geometry id="${id}" name="${encodeEntities(mesh.name)}"><mesh>\n`);
   writeSource(writer, `${id}-points`, points, 'XYZ');
   if (normals) writeSource(writer, `${id}-normals`, normals, 'XYZ');
   if (uvs) writeSource(writer, `${id}-uvs`, uvs, 'ST', true);
+  if (colors) writeSource(writer, `${id}-colors`, colors, 'RGB');
   writer.write(`<vertices id="${id}-vertices"><input semantic="POSITION" source="#${id}-points"/></vertices>\n`);
   writer.write(`<triangles count="${points.ids.length / 3}" material="${material}">`);
   writer.write(`<input semantic="VERTEX" source="#${id}-vertices" offset="0"/>`);
-  const others = [normals, uvs].filter((shared) => shared !== undefined);
+  const others = [normals, uvs, colors].filter((shared) => shared !== undefined);
   if (normals) writer.write(`<input semantic="NORMAL" source="#${id}-normals" offset="1"/>`);
-  if (uvs) writer.write(`<input semantic="TEXCOORD" source="#${id}-uvs" offset="${others.length}" set="0"/>`);
+  if (uvs) writer.write(`<input semantic="TEXCOORD" source="#${id}-uvs" offset="${others.indexOf(uvs) + 1}" set="0"/>`);
+  if (colors) writer.write(`<input semantic="COLOR" source="#${id}-colors" offset="${others.length}" set="0"/>`);
   writer.write('<p>');
   for (let corner = 0; corner < points.ids.length; corner++) {
     writer.write(`${points.ids[corner]} ${others.map(({ ids }) => `${ids[corner]} `).join('')}`);

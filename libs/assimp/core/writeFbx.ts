@@ -79,7 +79,7 @@ function head(): FbxNode[] {
 
 /** A layer whose values are listed once and named by every corner. */
 function layer(kind: string, valueName: string, { ids }: SharedValues, values: Float64Array): FbxNode {
-  const indexName = valueName === 'UV' ? 'UVIndex' : `${valueName}Index`;
+  const indexName = kind === 'Normal' ? 'NormalsIndex' : `${kind}Index`;
   return node(
     `LayerElement${kind}`,
     [0],
@@ -104,6 +104,9 @@ function toTexturePoints({ values }: SharedValues): Float64Array {
   return points;
 }
 
+const withAlpha = ({ values }: SharedValues) =>
+  Float64Array.from({ length: (values.length / 3) * 4 }, (_, at) => (at % 4 === 3 ? 1 : values[at - (at >> 2)]));
+
 /** The last corner of every face is marked by its complement. */
 function toFaces({ ids }: SharedValues): Int32Array {
   const faces = Int32Array.from(ids);
@@ -112,10 +115,11 @@ function toFaces({ ids }: SharedValues): Int32Array {
 }
 
 function geometry(id: Long, mesh: ModelMesh): FbxNode {
-  const { points, normals, uvs } = shareCorners(mesh);
+  const { points, normals, uvs, colors } = shareCorners(mesh);
   const layers = [
     normals && layer('Normal', 'Normals', normals, normals.values),
     uvs && layer('UV', 'UV', uvs, toTexturePoints(uvs)),
+    colors && layer('Color', 'Colors', colors, withAlpha(colors)),
     node(
       'LayerElementMaterial',
       [0],
@@ -168,7 +172,6 @@ function material(id: Long, { name, color: diffuse, emissive = [0, 0, 0], opacit
         number('DiffuseFactor', 1),
         color('EmissiveColor', emissive),
         number('EmissiveFactor', 1),
-
         color('TransparentColor', [1, 1, 1]),
         number('TransparencyFactor', 1 - opacity),
         number('Opacity', opacity),

@@ -15,8 +15,16 @@ function writeTriangles(writer: TextWriter, ids: Uint32Array): void {
   for (let at = 0; at < ids.length; at += 3) writer.write(`${ids[at]} ${ids[at + 1]} ${ids[at + 2]} -1 `);
 }
 
+function writeTriples(writer: TextWriter, opening: string, values: Float64Array): void {
+  writer.write(`<${opening}="`);
+  for (let at = 0; at < values.length; at += 3) {
+    writer.write(`${formatNumber(values[at])} ${formatNumber(values[at + 1])} ${formatNumber(values[at + 2])} `);
+  }
+  writer.write('"/>');
+}
+
 function writeShape(writer: TextWriter, mesh: ModelMesh): void {
-  const { points, uvs } = shareCorners({ ...mesh, normals: undefined });
+  const { points, uvs, colors } = shareCorners({ ...mesh, normals: undefined });
   const { color, emissive = [0, 0, 0], opacity = 1 } = mesh.material ?? { color: GREY };
   const join = (rgb: readonly number[]) => rgb.map(formatNumber).join(' ');
   writer.write(`<Shape><Appearance><Material diffuseColor="${join(color)}" emissiveColor="${join(emissive)}" `);
@@ -26,12 +34,13 @@ function writeShape(writer: TextWriter, mesh: ModelMesh): void {
     writer.write('" texCoordIndex="');
     writeTriangles(writer, uvs.ids);
   }
-  writer.write('"><Coordinate point="');
-  const { values } = points;
-  for (let at = 0; at < values.length; at += 3) {
-    writer.write(`${formatNumber(values[at])} ${formatNumber(values[at + 1])} ${formatNumber(values[at + 2])} `);
+  if (colors) {
+    writer.write('" colorIndex="');
+    writeTriangles(writer, colors.ids);
   }
-  writer.write('"/>');
+  writer.write('">');
+  writeTriples(writer, 'Coordinate point', points.values);
+  if (colors) writeTriples(writer, 'Color color', colors.values);
   if (uvs) {
     writer.write('<TextureCoordinate point="');
     for (let at = 0; at < uvs.values.length; at += 3) {

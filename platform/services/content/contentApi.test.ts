@@ -226,6 +226,16 @@ test('nobody reaches what is not theirs', async () => {
   expect((await withToken(`content/personal/project/related-file/${targetId}/preview/LQ`)).status).toBe(404);
 });
 
+test('no body is read before its sender is known, and a matrix must be one', async () => {
+  const unread = await fetch(`${address}unknown`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{',
+  });
+  const damaged = await ask('POST', 'content/personal/create/project/new', { objects: [{ uuid: 'cube', matrix: 5 }] });
+  expect([unread.status, damaged.status]).toEqual([404, 400]);
+});
+
 test('a recycled item is out of the lists but stays stored', async () => {
   const { targetId, get } = await createCommittedBox();
   expect((await ask('DELETE', `content/personal/project/recycle/${targetId}`)).body.name).toBe('Box');

@@ -31,6 +31,9 @@ const UPLOADED_RELATIONS = [
   'guide',
 ];
 
+/** Only below these is a body read, and only once its sender is known. */
+const SIGNED_IN_PATHS = ['/content', '/my', '/related-files', '/sys/explore-by-token'];
+
 const text = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function readType(value: unknown): ItemType {
@@ -83,7 +86,7 @@ export function createContentService(options: ContentServiceOptions): Router {
   const contentOf = (response: Response): AccountContent => response.locals['content'];
 
   const router = Router();
-  router.use(['/content', '/my', '/related-files', '/sys/explore-by-token'], async (request, response, next) => {
+  router.use(SIGNED_IN_PATHS, async (request, response, next) => {
     const token = readToken(request);
     const account = token && (await options.findAccount(token));
     if (!account) throw new ContentError(401, 'Sign in first.');
@@ -120,7 +123,7 @@ export function createContentService(options: ContentServiceOptions): Router {
     response.json({ contentType, contentSize });
   });
 
-  router.use(express.json({ limit: '256mb' }));
+  router.use(SIGNED_IN_PATHS, express.json({ limit: '256mb' }));
 
   router.post('/content/transactions/:id/update-metadata', ({ params, body }, response) => {
     response.json(contentOf(response).transactions.updateMetadata(params.id, readMetadata(body)));

@@ -36,14 +36,17 @@ const isRecord = (value: unknown): value is Fields =>
 const asText = (value: unknown): string | undefined =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
 
+function readMatrix(value: unknown): number[] | undefined {
+  if (value === undefined || value === null) return undefined;
+  const numbers = typeof value === 'string' ? value.split(',') : value;
+  if (!Array.isArray(numbers)) throw new ContentError(400, 'The matrix of an object must be a list of numbers.');
+  return numbers.map(Number);
+}
+
 function readObject(value: unknown): StoredObject | undefined {
   if (!isRecord(value) || typeof value['uuid'] !== 'string') return undefined;
   const { useGeometrySnapshot, geometryStructure, ...fields } = value;
-  const { matrix } = fields;
-  return {
-    ...fields,
-    ...(typeof matrix === 'string' && { matrix: matrix.split(',').map(Number) }),
-  } as StoredObject;
+  return { ...fields, uuid: value['uuid'], matrix: readMatrix(fields['matrix']) };
 }
 
 /** Takes metadata in the form of the editor's memory or of the wire. */
