@@ -67,7 +67,7 @@ describe('much around and inside the selection', async () => {
   const corners = Array.from({ length: 10_000 }, (_, part) => [part, 0, 0, part, 1, 0, part, 0, 1]).flat();
   triangle.setAttribute('position', new BufferAttribute(new Float32Array(corners), 3));
   const loose = await makeSolid(triangle);
-  const parts = (loose.geometry as Geometry).getFacePolygonsAndGroups();
+  const parts = (loose.geometry as Geometry).getFacePolygonsAndGroups() ?? [];
   for (let face = 0; face < parts.length / 2; face++) parts[face * 2 + 1] = face;
   loose.geometry._groupIndex = parts.length / 2 - 1;
   const controller = makeController(loose);
