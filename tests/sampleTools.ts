@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { Computation, ExplicitSaveToolDefinition } from '../scripts/tools/explicitSaveTool';
 
 const PANEL = `
 <div class="panel-section sample-panel">
@@ -7,13 +8,21 @@ const PANEL = `
   </div>
 </div>`;
 
+const HELD_PANEL = `
+<div class="panel-section sample-panel">
+  <input class="crv-form-control" name="height" rv-value="held.height" rv-on-change="heightChanged">
+</div>`;
+
 /** How the next computations of the sample tools behave. */
-export type SampleBehavior = 'fails' | 'waits for the user to cancel' | 'works';
+export type SampleBehavior = 'fails' | 'fails to complete' | 'never answers' | 'works';
 
 declare global {
   var sample: {
     behavior: SampleBehavior;
     activation: 'works' | 'rejects' | 'declines' | 'takes 300 ms';
+    /** What the tools without declared parameters work with. */
+    held: { height: number };
+    stopped: number;
     /** One selected cube of 100 mm, no tool, no history and no messages. */
     reset(): Promise<void>;
   };
@@ -27,7 +36,7 @@ function prepareSample(): void {
   const { name } = cube;
   const geometry = cube.geometry.topologyClone();
   const reset = async () => {
-    Object.assign(globalThis.sample, { behavior: 'works', activation: 'works' });
+    Object.assign(globalThis.sample, { behavior: 'works', activation: 'works', held: { height: 5 }, stopped: 0 });
     await toolsAPI.complexTransform.cancelIfChosen();
     await toolsAPI.activateObjectsSelection();
     for (const id of ['sampleLift', 'sampleSink']) {
@@ -45,39 +54,48 @@ function prepareSample(): void {
     await undoRedoLogService.clearUndoLogs();
     document.querySelector('#toast-container')?.replaceChildren();
   };
-  globalThis.sample = { behavior: 'works', activation: 'works', reset };
+  globalThis.sample = { behavior: 'works', activation: 'works', held: { height: 5 }, stopped: 0, reset };
 }
 
-/** Runs in the page: declares two tools that move the highest vertices of the selected mesh, with a button for each. */
+/**
+ * Runs in the page: declares tools that move the highest vertices of the selected mesh, with a button for each. Lift and
+ * Sink have declared parameters; Swap holds its settings and replaces the object; Late has no preview.
+ */
 function declareSampleTools(): void {
   const { toolsAPI, toolHelpers, localizationService } = Corvane.Services;
   const { Toolkit, SelectionFilters } = toolsAPI;
   const delay = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
+  async function lift({ targets: [target], progress }: Computation<object>, height: number) {
+    if (!target?.original.isMesh()) throw new Error('Select a mesh');
+    if (sample.behavior === 'never answers') {
+      await new Promise(() => progress.signal.addEventListener('abort', () => sample.stopped++));
+    }
+    const changed = target.original.topologyClone();
+    const vertices = changed.getVertices();
+    let top = Number.NEGATIVE_INFINITY;
+    for (let at = 1; at < vertices.length; at += 3) top = Math.max(top, vertices[at] ?? top);
+    for (let at = 1; at < vertices.length; at += 3) if (vertices[at] === top) vertices[at] = top + height;
+    await THREEkv.GeometryUtils.extractFromVerticesAndFaces(changed);
+    changed.allocateArrays();
+    changed.initFaceRings();
+    changed.updateFacesAabbAndNormal();
+    changed.computeFaceNormals();
+    await changed.populateEdges();
+    const change = () => {
+      target.object.geometry = changed;
+      if (sample.behavior === 'fails') throw new Error('The sample was told to fail');
+    };
+    return { object: target.object, changed, change };
+  }
+
   const createService = (direction: 1 | -1) => {
     const service = toolHelpers.createExplicitSaveTool({
       recordsStrokes: direction < 0,
-      async compute({ targets, parameters, progress }) {
-        const [target] = targets;
-        if (!target?.original.isMesh()) throw new Error('Select a mesh');
-        if (sample.behavior === 'waits for the user to cancel') while (!progress.aborting) await delay(20);
-        const changed = target.original.topologyClone();
-        const vertices = changed.getVertices();
-        let top = Number.NEGATIVE_INFINITY;
-        for (let at = 1; at < vertices.length; at += 3) top = Math.max(top, vertices[at] ?? top);
-        for (let at = 1; at < vertices.length; at += 3) {
-          if (vertices[at] === top) vertices[at] = top + direction * Number(parameters['height']);
-        }
-        await THREEkv.GeometryUtils.extractFromVerticesAndFaces(changed);
-        changed.allocateArrays();
-        changed.initFaceRings();
-        changed.updateFacesAabbAndNormal();
-        changed.computeFaceNormals();
-        await changed.populateEdges();
-        return () => {
-          target.object.geometry = changed;
-          if (sample.behavior === 'fails') throw new Error('The sample was told to fail');
-        };
+      bakes: true,
+      async compute(computation) {
+        const { change } = await lift(computation, direction * Number(computation.settings['height']));
+        return { change };
       },
     });
     const { activate } = service;
@@ -90,22 +108,54 @@ function declareSampleTools(): void {
     return service;
   };
 
-  for (const [id, name, direction] of [
-    ['sampleLift', 'Sample Lift', 1],
-    ['sampleSink', 'Sample Sink', -1],
-  ] as const) {
+  const held: Omit<ExplicitSaveToolDefinition<{ height: number }>, 'compute'> = {
+    settings: {
+      read: () => ({ height: Number(sample.held.height) }),
+      write: (values) => Object.assign(sample.held, values),
+    },
+    recordsStrokes: true,
+    createPanel: (members, session) => ({
+      ...members,
+      held: sample.held,
+      heightChanged: () => session.settingsChanged(),
+    }),
+    completing(_undoUsage, { targets }) {
+      if (sample.behavior !== 'fails to complete') return;
+      Corvane.Services.threejsService.deleteObjects(targets.map(({ object }) => object));
+      throw new Error('The sample was told not to complete');
+    },
+  };
+  const swap = toolHelpers.createExplicitSaveTool({
+    ...held,
+    async compute(computation) {
+      const { object, changed } = await lift(computation, computation.settings.height);
+      if (sample.behavior === 'fails') throw new Error('The sample was told to fail');
+      const mesh = new THREEkv.Mesh(changed, new THREEkv.PhongMaterial());
+      mesh.position.copy(object.position);
+      return { added: [mesh], removed: [object] };
+    },
+  });
+  const late = toolHelpers.createExplicitSaveTool({
+    ...held,
+    previews: 'never',
+    compute: async (computation) => ({ change: (await lift(computation, computation.settings.height)).change }),
+  });
+
+  const services = { sampleLift: createService(1), sampleSink: createService(-1), sampleSwap: swap, sampleLate: late };
+  for (const [id, service] of Object.entries(services)) {
     const key = `tools/toolkit/${id}`;
-    localizationService.addValue('en-us', 'newbie', `${key}/name`, name);
+    const isHeld = service === swap || service === late;
+    localizationService.addValue('en-us', 'newbie', `${key}/name`, id.replace('sample', 'Sample '));
     localizationService.addValue('en-us', 'newbie', `${key}/iconClass`, 'crv-icon-extrusion');
-    Toolkit.addTool(id)
+    const tool = Toolkit.addTool(id)
       .forSelection(SelectionFilters.oneObject)
-      .declareNumberParameter('height', 5, 0, 100, true)
       .hideSelectedObjectsDimensions()
-      .implementWith(Object.assign(createService(direction), { name: id }))
-      .setUITemplate('~currentDeployment/modules/sample/panel.html', true);
+      .implementWith(Object.assign(service, { name: id }))
+      .setUITemplate(`~currentDeployment/modules/sample/${isHeld ? 'held' : 'panel'}.html`, true);
+    if (!isHeld) tool.declareNumberParameter('height', 5, 0, 100, true);
   }
 
-  const buttons = Toolkit.generateToolsButtonsListModel(['sampleLift', 'sampleSink']);
+  const buttons = Toolkit.generateToolsButtonsListModel(Object.keys(services));
   const bar = document.createElement('div');
   bar.style.cssText = 'position:fixed;bottom:120px;left:400px;z-index:500';
   for (const model of buttons) {
@@ -127,11 +177,11 @@ function declareSampleTools(): void {
   document.body.append(bar);
 }
 
-/** Gives the editor page two small tools whose changes wait for a save. */
+/** Gives the editor page small tools whose changes wait for a save. */
 export async function addSampleTools(page: Page): Promise<void> {
-  await page.route('**/modules/sample/panel.html*', (route) =>
-    route.fulfill({ contentType: 'text/html', body: PANEL }),
-  );
+  for (const [name, body] of Object.entries({ panel: PANEL, held: HELD_PANEL })) {
+    await page.route(`**/modules/sample/${name}.html*`, (route) => route.fulfill({ contentType: 'text/html', body }));
+  }
   await page.evaluate(prepareSample);
   await page.evaluate(declareSampleTools);
 }

@@ -1,8 +1,8 @@
-import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { CopyRecord } from '../scene/objectCopying';
 import { longWork, type WorkProgress } from '../tools/longWork';
+import { listSelectedInTutorialOrder } from '../tools/tutorialGate';
 import { readRegion } from './selectedRegion';
 import { withStillView } from './stillView';
 import { pressButton, type TutorialButton } from './tutorialButton';
@@ -29,18 +29,10 @@ const COPY = { id: 'copySelected', name: 'Copy', action: 'Copy', hotKeyId: 'copy
 const COPY_OBJECTS: TutorialButton = { ...COPY, purpose: 'copy selected objects', category: 'copyObjects' };
 const COPY_REGIONS: TutorialButton = { ...COPY, purpose: 'copy selected regions', category: 'copyRegions' };
 
-function listOriginals(): SceneObject[] {
-  const { tutorialModeService, tutorialRecordService, tutorialService, threejsService } = Services;
-  const isTutorial = tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus();
-  return [
-    ...(isTutorial ? tutorialService.getSortedForTutorialSelectedObjects() : threejsService.getSelectedObjects()),
-  ];
-}
-
 /** One by one: after a failure nothing is on its way into the scene any more. */
 async function duplicateObjects(progress: WorkProgress, operation: UndoRedoOperation): Promise<CopyRecord[]> {
   const records: CopyRecord[] = [];
-  for (const original of listOriginals()) {
+  for (const original of listSelectedInTutorialOrder()) {
     if (progress.aborting) break;
     records.push(...(await Services.threejsService.duplicateObjects(original, null, 1, false, false, operation)));
   }
@@ -115,7 +107,7 @@ const service: CopyService = {
     else await pressButton(COPY_REGIONS, () => service.copyRegions(source));
   },
   async copyObjects(source) {
-    if (listOriginals().length === 0) return;
+    if (listSelectedInTutorialOrder().length === 0) return;
     await copy({ action: 'copy', message: 'messages/copied/objects', usage: 'copy.objects' }, duplicateObjects, source);
   },
   async copyRegions(source) {

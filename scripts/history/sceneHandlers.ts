@@ -45,6 +45,14 @@ function restoreRegion(object: SceneObject, ids: RegionSelectionIds, current: Re
   else if (isFilled(edges)) pick(object, edges, 'edge', unlessCurrent('findEdge'));
 }
 
+/** Picks the regions of an object that has none picked, in the picking mode that shows them. */
+export function restoreRegionSelection(object: SceneObject, ids: RegionSelectionIds): void {
+  restoreRegion(object, ids, regions().getActivePickingModeName());
+  const { polygons, faces, edges, vertices, splines, arcs } = ids;
+  const hasRegion = [polygons, faces, edges, vertices, splines, arcs].some(isFilled);
+  switchSelectionMode(hasRegion ? 'region' : 'object');
+}
+
 const selection: HandlerRow = [
   'selectionUpdate',
   {
@@ -52,7 +60,6 @@ const selection: HandlerRow = [
     revertFunc(_atom, { objects = [], selectionIds }) {
       if (regions().hasSelection()) regions().deselectRegions();
       scene().deselectAllObjects();
-      const current = regions().getActivePickingModeName();
       if (objects.length === 0) {
         switchSelectionMode('object');
         return;
@@ -60,10 +67,7 @@ const selection: HandlerRow = [
       scene().selectObjects(objects);
       const [only] = objects;
       if (objects.length > 1 || !only || !selectionIds) return;
-      restoreRegion(findObject(only), selectionIds, current);
-      const { polygons, faces, edges, vertices, splines, arcs } = selectionIds;
-      const hasRegion = [polygons, faces, edges, vertices, splines, arcs].some(isFilled);
-      switchSelectionMode(hasRegion ? 'region' : 'object');
+      restoreRegionSelection(findObject(only), selectionIds);
     },
   },
   { updateHolder: true, updateDimensions: true, broadcastObjectTransform: true, offloadDetector: false },

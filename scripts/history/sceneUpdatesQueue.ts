@@ -19,6 +19,8 @@ export interface SceneUpdatesQueue {
   objectRemoved(object: SceneObject | string): void;
   objectsRemoved(ids: readonly string[]): void;
   detectSceneChangesByUndoOperation(operation: UndoRedoOperation): void;
+  /** Ends when the objects that were changed so far have been read for storing. */
+  changesKept(): Promise<void>;
   /** Takes the project's picture now if it has changed; ends when the project has it. */
   refreshPictureNow(): Promise<void>;
 }
@@ -122,6 +124,7 @@ Services.addFactory('sceneUpdatesQueue', () => {
       }
       if (refreshesThumbnail) refreshThumbnail();
     },
+    changesKept: async () => target?.changesKept(),
     refreshPictureNow: () => thumbnail.takeNow(),
   };
   return queue;

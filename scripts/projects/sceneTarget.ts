@@ -50,6 +50,8 @@ export interface SceneTarget {
   getTargetScene(): Scene;
   sceneIdentityChanged(): SceneTarget;
   getName(): string;
+  /** Everything changed so far is kept by this browser. */
+  changesKept(): Promise<void>;
   refreshImage(skip?: boolean): Promise<void>;
   refreshName(skip?: boolean, name?: string): void;
   refreshCameraSettings(skip?: boolean): void;

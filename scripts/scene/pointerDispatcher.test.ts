@@ -100,3 +100,15 @@ test('while a tool has its filters, other buttons go to the camera; its end leav
     true,
   ]);
 });
+
+test('a drag that borrows the tool layer gives back what was there, unless that has ended meanwhile', () => {
+  const attach = (name: string) => attachToolFilters(dispatcher.layers.tool, { mousedown: hear(name) });
+  const endTool = attach('tool');
+  attach('drag')();
+  dispatcher.dispatch('mousedown', press());
+  expect(heard).toEqual(['tool']);
+  const endDrag = attach('drag');
+  endTool();
+  endDrag();
+  expect(dispatcher.layers.tool.hasFilter('mousedown')).toBe(false);
+});

@@ -355,11 +355,40 @@ export class PointerDispatcher {
   }
 }
 
+/** A filter as `attachToolFilters` installed it. */
+interface Attachment {
+  covered: AnyFilter | undefined;
+  isOver: boolean;
+}
+
+const attachments = new WeakMap<AnyFilter, Attachment>();
+
+/** Filters that ended while they were covered are passed over. */
+function findInUse(filter: AnyFilter | undefined): AnyFilter | undefined {
+  const attachment = filter && attachments.get(filter);
+  return attachment?.isOver ? findInUse(attachment.covered) : filter;
+}
+
+function attachFilter(layer: Layer, name: InteractionEventName, filter: AnyFilter): () => void {
+  const installed: AnyFilter = (...args) => filter(...args);
+  const attachment = { covered: layer.getFilter(name), isOver: false };
+  attachments.set(installed, attachment);
+  layer.setFilters({ [name]: installed });
+  return () => {
+    attachment.isOver = true;
+    if (layer.getFilter(name) !== installed) return;
+    const covered = findInUse(attachment.covered);
+    if (covered) layer.setFilters({ [name]: covered });
+    else layer.removeFilter(name);
+  };
+}
+
 /**
- * Installs a tool's filters. Presses of other buttons than the left one go to the camera, as users expect while a
- * tool runs. Answers what takes the filters away again, unless another tool has put its own in their place.
+ * Installs the filters of a tool, or of a panel's drag that borrows the layer. Presses of other buttons than the left
+ * one go to the camera, as users expect while a tool runs. Answers what gives back the filters that were there, unless
+ * another tool has put its own in their place.
  */
-export function attachToolFilters(layer: InteractionLayer, filters: LayerFilters): () => void {
+export function attachToolFilters(layer: Layer, filters: LayerFilters): () => void {
   const installed: LayerFilters = { ...filters };
   const { mousedown } = filters;
   if (mousedown) {
@@ -369,10 +398,9 @@ export function attachToolFilters(layer: InteractionLayer, filters: LayerFilters
       if (!context.accepted) context.markEventHandled();
     };
   }
-  layer.setFilters(installed);
+  const entries = Object.entries(installed) as [InteractionEventName, AnyFilter][];
+  const ends = entries.map(([name, filter]) => attachFilter(layer, name, filter));
   return () => {
-    for (const [name, filter] of Object.entries(installed) as [InteractionEventName, AnyFilter][]) {
-      if (layer instanceof Layer && layer.getFilter(name) === filter) layer.removeFilter(name);
-    }
+    for (const end of ends) end();
   };
 }

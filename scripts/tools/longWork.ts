@@ -1,21 +1,26 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { LongOperationState } from '../ui/longOperationState';
 
 /** What running work tells and reads of its progress dialog; it may be that none is open. */
 export interface WorkProgress {
-  /** The user has cancelled: the work is to return as soon as it can. */
+  /** The work was cancelled or stopped: it is to return as soon as it can. */
   readonly aborting: boolean;
+  /** The same as an event, for work that waits for a worker and has to end that. */
+  readonly signal: AbortSignal;
   /** Begins a stage; with a total, the dialog counts. */
   beginStage(name: string, total?: number): void;
   report(processed: number, total?: number): void;
 }
 
-/** Work that keeps the user waiting. */
+/** Work that keeps the user waiting. Its texts are dictionary keys, or the texts themselves. */
 export interface LongWork<Result> {
-  /** What the progress dialog says: a dictionary key, or the text itself. */
+  /** What the progress dialog says. */
   text: string;
   /** True unless told otherwise: the work reads `aborting` of its progress and returns early. */
   cancellable?: boolean;
+  /** Stops the work like a cancel, but without a notice: something newer has taken its place. */
+  signal?: AbortSignal;
   /** Above 0, the dialog counts. */
   totalItems?: number;
   /** Milliseconds before the dialog opens, for work that is mostly done by then. It must give way to other events. */
@@ -25,28 +30,38 @@ export interface LongWork<Result> {
   restore?(): unknown;
   /** Drops the history step that was opened for the work. */
   dropUndoUsage?(): unknown;
-  /** What the user reads when the work failed: a dictionary key or text, with `message` filled in. */
+  /** What the user reads when the work failed, with `message` filled in. */
   failureText?: string;
+  cancelText?: string;
+  /** Without it, work that went well ends silently. */
+  completionText?: string;
+  /** Filled into all the texts. */
+  values?: object;
 }
 
 /** The dialog gets its first picture before work that may hold the page begins, but is not waited for in vain. */
 const PATIENCE_WITH_DIALOG = 500;
+/** The dialog only raises a flag when the user cancels. */
+const CANCEL_WATCH_INTERVAL = 100;
 
-const text = (keyOrText: string, scope?: object): string =>
-  Services.localizationService.tryResolveTemplateString(keyOrText, scope) || keyOrText;
+const readText = (keyOrText: string, values?: object): string => text(keyOrText, values) || keyOrText;
 
 /** The dialog of one piece of work, open or still to come. */
 class WorkDialog implements WorkProgress {
+  readonly signal: AbortSignal;
   readonly #work: LongWork<unknown>;
+  readonly #cancel = new AbortController();
   #operation: LongOperationState | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #cancelWatch: ReturnType<typeof setInterval> | undefined;
 
   constructor(work: LongWork<unknown>) {
     this.#work = work;
+    this.signal = work.signal ? AbortSignal.any([work.signal, this.#cancel.signal]) : this.#cancel.signal;
   }
 
   get aborting(): boolean {
-    return this.#operation?.aborting ?? false;
+    return this.signal.aborted || !!this.#operation?.aborting;
   }
 
   async open(): Promise<void> {
@@ -73,19 +88,22 @@ class WorkDialog implements WorkProgress {
 
   close(isCompleted: boolean): void {
     clearTimeout(this.#timer);
-    if (isCompleted) this.#operation?.markAsCompleted();
-    else this.#operation?.markAsCanceled();
+    clearInterval(this.#cancelWatch);
+    if (isCompleted) {
+      this.#operation?.markAsCompleted();
+      return;
+    }
+    this.#cancel.abort();
+    this.#operation?.markAsCanceled();
   }
 
   #show(): LongOperationState {
-    const { cancellable = true, totalItems } = this.#work;
-    const blocking = Services.blockingService;
-    this.#operation = blocking.blockForLongOperation(
-      text(this.#work.text),
-      cancellable,
-      totalItems,
-    ) as LongOperationState;
-    return this.#operation;
+    const { cancellable = true, totalItems, values } = this.#work;
+    const name = readText(this.#work.text, values);
+    const operation = Services.blockingService.blockForLongOperation(name, cancellable, totalItems);
+    this.#operation = operation;
+    this.#cancelWatch = setInterval(() => operation.aborting && this.#cancel.abort(), CANCEL_WATCH_INTERVAL);
+    return operation;
   }
 }
 
@@ -105,13 +123,17 @@ async function putBack({ restore, dropUndoUsage }: LongWork<unknown>): Promise<v
  * does not run its function.
  */
 export async function longWork<Result>(work: LongWork<Result>): Promise<Result> {
+  const { values, completionText } = work;
+  const { cancelText = 'messages/longWork/cancelled', failureText = 'messages/longWork/failed' } = work;
+  const { notificationsManager: notifications } = Services;
   const dialog = new WorkDialog(work);
-  const notifications = Services.notificationsManager;
   try {
     await dialog.open();
+    if (dialog.aborting) throw false;
     const result = await work.run(dialog);
     if (dialog.aborting) throw false;
     dialog.close(true);
+    if (completionText) notifications.success(readText(completionText, values));
     return result;
   } catch (error) {
     const isCancel = dialog.aborting || error === false;
@@ -119,11 +141,11 @@ export async function longWork<Result>(work: LongWork<Result>): Promise<Result> 
     if (!isCancel) globalThis.reportAppError(error);
     dialog.close(false);
     if (isCancel) {
-      notifications.info(text('messages/longWork/cancelled'));
+      if (!work.signal?.aborted) notifications.info(readText(cancelText, values));
       throw false;
     }
     const message = error instanceof Error ? error.message : String(error);
-    notifications.error(text(work.failureText ?? 'messages/longWork/failed', { message }), undefined, true);
+    notifications.error(readText(failureText, { ...values, message }), undefined, true);
     throw error;
   }
 }

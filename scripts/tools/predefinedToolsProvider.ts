@@ -40,11 +40,17 @@ declare module '../core/services' {
   }
 }
 
-/** Each area declares its tools in a file of its own. */
+/** A tool's folder holds its declaration; those of tools that have no folder yet lie together. */
 const declarations = import.meta.glob<(toolsAPI: ToolsAPI, sources: DeclarationSources) => void>(
-  './declarations/*.ts',
+  ['../*/*/declaration.ts', './declarations/*.ts'],
   { eager: true, import: 'declareTools' },
 );
+
+/** The search lists tools in this order; those not named follow in the order of their folders. */
+const TOOLKIT_ORDER = `extrusion inset chamfer fillet manifold boolean union difference intersection roundCorners
+  simplifyShape magicFix magicBlocks followPath resolution playAnimation recordAnimation stopRecordingAnimation revolve
+  addDetails measurements dimensions projections`.split(/\s+/);
+const RENDERING_ORDER = ['material', 'backendRenderer', 'backendRendererBaking'];
 
 Services.addFactory('predefinedToolsProvider', [
   'threejsService',
@@ -56,6 +62,8 @@ Services.addFactory('predefinedToolsProvider', [
         primitives: () => sceneCellBrowserService.getPrimitives(),
       };
       for (const declareTools of Object.values(declarations)) declareTools(toolsAPI, sources);
+      toolsAPI.Toolkit.putFirst(TOOLKIT_ORDER);
+      toolsAPI.Rendering.putFirst(RENDERING_ORDER);
     },
   }),
 ]);

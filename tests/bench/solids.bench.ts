@@ -64,6 +64,6 @@ describe('shapes and sketches', () => {
 describe('200 cubes', async () => {
   const cube = await makeCubeObject(new PhongMaterial());
   const others = Array.from({ length: 199 }, () => cube.clone());
-  const progress = { aborting: false, beginStage: () => {}, report: () => {} };
+  const progress = { aborting: false, signal: new AbortController().signal, beginStage: () => {}, report: () => {} };
   bench('group them', () => joinObjects(cube, others).build(progress), ONCE);
 });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { drawSketch } from '../editorPage';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { addSampleTools } from '../sampleTools';
+import { addSampleTools, type SampleBehavior } from '../sampleTools';
 
 let editor: OpenEditor;
 let page: Page;
@@ -130,7 +130,7 @@ test('work that fails or is cancelled leaves the object as it was and the tool o
   await expect.poll(notices).toHaveLength(2);
   await expectState({ tool: 'sampleLift', height: 100, undo: 0, isBlocked: false });
   await page.evaluate(() => {
-    sample.behavior = 'waits for the user to cancel';
+    sample.behavior = 'never answers';
   });
   await typeHeight('30');
   await page.locator('.progress-dialog').waitFor();
@@ -144,6 +144,101 @@ test('work that fails or is cancelled leaves the object as it was and the tool o
   await page.click('.finalize-link:visible');
   await expectState({ tool: 'objects', height: 130, undo: 1 });
   editor.consoleErrors.length = 0;
+});
+
+/** What a tool that was cancelled or has failed must leave as it was. */
+function readUntouched() {
+  const { threejsService, regionSelectionService, undoRedoLogService, mainService } = Corvane.Services;
+  const objects = threejsService.getAllRealObjects().map(({ uuid, geometry, visible, matrix }) => ({
+    uuid,
+    visible,
+    geometry: geometry.uuid,
+    matrix: matrix.toArray().map((value) => Math.round(value * 1e9) / 1e9 + 0),
+    picked: geometry.isMesh() ? Array.from(geometry.getFaceSelectionFlags(), Boolean) : [],
+  }));
+  return {
+    objects,
+    selected: threejsService.getSelectedObjectUUIDs(),
+    regions: regionSelectionService.getAllSelectionIds(),
+    history: undoRedoLogService.getUndoRedoHistoryContent().undo.length,
+    helpers: mainService.getSceneHelpers().children.length,
+    versions: threejsService
+      .getObjectMetadataForScene(threejsService.getAllRealObjects())
+      .map((one) => one.geometryTimestamp),
+  };
+}
+
+function pickTwoFaces(): void {
+  const { threejsService, regionSelectionService, mainService } = Corvane.Services;
+  regionSelectionService.setPickingMode('findFace', true);
+  regionSelectionService.selectRegion(threejsService.getAllRealObjects()[0], [0, 1], 'face');
+  mainService.getTransformations().setSelectionMode('region');
+}
+
+const behave = (behavior: SampleBehavior) =>
+  page.evaluate((wanted) => Object.assign(sample, { behavior: wanted }), behavior);
+
+test.each(['sampleSwap', 'sampleLate'])('%s: failures and Cancel leave all as it was, Apply one step', async (id) => {
+  await page.evaluate(pickTwoFaces);
+  const before = await page.evaluate(readUntouched);
+  expect(before.regions.faces).toEqual([0, 1]);
+  await openTool(id);
+  await typeHeight('20');
+  await expectState({ undo: 1, height: 100 });
+  for (const [index, behavior] of (['fails to complete', 'fails'] as const).entries()) {
+    await behave(behavior);
+    await page.click('.finalize-link:visible');
+    await expect.poll(notices).toHaveLength(index + 1);
+    await expectState({ tool: id, isBlocked: false });
+    expect(await page.evaluate(readUntouched), behavior).toEqual(before);
+  }
+  await behave('works');
+  await typeHeight('30');
+  await expectState({ undo: 2 });
+  await page.click('.close-link:visible');
+  await page.click('#discard-confirmation-modal .btn-main');
+  await expectState({ tool: 'objects', isSidebarClosing: false });
+  expect(await page.evaluate(readUntouched)).toEqual(before);
+
+  await openTool(id);
+  await typeHeight('40');
+  await expectState({ undo: 1 });
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => page.locator('input[name=height]').inputValue()).toBe('30');
+  await page.click('.finalize-link:visible');
+  await expectState({ tool: 'objects', history: 1, height: 130, selected: 1 });
+  expect((await page.evaluate(readUntouched)).regions.faces).toEqual([]);
+  await page.keyboard.press('Control+z');
+  await expectState({ history: 0, height: 100, isBlocked: false });
+  expect(await page.evaluate(readUntouched)).toMatchObject({
+    objects: [{ uuid: before.objects[0].uuid, visible: true }],
+    regions: before.regions,
+  });
+  await page.evaluate(() => Corvane.Services.regionSelectionService.setPickingMode('findObject', true));
+  editor.consoleErrors.length = 0;
+});
+
+test('a newer preview and Cancel stop the running one without a word; a baked turn comes back', async () => {
+  await page.evaluate(() => {
+    const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+    cube.rotation.y = 0.5;
+    cube.updateMatrixWorld();
+  });
+  const before = await page.evaluate(readUntouched);
+  await openTool('sampleLift');
+  expect(await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0].rotation.y)).toBe(0);
+  await behave('never answers');
+  await page.evaluate(async () => {
+    const { toolsAPI } = Corvane.Services;
+    for (const height of [10, 20]) {
+      toolsAPI.activeTool()?.setParameter('height', height);
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    await toolsAPI.complexTransform.tryCancelChanges();
+  });
+  await expectState({ tool: 'objects', isBlocked: false });
+  expect([await page.evaluate(() => sample.stopped), await notices()]).toEqual([2, []]);
+  expect(await page.evaluate(readUntouched)).toEqual(before);
 });
 
 test('changes inside a tool are undone one by one and end as one step of the history', async () => {

@@ -1,7 +1,16 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { fillToolbar, type MenuExtension, type MenuItem, mirrorToolbar, type Toolbars } from './toolbarGroups';
+import {
+  fillToolbar,
+  type MenuExtension,
+  type MenuItem,
+  mirrorToolbar,
+  type ToolbarGroup,
+  type ToolbarItem,
+  type Toolbars,
+} from './toolbarGroups';
+import { commandsOf, hintsOf, hotKeysOf, iconClassOf, readTools, type ToolRecord } from './toolFiles';
 import { mergeInto, type Tree } from './trees';
 
 /** What a folder of the core plugin may hold; each file has the form of the joined one. */
@@ -45,6 +54,37 @@ async function readAreas(folder: string): Promise<Area[]> {
   );
 }
 
+/** A tool brings what an area's files would say of it, but for its place in the toolbar. */
+function areaOf(tool: ToolRecord): Area {
+  const nothing = { variables: [], menus: [], toolbars: {}, texts: {} };
+  return { ...nothing, name: tool.file, commands: commandsOf(tool), hotkeys: hotKeysOf(tool), hints: hintsOf(tool) };
+}
+
+/** Tools come ahead of the other commands of their area. */
+function placeTools(areas: Area[], tools: ToolRecord[]): Area[] {
+  const toolsOf = ({ name }: Area) => tools.filter(({ area }) => area === name);
+  const others = tools.filter(({ area }) => !areas.some(({ name }) => name === area));
+  return [...areas.flatMap((area) => [...toolsOf(area).map(areaOf), area]), ...others.map(areaOf)];
+}
+
+/** A row that names a tool's command shows that tool's icon and key. */
+function completeRow(row: ToolbarItem, tools: ToolRecord[]): ToolbarItem {
+  const tool = tools.find(({ commandId }) => commandId === (row.command === true ? row.id : row.command));
+  if (!tool) return row;
+  const { commandId, hotKey } = tool;
+  return { iconClass: iconClassOf(tool), ...(hotKey && { hotKeyId: commandId }), ...row, command: commandId };
+}
+
+function listToolbarEntries(areas: Area[], tools: ToolRecord[]): ToolbarGroup[] {
+  return areas
+    .flatMap((area) => area.toolbars.topToolbar?.groups ?? [])
+    .map(({ id, children, ...group }) =>
+      children
+        ? { ...group, id, children: children.map((row) => completeRow(row, tools)) }
+        : { ...completeRow({ id, ...group }, tools), id },
+    );
+}
+
 /** Joins what the areas add to the same menu; a menu that nobody fills is left out. */
 function joinMenus(extensions: MenuExtension[]): MenuExtension[] {
   const byPath = new Map<string, MenuItem[]>();
@@ -76,13 +116,14 @@ function joinTrees(areas: Area[], pick: (area: Area) => Tree): Tree {
   return joined;
 }
 
-/** Joins the areas' folders into the files of the core plugin. */
+/** Joins the areas' folders and the tools' into the files of the core plugin. */
 export async function gatherCorePlugin(root: string): Promise<Record<string, unknown>> {
   const folder = path.join(root, 'plugins/core');
-  const areas = await readAreas(folder);
+  const tools = await readTools(root);
+  const areas = placeTools(await readAreas(folder), tools);
   const groups = fillToolbar(
     JSON.parse(await readFile(path.join(folder, 'toolbar-groups.json'), 'utf8')),
-    areas.flatMap((area) => area.toolbars.topToolbar?.groups ?? []),
+    listToolbarEntries(areas, tools),
   );
   return {
     'plugin.json': JSON.parse(await readFile(path.join(folder, 'plugin.json'), 'utf8')),

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { readIconSet, writeIconSheets } from '../icons/iconSet';
 import { writeCorePlugin } from './corePlugin';
 import { writeTemplateBags } from './templateBags';
+import { readTools, textsOf } from './toolFiles';
 import { mergeInto, type Tree } from './trees';
 
 async function readAreas(folder: string): Promise<Tree> {
@@ -18,9 +19,11 @@ async function writeJson(file: string, content: unknown): Promise<void> {
   await writeFile(file, JSON.stringify(content));
 }
 
-/** The texts of every area: one locale, one interface level, as the editor loads them. */
+/** The texts of every area and tool: one locale, one interface level, as the editor loads them. */
 export async function gatherDictionary(root: string): Promise<Tree> {
-  return readAreas(path.join(root, 'data/dictionaries/en-us/newbie'));
+  const dictionary = await readAreas(path.join(root, 'data/dictionaries/en-us/newbie'));
+  for (const tool of await readTools(root)) mergeInto(dictionary, textsOf(tool), tool.file);
+  return dictionary;
 }
 
 async function gatherStyles(root: string, folder: string): Promise<void> {

@@ -10,7 +10,7 @@ export interface MenuExtension {
   items: MenuItem[];
 }
 
-interface ToolbarItem {
+export interface ToolbarItem {
   id?: string;
   command?: string | true;
   iconClass?: string;

@@ -1,6 +1,7 @@
 export type Tree = { [name: string]: Tree | unknown };
 
-const isTree = (value: unknown): value is Tree => typeof value === 'object' && value !== null && !Array.isArray(value);
+export const isTree = (value: unknown): value is Tree =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Puts one area's tree into the common one; two areas that set the same name are a mistake. */
 export function mergeInto(target: Tree, source: Tree, origin: string, parents = ''): void {

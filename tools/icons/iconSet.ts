@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { iconClassOf, readTools } from '../build/toolFiles';
 
 /** One stroke for every icon, in units of the 24 × 24 drawing. */
 const STROKE = 1.6;
@@ -32,17 +33,22 @@ async function readDrawing(root: string, source: string): Promise<IconDrawing> {
   return { lines: shapes.filter((shape) => !isArea(shape)).join(''), areas: shapes.filter(isArea).join('') };
 }
 
-/** Every icon class with its drawing; each area of the editor lists its own in `tools/icons/maps`. */
+/** Every icon class with its drawing: those of the tools' folders, and those that the areas list in `tools/icons/maps`. */
 export async function readIconSet(root: string): Promise<IconSet> {
   const folder = path.join(root, 'tools/icons/maps');
   const icons = new Map<string, IconDrawing>();
+  const add = async (name: string, source: string, file: string) => {
+    if (icons.has(PREFIX + name)) throw new Error(`${file} lists the icon "${name}", which another map has already.`);
+    icons.set(PREFIX + name, await readDrawing(root, source));
+  };
   for (const file of (await readdir(folder)).sort()) {
     const map: Record<string, string> = JSON.parse(await readFile(path.join(folder, file), 'utf8'));
-    for (const [name, source] of Object.entries(map)) {
-      if (icons.has(PREFIX + name)) throw new Error(`${file} lists the icon "${name}", which another map has already.`);
-      icons.set(PREFIX + name, await readDrawing(root, source));
-    }
+    for (const [name, source] of Object.entries(map)) await add(name, source, file);
   }
+  const tools = await readTools(root);
+  for (const { iconName, icon, file } of tools) if (icon) await add(iconName, icon, file);
+  const bare = tools.find((tool) => !icons.has(iconClassOf(tool)));
+  if (bare) throw new Error(`${bare.file}: "${bare.id}" needs an "icon", or the "iconName" of one that exists.`);
   return icons;
 }
 

@@ -96,10 +96,17 @@ export class ToolTypeRegistry {
   addTool(toolId: string): Tool {
     if (this.#tools.has(toolId)) throw new Error(`The ${this._id} tool ${toolId} is declared already`);
     const tool = new Tool(this.#framework, this._id, toolId);
-    this.#tools.set(toolId, tool);
-    this.Tools[toolId] = tool;
-    this.Tools[toolId.charAt(0).toUpperCase() + toolId.slice(1)] = tool;
+    this.#append(tool);
     return tool;
+  }
+
+  /** These tools come first in every list, in this order. */
+  putFirst(toolIds: readonly string[]): void {
+    const first = toolIds.flatMap((id) => this.#tools.get(id) ?? []);
+    const tools = new Set([...first, ...this.getTools()]);
+    this.#tools.clear();
+    for (const name of Object.keys(this.Tools)) delete this.Tools[name];
+    for (const tool of tools) this.#append(tool);
   }
 
   /**
@@ -155,6 +162,13 @@ export class ToolTypeRegistry {
       toolIds.map((id) => this.resolveTool(id)),
       options,
     );
+  }
+
+  #append(tool: Tool): void {
+    const { id } = tool;
+    this.#tools.set(id, tool);
+    this.Tools[id] = tool;
+    this.Tools[id.charAt(0).toUpperCase() + id.slice(1)] = tool;
   }
 
   #some(state: Tool['state']): boolean {

@@ -1,5 +1,5 @@
-import type { Tool } from '../tool';
-import type { ToolsAPI } from '../toolsAPI';
+import type { Tool } from '../../tools/tool';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
 const TEMPLATES = '~currentDeployment/modules/transformation/templates';
 

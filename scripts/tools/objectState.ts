@@ -1,0 +1,67 @@
+import type { Geometry, Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import { Services } from '../core/services';
+
+interface Slots {
+  maps: Uint8Array;
+  colors: Float32Array;
+  parameters: Float32Array;
+}
+
+/** What tools change of an object. The geometry is the object's own, everything else a copy. */
+export interface ObjectState {
+  geometry: Geometry | ProfileGeometry;
+  matrix: number[];
+  name: string;
+  visible: boolean;
+  slots?: Slots;
+}
+
+const readSlots = (mesh: Mesh): Slots => ({
+  maps: Uint8Array.from(mesh.getMaterialMaps()),
+  colors: Float32Array.from(mesh.getMaterialColors()),
+  parameters: Float32Array.from(mesh.getMaterialParameters()),
+});
+
+const areSame = (one: ArrayLike<number>, other: ArrayLike<number>): boolean =>
+  one.length === other.length && Array.prototype.every.call(one, (value, index) => value === other[index]);
+
+const areSameSlots = (one: Slots, other: Slots): boolean =>
+  areSame(one.maps, other.maps) && areSame(one.colors, other.colors) && areSame(one.parameters, other.parameters);
+
+function writeSlots(mesh: Mesh, slots: Slots): void {
+  if (areSameSlots(readSlots(mesh), slots)) return;
+  mesh.setMaterialMaps(Uint8Array.from(slots.maps));
+  mesh.setMaterialColors(Float32Array.from(slots.colors));
+  mesh.setMaterialParameters(Float32Array.from(slots.parameters));
+  Services.materialService.populateMaterialsFromMaterialData(mesh);
+}
+
+export function readObjectState(object: SceneObject): ObjectState {
+  object.updateMatrix();
+  const { geometry, name, visible } = object;
+  return {
+    geometry,
+    name,
+    visible,
+    matrix: object.matrix.toArray(),
+    slots: isMesh(object) ? readSlots(object) : undefined,
+  };
+}
+
+export function writeObjectState(object: SceneObject, { geometry, matrix, name, visible, slots }: ObjectState): void {
+  Object.assign(object, { geometry, name, visible });
+  object.updateMatrix();
+  // Taking a matrix apart rounds: one that has not changed is left alone.
+  if (!areSame(object.matrix.elements, matrix)) {
+    object.matrix.fromArray(matrix).decompose(object.position, object.quaternion, object.scale);
+  }
+  object.updateMatrixWorld(true);
+  if (isMesh(object) && slots) writeSlots(object, slots);
+}
+
+export function isSameState(one: ObjectState, other: ObjectState): boolean {
+  const isSameLook = !one.slots || !other.slots || areSameSlots(one.slots, other.slots);
+  const isSameObject = one.geometry === other.geometry && one.name === other.name && one.visible === other.visible;
+  return isSameObject && isSameLook && areSame(one.matrix, other.matrix);
+}
