@@ -5,6 +5,7 @@ import type { ExpectedParameters } from '../tutorials/tutorialModeService';
 import { followTutorial } from './tutorialSettings';
 
 fakeEditor();
+Services.eventManagerService.activateEventPipelines();
 
 function follow(expected: ExpectedParameters) {
   const validateParameters = vi.fn(() => true);

@@ -1,6 +1,6 @@
-import { Services } from '../core/services';
-import { registerComponent } from '../ui/binding/registry';
-import { registerWithTemplate } from '../ui/controls/controlTemplate';
+import { Services } from '../../core/services';
+import { registerComponent } from '../../ui/binding/registry';
+import { registerWithTemplate } from '../../ui/controls/controlTemplate';
 
 const path = (piece: string) => `ui/transformation/${piece}.html`;
 

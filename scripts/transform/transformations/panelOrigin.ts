@@ -1,9 +1,9 @@
-import type { HandleSet } from '../../kernel/gizmos/handleSet';
-import { Services } from '../core/services';
-import type { Tool } from '../tools/tool';
+import type { HandleSet } from '../../../kernel/gizmos/handleSet';
+import { Services } from '../../core/services';
+import type { Tool } from '../../tools/tool';
+import { updateRecordedDefaults } from '../stepParameters';
 import { PanelPicks } from './panelPicks';
 import { type Choice, isOriginPartAwaited } from './panelTutorial';
-import { updateRecordedDefaults } from './stepParameters';
 
 /** Where the nine places beside each other make a difference. */
 const WITH_POSITIONS = ['move', 'rotate'];

@@ -1,9 +1,9 @@
-import type { PlainPoint } from '../../kernel/geometry/contracts';
-import { Services } from '../core/services';
-import type { ExpectedParameters } from '../tutorials/tutorialModeService';
-import { AXES, type AxisFields } from './axisFields';
-import { bendingPlaneNames } from './bendingPlaneNames';
-import { roundAll } from './stepParameters';
+import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { Services } from '../../core/services';
+import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
+import { AXES, type AxisFields } from '../axisFields';
+import { bendingPlaneNames } from '../bendingPlaneNames';
+import { roundAll } from '../stepParameters';
 
 /** What a step can ask the user to set. */
 const PARAMETERS = [
