@@ -79,3 +79,21 @@ export function runOverIds(count: number, sliceSize: number, run: (ids: Uint32Ar
   const ids = countUp(count);
   return runPass(count, sliceSize, (from, to) => run(ids.subarray(from, to)));
 }
+
+/** Long work that names, by yielding, the places where it may pause: workers run it through, the page in slices. */
+export type Steps<Result = void> = Generator<void, Result, void>;
+
+export function runAtOnce<Result>(steps: Steps<Result>): Result {
+  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value;
+}
+
+/** Nothing when the operation was aborted. */
+export async function runSteps<Result>(steps: Steps<Result>, operation: LongOperation): Promise<Result | undefined> {
+  await beginTurn();
+  while (!operation.aborting) {
+    const step = steps.next();
+    if (step.done) return step.value;
+    if (performance.now() >= turnEnd) await beginTurn();
+  }
+  return undefined;
+}

@@ -255,6 +255,23 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   return true;
 }
 
+/** The same in one go, for a geometry of one part and one material whose every face is a polygon. */
+export function drawPlainFaces(geometry: Geometry): void {
+  const faceAmount = geometry.getFaceAmount();
+  const writer = new TriangleWriter(geometry, { ranks: new Uint32Array(faceAmount), ids: new Uint32Array(1) }, null);
+  const polygonsAndGroups = new Uint32Array(faceAmount * 2);
+  for (let face = 0; face < faceAmount; face++) {
+    writer.addFace(face);
+    polygonsAndGroups[face * 2] = face;
+  }
+  writer.writeInto(geometry);
+  writePolygons(geometry, makePolygonPerFace(facesInUse(geometry)));
+  clearNormalsAndSelection(geometry);
+  geometry.setFacePolygonsAndGroups(polygonsAndGroups);
+  geometry.computeBoundingBox();
+  geometry.computeBoundingSphere();
+}
+
 const functions = { extractFromVerticesAndFaces };
 
 declare module '../base/utilities' {

@@ -8,8 +8,8 @@ import type { Geometry, Ids } from './contracts';
 import { IntersectionPlane } from './intersectionPlane';
 
 /** Paint channels and mask of a vertex that no brush has touched: 1 is free. */
-const UNTOUCHED = [0.18, 0.08, 1];
-const MASKED_SHADE = 0.6;
+export const UNTOUCHED = [0.18, 0.08, 1];
+export const MASKED_SHADE = 0.6;
 const RING_SLICE = 100_000;
 
 /** Either one flat list with ranges, or, while the topology changes under the brush, one list per vertex. */

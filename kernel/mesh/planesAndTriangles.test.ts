@@ -1,9 +1,10 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { distance2PointTriangleEdges } from '../base/triangleDistance';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { lineLineIntersection, lookAtMatrix } from './lines';
 import { checkPointsOrientation } from './orientation';
-import { distance2PointTriangleEdges, intersectionRayTriangle, pointInsideTriangle } from './triangleTests';
+import { intersectionRayTriangle, pointInsideTriangle } from './triangleTests';
 
 const at = (x: number, y: number, z: number) => new Vector3(x, y, z);
 const origin = at(0, 0, 0);

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry } from 'three';
-import { bytesOf, readArray } from './messages';
+import { bytes, bytesOf, integer, message, readArray } from './messages';
 
 /** Triangles as the modules exchange them; no index at all means three vertices for each. */
 export interface TriangleMessage {
@@ -9,6 +9,8 @@ export interface TriangleMessage {
   /** 4, 2, or 0 without an index. */
   bytesPerIndex: number;
 }
+
+export const MeshMessage = message<TriangleMessage>({ vertices: bytes, faceIndices: bytes, bytesPerIndex: integer });
 
 function indexWidth(index: BufferAttribute | null): number {
   if (!index) return 0;

@@ -1,6 +1,7 @@
-import { bytes, flag, integer, message, real, type ValueOf } from '../native/messages';
+import { MeshMessage } from '../native/geometry';
+import { flag, integer, message, real, type ValueOf } from '../native/messages';
 
-export const MeshMessage = message({ vertices: bytes, faceIndices: bytes, bytesPerIndex: integer });
+export { MeshMessage };
 
 export const InputMessage = message({
   mesh: MeshMessage,

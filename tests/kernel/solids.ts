@@ -2,6 +2,7 @@ import loadEngine from 'manifold-3d';
 import { BoxGeometry, type BufferGeometry, Euler, Matrix4, Vector3 } from 'three';
 import { TeapotGeometry } from 'three/examples/jsm/geometries/TeapotGeometry.js';
 import { extendArray } from '../../kernel/base/arrays';
+import { roundFloat } from '../../kernel/base/numbers';
 import { weldCorners } from '../../kernel/base/solids/healing';
 import { findShells } from '../../kernel/base/solids/shells';
 import {
@@ -12,6 +13,7 @@ import {
   type Triangles,
 } from '../../kernel/base/solids/triangles';
 import { countUp } from '../../kernel/base/sorting';
+import { PointTable } from '../../kernel/base/weld';
 
 export async function startEngine() {
   const engine = await loadEngine();
@@ -92,3 +94,13 @@ export function measure(mesh: Triangles) {
 
 /** By how much a measure is off, as a share of what is expected. */
 export const errorOf = (value: number, expected: number): number => Math.abs(value / expected - 1);
+
+/** What the page makes of a module's answer: it knows the vertices by their places only. */
+export function asThePageWelds(vertices: Float32Array, triangles: Uint32Array): Triangles {
+  const points = new PointTable();
+  const toPoint = (vertex: number) => {
+    const [x, y, z] = Array.from(vertices.subarray(vertex * 3, vertex * 3 + 3), (value) => roundFloat(value, 1e6, 6));
+    return points.add(x, y, z);
+  };
+  return { triangles: triangles.map(toPoint), positions: points.coordinates };
+}

@@ -1,15 +1,18 @@
 import { extendArray } from '../arrays';
 import { roundFloat } from '../numbers';
 import { PairTable } from '../pairTable';
+import { countUp } from '../sorting';
 import { PointTable } from '../weld';
 import { chainLoops, meanOver } from './loops';
 import { dropFlatShells } from './shells';
 import {
+  checkNumbers,
   isClosed,
   keepTriangles,
   nextCorner,
   previousCorner,
   type TracedTriangles,
+  type Triangles,
   triangleOf,
   turnTriangle,
   writeNormal,
@@ -198,4 +201,12 @@ export function heal(mesh: TracedTriangles): TracedTriangles {
   const closed = addFans(stitched, findHoles(stitched, shellOf));
   openPinchedEdges(closed);
   return dropFlatShells(partVertices(closed));
+}
+
+/** The same for triangles as they come in a message, where no index means three vertices for each. */
+export function healForeign(vertices: Float32Array, index: ArrayLike<number>): Triangles {
+  const triangles = index.length > 0 ? Uint32Array.from(index) : countUp(vertices.length / 3);
+  const mesh = { positions: new Float64Array(vertices), triangles };
+  checkNumbers(mesh);
+  return heal({ ...mesh, sources: countUp(triangles.length / 3) });
 }

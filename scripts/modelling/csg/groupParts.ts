@@ -1,0 +1,50 @@
+import type { LongOperation } from '../../../kernel/base/slices';
+import { rebuildFromTopology } from '../../../kernel/geometry/completion';
+import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
+import { Group } from '../../../kernel/geometry/group';
+import { Mesh } from '../../../kernel/geometry/mesh';
+import { copySlots } from '../../../kernel/mesh/faceSubsets';
+import { addToGroup } from '../../../kernel/mesh/grouping';
+import { separateGroups } from '../../../kernel/mesh/separating';
+import { finishMesh, setSlots } from './resultMeshes';
+
+export const hasParts = ({ geometry }: SceneMesh): boolean => geometry._groupObject._children.length > 0;
+
+/** A mesh for each part at the top of the object's tree, with the part's name; the object stays as it is. */
+export async function splitIntoParts(whole: SceneMesh, operation: LongOperation): Promise<Mesh[]> {
+  const { group, materialMap } = await separateGroups(whole, operation);
+  const parts: Mesh[] = [];
+  for (const [index, geometry] of group.entries()) {
+    if (geometry.getFaceAmount() === 0) continue;
+    const part = new Mesh(geometry, []);
+    const oldSlots = Object.entries(materialMap[index]).sort(([, first], [, second]) => first - second);
+    setSlots(part, [
+      copySlots(
+        whole,
+        oldSlots.map(([old]) => Number(old)),
+      ),
+    ]);
+    part.name = geometry._groupObject._name;
+    part.position.copy(whole.position);
+    part.quaternion.copy(whole.quaternion);
+    part.scale.copy(whole.scale);
+    await rebuildFromTopology(geometry);
+    parts.push(part);
+  }
+  return parts;
+}
+
+/** The first becomes a group of them all; one alone stays a plain object. */
+export async function regroup([first, ...others]: readonly Mesh[]): Promise<Mesh> {
+  if (others.length === 0) return first;
+  const { geometry } = first;
+  const root = new Group();
+  const own = new Group();
+  root._groupId = -1;
+  root._children.push(own);
+  own._name = first.name;
+  own._parent = root;
+  geometry._groupObject = root;
+  for (const other of others) await addToGroup(first, other, false);
+  return finishMesh(first);
+}
