@@ -9,9 +9,15 @@ import {
   errorOf,
   insideOut,
   measure,
+  moved,
+  randomTilt,
+  seededRandom,
   teapot,
   trianglesOf,
 } from '../../tests/kernel/solids';
+import { bytesOf, readArray } from '../native/messages';
+import { InputMessage } from '../qeec/messages';
+import { simplify, startSimplifier } from '../qeec/simplify';
 import { remeshVolume } from './core';
 
 function remesh({ positions, triangles }: Triangles, voxelSize: number): Triangles {
@@ -30,13 +36,7 @@ test.each([
   ['a cube', cube, VOXEL, 1_000_000],
   ['a cube without a face', { ...cube, triangles: cube.triangles.slice(6) }, VOXEL, 1_000_000],
   ['a hollow cube', asOneMesh(cube, insideOut(boxSolid([10, 10, 10], [90, 90, 90]))), VOXEL, 1_000_000],
-  [
-    'a cup whose lid leaves a crack',
-    asOneMesh(...cup, boxSolid([0, 90.6, 0], [100, 100, 100])),
-    VOXEL,
-    1_000_000,
-    0.005,
-  ],
+  ['a cup whose lid leaves a crack', asOneMesh(...cup, boxSolid([0, 90.6, 0], [100, 100, 100])), VOXEL, 1_000_000],
   ['two crossing cubes', asOneMesh(cube, cubeSolid(50, 50, 50)), VOXEL * 1.5, 1_874_415],
   ['a sphere', trianglesOf(new SphereGeometry(50, 128, 64)), VOXEL, 522_859],
 ])('%s becomes one closed shell in the same box', (_, mesh, voxelSize, volume) => {
@@ -57,4 +57,17 @@ test('the four open shells of a teapot become one', () => {
 test('a sheet gives nothing, and a voxel without size an error', () => {
   expect(remesh(trianglesOf(new PlaneGeometry(10, 10)), 0.1).triangles).toHaveLength(0);
   expect(() => remesh(cube, 0)).toThrow(/size 0/);
+});
+
+test('thin walls are still closed after they have been simplified', async () => {
+  await startSimplifier();
+  const walls = asOneMesh(...[0, 1, 2].map((at) => boxSolid([at * 8, 0, 0], [at * 8 + 0.3 + at * 0.1, 30, 30])));
+  const { positions, triangles } = remesh(moved(walls, randomTilt(seededRandom(2))), 0.5);
+  const mesh = { vertices: bytesOf(new Float32Array(positions)), faceIndices: bytesOf(triangles), bytesPerIndex: 4 };
+  const closedAfter = (normalCheck: boolean) => {
+    const input = { ...InputMessage.empty(), mesh, targetSimplices: 300, normalCheck };
+    const { vertices, faceIndices } = simplify(input, () => {});
+    return measure(asThePageWelds(readArray(Float32Array, vertices), readArray(Uint32Array, faceIndices))).closed;
+  };
+  expect([closedAfter(false), closedAfter(true)]).toEqual([false, true]);
 });

@@ -1,10 +1,12 @@
 import { MeshoptSimplifier } from 'meshoptimizer';
+import { isClosed } from '../../kernel/base/solids/triangles';
 import { PointTable } from '../../kernel/base/weld';
 import type { TriangleMessage } from '../native/geometry';
 import { readIndex } from '../native/geometry';
 import { bytesOf, readArray } from '../native/messages';
 import type { SimplifierInput } from './messages';
 import { makeRounding } from './rounding';
+import { unfold } from './unfolding';
 
 /** By how much one stage thins the mesh: stages are what progress is told from. */
 const STAGE_FACTOR = 4;
@@ -84,6 +86,7 @@ const takeAsIndexed = ({ vertices, faceIndices, bytesPerIndex }: TriangleMessage
 export function simplify(input: SimplifierInput, report: (triangles: number) => void): TriangleMessage {
   const isIndexed = input.mesh.faceIndices.length > 0;
   const mesh = input.preserveTopology && isIndexed ? takeAsIndexed(input.mesh) : weld(input.mesh);
+  const mustStayClosed = input.normalCheck && isClosed(mesh.index);
   const wanted = Math.max(0, Math.floor(input.targetSimplices));
   for (let left = mesh.index.length / 3; left > wanted; ) {
     mesh.index = collapse(mesh, Math.max(wanted, Math.ceil(left / STAGE_FACTOR)), input);
@@ -92,6 +95,6 @@ export function simplify(input: SimplifierInput, report: (triangles: number) => 
     if (reached === left) break;
     left = reached;
   }
-  const { positions, index } = compact(mesh);
+  const { positions, index } = mustStayClosed && !isClosed(mesh.index) ? unfold(mesh) : compact(mesh);
   return { vertices: bytesOf(positions), faceIndices: bytesOf(index), bytesPerIndex: 4 };
 }
