@@ -21,7 +21,7 @@ interface DrawGroup {
   partId: number;
 }
 
-interface PolygonTables {
+export interface PolygonTables {
   faceStartCount: Uint32Array;
   faceIds: Uint32Array;
   vertexStartCount: Uint32Array;
@@ -257,17 +257,20 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
 
 /** The same in one go, for a geometry of one part and one material whose every face is a polygon. */
 export function drawPlainFaces(geometry: Geometry): void {
+  const polygonsAndGroups = new Uint32Array(geometry.getFaceAmount() * 2);
+  for (let face = 0; face < polygonsAndGroups.length / 2; face++) polygonsAndGroups[face * 2] = face;
+  drawFacesAtOnce(geometry, makePolygonPerFace(facesInUse(geometry)));
+  geometry.setFacePolygonsAndGroups(polygonsAndGroups);
+}
+
+/** The same at once, for a generator that knows its polygons and has one part and one material. */
+export function drawFacesAtOnce(geometry: Geometry, tables: PolygonTables): void {
   const faceAmount = geometry.getFaceAmount();
   const writer = new TriangleWriter(geometry, { ranks: new Uint32Array(faceAmount), ids: new Uint32Array(1) }, null);
-  const polygonsAndGroups = new Uint32Array(faceAmount * 2);
-  for (let face = 0; face < faceAmount; face++) {
-    writer.addFace(face);
-    polygonsAndGroups[face * 2] = face;
-  }
+  for (let face = 0; face < faceAmount; face++) writer.addFace(face);
   writer.writeInto(geometry);
-  writePolygons(geometry, makePolygonPerFace(facesInUse(geometry)));
+  writePolygons(geometry, tables);
   clearNormalsAndSelection(geometry);
-  geometry.setFacePolygonsAndGroups(polygonsAndGroups);
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
 }

@@ -84,11 +84,12 @@ export function addFace(
   oldFace: number,
   source: CutSource,
 ): void {
-  faces.set(corners, newFace * 4);
+  for (let corner = 0; corner < 4; corner++) faces[newFace * 4 + corner] = corners[corner];
   polygonsAndGroups[newFace * 2] = newFace;
   polygonsAndGroups[newFace * 2 + 1] = source.facePolygonsAndGroups[oldFace * 2 + 1];
   if (useTextures && faceTextures) faceTextures[newFace] = source.faceTextures?.[oldFace] ?? 0;
-  if (useUVs && faceUVs) for (const [corner, uv] of cornerUVs.entries()) uv?.toArray(faceUVs, newFace * 8 + corner * 2);
+  if (!useUVs || !faceUVs) return;
+  for (let corner = 0; corner < 4; corner++) cornerUVs[corner]?.toArray(faceUVs, newFace * 8 + corner * 2);
 }
 
 type Flags = (number | boolean)[];

@@ -40,7 +40,8 @@ function repeatFrame(frames: PathFrames, count: number, tangent: Vector3): void 
   }
 }
 
-function measure(points: readonly Vector3[]): number[] {
+/** The length of the path up to each point. */
+export function measureDistances(points: readonly Vector3[]): number[] {
   let length = 0;
   return points.map((point, index) => {
     if (index > 0) length += point.distanceTo(points[index - 1]);
@@ -60,7 +61,7 @@ function tangentAt(points: readonly Vector3[], index: number, closed: boolean): 
 
 /** The frames along a path; with `follow` the sections turn with it, else all stand like the first. */
 export function ImprovedFranetFrames(points: readonly Vector3[], closed: boolean, follow: boolean): PathFrames {
-  const frames: PathFrames = { tangents: [], normals: [], binormals: [], distances: measure(points) };
+  const frames: PathFrames = { tangents: [], normals: [], binormals: [], distances: measureDistances(points) };
   if (points.length < 2) return frames;
   const isRing = closed && points.length > 2;
   const first = tangentAt(points, 0, isRing);
