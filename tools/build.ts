@@ -15,6 +15,7 @@ import { gatherFiles } from './build/gather';
 import { buildPageTemplate, fillBuildFacts } from './build/page';
 import { shipThirdPartyFiles } from './build/thirdParty';
 import { buildWorkers } from './build/workers';
+import { writeTypefaces } from './fonts/typefaces';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -49,6 +50,7 @@ export async function buildEditor(dist = path.join(root, 'dist')): Promise<strin
       buildBundles(root, built),
       buildPageScripts(root),
       buildWorkers(root, built),
+      writeTypefaces(root, built),
       shipThirdPartyFiles(root, built),
     ]);
     const template = await buildPageTemplate(root, pageScripts, chunks);

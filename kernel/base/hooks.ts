@@ -24,6 +24,8 @@ export interface KernelHooks {
   resolveAddress(address: string): string;
   /** A canvas to draw labels and pictures on; null where there is none. */
   makeCanvas(width: number, height: number): HTMLCanvasElement | OffscreenCanvas | null;
+  /** Fires an event at the panel control with that id, where there is one. */
+  tellControl(id: string, type: string, told: object): void;
 }
 
 function runProcess<Result>(step: ProcessStep<Result>): CancelableProcess<Result> {
@@ -60,6 +62,7 @@ export const hooks: KernelHooks = {
   startAction: () => ({ done: () => {} }),
   beginCancelableProcess: runProcess,
   resolveAddress: (address) => address,
+  tellControl: () => {},
   makeCanvas: (width, height) => (typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(width, height)),
 };
 

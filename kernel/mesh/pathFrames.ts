@@ -71,7 +71,8 @@ export function ImprovedFranetFrames(points: readonly Vector3[], closed: boolean
     return frames;
   }
   const last = points.length - 1;
-  if (isRing) plane.setFromPointAndNormal(points[last], tangentAt(points, last, true));
+  // Square to the closing leg: axes that begin in a mitre would make the whole ring thinner.
+  if (isRing) plane.setFromPointAndNormal(points[last], directionTo(points[last], points[0]));
   let normal = plane._dx.clone();
   let binormal = plane._dy.clone();
   for (const [index, point] of points.entries()) {

@@ -55,6 +55,11 @@ export function simplifyPaths(paths: PathSet): PathSet {
   return combine(ClipType.Union, paths, []);
 }
 
+/** What the paths wind round: unlike the following, a path that runs the other way takes away. */
+export function uniteByWinding(paths: PathSet): PathSet {
+  return combine(ClipType.Union, paths, [], FillRule.NonZero);
+}
+
 /** The outline of all that the closed paths cover together. */
 export function removeInnerEdgesFromPaths(paths: PathSet): PathSet {
   const oriented = paths.map((path) => (pathArea(path) < 0 ? [...path].reverse() : path));

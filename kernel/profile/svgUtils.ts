@@ -29,6 +29,7 @@ import {
 } from './pathShapes';
 import { PATH_SCALE, pathArea, pointInPathTest } from './paths';
 import { convertProfileToSvg } from './profileSvg';
+import { text } from './textPaths';
 import { constrainedDelaunayTriangulation, earClippingTriangulation, simpleTriangulation } from './triangulate';
 import './utilities';
 
@@ -46,6 +47,7 @@ const members = {
   rectangle2,
   rectangle3,
   customPath,
+  text,
   intersectPaths,
   mergePaths,
   subtractPaths,

@@ -1,5 +1,6 @@
 import { connectKernel } from '../../kernel/base/hooks';
 import { Services } from '../core/services';
+import { fireControlEvent } from '../ui/widgets/controlEvent';
 
 /** The kernel knows no services: here it gets what it needs of the program around it. */
 connectKernel({
@@ -9,5 +10,9 @@ connectKernel({
   startAction: (name) => Services.codeService.startAction(name),
   beginCancelableProcess: (step) => Services.codeService.beginCancelableProcess(step),
   resolveAddress: (address) => Services.siteLoader.resolveDeploymentUrl(address),
+  tellControl(id, type, told) {
+    const control = document.getElementById(id);
+    if (control) fireControlEvent(control, type, told);
+  },
   makeCanvas: (width, height) => Object.assign(document.createElement('canvas'), { width, height }),
 });

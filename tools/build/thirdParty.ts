@@ -2,6 +2,8 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Plugin } from 'vite';
+import { FONTS_FOLDER } from '../../kernel/drawing/builtInFonts';
+import { FONT_PACKAGES } from '../fonts/typefaces';
 
 interface ShippedFiles {
   package: string;
@@ -32,6 +34,8 @@ const SHIPPED_FILES: readonly ShippedFiles[] = [
     place: 'libs/assimp',
     licence: 'LGPL-2.1',
   },
+  { package: 'esm-potrace-wasm', files: ['dist/index.js', 'LICENSE'], place: 'libs/potrace', licence: 'GPL-2.0' },
+  ...FONT_PACKAGES.map((name) => ({ package: name, files: ['LICENSE'], place: FONTS_FOLDER, licence: 'OFL-1.1' })),
 ];
 
 const NOTICES_FILE = 'third-party-notices.txt';
