@@ -1,9 +1,10 @@
+import type { TraceSettings } from '../../../libs/potrace/messages';
 import { Services } from '../../core/services';
 import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
 import { loadImage } from './imageFiles';
 
 /** How a picture is traced; the tracer takes the first, fourth and last as tenths. */
-const INITIAL_PARAMETERS = {
+const INITIAL_PARAMETERS: TraceSettings = {
   blacklevel: 5,
   invert: false,
   turdsize: 2,
