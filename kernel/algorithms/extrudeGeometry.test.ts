@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
 import { checkSolid } from '../base/solidCheck';
+import { polygonsAndGroupsOf } from '../geometry/layout';
 import { ExtrudeGeometry } from './extrudeGeometry';
 import { createPathObject } from './pathObject';
 
@@ -50,7 +51,7 @@ test('the kept first ring is the section to the bit, and each cap is one polygon
   const swept = new ExtrudeGeometry(makeProfile(corners, ring(4)), path, 0, 100, 1, 0, true, true, true, true, up);
   const firstRing = corners.map((_, point) => [...swept.getVertices().subarray(point * 6, point * 6 + 3)]);
   expect(firstRing.toSorted()).toEqual(corners.toSorted());
-  expect([...swept.getFacePolygonsAndGroups().filter((_, at) => at % 2 === 0)]).toEqual([0, 1, 2, 3, 4, 4, 5, 5]);
+  expect([...polygonsAndGroupsOf(swept).filter((_, at) => at % 2 === 0)]).toEqual([0, 1, 2, 3, 4, 4, 5, 5]);
   expect([...swept.getPolygonVertexStartCount().subarray(8)]).toEqual([16, 4, 20, 4]);
   await swept.populateEdges();
   expect([swept.isManifold(), swept.getPositions().length]).toEqual([true, 12 * 9]);

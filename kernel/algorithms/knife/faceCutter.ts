@@ -1,6 +1,7 @@
 import { Color, Triangle, Vector2, Vector3 } from 'three';
 import type { Geometry } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../../geometry/layout';
 import {
   addFace,
   type CutSource,
@@ -153,7 +154,7 @@ export class FaceCutter {
       this.#pieceUvs,
       geometry.areFaceTexturesUsed(),
       geometry.getFaceTextures(),
-      geometry.getFacePolygonsAndGroups(),
+      polygonsAndGroupsOf(geometry),
       this.state,
       face,
       source,

@@ -4,6 +4,7 @@ import { makeBox, makeGeometry, makeSoupMesh } from '../../../tests/kernel/meshe
 import { checkSolid } from '../../base/solidCheck';
 import type { Geometry, Mesh } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../../geometry/layout';
 import { KnifeTool } from './knifeTool';
 
 const at = (x: number, y: number, z: number) => new Vector3(x, y, z);
@@ -75,7 +76,7 @@ test('colours, UVs, slots and parts go along', async () => {
   await cutWith(mesh, planeThrough(at(1, 0, 0), at(1, 0, 0)));
   expect([...(geometry.getVertexColors()?.subarray(12) ?? [])]).toEqual([0.25, 0, 0, 0.25, 0, 0]);
   expect([...(geometry.getFaceUVs()?.subarray(0, 8) ?? [])]).toEqual([0, 0, 0.25, 0, 0.25, 1, 0, 1]);
-  expect([...(geometry.getFaceTextures() ?? []), ...geometry.getFacePolygonsAndGroups()]).toEqual([2, 2, 0, 7, 1, 7]);
+  expect([...(geometry.getFaceTextures() ?? []), ...polygonsAndGroupsOf(geometry)]).toEqual([2, 2, 0, 7, 1, 7]);
 });
 
 test('the search, the preview and the cut agree on what lies within two planes', async () => {

@@ -4,6 +4,7 @@ import type { Geometry as GeometryContract, Mesh as MeshContract } from '../../g
 import { Geometry } from '../../geometry/geometry';
 import { HiddenObject3D } from '../../geometry/hiddenObject3D';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../../geometry/layout';
 import { Mesh } from '../../geometry/mesh';
 import { RenderAttribute } from '../../geometry/renderAttribute';
 import '../../materials/materialCopies';
@@ -167,7 +168,7 @@ export class KnifeTool extends HiddenObject3D {
 
   findInsidePolygons(geometry: GeometryContract, planes: readonly IntersectionPlane[], highlight = false): void {
     const outsideFaces = markOutsideFaces(geometry, planes);
-    const polygons = geometry.getFacePolygonsAndGroups();
+    const polygons = polygonsAndGroupsOf(geometry);
     const outside = new Uint8Array(geometry.getPolygonAmount());
     for (let face = 0; face < outsideFaces.length; face++) outside[polygons[face * 2]] |= outsideFaces[face];
     this._toSelect = listUnmarked(outside);

@@ -3,6 +3,7 @@ import { extendArray } from '../../base/arrays';
 import { type LongOperation, runInSlices } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../../geometry/layout';
 import type { CutSource, CutState } from '../../mesh/knifeSupport';
 import { ON_PLANE } from './cutTable';
 import type { FaceCutter, PlanePass } from './faceCutter';
@@ -60,7 +61,7 @@ function trim(geometry: Geometry, { vertexCount, faceCount }: Pick<CutState, 've
   geometry.setVertices(geometry.getVertices().slice(0, vertexCount * 3));
   geometry.setVertexColors(geometry.getVertexColors()?.slice(0, vertexCount * 3));
   geometry.setFaces(geometry.getFaces().slice(0, faceCount * 4));
-  geometry.setFacePolygonsAndGroups(geometry.getFacePolygonsAndGroups().slice(0, faceCount * 2));
+  geometry.setFacePolygonsAndGroups(polygonsAndGroupsOf(geometry).slice(0, faceCount * 2));
   geometry.setFaceUVs(geometry.getFaceUVs()?.slice(0, faceCount * 8));
   geometry.setFaceTextures(geometry.getFaceTextures()?.slice(0, faceCount));
   geometry._hasOnlyTriangles = geometry.getFaces().every((vertex, at) => at % 4 < 3 || vertex < 0);
