@@ -1,9 +1,13 @@
-import type { Mesh } from '../../kernel/geometry/contracts';
+import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Services } from '../core/services';
+import { longWork } from '../tools/longWork';
+import { ToolBackup, tryChange } from '../tools/toolBackup';
 import { rebuildDrawing } from './objectContent';
 import { pickedFaces, regionOwner } from './selectedRegion';
+
+const QUIET_TIME = 400;
 
 const slotsOfFaces = ({ geometry }: Mesh) =>
   (geometry.areFaceTexturesUsed() && geometry.getFaceTextures()) || new Uint8Array(geometry.getFaceAmount());
@@ -28,31 +32,58 @@ function setSlotOpacity(mesh: Mesh, slot: number, opacity: number): void {
   material.uniforms.opacity.value = opacity;
 }
 
-/** Faces that share their material with others get one of their own first, which rebuilds the mesh. */
-async function setOpacityOfFaces(mesh: Mesh, opacity: number, record: boolean): Promise<void> {
-  const faceIds = pickedFaces(mesh);
-  const needsSlots = sharesMaterials(mesh, faceIds);
-  const operation = record ? Services.undoRedoLogService.beginActionForUndo('changeOpacity') : undefined;
-  if (needsSlots) {
-    operation?.objectUpdated(mesh);
-    mesh.convertSelectionIntoMaterial(faceIds);
-    Services.materialService.populateMaterialsFromMaterialData(mesh);
-  } else operation?.materialUpdated(mesh);
+function setOpacityOfSlots(mesh: Mesh, faceIds: readonly number[], opacity: number): void {
   const slots = slotsOfFaces(mesh);
   for (const slot of new Set(faceIds.map((face) => slots[face] ?? 0))) setSlotOpacity(mesh, slot, opacity);
-  if (needsSlots) await rebuildDrawing(mesh);
-  operation?.operationCompleted();
+}
+
+const beginStep = (record: boolean) =>
+  record ? Services.undoRedoLogService.beginActionForUndo('changeOpacity') : undefined;
+
+/** Faces that share their material with others get one of their own, which rebuilds the mesh. */
+async function setOpacityInNewSlots(mesh: Mesh, faceIds: readonly number[], opacity: number, record: boolean) {
+  const backup = new ToolBackup([mesh]);
+  const changing = longWork({
+    text: 'messages/coloring',
+    cancellable: false,
+    quietTime: QUIET_TIME,
+    async run() {
+      const operation = beginStep(record)?.objectUpdated(mesh);
+      backup.objects[0].editableGeometry();
+      mesh.convertSelectionIntoMaterial(faceIds);
+      Services.materialService.populateMaterialsFromMaterialData(mesh);
+      setOpacityOfSlots(mesh, faceIds, opacity);
+      await rebuildDrawing(mesh);
+      operation?.operationCompleted();
+      backup.release();
+    },
+    restore: () => backup.restore(),
+  });
+  // A failure has been told.
+  await changing.catch(() => {});
+}
+
+function setOpacityInPlace(objects: readonly SceneObject[], record: boolean, change: () => void): void {
+  tryChange(objects, () => {
+    const operation = beginStep(record)?.materialUpdated(objects);
+    change();
+    operation?.operationCompleted();
+  });
 }
 
 /** Of the selected region, else of all selected objects. */
 export function setSelectionOpacity(opacity: number, record: boolean): Promise<void> | undefined {
   const owner = regionOwner();
-  if (owner && isMesh(owner)) return setOpacityOfFaces(owner, opacity, record);
+  if (owner && isMesh(owner)) {
+    const faceIds = pickedFaces(owner);
+    if (sharesMaterials(owner, faceIds)) return setOpacityInNewSlots(owner, faceIds, opacity, record);
+    setOpacityInPlace([owner], record, () => setOpacityOfSlots(owner, faceIds, opacity));
+    return undefined;
+  }
   const objects = [...Services.threejsService.getSelectedObjects()];
-  const operation = record ? Services.undoRedoLogService.beginActionForUndo('changeOpacity') : undefined;
-  operation?.materialUpdated(objects);
-  for (const object of objects) object.setOpacity(opacity, true);
-  operation?.operationCompleted();
+  setOpacityInPlace(objects, record, () => {
+    for (const object of objects) object.setOpacity(opacity, true);
+  });
   return undefined;
 }
 

@@ -2,6 +2,7 @@ import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import type { CameraSide } from '../scene/cameraService';
 import type { HotKeysService } from '../ui/hotKeysService';
+import { endTrialEdits } from '../ui/trialEdits';
 import { handleEscape, hasToolEnded } from './escapeKey';
 
 type Action = () => unknown;
@@ -47,6 +48,7 @@ function finalize(): unknown {
 }
 
 function useLastTool(): unknown {
+  endTrialEdits();
   if (!Services.tutorialModeService.isTutorialMode()) return Services.toolsAPI.activateLastTool(true);
   warn('messages/tutorials/optionBlockedByTutorial');
   return undefined;

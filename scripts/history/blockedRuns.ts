@@ -1,3 +1,4 @@
+import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 
 /** Most steps are done before a dialog could open; opening one for each would swallow the next key. */
@@ -41,7 +42,7 @@ export async function runBlocked<Result>(
     timer = setTimeout(() => openDialog(message), QUIET_TIME);
   }
   try {
-    return await run();
+    return await changeScene(run);
   } catch (error) {
     if (error !== null) Services.notificationsManager.error(failure, undefined, true);
     throw error;

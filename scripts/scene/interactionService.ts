@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { createGestureGate } from './heldGestures';
 import {
   attachToolFilters,
   ExecutionContext,
@@ -247,10 +248,11 @@ Services.addFactory('interactionService', [
   (uiHelper): InteractionService => {
     const dispatcher = new PointerDispatcher((event) => offsetOf(uiHelper, event));
     const { layers } = dispatcher;
+    const gate = createGestureGate();
     const call =
       <Name extends InteractionEventName>(name: Name) =>
       (event: InteractionEvents[Name]) =>
-        dispatcher.dispatch(name, event);
+        gate(name, () => dispatcher.dispatch(name, event));
     return {
       KnownLayerIdentifiers: LAYER_IDENTIFIERS,
       layers,

@@ -1,3 +1,4 @@
+import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import type { LongOperationState } from '../ui/longOperationState';
@@ -117,14 +118,14 @@ async function putBack({ restore, dropUndoUsage }: LongWork<unknown>): Promise<v
   }
 }
 
-/**
- * Runs the work behind a progress dialog and settles the dialog whatever happens. A failure rejects with its error after
- * the user was told, a cancel with false; both leave everything as it was before. Inside, `block` of the blocking service
- * does not run its function.
- */
-export async function longWork<Result>(work: LongWork<Result>): Promise<Result> {
-  const { values, completionText } = work;
-  const { cancelText = 'messages/longWork/cancelled', failureText = 'messages/longWork/failed' } = work;
+export function tellFailure(error: unknown, work: Pick<LongWork<unknown>, 'failureText' | 'values'> = {}): void {
+  const { failureText = 'messages/longWork/failed', values } = work;
+  const message = error instanceof Error ? error.message : String(error);
+  Services.notificationsManager.error(readText(failureText, { ...values, message }), undefined, true);
+}
+
+async function runWork<Result>(work: LongWork<Result>): Promise<Result> {
+  const { values, completionText, cancelText = 'messages/longWork/cancelled' } = work;
   const { notificationsManager: notifications } = Services;
   const dialog = new WorkDialog(work);
   try {
@@ -144,8 +145,14 @@ export async function longWork<Result>(work: LongWork<Result>): Promise<Result> 
       if (!work.signal?.aborted) notifications.info(readText(cancelText, values));
       throw false;
     }
-    const message = error instanceof Error ? error.message : String(error);
-    notifications.error(readText(failureText, { ...values, message }), undefined, true);
+    tellFailure(error, work);
     throw error;
   }
 }
+
+/**
+ * Runs the work behind a progress dialog and settles the dialog whatever happens. A failure rejects with its error after
+ * the user was told, a cancel with false; both leave everything as it was before. Inside, `block` of the blocking service
+ * does not run its function.
+ */
+export const longWork = <Result>(work: LongWork<Result>): Promise<Result> => changeScene(() => runWork(work));

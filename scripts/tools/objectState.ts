@@ -15,6 +15,8 @@ export interface ObjectState {
   name: string;
   visible: boolean;
   slots?: Slots;
+  /** Of a sketch; that of a solid is in its slots. */
+  opacity?: number;
 }
 
 const readSlots = (mesh: Mesh): Slots => ({
@@ -40,16 +42,12 @@ function writeSlots(mesh: Mesh, slots: Slots): void {
 export function readObjectState(object: SceneObject): ObjectState {
   object.updateMatrix();
   const { geometry, name, visible } = object;
-  return {
-    geometry,
-    name,
-    visible,
-    matrix: object.matrix.toArray(),
-    slots: isMesh(object) ? readSlots(object) : undefined,
-  };
+  const look = isMesh(object) ? { slots: readSlots(object) } : { opacity: object.getOpacity() };
+  return { geometry, name, visible, matrix: object.matrix.toArray(), ...look };
 }
 
-export function writeObjectState(object: SceneObject, { geometry, matrix, name, visible, slots }: ObjectState): void {
+export function writeObjectState(object: SceneObject, state: ObjectState): void {
+  const { geometry, matrix, name, visible, slots, opacity } = state;
   Object.assign(object, { geometry, name, visible });
   object.updateMatrix();
   // Taking a matrix apart rounds: one that has not changed is left alone.
@@ -58,10 +56,11 @@ export function writeObjectState(object: SceneObject, { geometry, matrix, name, 
   }
   object.updateMatrixWorld(true);
   if (isMesh(object) && slots) writeSlots(object, slots);
+  if (opacity !== undefined) object.setOpacity(opacity);
 }
 
 export function isSameState(one: ObjectState, other: ObjectState): boolean {
-  const isSameLook = !one.slots || !other.slots || areSameSlots(one.slots, other.slots);
+  const isSameLook = one.slots && other.slots ? areSameSlots(one.slots, other.slots) : one.opacity === other.opacity;
   const isSameObject = one.geometry === other.geometry && one.name === other.name && one.visible === other.visible;
   return isSameObject && isSameLook && areSame(one.matrix, other.matrix);
 }

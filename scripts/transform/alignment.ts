@@ -1,6 +1,7 @@
 import { Box3, type Object3D, Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { tryChange } from '../tools/toolBackup';
 import { BoxPoint, type BoxPointRecord, listBoxRecords } from './boxPoints';
 import type { ExactTransformation } from './exactTransformation';
 
@@ -140,8 +141,7 @@ export class Alignment {
       Services.snapService.performAutoSnapIfEnabled('move', false, usage, objects);
     };
     usage.captureTransformationUpdate(objects);
-    if (separately) forEachAlone(objects, move);
-    else move();
+    if (!tryChange(objects, separately ? () => forEachAlone(objects, move) : move)) return false;
     setTimeout(() => eventManagerService.objectTransformationCompleted());
     eventManagerService.sceneUpdated();
     mainService.updateHolder();

@@ -185,7 +185,7 @@ export class TransformationHistory {
     const store = Services.repeatTransformationService;
     const settings = store.getLastTransformationSettings(mode);
     usage.objectsTransformationCompleted(
-      [...Services.threejsService.getSelectedObjects()],
+      Array.from(readStates(this.#objectsData), ({ object }) => object),
       [...this.#objectsData],
       [
         mode,

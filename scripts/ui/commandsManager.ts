@@ -12,6 +12,7 @@ import type {
 } from './codeService';
 import type { HintInfo, HoverTextReference } from './hintsManager';
 import { compileTooltipsCollection } from './tooltips';
+import { endTrialEdits } from './trialEdits';
 import { compileUICondition } from './uiCondition';
 
 /** What triggered a command. */
@@ -176,6 +177,7 @@ class Command implements UICommand {
   }
 
   #run(handler: ResolvedReference | undefined, parameters?: CommandParameters, approach?: CommandApproach): boolean {
+    endTrialEdits();
     if (!this.canUseNow()) {
       Services.notificationsManager.warning(this.getBlockedReasonMessage(false).text);
       return false;

@@ -2,6 +2,7 @@ import type { EventMode, InputScope, InputScopeOptions, KeyHandler } from './hot
 import type { KeyBindings } from './keyBindings';
 import type { KeyChord } from './keyChord';
 import type { Modifier } from './keyNames';
+import { endTrialEdits } from './trialEdits';
 
 const ACTIVE = 'active-input-scope';
 const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
@@ -122,9 +123,11 @@ export class KeyboardScope implements InputScope {
   }
 
   #startsHotKey(name: string): boolean {
-    return this.#keyMaps().some((keys) =>
-      [...keys.keys()].some((keyName) => keyName === name || keyName.startsWith(`${name}+`)),
-    );
+    return !!this.tryFindHandler(name) || this.#startsLongerHotKey(name);
+  }
+
+  #startsLongerHotKey(name: string): boolean {
+    return this.#keyMaps().some((keys) => [...keys.keys()].some((keyName) => keyName.startsWith(`${name}+`)));
   }
 
   changeArrowKeysMode(mode: EventMode): void {
@@ -180,20 +183,19 @@ export class KeyboardScope implements InputScope {
       chord.cancel();
       return undefined;
     }
-    if (this.tryFindHandler(keyName)?.isArrowKey) return undefined;
+    if (this.tryFindHandler(keyName)?.isArrowKey || chord.release(keyName)) return undefined;
     return this.#finishChord(event, chord.isOpen ? chord.name : keyName);
   }
 
   /** The released keys act now, or once no further key can join them. */
   #finishChord(event: Event, keyName: string): boolean | undefined {
     const { chord } = this.#keyboard;
-    if (chord.isWaiting) {
+    if (chord.isWaiting && this.#startsLongerHotKey(keyName)) {
       chord.defer(() => void this.#invoke(keyName));
       return applyMode('block', event);
     }
-    const mode = this.#invoke(keyName);
-    chord.cancel();
-    return applyMode(mode, event);
+    chord.spend();
+    return applyMode(this.#invoke(keyName), event);
   }
 
   #invoke(keyName: string): EventMode {
@@ -202,7 +204,9 @@ export class KeyboardScope implements InputScope {
     let mode: EventMode = 'listen';
     if (handler.isMenuKey) mode = this.#menuKeysMode;
     if (handler.isArrowKey) mode = this.#arrowKeysMode;
-    if (mode === 'listen') handler.callback();
+    if (mode !== 'listen') return mode;
+    if (handler.isMenuKey && !handler.isArrowKey) endTrialEdits();
+    handler.callback();
     return mode;
   }
 }

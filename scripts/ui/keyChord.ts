@@ -3,11 +3,16 @@ import { joinKeyName, type Modifier, toModifier } from './keyNames';
 /** How long a further key may still make another hot key of the ones pressed so far. */
 const CHORD_TIME = 700;
 
+const keyOf = (keyName: string) => keyName.split('+').find((part) => !toModifier(part));
+
 /** The keys pressed one after the other, until the user pauses. */
 export class KeyChord {
   readonly #modifiers = new Set<Modifier>();
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
   #keys: string[] = [];
+  /** Keys of the chord that are still down, and those of them whose chord has acted already. */
+  readonly #down = new Set<string>();
+  readonly #spent = new Set<string>();
   #isOpen = false;
   #deferred: (() => void) | undefined;
 
@@ -27,7 +32,8 @@ export class KeyChord {
   /** Two quick strokes that no hot key joins count each by itself. */
   add(keyName: string, isRepeat: boolean, startsHotKey: (name: string) => boolean): void {
     const parts = keyName.split('+');
-    const key = parts.find((part) => !toModifier(part));
+    const key = keyOf(keyName);
+    if (key && isRepeat && this.#spent.has(key)) return;
     if (key && !isRepeat && !this.#isJoinedBy(key, startsHotKey)) this.settle();
     // A key's name tells which modifiers are down; one let go before the first key has no part in the chord.
     if (this.#keys.length === 0) this.#modifiers.clear();
@@ -37,6 +43,10 @@ export class KeyChord {
     }
     const isSameKey = key !== undefined && key === this.#keys.at(-1);
     if (key && !isSameKey) this.#keys.push(key);
+    if (key) {
+      this.#down.add(key);
+      this.#spent.delete(key);
+    }
     if (!this.#isOpen || !isSameKey) this.#startTimer();
     this.#isOpen = true;
   }
@@ -55,6 +65,19 @@ export class KeyChord {
     this.cancel();
   }
 
+  /** The chord acts at the first release; its keys that are still down do nothing more. */
+  spend(): void {
+    for (const key of this.#down) this.#spent.add(key);
+    this.cancel();
+  }
+
+  /** True when the key's chord has acted already. */
+  release(keyName: string): boolean {
+    const key = keyOf(keyName) ?? '';
+    this.#down.delete(key);
+    return this.#spent.delete(key);
+  }
+
   forgetUnreleased(): void {
     if (!this.#deferred) this.cancel();
   }
@@ -64,6 +87,7 @@ export class KeyChord {
     this.#timers.clear();
     this.#modifiers.clear();
     this.#keys = [];
+    this.#down.clear();
     this.#isOpen = false;
     this.#deferred = undefined;
   }

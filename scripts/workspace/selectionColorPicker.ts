@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
 import { text } from '../core/texts';
+import { holdOnTrial } from '../ui/trialEdits';
 import { type ColorChangeData, ColorPicker } from '../ui/widgets/colorPicker';
 import { readTold } from '../ui/widgets/controlEvent';
 
@@ -44,6 +45,7 @@ class SelectionLook {
   readonly #swatch: HTMLElement;
   readonly #picker: ColorPicker;
   #isSaved = false;
+  #releaseTrial: (() => void) | undefined;
   #pickedColor = NO_COLOR;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -124,6 +126,7 @@ class SelectionLook {
   #listen(): void {
     this.#swatch.addEventListener('showPicker', () => {
       this.#isSaved = false;
+      this.#releaseTrial = holdOnTrial(() => this.#picker.hide());
       Services.coloringService.storeInitialState(true);
     });
     this.#swatch.addEventListener('changeColor', () => {
@@ -171,6 +174,7 @@ class SelectionLook {
 
   /** Closed without a save, the colours are as before. */
   #close(): void {
+    this.#releaseTrial?.();
     clearTimeout(this.#timer);
     Services.usageMonitor.panelHidden('colorPicker');
     if (!this.#isSaved) Services.coloringService.revertSelectionColor();

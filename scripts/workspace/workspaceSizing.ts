@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { tryChange } from '../tools/toolBackup';
 
 const WALL_TOLERANCE = 0.01;
 
@@ -34,8 +35,15 @@ export async function resizeWorkspace(size: number, change: () => void): Promise
     .captureCurrentSelection()
     .objectsUpdated(listObjects())
     .captureWorkspaceSize(mainService.getGridSize());
-  change();
-  moveObjectsInside();
+  const [sizeBefore, stepBefore] = [mainService.getGridSize(), mainService.getGridStep()];
+  const isResized = tryChange(listObjects(), () => {
+    change();
+    moveObjectsInside();
+  });
+  if (!isResized) {
+    mainService.setGridSize(sizeBefore, stepBefore);
+    return false;
+  }
   operation.operationCompleted();
   eventManagerService.objectTransformationCompleted();
   return true;

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { countUndoSteps } from '../exchangeHands';
+import { dragHandle, startMode } from '../gizmoHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 
 let editor: OpenEditor;
@@ -157,6 +158,63 @@ test('colours tried on the selection go with Esc, stay with Save, and are one st
   for (const _ of [1, 2]) await press('Control+z', -1);
   await expect.poll(readColors).toEqual(before);
   expect(await opacities()).toEqual([1, 1]);
+});
+
+test('a colour on trial is taken back before a command runs', async () => {
+  const before = await readColors();
+  await page.locator('button.selection-color').click();
+  await page.locator('[data-color-name]').last().click();
+  await expect.poll(readColors).not.toEqual(before);
+  await press('Control+d', 1);
+  expect(await page.locator('[data-color-name]').count()).toBe(0);
+  expect(await readColors()).toEqual(before);
+});
+
+test('an opacity that fails on the second object leaves the first as it was', async () => {
+  const before = await read();
+  const opacities = await page.evaluate(() => {
+    const { threejsService, coloringService } = Corvane.Services;
+    const objects = threejsService.getSelectedObjects();
+    objects[1].setOpacity = () => {
+      throw new Error('no opacity');
+    };
+    coloringService.setSelectionOpacity(0.5);
+    return objects.map((object) => object.getOpacity());
+  });
+  await page.getByText('no opacity').first().waitFor();
+  expect([opacities, await read()]).toEqual([[1, 1], before]);
+  editor.consoleErrors.length = 0;
+});
+
+test('a drag that begins while a copy is still being made waits, and scales the copy', async () => {
+  await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
+  await startMode(page, 'scale');
+  await page.evaluate(() => {
+    const { threejsService, commandsManager, mainService } = Corvane.Services;
+    const handles = mainService.getTransformations()._activeTransformation;
+    if (handles) handles._stepSize = 10;
+    const copy = () => {
+      // The hold of a press ends by the clock, and a busy machine is slow.
+      const now = performance.now();
+      performance.now = () => now;
+      commandsManager.tryUseCommand('copy');
+    };
+    const { duplicateObjects } = threejsService;
+    threejsService.duplicateObjects = async (...args) => {
+      threejsService.duplicateObjects = duplicateObjects;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      return duplicateObjects(...args);
+    };
+    window.addEventListener('mousedown', copy, { once: true, capture: true });
+  });
+  await dragHandle(page, 'X+', [52, 0, 0]);
+  await expect.poll(() => countUndoSteps(page)).toBe(2);
+  await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+  expect((await read()).objects.slice(0, 2)).toEqual([
+    cube('beam', -50, false),
+    [expect.any(String), 8, [-50, 100], [], true],
+  ]);
+  await startMode(page, 'none');
 });
 
 test('a colour given while an animation is recorded becomes a part of it', async () => {

@@ -9,7 +9,7 @@ beforeAll(async () => {
     const pressed: { name: string }[] = [];
     Object.assign(globalThis, { pressed });
     const note = (name: string) => () => void pressed.push({ name });
-    for (const key of ['j', 'j+k', 'k', 'mod+shift+y']) {
+    for (const key of ['j', 'j+k', 'k', 'y', 'mod+shift+y']) {
       hotKeysService.installGlobalHotKey(key, note(key), key, true, false, false, `test ${key}`);
     }
     hotKeysService.installGlobalHotKey('mod+up', note('mod+up'), 'up', true, false, true);
@@ -53,6 +53,17 @@ test('a tapped key waits for a second one, a held one acts at its release', () =
     expect(await readPressed()).toEqual(['j', 'j']);
   }));
 
+test('what no longer hot key begins with acts at its first release, and only then', () =>
+  withStoppedClock(async () => {
+    const { keyboard } = editor.page;
+    for (const key of ['j', 'k', 'y']) await keyboard.press(key);
+    for (const key of ['Control', 'Shift']) await keyboard.down(key);
+    await keyboard.down('y');
+    for (const key of ['Control', 'Shift']) await keyboard.up(key);
+    await keyboard.up('y');
+    expect(await readPressed()).toEqual(['j+k', 'y', 'mod+shift+y']);
+  }));
+
 test.each([
   ['two keys one after the other', ['j', 'k'], ['j+k']],
   ['modifiers in their order', ['Control+Shift+Y'], ['mod+shift+y']],
@@ -87,9 +98,9 @@ test('a key acts before the click that follows it', async () => {
     const note = () => void (Reflect.get(globalThis, 'pressed') as { name: string }[]).push({ name: 'click' });
     document.getElementById('viewport_area')?.addEventListener('mousedown', note, { once: true, capture: true });
   });
-  await editor.page.keyboard.press('k');
+  await editor.page.keyboard.press('j');
   await editor.page.locator('#viewport_area').click();
-  await expect.poll(readPressed).toEqual(['k', 'click']);
+  await expect.poll(readPressed).toEqual(['j', 'click']);
 });
 
 test('a focused button keeps its plain keys and leaves the others to the editor', async () => {

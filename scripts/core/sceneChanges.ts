@@ -1,0 +1,28 @@
+let running = 0;
+let waiting: (() => void)[] = [];
+
+export const isSceneChanging = (): boolean => running > 0;
+
+function release(): void {
+  if (isSceneChanging()) return;
+  const calls = waiting;
+  waiting = [];
+  for (const call of calls) call();
+}
+
+/** Marks work that changes the scene over several turns of the page. */
+export async function changeScene<Result>(work: () => Promise<Result>): Promise<Result> {
+  running++;
+  try {
+    return await work();
+  } finally {
+    running--;
+    // A turn later the caller has finished too: selected its results, written its history step.
+    setTimeout(release);
+  }
+}
+
+/** Only while the scene is changing. */
+export function afterSceneChanges(call: () => void): void {
+  waiting.push(call);
+}
