@@ -44,7 +44,7 @@ interface ViewFlags {
 }
 
 const viewFlags: ViewFlags = {
-  RENDERING_MODE: 'combined',
+  RENDERING_MODE: 'mesh',
   SMOOTH_RENDERING: false,
   BACK_FACE_CULLING: false,
   BACK_FACE_COLORING: false,

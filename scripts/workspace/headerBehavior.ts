@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { openOutside } from '../projects/userCard';
 import type { DataItemToken } from '../storage/storedContent';
-import { closeMenuAfterUse } from '../ui/hoverMenu';
+import { closeMenuAfterUse, watchMenus } from '../ui/openMenus';
 import { makeMenu } from './headerMenu';
 
 const SUBSCRIBER = 'behaviors/headerBehavior';
@@ -22,10 +22,11 @@ const pathOf = ({ target }: Event) =>
 
 function followMenu(header: HTMLElement, model: HeaderModel): void {
   const { uiManager } = Services;
+  watchMenus();
   header.addEventListener('click', (event) => {
     const path = pathOf(event);
     if (path === undefined) return;
-    closeMenuAfterUse(event, '.close-menu', '.dropdown');
+    closeMenuAfterUse(event, '.close-menu');
     if (event.target instanceof Element && event.target.closest('.close-menu')) model.showMenu = false;
     uiManager.handleMenuClick(path, event);
   });

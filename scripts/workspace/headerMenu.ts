@@ -55,7 +55,7 @@ function makeEntry(item: MenuItem): HTMLElement[] {
   if (item.isSeparator) return [make('li', 'menu-divider')];
   if (!item.text) return [];
   const tick = make('i', item.showTick ? 'menu-check crv-icon-finalize' : 'menu-check crv-icon-finalize hidden');
-  const icon = make('i', `menu-icon ${findIconName(item.text)}`);
+  const icon = make('i', `menu-icon ${item.iconCss || findIconName(item.text)}`);
   const link = makeLink('menu-row', tick, makeText(item), makeCounter(item), ...makeShortcut(item), icon);
   if (item.isUnderConstruction) {
     link.title = Services.localizationService.tryResolveString('tooltips/isUnderConstruction');

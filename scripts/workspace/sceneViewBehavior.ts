@@ -1,6 +1,6 @@
 import { type SceneUpdateReason, SceneUpdateReasons } from '../core/sceneUpdateReasons';
 import { Services } from '../core/services';
-import { closeMenuAfterUse } from '../ui/hoverMenu';
+import { closeMenuAfterUse } from '../ui/openMenus';
 import { SceneList } from './sceneList';
 
 /** Signals come in groups: the list follows them once, before the next picture. */
@@ -30,7 +30,7 @@ Services.templatesManager.subscribeForTemplate('templates/scene/items-list.html'
       const scrolled = section.querySelector<HTMLElement>('.scene-object-list-scroll-container');
       if (!scrolled) throw new Error("The scene list's markup has no element that scrolls.");
       list.attach(scrolled);
-      section.addEventListener('click', (event) => closeMenuAfterUse(event, '.menu-row', '.list-menu'));
+      section.addEventListener('click', (event) => closeMenuAfterUse(event, '.menu-row'));
       const refresh = oncePerFrame(() => list.refresh());
       const refreshVisibility = oncePerFrame(() => list.refreshVisibility());
       const follow = (reason?: SceneUpdateReason) => {

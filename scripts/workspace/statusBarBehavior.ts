@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
 import type { MenuItem } from '../tools/menus/menuItem';
 import type { MenuItemDefinition } from '../tools/menus/menuItemDefinition';
-import { closeMenuAfterUse } from '../ui/hoverMenu';
+import { closeMenuAfterUse } from '../ui/openMenus';
 
 const SUBSCRIBER = 'statusBarBehavior';
 const LAST_USED_TOOL = 'Last Used Tool (Space)';
@@ -93,7 +93,7 @@ Services.behaviorsManager.registerBehavior('statusBarBehavior', {
         refresh();
       },
       menuChildClick(event: Event, { child }: { child: MenuItem }) {
-        closeMenuAfterUse(event, '.menu-row', '.quick-menu-item');
+        closeMenuAfterUse(event, '.menu-row');
         child.onClick(event, 'statusBar');
         refresh();
       },

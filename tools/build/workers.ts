@@ -51,6 +51,7 @@ async function buildWorker(root: string, folder: string, source: string, address
       chunkSizeWarningLimit: 20_000,
       rolldownOptions: {
         input: path.join(root, source),
+        transform: { define: { 'import.meta': '{}' } },
         output: { format: 'iife', entryFileNames: path.basename(address) },
       },
     },

@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import type { TextDefinition } from '../codeService';
 import type { HintInfo } from '../hintsManager';
+import { closeMenuAfterUse } from '../openMenus';
 import { type ToolbarGroupDefinition, type ToolbarItemDefinition, writeChanged } from './definitions';
 import { ToolbarButton } from './toolbarButton';
 
@@ -106,7 +107,10 @@ export class ToolbarButtonGroup {
 
   /** Bound to the element's click: without a command the group only ends a drag of the strip. */
   readonly click = (event: Event): false => {
-    if (this.groupButton) return this.groupButton.click(event);
+    if (this.groupButton) {
+      closeMenuAfterUse(event, '.tool-button');
+      return this.groupButton.click(event);
+    }
     event.preventDefault();
     event.stopPropagation();
     const { flagsManager, browserDetector } = Services;

@@ -1,0 +1,124 @@
+import { swallowKeyUp } from './widgets/floating';
+
+/** Each of these holds a button and a list, which shows while the pointer or the focus is within. */
+const MENUS = '.top-menu > .dropdown, .list-menu, .quick-menu-item, .autosave-dropdown, .tool-group';
+const LISTS = '.dropdown-menu, .quick-menu-children, .autosave-list';
+const ROWS = '.menu-row, input';
+/** Unlike the others it opens by a click alone. */
+const IGNORES_POINTER = '.autosave-dropdown';
+const CLOSED = 'menu-closed';
+
+/** The menu whose button was clicked last, until it closes: the next click on it is the second. */
+let pinned: Element | undefined;
+
+const menuOf = (target: EventTarget | null) => (target instanceof Element ? target.closest(MENUS) : null);
+const listOf = (holder: Element) => [...holder.children].find((child) => child.matches(LISTS));
+const buttonOf = (holder: Element) => holder.querySelector<HTMLElement>('a, button');
+const findOpenMenus = () => [...document.querySelectorAll(MENUS)].filter((menu) => listOf(menu)?.checkVisibility());
+
+const rowsOf = (list: Element | null | undefined) =>
+  [...(list?.querySelectorAll<HTMLElement>(ROWS) ?? [])].filter(
+    (row) => row.closest(LISTS) === list && row.checkVisibility(),
+  );
+
+/** It stays closed under a resting pointer, and opens again when the pointer comes back. */
+function close(menu: Element): void {
+  if (pinned === menu) pinned = undefined;
+  if (menu.matches(':hover')) {
+    menu.classList.add(CLOSED);
+    menu.addEventListener('pointerleave', () => menu.classList.remove(CLOSED), { once: true });
+  }
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && menu.contains(focused)) focused.blur();
+}
+
+function closeOthers(menu: Element): void {
+  if (pinned !== menu) pinned = undefined;
+  for (const other of findOpenMenus()) if (other !== menu) close(other);
+}
+
+/** Closes the menu that holds the event's target, when that is one of its entries. */
+export function closeMenuAfterUse({ target }: Event, entrySelector: string): void {
+  const menu = target instanceof Element ? menuOf(target.closest(entrySelector)) : null;
+  if (menu) close(menu);
+}
+
+function followPointer({ target, relatedTarget }: PointerEvent): void {
+  const menu = menuOf(target);
+  if (menu && menu !== menuOf(relatedTarget) && listOf(menu) && !menu.matches(IGNORES_POINTER)) closeOthers(menu);
+}
+
+function followFocus({ target }: FocusEvent): void {
+  const menu = menuOf(target);
+  if (menu) closeOthers(menu);
+  else pinned = undefined;
+}
+
+function followClick({ target }: MouseEvent): void {
+  const menu = menuOf(target);
+  if (!menu || !(target instanceof Element) || target.closest(LISTS)) pinned = undefined;
+  else if (pinned === menu) close(menu);
+  else {
+    pinned = menu;
+    menu.classList.remove(CLOSED);
+  }
+}
+
+function focusNeighbour(elements: readonly (HTMLElement | null)[], place: number, step: number): void {
+  elements.at(place < 0 ? Math.min(step, 0) : (place + step) % elements.length)?.focus();
+}
+
+/** Into a list beside the row or back out of it; else to the next menu of the same bar. */
+function moveSideways(menu: Element, focused: HTMLElement, step: number): void {
+  const below = focused.matches(ROWS) && focused.parentElement ? listOf(focused.parentElement) : undefined;
+  const holder = focused.closest(LISTS)?.parentElement;
+  if (step > 0 && below) rowsOf(below)[0]?.focus();
+  else if (step < 0 && holder && holder !== menu) buttonOf(holder)?.focus();
+  else {
+    const bar = [...(menu.parentElement?.children ?? [])].filter((one) => one.matches(MENUS) && one.checkVisibility());
+    focusNeighbour(bar.map(buttonOf), bar.indexOf(menu), step);
+  }
+}
+
+/** False for a key that means nothing in a menu. */
+function moveFocus(menu: Element, focused: HTMLElement, { key, shiftKey }: KeyboardEvent): boolean {
+  const rows = rowsOf(focused.closest(LISTS) ?? listOf(menu));
+  const isLink = focused instanceof HTMLAnchorElement;
+  const opensList = isLink && focused.parentElement !== null && listOf(focused.parentElement) !== undefined;
+  if (key === 'ArrowDown' || key === 'ArrowUp') focusNeighbour(rows, rows.indexOf(focused), key === 'ArrowUp' ? -1 : 1);
+  else if (key === 'Tab' && rows.includes(focused)) focusNeighbour(rows, rows.indexOf(focused), shiftKey ? -1 : 1);
+  else if (key === 'ArrowLeft' || key === 'ArrowRight') moveSideways(menu, focused, key === 'ArrowLeft' ? -1 : 1);
+  else if (key !== 'Enter') return false;
+  else if (!opensList) focused.click();
+  else if (rows.includes(focused)) moveSideways(menu, focused, 1);
+  else rows[0]?.focus();
+  return true;
+}
+
+/** Fields keep their own keys; a menu that the pointer only rests on leaves the arrows to the view. */
+function answerKey(menu: Element, event: KeyboardEvent): boolean {
+  if (event.key === 'Escape') {
+    close(menu);
+    return true;
+  }
+  const focused = document.activeElement;
+  if (!(focused instanceof HTMLElement) || !menu.contains(focused)) return false;
+  const hasOwnKeys = focused.matches('input:not([type=checkbox]), select, .slider-handle');
+  return !hasOwnKeys && !event.ctrlKey && !event.metaKey && !event.altKey && moveFocus(menu, focused, event);
+}
+
+function followKey(event: KeyboardEvent): void {
+  const [menu] = findOpenMenus();
+  if (!menu || !answerKey(menu, event)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  swallowKeyUp(event.key);
+}
+
+/** Keeps one menu of the page open at a time, and lets the keyboard work in it. */
+export function watchMenus(): void {
+  window.addEventListener('pointerover', followPointer, true);
+  window.addEventListener('focusin', followFocus, true);
+  window.addEventListener('click', followClick, true);
+  window.addEventListener('keydown', followKey, true);
+}
