@@ -61,7 +61,7 @@ test('an assembly comes in whole, in its colours, and goes with one undo', async
 });
 
 const FOREIGN_FORMATS = ['collada', 'obj', 'objnomtl', 'stl', 'stlb', 'ply', 'gltf2', 'x3d', 'fbx', 'glb2'];
-const WITHOUT_COLOR = ['objnomtl', 'stl', 'stlb', 'ply'];
+const WITHOUT_COLOR = ['objnomtl', 'stl', 'stlb'];
 
 test.each(['XZY', 'XYZ'] as const)('what is written in any format comes back the same: %s', async (orientation) => {
   await page.evaluate((mode) => Corvane.Services.mainService.setOrientation(mode), orientation);
@@ -215,6 +215,27 @@ test('a project file holds solids and sketches with their places and colours', a
   const after = await listScene(page);
   const byName = (list: SceneEntry[]) => [...list].sort((a, b) => a.name.localeCompare(b.name));
   expect(byName(after)).toEqual(byName(before));
+});
+
+test('of a damaged project file the whole objects come in, with a word about the others', async () => {
+  await importFiles(box(), { name: 'Second.stl', content: makeBoxStl() });
+  const [file] = await exportAs(page, 'corvane');
+  const whole = new TextDecoder().decode(file.content);
+  await clearScene(page);
+  expect(await importFiles({ name: 'short.corvane', content: whole.slice(0, -100) })).toEqual([]);
+  await waitForNotice(page, /short.corvane could not be imported: the file is damaged/);
+  const cut = whole.replace(/.{80}("\}\}\})$/, '$1');
+  expect(await importFiles({ name: 'cut.corvane', content: cut })).toHaveLength(1);
+  await waitForNotice(page, /1 of its 2 objects are missing/);
+});
+
+test('a huge model grows the workspace only as far as it can be set, and one undo takes both back', async () => {
+  const readSize = () => page.evaluate(() => Corvane.Services.mainService.getGridSize());
+  const before = await readSize();
+  await importFiles({ name: 'huge.obj', content: 'v 0 0 0\nv 3e9 0 0\nv 0 1 0\nf 1 2 3' });
+  expect(await readSize()).toBe(1_000_000);
+  await undo(page);
+  expect([await listScene(page), await readSize()]).toEqual([[], before]);
 });
 
 test('the download dialog remembers the chosen format and overwrites no file', async () => {

@@ -44,6 +44,7 @@ test('a cube shows its edges in their own colour, selected faces, and neither in
     const { draw, makeCubeObject, THREEkv } = globalThis.kernelDrawing;
     const cube = await makeCubeObject(new THREEkv.PhongMaterial());
     const middleOfTop: [number, number][] = [[200, 130]];
+    cube.setRenderingMode('combined');
     const combined = draw(cube, undefined, middleOfTop);
     for (const triangle of cube.geometry.getFaceTriangles().subarray(6, 8)) {
       cube.geometry.getSelectionStates().fill(1, triangle * 3, triangle * 3 + 3);
