@@ -11,6 +11,9 @@ export interface Configuration {
   websiteUrl: string;
   apiUrl: string;
   authUrl: string;
+  /** Where the render's environment maps come from, and who fetches their catalogue; the web site, if not named. */
+  hdriSiteUrl?: string;
+  fetchProxyUrl?: string;
 }
 
 export interface LoadedConfiguration {

@@ -7,6 +7,7 @@ import { loggableUrl } from './loggableUrl';
 import { createOpenWith } from './openWith';
 import { EDITOR_PORT, EDITOR_URL, LOCAL_BACK_END_URL, serviceOrigins } from './outsideServices';
 import { createPageContext } from './pageContext';
+import { RENDERER_PORT, rendererUrl } from './renderBackend';
 import type { Shell } from './shell';
 
 type DesktopServerShell = Pick<Shell, 'configuration' | 'host' | 'log' | 'runtimeValues' | 'settings'>;
@@ -64,6 +65,11 @@ export function createDesktopServer(
       dist,
       websiteUrl: EDITOR_URL,
       apiUrl: mode === 'local' ? LOCAL_BACK_END_URL : configuration.apiUrl,
+      markers: {
+        $renderer$: rendererUrl(RENDERER_PORT),
+        $hdriSite$: configuration.hdriSiteUrl ?? websiteUrl,
+        $fetchProxy$: configuration.fetchProxyUrl ?? websiteUrl,
+      },
       desktopConfig: { ...configuration, local: { websiteUrl: EDITOR_URL } },
       async pageContext() {
         log.info('Prepared app page content using config', inspect(configuration));

@@ -12,13 +12,13 @@ const desktop = new TestRuntime();
 afterEach(() => void desktop.boxes.splice(0));
 
 /** The program is a small script that notes each start and what it sees. */
-function prepare(ending: string, platform: NodeJS.Platform = 'darwin') {
+function prepare(ending: string, platform: NodeJS.Platform = 'darwin', name = 'renderer.bin') {
   let time = 0;
-  const host = createTestHost({ platform, now: () => new Date(time) });
+  const host = createTestHost({ platform, executable: '/bin/sh', now: () => new Date(time) });
   const bin = path.join(host.applicationFolder, 'bin');
   mkdirSync(bin, { recursive: true });
   const notes = path.join(bin, 'notes');
-  const program = path.join(bin, 'renderer.bin');
+  const program = path.join(bin, name);
   writeFileSync(program, `#!/bin/sh\n/usr/bin/env >>${notes}\n${ending}\n`);
   chmodSync(program, 0o755);
   const log = new Logger(host.userDataFolder, host.now);
@@ -51,11 +51,21 @@ test('the program sees its four variables only, starts anew after a crash, and s
   expect(readStarts()).toBe(starts);
 });
 
-test('a program that ends at once is told and left alone; other systems have none', async () => {
+test('a program that ends at once is told and left alone', async () => {
   const { backend, readStarts } = prepare('exit 3');
   backend.start_renderer();
   await until(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Code 3' }]));
   expect(readStarts()).toBe(1);
   backend.stop_renderer();
-  expect(() => prepare('exit 0', 'linux').backend.start_renderer()).toThrow('Unsupported platform');
 });
+
+test.each(['linux', 'win32'] as const)(
+  'on %s without a program of its own ours runs, and outlives a signal',
+  async (platform) => {
+    const { backend, readStarts } = prepare('kill -9 $$', platform, 'renderer.mjs');
+    backend.start_renderer();
+    await until(() => expect(readStarts()).toBeGreaterThan(1));
+    backend.stop_renderer();
+    expect(desktop.boxes).toEqual([]);
+  },
+);

@@ -1,11 +1,13 @@
 import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, type BrowserContext, chromium, errors, type Page } from 'playwright-core';
+import { findFreePort } from '../src/localServer';
 import { startWebRun } from '../tools/webServer';
+
+export { findFreePort };
 
 const builtEditor = fileURLToPath(new URL('../dist', import.meta.url));
 const BROWSERS = ['/usr/bin/chromium', '/usr/bin/google-chrome'];
@@ -34,15 +36,6 @@ export interface OpenEditorOptions {
   showProjects?: boolean;
   /** Runs on the page before it loads. */
   prepare?: (page: Page) => Promise<void>;
-}
-
-export async function findFreePort(): Promise<number> {
-  const probe = createServer();
-  await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve));
-  const address = probe.address();
-  await new Promise((resolve) => probe.close(resolve));
-  if (typeof address !== 'object' || !address) throw new Error('No free port was found.');
-  return address.port;
 }
 
 export function findBrowser(): string {
@@ -98,7 +91,7 @@ function agentOf(browser: Browser): string {
 export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenEditor> {
   const port = await findFreePort();
   const dataFolder = await mkdtemp(path.join(tmpdir(), 'corvane-'));
-  const stopServer = await startWebRun({ dist: options.dist ?? builtEditor, dataFolder, port });
+  const stopServer = await startWebRun({ dist: options.dist ?? builtEditor, dataFolder, port, renderThreads: 2 });
   const browser = await launchBrowser();
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, userAgent: agentOf(browser) });
   context.setDefaultTimeout(PATIENCE);

@@ -13,9 +13,11 @@ import {
 } from './build/deployment';
 import { gatherFiles } from './build/gather';
 import { buildPageTemplate, fillBuildFacts } from './build/page';
+import { buildRenderBackend } from './build/renderBackend';
 import { shipThirdPartyFiles } from './build/thirdParty';
 import { buildWorkers } from './build/workers';
 import { writeTypefaces } from './fonts/typefaces';
+import { buildHdriSite } from './hdri/hdriSite';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -46,12 +48,14 @@ export async function buildEditor(dist = path.join(root, 'dist')): Promise<strin
   try {
     await gatherFiles(root, built);
     await writeLocalLists(built);
+    await buildHdriSite(root);
     const [chunks, pageScripts] = await Promise.all([
       buildBundles(root, built),
       buildPageScripts(root),
       buildWorkers(root, built),
       writeTypefaces(root, built),
       shipThirdPartyFiles(root, built),
+      buildRenderBackend(root),
     ]);
     const template = await buildPageTemplate(root, pageScripts, chunks);
     await writeFile(path.join(built, 'index.njk.html'), template);

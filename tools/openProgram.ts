@@ -20,7 +20,7 @@ async function startServices(): Promise<ChildProcess | undefined> {
   const { configuration } = loadConfiguration(host, new Logger(userDataFolder, now));
   if (configuration.websiteUrl !== BUILD_CONFIGURATION.websiteUrl) return undefined;
   const { port } = new URL(configuration.websiteUrl);
-  const args = [path.join(userDataFolder, 'services'), port];
+  const args = [path.join(userDataFolder, 'services'), port, configuration.hdriSiteUrl ?? configuration.websiteUrl];
   const services = fork(path.join(root, 'tools/servicesProcess.ts'), args, options);
   await new Promise((resolve, reject) => services.once('message', resolve).once('exit', reject));
   return services;

@@ -3,8 +3,8 @@ import express from 'express';
 import { createServices } from '../platform/services/services';
 import { isPortTaken, listenOnLoopback } from '../src/localServer';
 
-const [dataFolder, portText] = process.argv.slice(2);
-if (!dataFolder || !portText) throw new Error('Usage: servicesProcess <data folder> <port>');
+const [dataFolder, portText, hdriSiteUrl] = process.argv.slice(2);
+if (!dataFolder || !portText) throw new Error('Usage: servicesProcess <data folder> <port> [HDRI site]');
 const port = Number(portText);
 
 // Ctrl+C reaches this process too, and the closing editor still has to save: whoever started it ends it.
@@ -14,7 +14,10 @@ process.on('disconnect', () => process.exit(0));
 
 await mkdir(dataFolder, { recursive: true, mode: 0o700 });
 try {
-  await listenOnLoopback(express().disable('x-powered-by').use(createServices({ dataFolder, port }).router), port);
+  await listenOnLoopback(
+    express().disable('x-powered-by').use(createServices({ dataFolder, port, hdriSiteUrl }).router),
+    port,
+  );
 } catch (error) {
   if (!isPortTaken(error)) throw error;
   console.log(`Port ${port} is in use; if that is no running Corvane, signing in will fail.`);

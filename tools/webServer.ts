@@ -1,20 +1,32 @@
 import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
 import express from 'express';
 import { refuseForeignHosts } from '../platform/services/border';
 import { createServices } from '../platform/services/services';
 import { createAppServer } from '../src/appServer';
-import { listenOnLoopback } from '../src/localServer';
+import { findFreePort, listenOnLoopback } from '../src/localServer';
+import { EDITOR_PORT } from '../src/outsideServices';
+import { RENDERER_PORT, rendererUrl } from '../src/renderBackend';
+import { startWebRenderer } from './webRenderer';
 
 export interface WebRunOptions {
   dist: string;
   dataFolder: string;
   port: number;
+  /** All cores but one, if not given. */
+  renderThreads?: number;
 }
 
 /** The editor and the maker's services on one port, for an ordinary browser; answers how to stop it. */
-export async function startWebRun({ dist, dataFolder, port }: WebRunOptions): Promise<() => Promise<void>> {
+export async function startWebRun({
+  dist,
+  dataFolder,
+  port,
+  renderThreads,
+}: WebRunOptions): Promise<() => Promise<void>> {
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const websiteUrl = `http://localhost:${port}`;
+  const rendererPort = port === EDITOR_PORT ? RENDERER_PORT : await findFreePort();
   const services = createServices({ dataFolder, port });
   const app = express().disable('x-powered-by');
   app.get('/', refuseForeignHosts(port), (_request, response) => response.redirect('/app/'));
@@ -24,7 +36,13 @@ export async function startWebRun({ dist, dataFolder, port }: WebRunOptions): Pr
       dist,
       websiteUrl,
       apiUrl: `${websiteUrl}/api/editor`,
-      markers: { $auth$: `${websiteUrl}/auth`, $editor$: `${websiteUrl}/app/` },
+      markers: {
+        $auth$: `${websiteUrl}/auth`,
+        $editor$: `${websiteUrl}/app/`,
+        $renderer$: rendererUrl(rendererPort),
+        $hdriSite$: websiteUrl,
+        $fetchProxy$: websiteUrl,
+      },
       pageContext: async (request) => ({
         baseUrl: `${websiteUrl}/`,
         pageId: 'editor',
@@ -33,5 +51,10 @@ export async function startWebRun({ dist, dataFolder, port }: WebRunOptions): Pr
       }),
     }),
   );
-  return listenOnLoopback(app, port);
+  const stopListening = await listenOnLoopback(app, port);
+  const stopRenderer = startWebRenderer(path.join(dataFolder, 'renderer'), rendererPort, renderThreads);
+  return () => {
+    stopRenderer();
+    return stopListening();
+  };
 }

@@ -3,6 +3,7 @@ import express, { type ErrorRequestHandler, type Request, Router } from 'express
 import { Accounts } from './accounts';
 import { refuseForeigners } from './border';
 import { createContentService } from './content/contentApi';
+import { createHdriSite } from './hdriSite';
 import { createHelp } from './help';
 import { createReports } from './reports';
 import { type SecurityRecord, Sessions } from './sessions';
@@ -14,6 +15,8 @@ export interface ServicesOptions {
   /** Where accounts, sessions and reports are kept. */
   dataFolder: string;
   port: number;
+  /** The site whose environment maps may be fetched through these services; their own, if none is named. */
+  hdriSiteUrl?: string;
 }
 
 export interface MakersServices {
@@ -30,7 +33,7 @@ const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
 };
 
 /** The maker's web services, small and real: accounts, sign-in and what the editor asks for. */
-export function createServices({ dataFolder, port }: ServicesOptions): MakersServices {
+export function createServices({ dataFolder, port, hdriSiteUrl }: ServicesOptions): MakersServices {
   const accounts = new Accounts(dataFolder);
   const sessions = new Sessions(dataFolder, accounts);
   const signIn = createSignIn(accounts, sessions, port);
@@ -40,6 +43,7 @@ export function createServices({ dataFolder, port }: ServicesOptions): MakersSer
   });
   const router = Router();
   router.use(refuseForeigners(port));
+  router.use(createHdriSite(hdriSiteUrl ?? `http://localhost:${port}`));
   router.use('/auth', express.json(), signIn.router);
   router.use('/api/editor/usage', createUsage(dataFolder));
   router.use('/api/editor', createReports(dataFolder), createHelp());

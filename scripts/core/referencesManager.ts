@@ -11,6 +11,9 @@ export interface EndpointReferences {
   appUrl: string;
   myMiniFactoryCallbackUrl: string;
   registrationPageUrl: string;
+  rendererUrl: string;
+  hdriSiteUrl: string;
+  fetchProxyUrl: string;
   loginUrl?: string;
 }
 
@@ -42,6 +45,9 @@ const META_NAMES: Record<string, keyof EndpointReferences> = {
   'X-REFERENCE-APP': 'appUrl',
   'X-REFERENCE-MMF-CALLBACK': 'myMiniFactoryCallbackUrl',
   'X-REFERENCE-LOGIN': 'loginUrl',
+  'X-REFERENCE-RENDERER': 'rendererUrl',
+  'X-REFERENCE-HDRI-SITE': 'hdriSiteUrl',
+  'X-REFERENCE-FETCH-PROXY': 'fetchProxyUrl',
 };
 
 /** For pages without reference metas: everything is on the server the page came from. */
@@ -54,6 +60,9 @@ const DEFAULTS: EndpointReferences = {
   appUrl: '$server$/app',
   myMiniFactoryCallbackUrl: '$server$/app/mmf-callback.html',
   registrationPageUrl: '$server$/forgot-password',
+  rendererUrl: 'http://127.0.0.1:57903',
+  hdriSiteUrl: '$server$',
+  fetchProxyUrl: '$server$',
 };
 
 const withSlash = (root: string) => (root.endsWith('/') ? root : `${root}/`);

@@ -22,6 +22,7 @@ const SHIPPED_FILES: readonly ShippedFiles[] = [
     place: 'libs/assimp',
     licence: 'MIT AND BSD-3-Clause',
   },
+  { package: '@pmndrs/assets', files: [], place: '', licence: 'CC0-1.0' },
   { package: 'manifold-3d', files: ['manifold.wasm', 'LICENSE'], place: 'libs/carve', licence: 'Apache-2.0' },
   {
     package: 'occt-import-js',
