@@ -2,6 +2,8 @@ import { Services } from '../core/services';
 
 /** The flat layout of an object's faces. */
 interface PendingUvUnwrapping {
+  /** An object is unwrapped, and its layout fills the first view. */
+  isActive(): boolean;
   /** A picture of the layout. */
   getImage(width?: number, height?: number, transparentBackground?: boolean): Promise<Blob>;
 }
@@ -13,6 +15,7 @@ declare module '../core/services' {
 }
 
 Services.addFactory('uvUnwrappingService', () => ({
+  isActive: () => false,
   getImage: async () => {
     throw new Error('No object is unwrapped.');
   },

@@ -38,7 +38,6 @@ export class AxisHelper {
   constructor(className: string, onClick: (event: MouseEvent) => void) {
     this.dom.className = className;
     this.dom.addEventListener('click', onClick);
-    this.textX.setAttribute('fill', 'red');
     const group = makeElement('g');
     group.append(this.lineX, this.textX, this.lineY, this.textY, this.lineZ, this.textZ);
     const drawing = makeElement('svg', { width: '90', height: '90' });

@@ -104,6 +104,8 @@ export function listSearchEntries(aliases: ReadonlyMap<string, readonly string[]
     ...describeMenu('/file/objectHistory'),
     ...describeCommand('slicer'),
     ...describeMenu('/view/referenceImage'),
+    ...describeCommand('cameraSettings'),
+    ...describeCommand('toggleProjection'),
     ...describeCommand('copy'),
     ...describeCommand('delete'),
     ...describeCommand('undo'),

@@ -1,0 +1,92 @@
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { Services } from '../../core/services';
+import type { ProjectionMode } from '../../scene/cameraService';
+import { SettingsPanel } from '../settingsPanel';
+
+/** The panel in which the active view's camera is typed. */
+export interface CameraSettingsService {
+  openCameraSettingsDialog(): Promise<void>;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    cameraSettingsService: CameraSettingsService;
+  }
+}
+
+const SUBSCRIBER = 'services/cameraSettingsService';
+
+/** With Z up the panel's y and z are the scene's z and y, and the other way round. */
+function convert({ x, y, z }: PlainPoint, convertLength: (length: number) => number): PlainPoint {
+  const [second, third] = Services.mainService.getOrientation() === 'XZY' ? [y, z] : [z, y];
+  return { x: convertLength(x), y: convertLength(second), z: convertLength(third) };
+}
+
+const isInInches = () => Services.mainService.getUnits() === 'in';
+const toPanel = (point: PlainPoint) =>
+  convert(point, (length) => Math.round(length * (isInInches() ? INCHES_PER_MILLIMETRE : 1) * 100) / 100 + 0);
+const toScene = (point: PlainPoint) =>
+  convert(point, (length) => (Number(length) || 0) * (isInInches() ? MILLIMETRES_PER_INCH : 1));
+
+function readCamera() {
+  const { cameraService } = Services;
+  const { position, _lookAt } = cameraService.getCamera();
+  return { position: toPanel(position), lookAt: toPanel(_lookAt), zoomToMouse: cameraService.getZoomToMouse() };
+}
+
+function createModel() {
+  const { cameraService, mainService } = Services;
+  const speed = { value: cameraService.getCameraTransformationSpeed() || 1, min: 0.1, max: 5 };
+  const model = {
+    cameraSettings: Object.assign(readCamera(), { speed }),
+    mode: cameraService.getCameraMode(),
+    units: mainService.getUnits(),
+    submitForm(event: Event): void {
+      event.preventDefault();
+      event.stopPropagation();
+    },
+    update({ target }: Event): false | undefined {
+      if (target instanceof Element && target.closest('form')?.querySelector('input:invalid')) return false;
+      // Every setter refreshes the model, so all is read first.
+      const { position, lookAt, zoomToMouse } = model.cameraSettings;
+      const [from, to] = [toScene(position), toScene(lookAt)];
+      cameraService.setPosition(from);
+      cameraService.setLookAt(to);
+      cameraService.setZoomToMouse(zoomToMouse);
+      cameraService.setCameraTransformationSpeed(speed.value);
+      model.cameraSettings.zoomToMouse = zoomToMouse;
+      return undefined;
+    },
+    changeCameraMode({ target }: Event): void {
+      if (target instanceof HTMLSelectElement && target.value)
+        cameraService.setCameraMode(target.value as ProjectionMode);
+    },
+  };
+  return model;
+}
+
+Services.addFactory('cameraSettingsService', [
+  'eventManagerService',
+  (events) => {
+    const model = createModel();
+    const panel = new SettingsPanel<typeof model, object>(
+      'cameraSettings',
+      'camera/panel/title',
+      'cameraSettings.html',
+    );
+    const refresh = () => {
+      Object.assign(model.cameraSettings, readCamera());
+      Object.assign(model, { mode: Services.cameraService.getCameraMode(), units: Services.mainService.getUnits() });
+    };
+    events.Transformation.CameraTransformed.subscribe(SUBSCRIBER, refresh);
+    events.Central.OrientationChanged.subscribe(SUBSCRIBER, refresh);
+    events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => panel.hide());
+    return {
+      openCameraSettingsDialog() {
+        refresh();
+        return panel.open({}, () => model);
+      },
+    };
+  },
+]);
