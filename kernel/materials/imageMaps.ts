@@ -1,6 +1,8 @@
 import { CubeTexture, ImageLoader, NoColorSpace, RepeatWrapping, type Texture, TextureLoader } from 'three';
 import catalogue from '../../data/media-catalogue.json';
+import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
+import { ALPHAS, onLoadAlphaBrushImage } from '../sculpt/alphaStamps';
 
 export type MapKind = 'texture' | 'bump' | 'normal' | 'roughness' | 'matcap' | 'environment';
 
@@ -64,6 +66,8 @@ export interface ImageMapsMembers extends Catalogues {
   addCustomEnvironmentMap(id: string, customIndex: number, ...sides: string[]): Promise<CubeTexture>;
   /** An empty picture makes no brush. */
   addCustomAlphaBrush(id: string, url: string, name: string): Promise<'correct' | 'empty'>;
+  /** `index` is the brush's place in `alphaBrushes`. */
+  removeCustomAlphaBrush(index: number, id: string): void;
   getCustomAlphaBrushes(): Record<string, { name: string }>;
   /** The live records of the user's own media, as a project stores them. */
   getCustomData(): Pick<ImageMapsMembers, 'customTextures' | 'customEnvironmentMaps'>;
@@ -134,6 +138,15 @@ function showAsStored(texture: Texture): void {
   texture.colorSpace = NoColorSpace;
 }
 
+async function loadBuiltInStamp({ id, label, url }: ImageMapsMembers['alphaBrushes'][number]): Promise<void> {
+  if (!url) return;
+  try {
+    onLoadAlphaBrushImage(await new ImageLoader().loadAsync(hooks.resolveAddress(url)), id);
+  } catch (error) {
+    hooks.reportWarning(`The picture of the brush "${label}" could not be loaded.`, error);
+  }
+}
+
 export const ImageMaps = {} as ImageMapsMembers;
 
 const operations: Partial<ImageMapsMembers> = {
@@ -144,8 +157,10 @@ const operations: Partial<ImageMapsMembers> = {
     forgetCustomMedia();
   },
 
-  // The built-in pictures are not part of the program yet: their entries are there, so that projects keep their ids.
-  loadTexturesMedia: async () => {},
+  // The other built-in pictures are not part of the program yet: their entries are there, so that projects keep their ids.
+  async loadTexturesMedia() {
+    await Promise.all(catalogue.alphaBrushes.map(loadBuiltInStamp));
+  },
 
   async addCustomTexture(id, url, customIndex, color) {
     const entries = CUSTOM_KINDS.map((kind) => {
@@ -200,11 +215,18 @@ const operations: Partial<ImageMapsMembers> = {
   },
 
   async addCustomAlphaBrush(id, url, name) {
-    const { width, height } = await new ImageLoader().loadAsync(url);
-    if (width === 0 || height === 0) return 'empty';
+    const image = await new ImageLoader().loadAsync(url);
+    if (image.width === 0 || image.height === 0) return 'empty';
+    onLoadAlphaBrushImage(image, id);
     ImageMaps.alphaBrushes.push({ id, label: name, url });
     ImageMaps.customAlphaBrushes[id] = { name };
     return 'correct';
+  },
+
+  removeCustomAlphaBrush(index, id) {
+    delete ALPHAS[id];
+    delete ImageMaps.customAlphaBrushes[id];
+    ImageMaps.alphaBrushes.splice(index, 1);
   },
 
   getCustomAlphaBrushes: () => ImageMaps.customAlphaBrushes,
@@ -216,7 +238,7 @@ const operations: Partial<ImageMapsMembers> = {
 
   clearCustomData() {
     for (const kind of KINDS) cutToBuiltIn(kind);
-    ImageMaps.alphaBrushes.splice(catalogue.alphaBrushes.length);
+    for (const { id } of ImageMaps.alphaBrushes.splice(catalogue.alphaBrushes.length)) delete ALPHAS[id];
     forgetCustomMedia();
   },
 };
