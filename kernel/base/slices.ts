@@ -4,6 +4,7 @@ import { countUp } from './sorting';
 export interface LongOperation {
   readonly aborting?: boolean;
   updateFiniteProgress?(done: number, total?: number): void;
+  updateInfiniteProgress?(name?: string): void;
 }
 
 function makeYield(): () => Promise<void> {

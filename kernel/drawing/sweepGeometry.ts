@@ -3,6 +3,7 @@ import { GEOM_TOLERANCE } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { pathArea, toPathPoint } from '../profile/paths';
 import { DrawingEdge, type DrawingVertex } from './drawingEdge';
+import { EdgeIndex, VertexIndex } from './graphIndex';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -32,27 +33,32 @@ const pairKey = (a: number, b: number) => (a < b ? `${a};${b}` : `${b};${a}`);
  */
 export class SweepGeometry {
   vertices: DrawingVertex[] = [];
-  edges: DrawingEdge[] = [];
   edgeMap = new Map<string, number>();
   primitiveMap = new Set<string>();
+  readonly #vertexIndex = new VertexIndex();
+  readonly #edgeIndex = new EdgeIndex();
+  /** By the first two vertices of a walk that came back: the vertices of its region; none round the outside. */
+  readonly #closedWalks = new Map<number, Marks>();
+
+  /** A plain list, which callers may empty or fill. Reading it after a cut takes a pass over all edges. */
+  get edges(): DrawingEdge[] {
+    return this.#edgeIndex.edges;
+  }
 
   /** The vertex at this place, a new one when there is none. */
   addVertex(vertex: DrawingVertex, tolerance = GEOM_TOLERANCE): number {
-    const known = this.vertices.findIndex((other) => other.equals(vertex, tolerance));
-    return known >= 0 ? known : this.vertices.push(vertex) - 1;
+    return this.#vertexIndex.find(this.vertices, vertex, tolerance) ?? this.vertices.push(vertex) - 1;
   }
 
   addEdge(edge: DrawingEdge): void {
-    edge._ID = this.edges.length;
-    this.edges.push(edge);
+    this.#edgeIndex.add(edge);
   }
 
   /** Cuts the last edge and those it crosses at their crossings; false when there are none. */
   intersectLastEdge(tolerance = GEOM_TOLERANCE): boolean {
-    const last = this.edges[this.edges.length - 1];
+    const [last, ...near] = this.#edgeIndex.findLastAndNear(this.vertices);
     const crossed = new Set<DrawingEdge>();
-    for (const edge of this.edges) {
-      if (edge === last) break;
+    for (const edge of near) {
       for (const point of this.intersectEdges(edge, last)) {
         const vertex = this.addVertex(point, tolerance);
         edge.ints.push(vertex);
@@ -61,9 +67,7 @@ export class SweepGeometry {
       }
     }
     if (crossed.size === 0) return false;
-    crossed.add(last);
-    this.edges = this.edges.flatMap((edge) => (crossed.has(edge) ? this.#cut(edge) : edge));
-    for (const [id, edge] of this.edges.entries()) edge._ID = id;
+    for (const edge of crossed.add(last)) this.#edgeIndex.replace(edge, this.#cut(edge), this.vertices);
     return true;
   }
 
@@ -79,15 +83,15 @@ export class SweepGeometry {
     this.prepareMaps();
     const result: Primitive[] = [];
     const removed: Marks = new Set();
-    const cycleVertices: Marks = new Set();
+    const latestCycles: Marks[] = [];
     for (const vertex of this.vertices.keys()) {
       if (removed.has(vertex)) continue;
       const neighbours = this.getAdjacentVertexIndices(vertex, removed);
-      if (neighbours.length === 2 && cycleVertices.has(vertex)) continue;
-      cycleVertices.clear();
+      if (neighbours.length === 2 && latestCycles.some((cycle) => cycle.has(vertex))) continue;
+      latestCycles.length = 0;
       if (neighbours.length === 0) this.extractIsolatedVertex(vertex, result, removed);
       else if (neighbours.length === 1) this.extractFilament(vertex, neighbours[0], result, removed);
-      else this.extractPrimitive(vertex, result, removed, neighbours, cycleVertices);
+      else this.extractPrimitive(vertex, result, removed, neighbours, latestCycles);
     }
     return result;
   }
@@ -95,6 +99,7 @@ export class SweepGeometry {
   prepareMaps(): void {
     this.primitiveMap.clear();
     this.edgeMap.clear();
+    this.#closedWalks.clear();
     for (const vertex of this.vertices) vertex.edgeIds = [];
     for (const [id, { a, b }] of this.edges.entries()) {
       this.vertices[a].edgeIds.push(id);
@@ -155,10 +160,15 @@ export class SweepGeometry {
     result: Primitive[],
     removed: Marks,
     firstSteps: readonly number[],
-    cycleVertices: Marks,
+    latestCycles: Marks[],
   ): void {
     const towardsLoops: number[] = [];
     for (const firstStep of firstSteps) {
+      const known = this.#closedWalks.get(this.#stepKey(start, firstStep));
+      if (known) {
+        latestCycles.push(known);
+        continue;
+      }
       const path = [start];
       const visited: Marks = new Set();
       let previous = start;
@@ -180,7 +190,7 @@ export class SweepGeometry {
         const [neighbour] = this.getAdjacentVertexIndices(previous, removed);
         if (neighbour !== undefined) this.extractFilament(previous, neighbour, result, removed);
       } else if (current === start) {
-        this.#keepCycle(path, firstStep, result, removed, cycleVertices);
+        latestCycles.push(this.#keepCycle(path, firstStep, result, removed));
       } else {
         towardsLoops.push(firstStep);
       }
@@ -216,6 +226,7 @@ export class SweepGeometry {
     edge.ints.sort((a, b) => this.vertices[a].distanceToSquared(from) - this.vertices[b].distanceToSquared(from));
     const stops = [...new Set([edge.a, ...edge.ints, edge.b])];
     edge.ints = [];
+    if (stops.length === 2) return [edge];
     return stops.slice(1).map((stop, index) => new DrawingEdge(stops[index], stop));
   }
 
@@ -244,23 +255,35 @@ export class SweepGeometry {
     return best;
   }
 
-  #keepCycle(path: number[], firstStep: number, result: Primitive[], removed: Marks, cycleVertices: Marks): void {
+  #stepKey(from: number, to: number): number {
+    return from * this.vertices.length + to;
+  }
+
+  /** Answers the vertices of the region that the walk went round. */
+  #keepCycle(path: number[], firstStep: number, result: Primitive[], removed: Marks): Marks {
     const outline = path.map((vertex) => toPathPoint(this.vertices[vertex].x, this.vertices[vertex].y));
     // A walk round the outside of everything runs the other way.
-    if (pathArea(outline) < 0) return;
+    const isRegion = pathArea(outline) >= 0;
+    const cycle: Marks = new Set(isRegion ? path : []);
+    // Walks from its other vertices repeat this one, unless they would turn off at its start.
+    const last = path[path.length - 1];
+    const around = this.getAdjacentVertexIndices(path[0]);
+    const repeats = this.getCounterClockWiseMostVertex(path[0], last, around, removed, last) === firstStep;
     for (const [index, vertex] of path.entries()) {
-      cycleVertices.add(vertex);
-      const edge = this.getEdge(vertex, path[(index + 1) % path.length]);
-      if (edge) edge.isCycle = true;
+      const next = path[(index + 1) % path.length];
+      if (repeats) this.#closedWalks.set(this.#stepKey(vertex, next), cycle);
+      const edge = this.getEdge(vertex, next);
+      if (edge && isRegion) edge.isCycle = true;
     }
     const key = [...path].sort((a, b) => a - b).join(';');
-    if (this.primitiveMap.has(key)) return;
+    if (!isRegion || this.primitiveMap.has(key)) return cycle;
     this.primitiveMap.add(key);
     result.push({ type: 'minimalCycle', vertexIndices: path });
     for (const end of [path[0], firstStep]) {
       const neighbours = this.getAdjacentVertexIndices(end, removed);
       if (neighbours.length === 1) this.extractFilament(end, neighbours[0], result, removed);
     }
+    return cycle;
   }
 
   /** The walk ran into a loop further on: the way there is a chain. */

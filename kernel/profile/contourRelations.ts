@@ -1,5 +1,7 @@
-import { type IntegerPath, type PathSet, pointInPathTest } from './paths';
-import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from './triangulate';
+import { Box3, Vector3 } from 'three';
+import { BoxGrid } from '../base/boxGrid';
+import { type IntegerPath, makePointInPathTest, PATH_SCALE, type PathSet, toPathPoint } from './paths';
+import { type IndexTriple, type Point2, triangulateLoops } from './triangulate';
 
 /** The holes of an outer path, or in nested mode what lies directly inside it. */
 export interface ContourEntry {
@@ -13,40 +15,32 @@ export type ContourHoleRelations = Record<number, ContourEntry>;
 /** The triangles of one outer path. */
 export type TriangleList = IndexTriple[] & { isHole?: boolean };
 
-type Contains = (inner: number, outer: number) => boolean;
+const corner = new Vector3();
 
-interface Bounds {
-  minX: number;
-  minY: number;
-  maxX: number;
-  maxY: number;
+function boxOf(path: IntegerPath): Box3 {
+  const box = new Box3();
+  for (const { X, Y } of path) box.expandByPoint(corner.set(X, Y, 0));
+  return box;
 }
 
-function boundsOf(path: IntegerPath): Bounds {
-  const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
-  for (const { X, Y } of path) {
-    bounds.minX = Math.min(bounds.minX, X);
-    bounds.minY = Math.min(bounds.minY, Y);
-    bounds.maxX = Math.max(bounds.maxX, X);
-    bounds.maxY = Math.max(bounds.maxY, Y);
-  }
-  return bounds;
-}
-
-/** Points on the outline speak neither for nor against; at least one must lie inside. */
-function makeContainmentTest(paths: PathSet): Contains {
-  const bounds = paths.map(boundsOf);
-  return (inner, outer) => {
-    const [a, b] = [bounds[inner], bounds[outer]];
-    if (a.minX < b.minX || a.minY < b.minY || a.maxX > b.maxX || a.maxY > b.maxY) return false;
+/** For each path those that contain it. Points on the outline speak neither for nor against; one must lie inside. */
+function findContainers(paths: PathSet): number[][] {
+  const boxes = paths.map(boxOf);
+  const grid = new BoxGrid(PATH_SCALE / 100);
+  for (const box of boxes) grid.add(box);
+  const tests: ReturnType<typeof makePointInPathTest>[] = [];
+  const contains = (outer: number, inner: number) => {
+    if (outer === inner || !boxes[outer].containsBox(boxes[inner])) return false;
+    tests[outer] ??= makePointInPathTest(paths[outer]);
     let isInside = false;
     for (const point of paths[inner]) {
-      const side = pointInPathTest(point, paths[outer]);
+      const side = tests[outer](point);
       if (side === 0) return false;
       isInside ||= side === 1;
     }
     return isInside;
   };
+  return boxes.map(({ min }, inner) => grid.find(new Box3(min, min)).filter((outer) => contains(outer, inner)));
 }
 
 /**
@@ -58,30 +52,27 @@ export function processContourHoleRelations(
   topLevelOnly = false,
   nested = false,
 ): ContourHoleRelations {
-  const contains = makeContainmentTest(paths);
+  const containers = findContainers(paths);
   const relations: ContourHoleRelations = {};
-  let remaining = paths.map((_, index) => index);
-  let previousLevel: number[] = [];
-  let isHoleLevel = false;
-  while (remaining.length > 0) {
-    const atStart = remaining;
-    const level: number[] = [];
-    const classified = new Set<number>();
-    for (const path of [...atStart].reverse()) {
-      if (atStart.some((other) => other !== path && contains(path, other))) continue;
+  const remaining = new Set([...paths.keys()].reverse());
+  let previousLevel = new Set<number>();
+  for (let isHoleLevel = false; remaining.size > 0; isHoleLevel = !isHoleLevel) {
+    const outermost = [...remaining].filter((path) => !containers[path].some((other) => remaining.has(other)));
+    const level = new Set<number>();
+    for (const path of outermost) {
       const looksForContainer = nested || isHoleLevel;
-      const container = looksForContainer ? previousLevel.find((other) => contains(path, other)) : undefined;
+      const container = looksForContainer
+        ? containers[path].filter((other) => previousLevel.has(other)).at(-1)
+        : undefined;
       if (container !== undefined) relations[container].holes.push(path);
       if (nested || container === undefined) {
         relations[path] = { holes: [], isHole: nested && isHoleLevel };
-        level.push(path);
+        level.add(path);
       }
-      classified.add(path);
+      remaining.delete(path);
     }
-    if (topLevelOnly || classified.size === 0) break;
-    remaining = atStart.filter((path) => !classified.has(path));
+    if (topLevelOnly || outermost.length === 0) break;
     previousLevel = level;
-    isHoleLevel = !isHoleLevel;
   }
   return relations;
 }
@@ -112,23 +103,23 @@ export function triangulatePaths(
   let offset = 0;
   for (const outer of outerPaths(relations)) {
     const loops = [paths[outer], ...relations[outer].holes.map((hole) => paths[hole])];
-    const points: Point2[] = [];
-    const edges: Point2[] = [];
-    for (const loop of loops) {
-      const first = points.length;
-      for (const [index, { X, Y }] of loop.entries()) {
-        points.push([X, Y]);
-        edges.push([first + index, first + ((index + 1) % loop.length)]);
-      }
-    }
-    const triangles: TriangleList = constrainedDelaunayTriangulation(points, edges).map(([a, b, c]) => [
-      a + offset,
-      b + offset,
-      c + offset,
-    ]);
+    const triangles: TriangleList = triangulateLoops(loops.map((loop) => loop.map(({ X, Y }): Point2 => [X, Y]))).map(
+      ([a, b, c]) => [a + offset, b + offset, c + offset],
+    );
     triangles.isHole = relations[outer].isHole;
-    offset += points.length;
+    for (const loop of loops) offset += loop.length;
     if (triangles.length > 0 || keepEmpty) lists.push(triangles);
   }
   return lists;
+}
+
+/** Each of the loops that has an entry, followed by its holes; `pointOf` gives their plane coordinates. */
+export function nestLoops<Loop extends readonly number[]>(
+  loops: readonly Loop[],
+  pointOf: (id: number) => Point2,
+  nested: boolean,
+): Loop[][] {
+  const paths = loops.map((loop) => loop.map((id) => toPathPoint(...pointOf(id))));
+  const relations = processContourHoleRelations(paths, false, nested);
+  return outerPaths(relations).map((outer) => [outer, ...relations[outer].holes].map((loop) => loops[loop]));
 }

@@ -1,8 +1,8 @@
-import cdt2d from 'cdt2d';
 import earcut from 'earcut';
+import { type IndexTriple, type Point2, sidesOfLoops, triangulateInside } from '../base/delaunay';
+import { hooks } from '../base/hooks';
 
-export type Point2 = readonly [x: number, y: number];
-export type IndexTriple = [a: number, b: number, c: number];
+export type { IndexTriple, Point2 };
 
 function runsClockwise(a: Point2, b: Point2, c: Point2): boolean {
   return (b[0] - a[0]) * (c[1] - a[1]) < (b[1] - a[1]) * (c[0] - a[0]);
@@ -10,33 +10,20 @@ function runsClockwise(a: Point2, b: Point2, c: Point2): boolean {
 
 /**
  * The triangles inside the outer loop and outside the holes. They run counter-clockwise, however the outline runs.
- * Points at one place count as one: the triangles name the first.
+ * Points at one place count as one: the triangles name the first. Edges that cross give no triangles.
  */
 export function constrainedDelaunayTriangulation(points: readonly Point2[], edges: readonly Point2[]): IndexTriple[] {
-  const distinct: Point2[] = [];
-  const originals: number[] = [];
-  const places = new Map<string, number>();
-  const placeOf = points.map((point, index) => {
-    const key = `${point[0]};${point[1]}`;
-    const known = places.get(key);
-    if (known !== undefined) return known;
-    places.set(key, distinct.length);
-    originals.push(index);
-    return distinct.push(point) - 1;
-  });
-  const constraints = new Map<string, Point2>();
-  for (const [from, to] of edges) {
-    const [a, b] = [placeOf[from], placeOf[to]].sort((one, other) => one - other);
-    const key = `${a};${b}`;
-    // A line that is drawn twice encloses nothing.
-    if (a !== b && !constraints.delete(key)) constraints.set(key, [a, b]);
+  try {
+    return triangulateInside(points, edges);
+  } catch (error) {
+    hooks.trace('An outline could not be triangulated', error);
+    return [];
   }
-  if (distinct.length < 3 || constraints.size < 3) return [];
-  return cdt2d(distinct, [...constraints.values()], { exterior: false }).map(([a, b, c]) => {
-    const isClockwise = runsClockwise(distinct[a], distinct[b], distinct[c]);
-    return isClockwise ? [originals[a], originals[c], originals[b]] : [originals[a], originals[b], originals[c]];
-  });
 }
+
+/** The same for an outline and its holes; the triangles number the points of all loops in their order. */
+export const triangulateLoops = (loops: readonly (readonly Point2[])[]): IndexTriple[] =>
+  constrainedDelaunayTriangulation(loops.flat(), sidesOfLoops(loops));
 
 /** Cuts off ears; faster and coarser. Coordinates one after the other, the holes after the outline. */
 export function earClippingTriangulation(coordinates: readonly number[], holeStarts: readonly number[] = []): number[] {
@@ -69,4 +56,25 @@ export function simpleTriangulation(
     const [a, b, c] = indices.slice(triangle * 3, triangle * 3 + 3);
     return [a, b, c];
   });
+}
+
+function hasStraightCorner(loop: readonly Point2[]): boolean {
+  return loop.some(([x, y], at) => {
+    const [before, after] = [loop[(at + loop.length - 1) % loop.length], loop[(at + 1) % loop.length]];
+    const [ux, uy, vx, vy] = [x - before[0], y - before[1], after[0] - x, after[1] - y];
+    return Math.abs(ux * vy - uy * vx) <= 1e-4 * Math.hypot(ux, uy) * Math.hypot(vx, vy);
+  });
+}
+
+/**
+ * Triangles for an outline with its holes that use every point, so that neighbours stay joined. Ear clipping passes
+ * over points that lie in line, so it gets the plain outlines only.
+ */
+export function triangulateRegion(loops: readonly (readonly Point2[])[]): IndexTriple[] {
+  const [outline] = loops;
+  if (loops.length === 1 && !hasStraightCorner(outline)) {
+    const ears = simpleTriangulation(outline.map(([x, y]) => ({ x, y })));
+    if (ears.length === outline.length - 2) return ears;
+  }
+  return triangulateLoops(loops);
 }

@@ -1,9 +1,13 @@
 import { BoxGeometry, type BufferGeometry } from 'three';
+import { checkSolid, type SolidReport } from '../../kernel/base/solidCheck';
 import { PointTable } from '../../kernel/base/weld';
 import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
+import { cornersOfFace } from '../../kernel/gizmos/faceCorners';
+import { readVertex } from '../../kernel/profile/coplanarPaths';
+import { areaVectorOf } from '../../kernel/profile/planeFrames';
 
 /** The quads of a box whose corners are numbered by bits: 1 is x, 2 is y, 4 is z. */
 const BOX_QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];
@@ -66,4 +70,17 @@ export function makeCellCube(cells: number, isMissing: IsMissing = () => false):
     }
   }
   return makeGeometry([...points.coordinates], faces);
+}
+
+export const solidOf = (geometry: AnyMesh): SolidReport => checkSolid(geometry.getVertices(), geometry.getFaces());
+
+/** To three decimals. */
+export function areasOfPolygons(geometry: AnyMesh): number[] {
+  const areas: number[] = [];
+  for (let face = 0; face < geometry.getFaceAmount(); face++) {
+    const corners = Array.from(cornersOfFace(geometry, face), (vertex) => readVertex(geometry, vertex));
+    const polygon = geometry.getFacePolygonsAndGroups()[face * 2];
+    areas[polygon] = (areas[polygon] ?? 0) + areaVectorOf(corners).length() / 2;
+  }
+  return areas.map((area) => Math.round(area * 1000) / 1000);
 }

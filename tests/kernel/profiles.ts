@@ -1,3 +1,4 @@
+import { sidesOfLoops } from '../../kernel/base/delaunay';
 import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../../kernel/geometry/profileElements';
 import { ProfileGeometry } from '../../kernel/geometry/profileGeometry';
 
@@ -31,3 +32,7 @@ export const square = (size: number, x = 0, y = 0): Point[] => [
   [x + size, y, size],
   [x, y, size],
 ];
+
+/** The edges of several rings whose vertices follow one another. */
+export const rings = (...counts: number[]): [number, number][] =>
+  sidesOfLoops(counts.map((length) => ({ length }))).map(([a, b]) => [a, b]);
