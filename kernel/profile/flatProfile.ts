@@ -2,13 +2,13 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { type LongOperation, nextTurn, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
+import { makeAxesExact } from '../drawing/drawingPlane';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import { getFilementsOutsidePolygons, removeInnerEdgesFromPaths } from './clip';
 import { liesInPlane } from './coplanarPaths';
 import { type IntegerPath, PATH_SCALE, type PathSet, toPathPoint } from './paths';
 import { type EdgePlane, PlanarGraph } from './planarGraph';
-import { levelAxes } from './planeFrames';
 import { placePathPoint } from './planeUtils';
 import { cellsPerUnit, copyParts, ProfileBuilder } from './profileBuilder';
 import { createRawProfileGeometry } from './rawProfile';
@@ -41,7 +41,8 @@ export function checkIfCoplanar(profile: ProfileGeometry, plane: IntersectionPla
     const normal = Math.abs(along.y) > 0.8 ? new Vector3(1, 0, 0) : new Vector3(0, 1, 0);
     plane.setFromPointAndNormal(first, normal.addScaledVector(along, -normal.dot(along)).normalize());
   }
-  Object.assign(levelAxes(plane), { _edgeIds: [...profile.getEdges().keys()] });
+  makeAxesExact(plane);
+  Object.assign(plane, { _edgeIds: [...profile.getEdges().keys()] });
   return liesInPlane(vertices, plane);
 }
 

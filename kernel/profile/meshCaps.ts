@@ -3,17 +3,18 @@ import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import { runPass, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
+import { makeAxesExact } from '../drawing/drawingPlane';
 import type { Geometry as GeometryContract } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
-import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE } from '../geometry/layout';
+import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../geometry/layout';
 import { endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { countPolygons } from '../mesh/merging';
 import { nestLoops } from './contourRelations';
 import { type PlaneGroup, readVertex } from './coplanarPaths';
 import { checkEdgeToFaceOrientation } from './meshBorders';
-import { areaVectorOf, flatten, levelAxes } from './planeFrames';
+import { areaVectorOf, flatten } from './planeFrames';
 import { FaceList, facesOfRegion, nameCorners } from './regionFaces';
 import { triangulateLoops } from './triangulate';
 import './utilities';
@@ -50,7 +51,7 @@ class Rims {
   /** The part of the face beside the loop's first edge. */
   groupOf(loop: Loop): number {
     const side = this.#findSide(loop, () => true);
-    return side ? (this.geometry.getFacePolygonsAndGroups()[side.face * 2 + 1] ?? 0) : 0;
+    return side ? (polygonsAndGroupsOf(this.geometry)[side.face * 2 + 1] ?? 0) : 0;
   }
 
   /** Where the cap of an outline and its holes must look, to run against the face beside the first open edge. */
@@ -109,7 +110,7 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
   for (const job of jobs) {
     if (job.plane) plane.copy(job.plane);
     else plane.setFromNeighborPoints(positionOf(job.loops[0][0]), job.loops[0].map(positionOf));
-    levelAxes(plane);
+    makeAxesExact(plane);
     for (const loops of nestLoops(job.loops, pointOf, false)) {
       if (plane._normal.dot(rims.outwardOf(loops)) < 0) plane.negate();
       const triangles = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);

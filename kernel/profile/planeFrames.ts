@@ -5,13 +5,6 @@ import type { Point2 } from './triangulate';
 const offset = new Vector3();
 const previous = new Vector3();
 
-/** Lays the axes exactly into the plane: those of a level plane come with a slight tilt. */
-export function levelAxes<Plane extends IntersectionPlane>(plane: Plane): Plane {
-  plane._dx.projectOnPlane(plane._normal).normalize();
-  plane._dy.crossVectors(plane._dx, plane._normal);
-  return plane;
-}
-
 /** The plane coordinates of a point, which stays where it is. */
 export function flatten(point: Vector3, plane: IntersectionPlane): Point2 {
   offset.subVectors(point, plane._center);

@@ -1,12 +1,13 @@
 import type { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
+import { makeAxesExact } from '../drawing/drawingPlane';
 import type { ProfileGeometry, ProfileVertex } from '../geometry/contracts';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { liesInPlane, type PathRecord } from './coplanarPaths';
 import { type EdgePlane, PlanarGraph } from './planarGraph';
-import { areaVectorOf, levelAxes, unflatten } from './planeFrames';
+import { areaVectorOf, unflatten } from './planeFrames';
 import { cellsPerUnit, type ToCell, VertexWelder } from './profileBuilder';
 import { FaceList, facesOfRegion, nameCorners } from './regionFaces';
 import { triangulateLoops, triangulateRegion } from './triangulate';
@@ -72,7 +73,8 @@ function groupLoops(profile: ProfileGeometry, paths: readonly PathRecord[]): Loo
     // Taken from the whole loop: its first corner may be straight or turn inward.
     const normal = areaVectorOf(points).normalize();
     if (normal.lengthSq() === 0) continue;
-    const plane = levelAxes(new IntersectionPlane(false).setFromPointAndNormal(points[1], normal));
+    const plane = new IntersectionPlane(false).setFromPointAndNormal(points[1], normal);
+    makeAxesExact(plane);
     const rounded = [normal.x * 10, normal.y * 10, normal.z * 10, plane._constant].map(Math.round);
     const key = liesInPlane(points, plane) ? rounded.join(';') : path;
     const group = groups.get(key) ?? { plane, loops: [] };

@@ -3,6 +3,7 @@ import { checkSolid, type SolidReport } from '../../kernel/base/solidCheck';
 import { PointTable } from '../../kernel/base/weld';
 import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
 import { Geometry } from '../../kernel/geometry/geometry';
+import { polygonsAndGroupsOf } from '../../kernel/geometry/layout';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import { cornersOfFace } from '../../kernel/gizmos/faceCorners';
@@ -79,7 +80,7 @@ export function areasOfPolygons(geometry: AnyMesh): number[] {
   const areas: number[] = [];
   for (let face = 0; face < geometry.getFaceAmount(); face++) {
     const corners = Array.from(cornersOfFace(geometry, face), (vertex) => readVertex(geometry, vertex));
-    const polygon = geometry.getFacePolygonsAndGroups()[face * 2];
+    const polygon = polygonsAndGroupsOf(geometry)[face * 2];
     areas[polygon] = (areas[polygon] ?? 0) + areaVectorOf(corners).length() / 2;
   }
   return areas.map((area) => Math.round(area * 1000) / 1000);
