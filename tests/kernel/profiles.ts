@@ -36,3 +36,18 @@ export const square = (size: number, x = 0, y = 0): Point[] => [
 /** The edges of several rings whose vertices follow one another. */
 export const rings = (...counts: number[]): [number, number][] =>
   sidesOfLoops(counts.map((length) => ({ length }))).map(([a, b]) => [a, b]);
+
+/** A level grid of so many cells along each side, 10 wide. */
+export function makeGridProfile(cells: number): ProfileGeometry {
+  const side = cells + 1;
+  const points = Array.from(
+    { length: side * side },
+    (_, at): Point => [(at % side) * 10, 0, Math.floor(at / side) * 10],
+  );
+  const edges: [number, number][] = [];
+  for (const at of points.keys()) {
+    if (at % side < cells) edges.push([at, at + 1]);
+    if (at + side < points.length) edges.push([at, at + side]);
+  }
+  return makeProfile(points, edges);
+}

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { checkSolid } from '../../base/solidCheck';
+import { InstancedGeometry } from '../../geometry/instancedGeometry';
+import { rectangle2 } from '../pathShapes';
+import type { PathSet } from '../paths';
+import { prepareShapeGeometry } from './shapeStack';
+import { prepareSpiralGeometry } from './spiral';
+import { createWallsBasedOnDifferentContours2D, pointInContour } from './walls';
+
+const PRISM = {
+  sides: 5,
+  sweep: 2 * Math.PI,
+  bottom: 80,
+  top: 80,
+  height: 75,
+  twist: 0,
+  gap: 0,
+  steps: 0,
+  level: 0,
+  bulge: 0,
+};
+
+function stack(changes: Partial<typeof PRISM>[], starts?: number[], holes?: PathSet): InstancedGeometry {
+  const all = (key: keyof typeof PRISM) => changes.map((change) => change[key] ?? PRISM[key]);
+  const yes = changes.map(() => true);
+  const measures = [all('sides'), all('sweep'), all('bottom'), all('top'), all('height'), all('twist')] as const;
+  const bulges = [all('level'), all('bulge'), changes.map(() => 0)] as const;
+  return prepareShapeGeometry(...measures, all('gap'), all('steps'), ...bulges, yes, yes, yes, starts, holes);
+}
+
+const solidOf = ({ _vertices, _faces }: InstancedGeometry) =>
+  checkSolid(
+    _vertices.flatMap((vertex) => vertex.toArray()),
+    _faces.flatMap(({ a, b, c, d }) => [a, b, c, d]),
+  );
+
+test.each<[string, Partial<typeof PRISM>[], object]>([
+  ['a prism', [{}], { vertices: 12, volume: expect.closeTo(1_141_268, 0) }],
+  ['20 sides on 5 over a gap', [{}, { sides: 20, gap: 10, steps: 11 }], {}],
+  ['a twisted segment on a narrower one', [{ top: 40 }, { twist: 0.5, gap: 5, steps: 3 }], {}],
+  ['two that share their seam', [{}, {}], { vertices: 17 }],
+  ['a cone', [{ top: 0 }], { vertices: 7, volume: expect.closeTo(1_141_268 / 3, 0) }],
+  ['a wedge', [{ sweep: Math.PI / 2 }], { vertices: 12 }],
+  ['a barrel', [{ sides: 4, level: 1, bulge: 20 }], { volume: expect.closeTo(1_220_000, 0) }],
+])('%s is closed and looks outward', (_, segments, facts) => {
+  expect(solidOf(stack(segments))).toMatchObject({ closed: true, outward: true, ...facts });
+});
+
+test('each segment tells its first triangle, and holes in a row keep all their sides', () => {
+  const starts = [7];
+  stack([{}, {}], starts);
+  expect(starts).toEqual([0, 15]);
+  const holes = [-40, -24, -8, 8, 24].map((x) => [...rectangle2({ x, y: 0 }, { x: x + 10, y: 10 })[0]]);
+  expect(stack([{ sides: 4 }], starts, holes)._faces.length).toBe(4 + 2 * 32);
+});
+
+test.each([
+  ['closed, beside each other', false, false, 24],
+  ['open', true, true, 22],
+  ['one open', true, false, 23],
+])('a wall between contours that are %s uses every side once', (_, isOpenA, isOpenB, triangles) => {
+  const flat = (x: number) => Array.from({ length: 12 }, (_, at) => [x + Math.cos(at / 2), Math.sin(at / 2)]).flat();
+  const numbered = (first: number) => Array.from({ length: 36 }, (_, at) => first + Math.floor(at / 3));
+  const sides = new Set<string>();
+  let count = 0;
+  createWallsBasedOnDifferentContours2D(
+    flat(0),
+    numbered(0),
+    isOpenA,
+    flat(50),
+    numbered(20),
+    isOpenB,
+    false,
+    (...corners) => {
+      sides.add(`${corners[corners[0] < 20 ? 6 : 3]} ${corners[0]}`);
+      count++;
+    },
+  );
+  expect([count, sides.size, sides.has('11 0')]).toEqual([triangles, triangles, !isOpenA]);
+});
+
+test('a point inside, on and outside a contour', () => {
+  expect([1, 2, 3].map((y) => pointInContour({ x: 2, y }, [0, 0, 4, 0, 0, 4]))).toEqual([1, -1, 0]);
+  expect(pointInContour({ x: 0, y: 0 }, [0, 0, 4, 0])).toBe(0);
+});
+
+test('a spiral is as tall as asked, as a tube and as a wire, and says what it lacks', () => {
+  const spiral = (edges: number, segments = 100, height = 80) =>
+    prepareSpiralGeometry(40, 30, height, 50, 5, 5, 0.5, edges, segments);
+  const [tube, wire] = [spiral(8), spiral(1)];
+  for (const { boundingBox: box } of [tube, wire]) expect(box && box.max.y - box.min.y).toBeCloseTo(80);
+  expect(tube instanceof InstancedGeometry && solidOf(tube)).toMatchObject({ closed: true, outward: true });
+  expect(wire._vertices.length).toBe(101);
+  expect(() => spiral(8, 0.5)).toThrow(/segments/);
+  expect(() => spiral(1, 100, 0)).toThrow(/height/);
+});
