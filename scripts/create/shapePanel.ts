@@ -10,6 +10,7 @@ import { LARGEST } from './shapeSettings';
 
 /** One value of the panel: a slider with a number box, or a switch. */
 interface PanelRow {
+  readonly name: string;
   readonly id: string;
   readonly boxSelector: string;
   readonly label: string;
@@ -104,6 +105,7 @@ function makeRow(name: string, field: PanelField, label: string, unit = ''): Pan
   const step = usesInches ? 0.1 : 1;
   const { min, max } = field.limits;
   return {
+    name,
     id: `shape-${name}`,
     boxSelector: `#shape-${name}`,
     label,

@@ -6,6 +6,7 @@ import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import { longWork } from '../tools/longWork';
 import { takeKeyboard } from '../ui/dialogs/keyboardHolders';
+import type { ColorChangeData } from '../ui/widgets/colorPicker';
 import { ColorEdit } from './colorEdit';
 import { getSelectionOpacity, setSelectionOpacity } from './opacity';
 import { pickedFaces, pickedPoints, regionOwner } from './selectedRegion';
@@ -17,7 +18,7 @@ export interface ColoringService {
   /** A preview on the selection; false for an empty colour. */
   setSelectionColor(color: string): false | undefined;
   /** Keeps the previewed colours as one step of the history. */
-  finalizeColorChanges(color?: string, tutorialValues?: unknown, buttonId?: string): Promise<void>;
+  finalizeColorChanges(color?: string, change?: ColorChangeData, buttonId?: string): Promise<void>;
   revertSelectionColor(): void;
   /** "#" and six digits, or "N/A". */
   getSelectionColor(refresh?: boolean): string;
@@ -118,11 +119,11 @@ function readSelectionColor(): string {
   return meshes.length > 0 ? `#${averageColor(meshes).getHexString()}` : NO_COLOR;
 }
 
-function recordForTutorial(tutorialValues: unknown, buttonId?: string): void {
+function recordForTutorial(change: ColorChangeData | undefined, buttonId?: string): void {
   const { tutorialRecordService: recorder, tutorialModeService: player } = Services;
-  if (recorder.getTutorialRecordingStatus()) {
+  if (change && recorder.getTutorialRecordingStatus()) {
     const purpose = 'change color of selected object';
-    recorder.recordColorChange(tutorialValues, 'colorPicker', 'colorPicker', purpose, 'objectColorPicker');
+    recorder.recordColorChange(change, 'colorPicker', 'colorPicker', purpose, 'objectColorPicker');
   }
   if (player.isTutorialMode() && buttonId) player.validateButtonPress(buttonId);
 }
@@ -148,7 +149,7 @@ Services.addFactory('coloringService', () => {
       else for (const object of listTargets()) edit.colorWhole(object, color);
       return undefined;
     },
-    async finalizeColorChanges(_color, tutorialValues, buttonId) {
+    async finalizeColorChanges(_color, change, buttonId) {
       const finished = edit;
       edit = undefined;
       if (!finished) return;
@@ -165,7 +166,7 @@ Services.addFactory('coloringService', () => {
       if (!isKept) return;
       Services.regionSelectionService.updateSelectionStates();
       service.manuallyRefreshSelectionColorsCache();
-      recordForTutorial(tutorialValues, buttonId);
+      recordForTutorial(change, buttonId);
       announce();
     },
     revertSelectionColor() {

@@ -1,4 +1,5 @@
 import { nextTurn } from '../../kernel/base/slices';
+import { LOAD_OBJECTS_BUTTON } from '../../kernel/tutorial/embeddedFiles';
 import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
@@ -82,12 +83,16 @@ function pickFiles(approach: unknown): void {
   picker.click();
 }
 
+/** After a failed load the learner needs the dialog once more. */
+const isImportAsked = () =>
+  [IMPORT_BUTTON, LOAD_OBJECTS_BUTTON].some(Services.tutorialModeService.isButtonPressAvailable);
+
 function startImport(approach: unknown, files: readonly File[] | undefined): void {
   const { tutorialModeService, notificationsManager, dialogsHelper } = Services;
   const isTutorial = tutorialModeService.isTutorialMode();
   if (isTutorial && files) {
     notificationsManager.warning(text('messages/tutorials/importBlockedByTutorial'));
-  } else if (isTutorial && !tutorialModeService.isButtonPressAvailable(IMPORT_BUTTON)) {
+  } else if (isTutorial && !isImportAsked()) {
     const action = text('import/action');
     notificationsManager.warning(text('messages/tutorials/actionBlockedByTutorial', { action }));
   } else if (files) void importFiles(approach, files, false);
@@ -108,10 +113,7 @@ const importExportService: ImportExportService = {
     else void chooseAndExport();
     Services.usageMonitor.appFeatureUsed('export', true, typeof approach === 'string' ? approach : undefined);
   },
-  isImportHighlightedByTutorial() {
-    const { tutorialModeService } = Services;
-    return tutorialModeService.isTutorialMode() && tutorialModeService.isButtonPressAvailable(IMPORT_BUTTON);
-  },
+  isImportHighlightedByTutorial: isImportAsked,
 };
 
 Services.addFactory('importExportService', () => importExportService);

@@ -2,6 +2,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Corvane } from '../core/root';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
+import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
 import type { AtomValues } from './capturedValues';
 import type { UndoRedoChangesAtom } from './undoAtom';
 import { type DragSource, UndoRedoMolecule } from './undoMolecule';
@@ -14,8 +15,10 @@ function toolOfDragSource({ type, toolType, uuid }: DragSource): Tool | undefine
   return (toolType === 'generators' ? Helpers : Primitives).Tools[uuid];
 }
 
-function attachTutorialData(molecule: UndoRedoMolecule, tutorialData: unknown): void {
-  const recorder = Services.tutorialRecordService;
+function attachTutorialData(molecule: UndoRedoMolecule, tutorialData: TutorialSnapshot | undefined): void {
+  const { tutorialRecordService: recorder, tutorialModeService: player } = Services;
+  // Objects get their keys at the same moment for the learner as for the author.
+  if (player.isTutorialMode()) player.refreshObjectsMap();
   if (!recorder.getTutorialRecordingStatus()) return;
   molecule.addTutorialData(tutorialData ?? recorder.getUndoRedoData(true, true));
   recorder.refreshObjectsMap();
@@ -67,7 +70,7 @@ function takeOverFrom(inverted: UndoRedoMolecule, molecule: UndoRedoMolecule): v
 export function completeOperation(
   operation: UndoRedoOperation,
   notifySceneUpdates: boolean,
-  tutorialData: unknown,
+  tutorialData: TutorialSnapshot | undefined,
 ): void {
   const molecule = new UndoRedoMolecule();
   attachTutorialData(molecule, tutorialData);

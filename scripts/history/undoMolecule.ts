@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
+import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
 import type { UndoRedoChangesAtom } from './undoAtom';
 
 export type Purpose = 'undo' | 'redo';
@@ -29,7 +30,7 @@ export class UndoRedoMolecule {
   readonly #specialAtoms = new Map<string, UndoRedoChangesAtom>();
   readonly #affectedNames = new Set<string>();
   #dragSource: DragSource | null | undefined;
-  #tutorialData: unknown;
+  #tutorialData: TutorialSnapshot | undefined;
 
   forUndo(): this {
     this.purpose = 'undo';
@@ -60,13 +61,13 @@ export class UndoRedoMolecule {
   isDNDAction = (): boolean => this.#dragSource !== undefined;
   getDNDSource = (): DragSource | null => this.#dragSource ?? null;
 
-  addTutorialData(data: unknown): this {
+  addTutorialData(data: TutorialSnapshot): this {
     this.#tutorialData = data;
     return this;
   }
 
   hasTutorialData = (): boolean => this.#tutorialData !== undefined;
-  getTutorialData = (): unknown => this.#tutorialData ?? null;
+  getTutorialData = (): TutorialSnapshot | null => this.#tutorialData ?? null;
 
   inversionOf(molecule: UndoRedoMolecule): this {
     this.inversionMolecule = molecule;

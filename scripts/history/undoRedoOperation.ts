@@ -2,6 +2,7 @@ import type { Dimension } from '../../kernel/dimension/contracts';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
+import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
 import type { RegionSelectionIds, TransformationParameters } from './capturedValues';
 import { filingClassOf } from './changeTypes';
 import { completeOperation } from './operationCompletion';
@@ -241,7 +242,7 @@ export class UndoRedoOperation {
   }
 
   /** Makes the recorded changes one step of the history, and has them stored unless told not to. */
-  operationCompleted(notifySceneUpdates = true, tutorialData?: unknown): this {
+  operationCompleted(notifySceneUpdates = true, tutorialData?: TutorialSnapshot): this {
     completeOperation(this, notifySceneUpdates, tutorialData);
     return this;
   }

@@ -40,7 +40,7 @@ export function workInUnits(
     },
     getOrientation: () => graph.grid.getOrientationMode(),
     setGridSettingsForTutorial() {
-      state.beforeTutorial = { units: state.units, orientation: graph.grid.getOrientationMode() };
+      state.beforeTutorial ??= { units: state.units, orientation: graph.grid.getOrientationMode() };
       setUnits('mm');
       setOrientation('XZY');
       events.enableMultipleObjectsHotkeyChanged(false);
@@ -49,6 +49,7 @@ export function workInUnits(
       if (!state.beforeTutorial) return;
       setUnits(state.beforeTutorial.units);
       setOrientation(state.beforeTutorial.orientation);
+      state.beforeTutorial = undefined;
       events.enableMultipleObjectsHotkeyChanged(readPreferences().enableMultipleObjectsHotkey);
     },
     getStepValue: () => state.stepValue,
@@ -105,6 +106,7 @@ export function arrangeWorkspace(
     setGrid(size, step);
     showViews(settings.viewports);
     applyGridLook(graph.grid, settings, defaults, preferences);
+    if (state.beforeTutorial) state.beforeTutorial.orientation = graph.grid.getOrientationMode();
     followCamera();
     if (preferences.themeMode === 'dark') Services.uiHelper.addClassBySelector('body', 'dark-mode');
     state.stepValue = graph.grid.getStep();
@@ -119,7 +121,11 @@ export function arrangeWorkspace(
 
   return {
     initGridSettings,
-    getGridSettings: () => readGridSettings(graph, passes.vignette.uniforms.lightIntensity.value),
+    getGridSettings() {
+      const settings = readGridSettings(graph, passes.vignette.uniforms.lightIntensity.value);
+      // What a tutorial has borrowed is not the project's to keep.
+      return { ...settings, orientationMode: state.beforeTutorial?.orientation ?? settings.orientationMode };
+    },
     getDefaultGridSettings: () => structuredClone(readDefaults()),
     setGridSettingForDrawing() {
       const { show } = readGridSettings(graph, 0);

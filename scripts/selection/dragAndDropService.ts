@@ -26,7 +26,7 @@ export interface DragAndDropService {
   /** Moves the shape below the pointer; answers the drawing plane there, if a drawing is being made. */
   onMouseHover(event: MouseEvent): IntersectionPlane | undefined;
   /** Drops the shape where it is. */
-  onMouseUp(flag: boolean, plane?: IntersectionPlane): void;
+  onMouseUp(flag: boolean, plane?: IntersectionPlane): Promise<void>;
   /** Takes the shape out of the scene again, also one that is still being added. */
   cancel(): void;
   getMouseMoved(): boolean;
@@ -49,13 +49,13 @@ const isDrawing = () => Services.toolsAPI.complexTransform.is('basicDrawing');
 function findTutorialPoint(event: PointerLike): Vector3 | undefined {
   const { tutorialModeService: player, mainService, threejsService } = Services;
   if (!player.isTutorialMode()) return undefined;
-  const position = player.getActiveStep()?.data.stepData.position as Vector3 | undefined;
+  const position = player.getActiveStepData('dragToScene')?.position;
   const cube = mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
   if (position && threejsService.getIntersects(event, cube, false).length > 0) {
-    player.highlightCube();
+    Services.tutorialVisualizationHelperService.highlightCube();
     return new Vector3().copy(position);
   }
-  player.cleanCubeHighlight();
+  Services.tutorialVisualizationHelperService.cleanCubeHighlight();
   return undefined;
 }
 
@@ -108,13 +108,13 @@ class DragAndDrop implements DragAndDropService {
     return planes.find(({ _planeMesh }) => _planeMesh === hit.object);
   }
 
-  onMouseUp(_flag: boolean, plane?: IntersectionPlane): void {
+  async onMouseUp(_flag: boolean, plane?: IntersectionPlane): Promise<void> {
     const drop = this.#drop;
     const data = this.#data ?? { type: '' };
     this.#hasMoved = false;
     this.#drop = undefined;
     this.#data = undefined;
-    drop?.release(data, plane).catch((error: unknown) => {
+    await drop?.release(data, plane).catch((error: unknown) => {
       globalThis.reportAppError(error);
       Services.notificationsManager.error(error instanceof Error ? error.message : String(error));
     });

@@ -60,7 +60,7 @@ export class DrawingDrop {
     this.#position.copy(point);
   }
 
-  async release({ type, uuid }: DragDescription, plane?: IntersectionPlane): Promise<void> {
+  async release({ type, uuid = '' }: DragDescription, plane?: IntersectionPlane): Promise<void> {
     const { drawingService, tutorialRecordService } = Services;
     if (tutorialRecordService.getTutorialRecordingStatus()) {
       const kind = type === 'scene' ? 'scene' : 'primitives';
@@ -68,6 +68,7 @@ export class DrawingDrop {
     }
     await drawingService.mouseReleased();
     drawingService.dndCompleted();
+    Services.tutorialModeService.validateDragObjectToScene(this.#position);
   }
 
   cancel(): void {

@@ -112,7 +112,8 @@ class ObjectPicker implements ObjectSelectionService {
     if (toolsAPI.activeTool()?.id === 'extrusion') this.#showWhetherRegionIsThere(event);
     if (selectionCanvasService.isSelectingRegion()) regions.clearHighlight();
     else if (regions.getActivePickingModeName() !== 'findObject') regions.highlightSelection(event);
-    if (this.#takesColor && asksForClick() && findTutorialCube(event)) Services.tutorialModeService.highlightCube();
+    if (this.#takesColor && asksForClick() && findTutorialCube(event))
+      Services.tutorialVisualizationHelperService.highlightCube();
   }
 
   onMouseUp(event: PointerLike, context: InteractionFilterContext): void {
@@ -175,7 +176,7 @@ class ObjectPicker implements ObjectSelectionService {
     }
     if (!asksForClick()) return;
     const cubeHit = findTutorialCube(event);
-    player.cleanCubeHighlight();
+    Services.tutorialVisualizationHelperService.cleanCubeHighlight();
     if (!cubeHit) return;
     const color = String(player.getMouseClickAdditionalData()?.color ?? '').replace('#', '');
     events.colorSelectedFromObject(color, cubeHit.object.uuid, cubeHit.point);

@@ -46,8 +46,8 @@ export class SceneDrop {
     const { tutorialModeService: player, toolsAPI, eventManagerService: events } = Services;
     const target = { x: object.position.x, y: 0, z: object.position.z };
     if (player.isTutorialMode() && !player.isDragToPositionAvailable(target)) {
-      player.removeLastObjectFromMap();
       this.#remove(object);
+      player.removeLastObjectFromMap();
       return;
     }
     const tool = toolsAPI.activeTool();
@@ -102,7 +102,7 @@ export class SceneDrop {
     operation.objectAdded(object).operationCompleted();
   }
 
-  #tellTutorial({ type, uuid }: DragDescription, target: { x: number; y: number; z: number }): void {
+  #tellTutorial({ type, uuid = '' }: DragDescription, target: { x: number; y: number; z: number }): void {
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
     if (recorder.getTutorialRecordingStatus()) {
       recorder.recordDragToScene(type === 'scene' ? 'scene' : 'primitives', uuid, target);

@@ -164,7 +164,8 @@ export class Tool extends ToolDeclaration {
   }
 
   isAllowedByTutorial(): boolean {
-    return this.id === this.framework.tutorial.expectedToolId || this.#isObjectSelection();
+    const { expectedToolId, expectedNonToolFeatureId } = this.framework.tutorial;
+    return this.id === expectedToolId || this.id === expectedNonToolFeatureId || this.#isObjectSelection();
   }
 
   isPauseAllowedByTutorial = (): boolean => this.id === this.framework.tutorial.expectedPauseToolId;
@@ -178,7 +179,7 @@ export class Tool extends ToolDeclaration {
     const { playing, activeStepType, expectedToolId, expectedNonToolFeatureId } = this.framework.tutorial;
     if (!playing) return false;
     if (activeStepType === 'toolActivation' || activeStepType === 'toolResume') {
-      return this.id === expectedToolId && (!expectedNonToolFeatureId || expectedNonToolFeatureId === this.id);
+      return this.id === (expectedNonToolFeatureId || expectedToolId);
     }
     if (activeStepType === 'dragToScene') return this.isToolForceHighlightedByTutorial();
     return activeStepType === 'toolPause' && this.isPauseAllowedByTutorial();

@@ -33,6 +33,8 @@ export interface StepOptions {
   isRepeatable?: boolean;
   /** Objects go back into the workspace without a word. */
   staysSilent?: boolean;
+  /** The values are those of a drag of this handle, as a tutorial has recorded them. */
+  direction?: string;
 }
 
 const AXES = ['x', 'y', 'z'] as const;
@@ -96,7 +98,7 @@ export class ExactTransformation {
   applyAsStep(
     values: PlainPoint,
     mode: string,
-    { isRepeatable = true, staysSilent = false }: StepOptions = {},
+    { isRepeatable = true, staysSilent = false, direction = '' }: StepOptions = {},
   ): boolean {
     const { mainService, repeatTransformationService: store, snapService } = Services;
     const { history } = this.#engine;
@@ -108,9 +110,11 @@ export class ExactTransformation {
     try {
       controller.updateParameters(mode);
       if (isRepeatable) this.#engine.startMeasuring(mode);
-      const settings = { ...readSettings(controller, set), direction: '' };
+      const settings = { ...readSettings(controller, set), direction };
       const snapshots = takeAnimationSnapshots(controller, settings);
-      this.transform(values, mode, { noAutoSnap: staysSilent });
+      this.#engine.typedValue.copy(values);
+      if (direction) this.transformWithSettings(values, mode, { settings, snapToStep: true });
+      else this.transform(values, mode, { noAutoSnap: staysSilent });
       if (staysSilent) snapService.adjustPositionToGridSize();
       if (!this.#engine.hasChanged(mode, toVector(values))) {
         this.#engine.dropStep();
@@ -120,7 +124,7 @@ export class ExactTransformation {
       const key = isKeptAsDifference(mode) ? toVector(values).sub(before) : toVector(values);
       recordAnimationKeys(mode, key, snapshots);
       if (isRepeatable) {
-        store.setLastTransformationDirection(mode, '');
+        store.setLastTransformationDirection(mode, direction);
         store.setLastTransformationSettings(mode, settings);
         this.#engine.registerChange(mode);
       }

@@ -17,7 +17,14 @@ import { compileUICondition } from './uiCondition';
 
 /** What triggered a command. */
 export type CommandApproach =
-  'toolbar' | 'hotkey' | 'menu' | 'search' | 'animationPanel' | 'rightPanel' | 'positionSizePanel';
+  | 'toolbar'
+  | 'hotkey'
+  | 'menu'
+  | 'search'
+  | 'animationPanel'
+  | 'rightPanel'
+  | 'positionSizePanel'
+  | 'tutorialAutoplaying';
 
 /** A command as data; its conditions are expressions on the UI context or code references. */
 export interface CommandDefinition {
@@ -108,6 +115,18 @@ function compileHoverText({ toolHovering }: CommandDefinition, getName: () => st
   return compileHoverTextFactory({ toolTypeId, toolId, helpMessage: 'hover', fallbackMessage: 'toolbarHover' });
 }
 
+/** A tool's command is lit when a tutorial asks for that tool, unless it has a condition of its own. */
+function compileTutorialHighlight({ isTutorialHighlight, toolHovering }: CommandDefinition): () => boolean {
+  const [typeId, toolId] = typeof toolHovering === 'string' ? toolHovering.split('/') : [];
+  if (isTutorialHighlight !== undefined || !toolId) return compileFlag(isTutorialHighlight, false);
+  return () => {
+    if (!Services.exists('toolsAPI') || !Services.toolsAPI.isTutorialMode()) return false;
+    const { isKnownToolTypeId, isKnownToolId, resolveTool } = Services.toolsAPI;
+    const isKnown = isKnownToolTypeId(typeId) && isKnownToolId(typeId, toolId);
+    return isKnown && resolveTool(typeId, toolId).isHighlightedByTutorial();
+  };
+}
+
 /** Hands the command's id to the tool that it belongs to. */
 function attachIdToTool(reference: CodeReference, id: string): void {
   if (!Services.exists('toolsAPI')) return;
@@ -140,7 +159,7 @@ class Command implements UICommand {
     );
     this.canUseNow = compileFlag(definition.isEnabled, true);
     this.isActive = compileFlag(definition.isActive, false);
-    this.highlightToolbarIcon = compileFlag(definition.isTutorialHighlight, false);
+    this.highlightToolbarIcon = compileTutorialHighlight(definition);
     this.#handler = resolveFunction(handler);
     if (definition.attachIdToTool) attachIdToTool(definition.attachIdToTool, id);
     this.#doubleClickHandler = doubleClickHandler ? resolveFunction(doubleClickHandler) : undefined;

@@ -110,7 +110,7 @@ function makeSwitch(kind: Switch): { button: RenderingButton; toggle: Toggle } {
       const description = `${isActive ? 'disable' : 'enable'} ${purpose}`;
       recorder.recordPressButton(buttonId, labelOf(isActive), description, '', 'renderingSetting');
     }
-    const isPlaying = player.isTutorialMode();
+    const isPlaying = player.isTutorialMode() && !calledByTutorial;
     if (isPlaying && !player.isButtonPressAvailable(buttonId)) {
       return refuse('messages/tutorials/actionBlockedByTutorial', { action });
     }
@@ -149,7 +149,7 @@ export class RenderingBar {
     this.showMode(mode);
     const [smooth, culling, coloring] = this.#switches.map(({ toggle }) => toggle);
     if (!smooth || !culling || !coloring) return;
-    for (const name of ['tutorialModeService', 'tutorialRecordService', 'tutorialService'] as const) {
+    for (const name of ['tutorialRecordService', 'tutorialService'] as const) {
       Services[name].populateRenderingModesTogglers(smooth, culling, coloring);
     }
   }

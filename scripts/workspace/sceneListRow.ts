@@ -206,8 +206,7 @@ function describeObject(object: SceneObject): string {
 
 function isNameAskedByTutorial(uuid: string, name: string): boolean {
   const { tutorialModeService: player } = Services;
-  const asked = player.getActiveStep()?.data.stepData.newName;
-  return player.canObjectBeRenamed(uuid) && String(asked).toLowerCase() === name.toLowerCase();
+  return player.canObjectBeRenamed(uuid) && player.getActiveStepData('objectRename')?.newName === name;
 }
 
 function isButtonAllowed(buttonId: string, action: string, uuid: string): boolean {

@@ -100,16 +100,6 @@ class SelectionLook {
     this.#section.classList.toggle('highlight-bar', colors.ishighlightColorButon || opacity.highlightedByTutorial);
   }
 
-  /** A tutorial that plays by itself chooses the colour. */
-  takeFromTutorial(): void {
-    const { tutorialModeService: player } = Services;
-    if (!this.#picker.isOpen() || player.getActiveStep()?.data.stepData.toolId !== 'colorPicker') return;
-    const asked = Object.entries(player.getAvailableParameters() ?? {}).filter(([, { validated }]) => !validated);
-    for (const [name, { value }] of asked) this.#picker.setParameter(name, String(value));
-    if (asked.some(([name]) => name.startsWith('rgb_'))) this.#picker.rgbSetOutput();
-    if (asked.some(([name]) => name.startsWith('hsb_'))) this.#picker.hsbSetOutput();
-  }
-
   takeOpacityFromTutorial(): void {
     const asked = Services.tutorialModeService.getAvailableParameters()?.objectOpacity;
     if (!asked) return;
@@ -219,7 +209,6 @@ Services.behaviorsManager.registerBehavior('selectionColorPicker', {
     Central.ColorSelectedFromObject.subscribe((...pick) => look.takeFromObject(...pick), SUBSCRIBER);
     events.Transformation.ObjectTransformationCompleted.subscribe(() => look.refreshOpacity(), SUBSCRIBER);
     Tutorial.TutorialActiveStepChanged.subscribe(() => look.highlightForTutorial(), SUBSCRIBER);
-    Tutorial.SetToolParametersFromAutoPlay.subscribe(() => look.takeFromTutorial(), SUBSCRIBER);
     Tutorial.SetObjectParametersFromAutoPlay.subscribe(() => look.takeOpacityFromTutorial(), SUBSCRIBER);
     undoRedo.subscribeForUndoRedoActs(SUBSCRIBER, () => look.refresh());
     look.refresh();

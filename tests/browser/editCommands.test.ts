@@ -142,7 +142,7 @@ test('colours tried on the selection go with Esc, stay with Save, and are one st
   expect(await steps()).toBe(stepsBefore);
 
   await page.locator('button.selection-color').click();
-  await page.locator('[data-parameter="color"]').fill('#e53935');
+  await page.locator('[data-setting="color"]').fill('#e53935');
   await page.locator('.color-save').click();
   await expect.poll(readColors).toEqual([
     [229, 57, 53],
@@ -223,7 +223,7 @@ test('a colour given while an animation is recorded becomes a part of it', async
   await setRecording(true);
   const [before] = await readColors();
   await page.locator('button.selection-color').click();
-  await page.locator('[data-parameter="color"]').fill('#e53935');
+  await page.locator('[data-setting="color"]').fill('#e53935');
   await page.locator('.color-save').click();
   const readKeys = () =>
     page.evaluate(() => {

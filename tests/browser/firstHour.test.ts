@@ -107,7 +107,7 @@ test('a newcomer models for an hour, takes it all back and again, and finds it t
   await keepStop('cylinder clicked');
   await page.click('.selection-color');
   for (const [field, value] of Object.entries({ rgb_r: 229, rgb_g: 57, rgb_b: 53 })) {
-    await page.fill(`[data-parameter="${field}"]`, String(value));
+    await page.fill(`[data-setting="${field}"]`, String(value));
   }
   await page.click('.color-save');
   await keepStop('cylinder coloured');

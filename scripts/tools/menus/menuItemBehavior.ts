@@ -78,6 +78,7 @@ function ofDefinition(definition: MenuItemDefinition, data: object, sources: Beh
   const text = localization.createTextFactory((definition.text ?? definition.textTemplate) as TextTemplate);
   const isEnabled = compileCondition(definition.isEnabled);
   const isActive = definition.isActive ? compileCondition(definition.isActive) : () => false;
+  const isAsked = definition.isTutorialHighlight ? compileCondition(definition.isTutorialHighlight) : () => false;
   const tooltips = code.compileTooltipsCollection(definition.tooltips ?? [], compileCondition);
   const ask = (condition: Predicate) => !!(condition as (...args: unknown[]) => unknown)(uiContext, data);
   return {
@@ -86,7 +87,7 @@ function ofDefinition(definition: MenuItemDefinition, data: object, sources: Beh
     getText: () => text(uiContext, data),
     isEnabled: () => ask(isEnabled),
     isActive: () => ask(isActive),
-    isTutorialHighlight: () => false,
+    isTutorialHighlight: () => ask(isAsked),
     getDisabledReason: () =>
       tooltips.find((tooltip) => tooltip.checkVisibility(uiContext))?.generateText(uiContext) ?? '',
   };

@@ -17,6 +17,7 @@ export interface MenuItemDefinition {
   description?: TextDefinition;
   isEnabled?: Condition;
   isActive?: Condition;
+  isTutorialHighlight?: Condition;
   clickHandler?: CodeReference;
   mouseEnter?: CodeReference;
   mouseLeave?: CodeReference;

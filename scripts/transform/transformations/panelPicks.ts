@@ -177,7 +177,7 @@ function makeTutorialTarget(): InteractionParameters {
     _isTutorialMode: true,
     _tutorialMouseClickPoint: point && new Vector3(point.x, point.y, point.z),
     _tutorialPreviewCube: Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube,
-    _highlightCube: () => player().highlightCube(),
-    _cleanCubeHighlight: () => player().cleanCubeHighlight(),
+    _highlightCube: () => Services.tutorialVisualizationHelperService.highlightCube(),
+    _cleanCubeHighlight: () => Services.tutorialVisualizationHelperService.cleanCubeHighlight(),
   };
 }

@@ -136,7 +136,7 @@ export class SceneDrag {
       dragAndDropService.setShapeParam();
       if (this.#latest) dragAndDropService.onMouseHover(this.#latest);
       // A shape that comes after its release belongs where it was let go.
-      if (isLate) dragAndDropService.onMouseUp(true, copyPlane(this.#plane));
+      if (isLate) void dragAndDropService.onMouseUp(true, copyPlane(this.#plane));
     } catch (error) {
       globalThis.reportAppError(error);
       this.#breakOff();
@@ -161,7 +161,7 @@ export class SceneDrag {
     if (!this.#end('dropped')) return;
     const { type, uuid = '', object } = this.#item;
     Services.usageMonitor.setDragAndDropContext(type, uuid);
-    if (this.#isHandedOver) Services.dragAndDropService.onMouseUp(true, copyPlane(this.#plane));
+    if (this.#isHandedOver) void Services.dragAndDropService.onMouseUp(true, copyPlane(this.#plane));
     else if (type === 'saveObjects') Services.saveObjectsManagerService.loadSavedObjects(uuid);
     else if (type === 'mmf') Services.myMiniFactoryService.loadObject(object);
   }

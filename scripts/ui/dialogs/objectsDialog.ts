@@ -195,9 +195,12 @@ function announceSelection(): void {
 
 /** Asks before objects are deleted; which of them go is ticked in the dialog. */
 export async function confirmOperationOverObjects(given: ObjectsDialogOptions): Promise<boolean> {
-  const { threejsService } = Services;
+  const { threejsService, tutorialRecordService } = Services;
   const options = { ...given, objects: withCachedPictures(given.objects) };
-  const { isTutorialMode = isTutorialPlaying(), isTutorialRecording = false } = options;
+  const {
+    isTutorialMode = isTutorialPlaying(),
+    isTutorialRecording = tutorialRecordService.getTutorialRecordingStatus(),
+  } = options;
   const cancel = () => {
     if (!isTutorialMode) dismissQuietly(modal, false);
   };

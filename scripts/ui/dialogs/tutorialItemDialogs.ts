@@ -1,9 +1,11 @@
 import { Services } from '../../core/services';
+import { text } from '../../core/texts';
 import { delay } from '../promises';
 import { dismissQuietly, isTutorialPlaying, openCustomDialog } from './customDialog';
 import { checkImageFile, chooseImageFile, readAsDataUrl } from './imageFiles';
 
 const TUTORIAL_REPORT_DELAY = 500;
+const SUBSCRIBER = 'dialogs/tutorialItem';
 
 interface TutorialItem {
   panelTitle?: string;
@@ -15,6 +17,7 @@ interface TutorialItem {
 
 /** The dialog in which a playing tutorial hands over what the user would have chosen. */
 function openTutorialItemDialog({ panelTitle = '', buttonText, buttonId, load, closed }: TutorialItem): void {
+  let isLoading = false;
   const close = () => dismissQuietly(modal, false);
   const closeByUser = () => {
     if (isTutorialPlaying()) return;
@@ -29,13 +32,24 @@ function openTutorialItemDialog({ panelTitle = '', buttonText, buttonId, load, c
     model: {
       panelTitle,
       buttonText,
+      buttonId,
       closePopup: closeByUser,
-      load() {
-        if (Services.tutorialModeService.isButtonPressAvailable(buttonId)) return load(close);
+      async load() {
+        if (isLoading || !Services.tutorialModeService.isButtonPressAvailable(buttonId)) return;
+        isLoading = true;
+        await load(close).catch((error: unknown) => {
+          close();
+          globalThis.reportAppWarning(error);
+          Services.notificationsManager.error(text('messages/tutorials/fileNotLoaded'));
+        });
       },
     },
     keys: { esc: closeByUser },
   });
+  const { TutorialPlayingStatusChanged } = Services.eventManagerService.Tutorial;
+  const stopFollowing = () => TutorialPlayingStatusChanged.unsubscribe(SUBSCRIBER, closeByUser);
+  TutorialPlayingStatusChanged.subscribe(SUBSCRIBER, closeByUser);
+  modal.result.then(stopFollowing, stopFollowing);
 }
 
 export interface LoadedImage {
@@ -53,7 +67,6 @@ function loadTutorialImage(panelTitle?: string): Promise<LoadedImage> {
       async load(close) {
         const image = await Services.tutorialModeService.getTutorialImageData();
         close();
-        if (!image) return;
         resolve(image);
         await delay(TUTORIAL_REPORT_DELAY);
         Services.tutorialModeService.validateButtonPress(buttonId);

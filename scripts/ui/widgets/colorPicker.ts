@@ -1,4 +1,5 @@
 import { MathUtils } from 'three';
+import { isPickerNeeded, PickerLesson } from './colorPickerLesson';
 import { buildColorPicker, type ColorPickerTexts } from './colorPickerMarkup';
 import { type Hsb, hexToRgb, hsbToRgb, normalizeHex, PALETTE, rgbToHex, rgbToHsb } from './colors';
 import { fireControlEvent } from './controlEvent';
@@ -44,7 +45,8 @@ export class ColorPicker {
   readonly #owner: HTMLElement;
   readonly #options: ColorPickerOptions;
   readonly #parts: ReturnType<typeof buildColorPicker>;
-  readonly #toggle = () => (this.isOpen() ? this.hide() : this.show());
+  readonly #lesson: PickerLesson;
+  readonly #toggle = () => (this.isOpen() ? this.#leave(false) : this.show());
   #text: string;
   #hsb: Hsb;
   #source = UNCHANGED;
@@ -59,6 +61,7 @@ export class ColorPicker {
     this.#hsb = rgbToHsb(hexToRgb(normalizeHex(options.color) ?? WHITE));
     this.#parts = buildColorPicker(options.texts);
     this.#parts.pickTool.hidden = !options.usesPickTool;
+    this.#lesson = new PickerLesson(owner);
     this.#listen();
     owner.addEventListener('click', this.#toggle);
   }
@@ -132,7 +135,7 @@ export class ColorPicker {
   }
 
   show(): void {
-    if (this.isOpen() || this.#owner.classList.contains('disabled')) return;
+    if (this.isOpen() || this.#owner.classList.contains('disabled') || !this.#lesson.mayOpen()) return;
     this.#openedWith = this.#text;
     this.#source = UNCHANGED;
     const { root, pickTool } = this.#parts;
@@ -140,18 +143,23 @@ export class ColorPicker {
     const { offset } = this.#options;
     const stopPlacing = keepBeside(this.#owner, root, offset === undefined ? {} : { distance: offset });
     const stopWatching = closeWhenLeft([this.#owner, root], (byKey) => {
-      if (byKey) this.#cancel();
-      else if (!pickTool.classList.contains('active')) this.hide();
+      if (byKey || !pickTool.classList.contains('active')) this.#leave(byKey);
+    });
+    const stopLesson = this.#lesson.follow({
+      type: (name, value) => this.#typeForTutorial(name, value),
+      setPicking: (isOn) => this.#setPicking(isOn),
     });
     window.addEventListener('keydown', this.#saveByKey, true);
     this.#stop = () => {
       stopPlacing();
       stopWatching();
+      stopLesson();
       window.removeEventListener('keydown', this.#saveByKey, true);
     };
     this.#draw();
     this.setInputBoxValues();
     fireControlEvent(this.#owner, 'showPicker');
+    this.#lesson.opened();
   }
 
   hide(): void {
@@ -173,11 +181,19 @@ export class ColorPicker {
     this.#follow(field, (x, y) => this.#chooseTone([this.#hsb[0], x * 100, (1 - y) * 100]));
     this.#follow(hue, (x) => this.#chooseTone([Math.min(x * 360, 359.9), this.#hsb[1], this.#hsb[2]]));
     root.addEventListener('click', ({ target }) => {
-      const button = target instanceof Element ? target.closest('button') : null;
-      if (button) this.#press(button);
+      const control = target instanceof Element ? target.closest<HTMLElement>('button, [data-button-id]') : null;
+      const buttonId = control?.dataset['buttonId'];
+      if (!control || !this.#lesson.mayPress(buttonId)) return;
+      this.#press(control);
+      // The owner reports a save, when it has taken the colour over.
+      if (control !== this.#parts.save) this.#lesson.pressed(buttonId);
+    });
+    root.addEventListener('beforeinput', (event) => {
+      if (event.target instanceof HTMLElement && !this.#lesson.mayType(event.target.dataset['setting']))
+        event.preventDefault();
     });
     root.addEventListener('input', ({ target }) => {
-      if (target instanceof HTMLElement) this.#type(target.dataset['parameter'] ?? '');
+      if (target instanceof HTMLElement) this.#type(target.dataset['setting'] ?? '');
     });
     root.addEventListener('focusout', () => queueMicrotask(() => this.setInputBoxValues()));
   }
@@ -189,13 +205,15 @@ export class ColorPicker {
       take(MathUtils.clamp((clientX - left) / width, 0, 1), MathUtils.clamp((clientY - top) / height, 0, 1));
     };
     area.addEventListener('pointerdown', (event) => {
+      // A lesson names its colour, and counts on the channels that it leaves as they are.
+      if (this.#lesson.isPlaying) return;
       area.setPointerCapture(event.pointerId);
       read(event);
     });
     area.addEventListener('pointermove', (event) => area.hasPointerCapture(event.pointerId) && read(event));
   }
 
-  #press(button: HTMLButtonElement): void {
+  #press(button: HTMLElement): void {
     const { save, cancel, pickTool } = this.#parts;
     const { colorName, model } = button.dataset;
     if (button === save) this.#save();
@@ -215,6 +233,19 @@ export class ColorPicker {
       const hex = normalizeHex(this.#parts.code.value);
       if (hex) this.#choose(hex, { type: 'picker', pickerData: { type: 'input', inputData: { hex } } });
     }
+    this.#lesson.typed(name, name === 'color' ? this.#text : this.#findInput(name)?.value);
+  }
+
+  #typeForTutorial(name: string, value: string): void {
+    this.setParameter(name, value);
+    this.#type(name);
+  }
+
+  /** The learner may click "Next Step" or turn the view while a step needs the picker. */
+  #leave(isCancel: boolean): void {
+    if (isPickerNeeded()) return;
+    if (isCancel) this.#cancel();
+    else this.hide();
   }
 
   #showModel(model: string): void {
@@ -234,7 +265,7 @@ export class ColorPicker {
     event.preventDefault();
     event.stopImmediatePropagation();
     swallowKeyUp(event.key);
-    this.#save();
+    if (this.#lesson.mayPress('colorPickerOK')) this.#save();
   };
 
   #save(): void {
@@ -290,7 +321,7 @@ export class ColorPicker {
   }
 
   #findInput(name: string): HTMLInputElement | null {
-    return this.#parts.root.querySelector<HTMLInputElement>(`[data-parameter="${name}"]`);
+    return this.#parts.root.querySelector<HTMLInputElement>(`[data-setting="${name}"]`);
   }
 
   #readNumbers(names: readonly string[]): number[] {

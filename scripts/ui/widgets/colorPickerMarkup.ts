@@ -20,7 +20,7 @@ const channels = (model: string, names: string, limits: readonly number[]) =>
   [...names]
     .map(
       (name, index) => `<label>${name}<input type="number" class="crv-form-control" min="0" max="${limits[index]}"
-        step="1" data-parameter="${model}_${name.toLowerCase()}"></label>`,
+        step="1" data-setting="${model}_${name.toLowerCase()}"></label>`,
     )
     .join('');
 
@@ -29,7 +29,7 @@ const MARKUP = `
   <div class="color-hue"><div class="color-hue-handle"></div></div>
   <div class="color-code">
     <span class="color-preview"></span>
-    <input type="text" class="crv-form-control" maxlength="7" spellcheck="false" data-parameter="color">
+    <input type="text" class="crv-form-control" maxlength="7" spellcheck="false" data-setting="color">
     <button type="button" class="icon-button color-pick-tool"><i class="crv-icon-eyedropper"></i></button>
   </div>
   <div class="color-channels">
@@ -61,7 +61,7 @@ export function buildColorPicker(texts: ColorPickerTexts) {
     root,
     field: find('.color-field'),
     hue: find('.color-hue'),
-    code: find<HTMLInputElement>('[data-parameter="color"]'),
+    code: find<HTMLInputElement>('[data-setting="color"]'),
     pickTool: find<HTMLButtonElement>('.color-pick-tool'),
     palette: find('.color-palette'),
     save: find<HTMLButtonElement>('.color-save'),

@@ -1,0 +1,3 @@
+/** Whether a value from outside is an object with named members, and neither null nor a list. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
