@@ -1,3 +1,4 @@
+import type { Tutorial } from '../../kernel/tutorial/tutorial';
 import { Services } from '../core/services';
 
 /** What the page's address shares: a tutorial, an object, a file handed over. */
@@ -6,6 +7,9 @@ interface PendingUrlSharing {
   checkIsObjectShared(): boolean;
   checkIsOpenWithCorvane(): boolean;
   loadSharedByUrlElements(): Promise<void>;
+  openTutorialSharingModal(tutorial: Tutorial): void;
+  /** False when the item can't be fetched. */
+  loadTutorial(itemId: string): Promise<{ name: string; stringData: string } | false>;
 }
 
 declare module '../core/services' {
@@ -19,4 +23,7 @@ Services.addFactory('urlSharingService', () => ({
   checkIsObjectShared: () => false,
   checkIsOpenWithCorvane: () => false,
   loadSharedByUrlElements: async () => {},
+  openTutorialSharingModal: () =>
+    Services.notificationsManager.info('Sharing is not available yet. Save the tutorial as a file.'),
+  loadTutorial: async () => false,
 }));

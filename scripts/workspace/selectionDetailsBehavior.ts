@@ -14,6 +14,7 @@ import {
 } from '../transform/axisFields';
 import { borrowOptions } from '../transform/exactTransformation';
 import type { AxisId } from '../ui/controls/axisInputs';
+import { letDragsPass } from '../ui/letDragsPass';
 
 const SUBSCRIBER = 'behaviors/selectionDetailsBehavior';
 
@@ -112,18 +113,6 @@ class SelectionDetails {
     this.#size.updateLimits();
     this.refresh();
   };
-}
-
-/** A drag in the view passes over the fields. */
-function letDragsPass(container: HTMLElement, view: HTMLElement): void {
-  const takePointer = () => {
-    container.style.pointerEvents = '';
-  };
-  view.addEventListener('mousedown', () => {
-    container.style.pointerEvents = 'none';
-  });
-  view.addEventListener('mouseup', takePointer);
-  view.addEventListener('mouseleave', takePointer);
 }
 
 Services.behaviorsManager.registerBehavior('selectionDetailsBehavior', {
