@@ -35,7 +35,13 @@ function setHeaders(response: ServerResponse, file: string): void {
   if (file.endsWith(path.join('chunks', 'core.js'))) response.setHeader('Cache-Control', 'no-cache');
 }
 
-/** Serves the editor page and the files of its deployments. */
+/** The pages name the folder of the present build, so they are never kept; what lies in it never changes. */
+function setSlicerHeaders(response: ServerResponse, file: string): void {
+  setHeaders(response, file);
+  if (path.extname(file) === '.html') response.setHeader('Cache-Control', 'no-store');
+}
+
+/** Serves the editor page, the files of its deployments and the slicer. */
 export function createAppServer(options: AppServerOptions): Router {
   const router = Router({ strict: true });
   router.get('/app', (_request, response) => response.redirect('/app/'));
@@ -62,6 +68,9 @@ export function createAppServer(options: AppServerOptions): Router {
   const files = { immutable: true, maxAge: '1y', setHeaders };
   router.use('/app/deployments', express.static(path.join(options.dist, 'app/deployments'), files));
   router.use('/app/deployments', express.static(path.join(options.dist, 'earlier'), files));
+  const slicer = express.static(path.join(options.dist, 'slicer'), { ...files, setHeaders: setSlicerHeaders });
+  router.use('/slicer/fdm', slicer);
+  router.use('/slicer', slicer);
   router.use(express.static(options.dist, { index: false }));
   return router;
 }

@@ -18,6 +18,7 @@ import { shipThirdPartyFiles } from './build/thirdParty';
 import { buildWorkers } from './build/workers';
 import { writeTypefaces } from './fonts/typefaces';
 import { buildHdriSite } from './hdri/hdriSite';
+import { buildSlicer } from './slicer/buildSlicer';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -40,7 +41,7 @@ async function writeLocalLists(folder: string): Promise<void> {
   }
 }
 
-/** Builds the editor into `dist`; answers the deployment's id, which stays the same when nothing changed. */
+/** Builds the editor, and the slicer with it, into `dist`; answers the deployment's id, which stays the same when nothing changed. */
 export async function buildEditor(dist = path.join(root, 'dist')): Promise<string> {
   const built = path.join(dist, `building-${process.pid}`);
   await rm(built, { recursive: true, force: true });
@@ -56,6 +57,7 @@ export async function buildEditor(dist = path.join(root, 'dist')): Promise<strin
       writeTypefaces(root, built),
       shipThirdPartyFiles(root, built),
       buildRenderBackend(root),
+      buildSlicer(root, dist),
     ]);
     const template = await buildPageTemplate(root, pageScripts, chunks);
     await writeFile(path.join(built, 'index.njk.html'), template);

@@ -42,8 +42,8 @@ export class AssimpImporter implements Importer {
   readonly ready: Promise<void>;
   onmessage: ((text: string) => void) | undefined;
 
-  constructor() {
-    this.worker = new Worker(`${AssimpImporter.WORKER_PATH.replace(/\/$/, '')}/wasm`);
+  constructor(workerAddress = `${AssimpImporter.WORKER_PATH.replace(/\/$/, '')}/wasm`) {
+    this.worker = new Worker(workerAddress);
     this.ready = new Promise((resolve, reject) => {
       this.worker.addEventListener('message', () => resolve(), { once: true });
       this.worker.addEventListener('error', () => reject(new Error('')), { once: true });

@@ -9,9 +9,13 @@ interface ShippedFiles {
   package: string;
   /** Within the package, its licence among them. None where a generator in `tools/` makes our files from it. */
   files: readonly string[];
-  /** The folder in the deployment. */
-  place: string;
+  /** The folder in the editor's deployment. */
+  place?: string;
+  /** The folder in the slicer's build. */
+  placeInSlicer?: string;
   licence: string;
+  /** Where its source is published, for licences that ask for that. */
+  source?: string;
 }
 
 /** Other people's files that ship unchanged, so that whoever wants to can replace them by another build. */
@@ -23,6 +27,20 @@ const SHIPPED_FILES: readonly ShippedFiles[] = [
     licence: 'MIT AND BSD-3-Clause',
   },
   { package: '@pmndrs/assets', files: [], place: '', licence: 'CC0-1.0' },
+  {
+    package: 'cura-wasm',
+    files: ['src/CuraEngine.js', 'LICENSE'],
+    placeInSlicer: '.',
+    licence: 'MIT AND LGPL-3.0-or-later AND AGPL-3.0-or-later',
+    source: 'https://github.com/Cloud-CNC/cura-wasm',
+  },
+  {
+    package: 'cura-wasm-definitions',
+    files: ['LICENSE'],
+    placeInSlicer: '.',
+    licence: 'MIT AND LGPL-3.0-or-later',
+    source: 'https://github.com/Cloud-CNC/cura-wasm-definitions',
+  },
   { package: 'manifold-3d', files: ['manifold.wasm', 'LICENSE'], place: 'libs/carve', licence: 'Apache-2.0' },
   {
     package: 'occt-import-js',
@@ -49,14 +67,20 @@ interface LockedPackage {
   dev?: boolean;
 }
 
-async function copyFiles(root: string, folder: string, shipped: ShippedFiles): Promise<void> {
+const sourceLine = ({ source }: ShippedFiles) => (source ? [`Source: ${source}`] : []);
+
+async function copyFiles(root: string, folder: string, shipped: ShippedFiles, place?: string): Promise<void> {
+  if (place === undefined) return;
+  await mkdir(path.join(folder, place), { recursive: true });
+  for (const line of sourceLine(shipped)) {
+    await writeFile(path.join(folder, place, `source.${path.basename(shipped.package)}.txt`), `${line}\n`);
+  }
   for (const file of shipped.files) {
     const name = path.basename(file);
     // Two packages in one place would overwrite each other's "LICENSE".
     const isPlainLicence = isLicenceFile(file) && /^\w+(\.md|\.txt)?$/.test(name);
     const target = isPlainLicence ? `license.${path.basename(shipped.package)}.txt` : name;
-    await mkdir(path.join(folder, shipped.place), { recursive: true });
-    await copyFile(path.join(root, 'node_modules', shipped.package, file), path.join(folder, shipped.place, target));
+    await copyFile(path.join(root, 'node_modules', shipped.package, file), path.join(folder, place, target));
   }
 }
 
@@ -65,7 +89,11 @@ async function writeNotice(home: string, name: string, { version, license }: Loc
   const files = new Set([...(await readdir(home)), ...shipped.flatMap((entry) => entry.files)].filter(isLicenceFile));
   const texts = await Promise.all([...files].map((file) => readFile(path.join(home, file), 'utf8')));
   const heading = `${name} ${version} (${shipped[0]?.licence ?? license ?? 'see below'})`;
-  return [`${heading}\n${'='.repeat(heading.length)}`, ...texts.map((text) => text.trim())].join('\n\n');
+  return [
+    `${heading}\n${'='.repeat(heading.length)}`,
+    ...shipped.flatMap(sourceLine),
+    ...texts.map((text) => text.trim()),
+  ].join('\n\n');
 }
 
 /** Of everything that is bundled, run or copied, and of what our fonts, icons and pictures are made from. */
@@ -82,8 +110,12 @@ async function gatherNotices(root: string): Promise<string> {
 }
 
 export async function shipThirdPartyFiles(root: string, folder: string): Promise<void> {
-  await Promise.all(SHIPPED_FILES.map((shipped) => copyFiles(root, folder, shipped)));
+  await Promise.all(SHIPPED_FILES.map((shipped) => copyFiles(root, folder, shipped, shipped.place)));
   await writeFile(path.join(folder, NOTICES_FILE), await gatherNotices(root));
+}
+
+export async function shipSlicerFiles(root: string, folder: string): Promise<void> {
+  await Promise.all(SHIPPED_FILES.map((shipped) => copyFiles(root, folder, shipped, shipped.placeInSlicer)));
 }
 
 /** Stops the build when code under a licence of the GPL family would become part of one of our scripts. */
@@ -93,7 +125,7 @@ export function keepCopyleftApart(): Plugin {
     name: 'corvane-copyleft',
     moduleParsed({ id }) {
       const found = apart.find((entry) => id.replaceAll('\\', '/').includes(`/node_modules/${entry.package}/`));
-      if (found) this.error(`${found.package} (${found.licence}) is never bundled: load it from ${found.place}.`);
+      if (found) this.error(`${found.package} (${found.licence}) is never bundled: load its shipped file.`);
     },
   };
 }

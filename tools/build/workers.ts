@@ -35,14 +35,14 @@ const answerOwnAddress: Plugin = {
     code.includes('import.meta.url') ? code.replaceAll('import.meta.url', 'globalThis.location.href') : undefined,
 };
 
-async function buildWorker(root: string, folder: string, source: string, address: string): Promise<void> {
+export async function buildWorker(root: string, folder: string, source: string, address: string): Promise<void> {
   await build({
     root,
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
     plugins: [answerOwnAddress, keepCopyleftApart()],
-    define: { 'process.env.NODE_ENV': '"production"' },
+    define: { 'process.env.NODE_ENV': '"production"', 'import.meta.resolve': 'undefined' },
     build: {
       outDir: path.join(folder, path.dirname(address)),
       emptyOutDir: false,
