@@ -46,3 +46,10 @@ export async function copyInSlices<Kind extends Numbers>(array: Kind): Promise<K
   await copier.finish();
   return copy;
 }
+
+/** A blob takes a copy of what it is made of, so a large one is put together of pieces that were made in turns. */
+export async function splitIntoBlobs(bytes: Uint8Array<ArrayBuffer>): Promise<Blob[]> {
+  const pieces: Blob[] = [];
+  await runPass(bytes.length, COPIED_BYTES, (from, to) => void pieces.push(new Blob([bytes.subarray(from, to)])));
+  return pieces;
+}

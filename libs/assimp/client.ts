@@ -11,7 +11,7 @@ import type {
   Importer,
 } from './contracts';
 import { isSingleMeshFormat, sanitizeFileName, textureModeOf } from './formats';
-import { bakeMatrix, copyForExport, readMeshList } from './meshes';
+import { bakeMatrix, copyForExport, packShapes, readMeshList } from './meshes';
 
 type Done = Extract<ConversionMessage, { type: 'done' }>;
 
@@ -76,7 +76,7 @@ export class AssimpImporter implements Importer {
     const exports: assimpExportEntry[] = [];
     for (const group of groups) {
       exports.push({
-        arrayBuffer: await this.#writeGlb(group),
+        arrayBuffer: format.startsWith('stl') ? await packShapes(group) : await this.#writeGlb(group),
         format,
         ext: extension,
         textures: textureModeOf(format),

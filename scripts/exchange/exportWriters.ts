@@ -7,6 +7,7 @@ import {
   MeshBasicMaterial,
   Vector3,
 } from 'three';
+import { splitIntoBlobs } from '../../kernel/base/arrays';
 import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
@@ -100,5 +101,7 @@ export async function writeObjects(
   }
   const meshes = prepareMeshes(objects.filter(isMesh), ext === 'stl');
   const files = await Services.assimpService.export(meshes, id, baseName);
-  return new Map(Object.entries(files).map(([name, bytes]) => [name, new Blob([bytes])]));
+  const written: WrittenFiles = new Map();
+  for (const [name, bytes] of Object.entries(files)) written.set(name, new Blob(await splitIntoBlobs(bytes)));
+  return written;
 }

@@ -17,6 +17,23 @@ const events = () => Services.eventManagerService;
 const toVector = ({ x, y, z }: PlainPoint = { x: 0, y: 0, z: 0 }): Vector3 => new Vector3(x, y, z);
 const objectOf = ({ objectId }: UndoRedoChangesAtom): SceneObject => findObject(objectId);
 
+let latestRestored: SceneObject | undefined;
+
+/** Of many objects that one step puts back only the last stays selected: menus and panels need to hear of no other. */
+async function selectAloneAtEnd(object: SceneObject): Promise<void> {
+  latestRestored = object;
+  await Promise.resolve();
+  if (latestRestored !== object) return;
+  latestRestored = undefined;
+  scene().deselectObjects(
+    scene()
+      .getSelectedObjects()
+      .filter((other) => other !== object),
+  );
+  if (!scene().getSelectedObjects().includes(object)) scene().selectObject(object);
+  events().objectTransformationCompleted(true);
+}
+
 const movesAndBuffers: HandlerRow = [
   'transformationChange',
   {
@@ -32,11 +49,9 @@ const movesAndBuffers: HandlerRow = [
       const { geometry } = object;
       if (geometry.isMesh() && vBuffer) geometry.restoreVertexBuffer(vBuffer);
       if (geometry.isMesh() && transformedPolygons) geometry.restorePolygonsPositions(transformedPolygons);
-      for (const other of [...scene().getSelectedObjects()]) if (other !== object) scene().deselectObject(other);
-      if (!scene().getSelectedObjects().includes(object)) scene().selectObject(object);
       applyMatrix(object, matrix);
       object.updateDimensions();
-      events().objectTransformationCompleted(true);
+      return selectAloneAtEnd(object);
     },
   },
   { updateHolder: true, updateDimensions: true, broadcastObjectTransform: true, offloadDetector: false },

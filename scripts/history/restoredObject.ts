@@ -1,8 +1,12 @@
 import { Color, Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
-import type { Geometry, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import type { ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import {
+  rebuildFromExtractedGeometryDataForUndoRedo,
+  rebuildUnlessPresent,
+} from '../../kernel/geometry/packages/rebuildGeometry';
+import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import '../../kernel/dimension/dimensionUtils';
-import '../../kernel/geometry/packages/rebuildGeometry';
 import { completeTopology } from '../../kernel/geometry/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
@@ -57,10 +61,23 @@ function prepareProfile(profile: Profile): void {
   profile.geometry.computeVertexRings();
 }
 
-const rebuildGeometry = async (values: AtomValues): Promise<Geometry | ProfileGeometry> => {
-  if (!values.geometry) throw new Error('The recorded change holds no geometry');
-  return THREEkv.GeometryUtils.rebuildFromExtractedGeometryDataForUndoRedo(values.geometry);
-};
+function recordOf({ geometry }: AtomValues) {
+  if (!geometry) throw new Error('The recorded change holds no geometry');
+  return geometry;
+}
+
+const listSmoothSlots = (mesh: Mesh): string =>
+  mesh
+    .getMaterialParameters()
+    .filter((_, at) => at % PARAMETERS_PER_SLOT === PARAMETER.smoothShading)
+    .join();
+
+/** What is drawn of the geometry stays, but for normals that other materials want otherwise. */
+function restoreLook(mesh: Mesh, values: AtomValues): void {
+  const smoothSlots = listSmoothSlots(mesh);
+  restoreMaterials(mesh, values);
+  if (listSmoothSlots(mesh) !== smoothSlots) mesh.computeFaceNormals();
+}
 
 /**
  * New objects are centred on their origin when they enter the scene. A restored one has to keep its coordinates: earlier
@@ -85,7 +102,7 @@ function rememberPlace(object: SceneObject): () => void {
 /** Brings a removed object back under its old id and versions. */
 export async function restoreObject(id: string, values: AtomValues): Promise<void> {
   if (scene().getObjectByUUID(id)) return;
-  const geometry = await rebuildGeometry(values);
+  const geometry = await rebuildFromExtractedGeometryDataForUndoRedo(recordOf(values));
   const materials = Services.materialService;
   const object: SceneObject = geometry.isMesh()
     ? new Mesh(geometry, [])
@@ -117,16 +134,18 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
 
 /** Gives an object back what it was, in place. */
 export async function replaceContent(object: SceneObject, values: AtomValues): Promise<SceneObject> {
-  const geometry = await rebuildGeometry(values);
+  const geometry = await rebuildUnlessPresent(recordOf(values), object.geometry);
+  const isKept = geometry === object.geometry;
   object.name = values.name ?? '';
   const regions = Services.regionSelectionService;
   if (regions.hasSelection()) regions.deselectRegions();
-  object.geometry.dispose();
+  if (!isKept) object.geometry.dispose();
   object.geometry = geometry;
   applyMatrix(object, values.matrix);
   object.visible = values.visible ?? true;
   THREEkv.DimensionUtils.rebuildDimensionsFromExtractedData(object, units(), values.dimensionsData ?? []);
-  if (geometry.isMesh()) {
+  if (isKept) restoreLook(object as Mesh, values);
+  else if (geometry.isMesh()) {
     const mesh = object as Mesh;
     geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     await completeTopology(geometry, mesh.getMaterialParameters());

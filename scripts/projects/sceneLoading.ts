@@ -101,7 +101,7 @@ async function loadSceneObjects(
 
   const added: SceneObject[] = [];
   let lastTurn = Promise.resolve();
-  // Added within the pauses between the downloads, so that opening takes no longer for it, and in the stored order.
+  // Added while others are still downloaded, so that opening takes no longer for it, and in the stored order.
   const addInTurn = async (record: ObjectRecord, turn: Promise<void>) => {
     const geometry = await loadGeometry(token, record);
     await turn;
@@ -127,8 +127,7 @@ async function loadSceneObjects(
     progress?.updateFiniteProgress(counts.successCount + counts.failuresCount);
   };
   progress?.startFiniteOperation('Loading scene objects', records.length);
-  const pause = { pauseDelay: 100 };
-  await Services.codeService.processListInChunks(records, load, 16, 'loading scene objects', pause);
+  await Services.codeService.processListInChunks(records, load, 16, 'loading scene objects');
   progress?.updateInfiniteProgress('Updating light references');
   Services.threejsService.updateLightReferences(added);
   return counts;

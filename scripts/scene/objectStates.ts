@@ -29,6 +29,8 @@ export const materialsOf = ({ material }: SceneObject) => (Array.isArray(materia
 export class ObjectStates {
   readonly root: Object3D;
   readonly #entries = new Map<string, ObjectStateEntry>();
+  /** Walking the scene for each of a thousand objects would take a thousand walks. */
+  readonly #lastFound = new Map<string, WeakRef<SceneObject>>();
   #nameless = 0;
 
   constructor(root: Object3D) {
@@ -36,8 +38,13 @@ export class ObjectStates {
   }
 
   find(reference: ObjectReference | { uuid: string }, root = this.root): SceneObject | undefined {
-    const found = root.getObjectByProperty('uuid', idOf(reference));
-    return found && isSceneObject(found) ? found : undefined;
+    const id = idOf(reference);
+    const known = this.#lastFound.get(id)?.deref();
+    if (known?.uuid === id && known.parent === root) return known;
+    const found = root.getObjectByProperty('uuid', id);
+    if (!found || !isSceneObject(found)) return undefined;
+    this.#lastFound.set(id, new WeakRef(found));
+    return found;
   }
 
   /** Below the node and with it, in the order of the tree; objects without a name get one. */

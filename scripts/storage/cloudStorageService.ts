@@ -67,6 +67,7 @@ const FINAL_STATUSES = [400, 403, 404, 409, 501, 507];
 const MAX_TRIES = 5;
 const RETRY_PAUSE = 150;
 
+const THIS_COMPUTER = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/]/;
 const CONTENT = '~api/content/{securityScope}/{contentType}';
 const RELATED_FILE = `${CONTENT}/related-file/{itemId}/{relationType}/{relationTag}`;
 const TRANSACTION = '~api/content/transactions/{transactionId}';
@@ -303,6 +304,7 @@ export function createCloudStorageService(
       return answer as unknown as StartedTransaction;
     },
 
+    isOnAnotherComputer: () => !THIS_COMPUTER.test(references.resolvePrefixedUrl('~api/')),
     async uploadRelatedFileInTransaction(transactionId, relationType, objectId, versionId, blob) {
       if (!UPLOADED_RELATIONS.includes(relationType)) throw new Error(`Unsupported relation type ${relationType}`);
       const hasVersion = relationType === 'objectGeometry' && versionId !== null && versionId !== undefined;

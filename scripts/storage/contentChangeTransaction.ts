@@ -1,3 +1,4 @@
+import { nextTurn } from '../../kernel/base/slices';
 import { windowId } from '../core/browser/liveWindows';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
@@ -60,6 +61,10 @@ export interface TransactionHost {
 const CHUNK = 8;
 const PAUSE_AFTER_CHUNK = 150;
 const PAUSE_AFTER_FILE = 100;
+/** The record is written whole, so in a flood of changes a large one is written less often; in milliseconds. */
+const REST_PER_ENTRY = 0.1;
+/** After a kill, what was sent since the record was written is merely sent again. */
+const REST_WHILE_SENDING = 1000;
 const MAX_CONFLICTS = 5;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
@@ -93,6 +98,7 @@ export class ContentChangeTransaction {
   readonly #contentsInMemory = new Map<string, Blob>();
   readonly #contentWrites = new Set<Promise<void>>();
   #persisting: Promise<this> | undefined;
+  #writtenAt = Number.NEGATIVE_INFINITY;
   #isDiscarded = false;
 
   constructor(
@@ -145,12 +151,16 @@ export class ContentChangeTransaction {
   }
 
   async #writeRecord(): Promise<this> {
+    const entries = this.#changes.size + this.preparedUploads.length;
+    const rest = this.#writtenAt + entries * REST_PER_ENTRY - performance.now();
+    if (rest >= 1) await wait(rest);
     do {
       await wait(0);
       await Promise.all(this.#contentWrites);
     } while (this.#contentWrites.size > 0);
     this.#persisting = undefined;
     if (this.#isDiscarded) return this;
+    this.#writtenAt = performance.now();
     const record: PersistedTransaction = {
       id: this.id,
       storageId: this.storageId,
@@ -348,8 +358,10 @@ export class ContentChangeTransaction {
         waiting.slice(start, start + CHUNK).map((upload) => this.#sendFile(upload, advance)),
       );
       const failure = sent.find((result) => result.status === 'rejected');
+      const isLast = failure !== undefined || start + CHUNK >= waiting.length;
+      if (isLast || performance.now() - this.#writtenAt > REST_WHILE_SENDING) void this.persist();
       if (failure) throw failure.reason;
-      await wait(PAUSE_AFTER_CHUNK);
+      await this.#pause(PAUSE_AFTER_CHUNK);
     }
   }
 
@@ -361,8 +373,12 @@ export class ContentChangeTransaction {
     await storage.uploadRelatedFileInTransaction(this.remoteId, relationType, objectId, versionId, content);
     advance(1);
     upload.uploaded = true;
-    this.persist();
-    await wait(PAUSE_AFTER_FILE);
+    await this.#pause(PAUSE_AFTER_FILE);
+  }
+
+  /** Only a service that others share has to be spared. */
+  #pause(milliseconds: number): Promise<unknown> {
+    return this.#host.implementationOf(this.storageId).isOnAnotherComputer?.() ? wait(milliseconds) : nextTurn();
   }
 
   /** Nothing is committed when there are no files: the storage applies such metadata at once. */

@@ -162,6 +162,8 @@ export interface ContentStorageImplementation {
     itemId: ItemId | null,
     metadata: ContentMetadata,
   ): Promise<StartedTransaction>;
+  /** Uploads to such a storage are spread out. */
+  isOnAnotherComputer?(): boolean;
   uploadRelatedFileInTransaction(
     transactionId: string,
     relationType: RelationType,

@@ -39,6 +39,7 @@ declare module '../core/services' {
 }
 
 function isInView(element: HTMLElement): boolean {
+  if (!element.isConnected) return false;
   const row = element.getBoundingClientRect();
   const list = element.closest(LIST)?.getBoundingClientRect();
   return list !== undefined && row.bottom >= list.top && row.top <= list.bottom;
@@ -91,8 +92,8 @@ class PictureQueue {
     if (!picture) return;
     this.#waiting.delete(picture);
     const object = Services.threejsService.getObjectByUUID(picture.uuid);
-    if (!object) {
-      // Undo may bring the object back.
+    if (!object || !isInView(picture.element)) {
+      // Undo may bring the object back, and scrolling its row.
       picture.updating = false;
       this.#next();
       return;

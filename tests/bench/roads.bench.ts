@@ -2,7 +2,14 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, bench, describe } from 'vitest';
 import { buildEditor } from '../../tools/build';
 import { MODEL_SIZES } from './models';
-import { type Measure, openProjectForRoads, type RoadTime, timeRoad, walkWithLargeModel, walkWithManyObjects } from './roads';
+import {
+  type Measure,
+  openProjectForRoads,
+  type RoadTime,
+  timeRoad,
+  walkWithLargeModel,
+  walkWithManyObjects,
+} from './roads';
 
 const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0, throws: true };
 const times = new Map<string, RoadTime>();

@@ -16,12 +16,22 @@ export interface RoadTime {
 
 /** Runs in the page: without a graphics card the drawing would hide all else. */
 function dropDrawCalls(): void {
-  const calls = ['drawArrays', 'drawElements', 'drawArraysInstanced', 'drawElementsInstanced', 'blitFramebuffer', 'clear'];
+  const calls = [
+    'drawArrays',
+    'drawElements',
+    'drawArraysInstanced',
+    'drawElementsInstanced',
+    'blitFramebuffer',
+    'clear',
+  ];
   for (const call of calls) Reflect.set(WebGL2RenderingContext.prototype, call, Function.prototype);
 }
 
 export async function openProjectForRoads(): Promise<OpenEditor> {
-  const editor = await openEditor({ allFrames: true, prepare: async (page) => void (await page.addInitScript(dropDrawCalls)) });
+  const editor = await openEditor({
+    allFrames: true,
+    prepare: async (page) => void (await page.addInitScript(dropDrawCalls)),
+  });
   await editor.page.evaluate(() => Corvane.Services.sceneService.newBlankScene('Roads', {}));
   await settle(editor.page);
   return editor;
@@ -31,7 +41,9 @@ export async function openProjectForRoads(): Promise<OpenEditor> {
 async function settle(page: Page): Promise<void> {
   await page.waitForFunction(() => {
     const { defaultStorageService, blockingService } = Corvane.Services;
-    return defaultStorageService.getStorageActivityLevel().pendingChangesCount === 0 && !blockingService.getBlockState();
+    return (
+      defaultStorageService.getStorageActivityLevel().pendingChangesCount === 0 && !blockingService.getBlockState()
+    );
   });
   await page.waitForTimeout(1500);
 }

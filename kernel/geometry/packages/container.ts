@@ -1,5 +1,4 @@
-import { copyInSlices } from '../../base/arrays';
-import { runInSlices } from '../../base/slices';
+import { copyInSlices, splitIntoBlobs } from '../../base/arrays';
 import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages } from './contracts';
 import { makeRecord, readTypedBytes } from './objectPackage';
 
@@ -31,12 +30,7 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
   const total = PACKAGE_HEADER_BYTES + 2 * PACKAGE_CHUNK_PREFIX_BYTES + json.length + padded(length);
   const parts: BlobPart[] = [asBytes(PACKAGE_VERSION, total, json.length), json, asBytes(padded(length))];
   for (const block of blocks) {
-    // A blob takes a copy of what it is made of, so large blocks go into it piece by piece.
-    if (block.byteLength <= LARGE_BLOCK) parts.push(block);
-    else
-      await runInSlices(block.byteLength, LARGE_BLOCK, (from, to) =>
-        parts.push(new Blob([new Uint8Array(block, from, to - from)])),
-      );
+    parts.push(...(block.byteLength <= LARGE_BLOCK ? [block] : await splitIntoBlobs(new Uint8Array(block))));
   }
   parts.push(new Uint8Array(padded(length) - length));
   return new Blob(parts, { type: CONTAINER_TYPE });

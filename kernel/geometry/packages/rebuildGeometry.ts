@@ -7,6 +7,7 @@ import { extractFromVerticesAndFaces } from '../renderBuffers';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPacker } from './geometryPacker';
 import type { LoadedObjectPackage } from './objectPackage';
+import { haveSameContent } from './sameContent';
 import { UndoRedoGeometryPacker } from './undoGeometryPacker';
 
 type AnyGeometry = Geometry | ProfileGeometry;
@@ -46,6 +47,22 @@ export async function rebuildFromExtractedGeometryDataForUndoRedo(
   markChanged = false,
 ): Promise<AnyGeometry> {
   const { geometry } = await new UndoRedoGeometryPacker().unpack(record);
+  return drawUnpacked(geometry, markChanged);
+}
+
+/** The same, but answers the present geometry where the record holds just that: there is nothing to build then. */
+export async function rebuildUnlessPresent(
+  record: UndoRedoGeometryPackage,
+  present: AnyGeometry,
+): Promise<AnyGeometry> {
+  const { geometry } = await new UndoRedoGeometryPacker().unpack(record);
+  // A record does not give the name of the whole back.
+  geometry._groupObject._name = present._groupObject._name;
+  const isSame = geometry.isMesh() && present.isMesh() && (await haveSameContent(geometry, present));
+  return isSame ? present : drawUnpacked(geometry, false);
+}
+
+async function drawUnpacked(geometry: AnyGeometry, markChanged: boolean): Promise<AnyGeometry> {
   if (geometry.isMesh()) {
     await buildBuffers(() => extractFromVerticesAndFaces(geometry));
     await geometry.populateEdges();

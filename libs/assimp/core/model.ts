@@ -64,7 +64,9 @@ export const isMirroring = (m: Matrix): boolean =>
 function placePositions(positions: Float32Array, m: Matrix): Float32Array {
   const placed = new Float32Array(positions.length);
   for (let at = 0; at < positions.length; at += 3) {
-    const [x, y, z] = [positions[at], positions[at + 1], positions[at + 2]];
+    const x = positions[at];
+    const y = positions[at + 1];
+    const z = positions[at + 2];
     placed[at] = m[0] * x + m[4] * y + m[8] * z + m[12];
     placed[at + 1] = m[1] * x + m[5] * y + m[9] * z + m[13];
     placed[at + 2] = m[2] * x + m[6] * y + m[10] * z + m[14];
@@ -113,12 +115,11 @@ function reverseCorners(index: Uint32Array): Uint32Array {
 /** The mesh where the matrix puts it; a mirrored one keeps its outside. */
 export function placeMesh(mesh: ModelMesh, matrix: Matrix): ModelMesh {
   if (matrix.every((value, at) => value === IDENTITY[at])) return mesh;
-  const index = mesh.index ?? sequence(mesh.positions.length / 3);
   return {
     ...mesh,
     positions: placePositions(mesh.positions, matrix),
     normals: mesh.normals && placeNormals(mesh.normals, matrix),
-    index: isMirroring(matrix) ? reverseCorners(index) : mesh.index,
+    index: isMirroring(matrix) ? reverseCorners(mesh.index ?? sequence(mesh.positions.length / 3)) : mesh.index,
   };
 }
 

@@ -27,10 +27,16 @@ function visitTriangles({ meshes }: Model, visit: (numbers: Float32Array) => voi
 }
 
 function setNormal(n: Float32Array): void {
-  const [ux, uy, uz] = [n[6] - n[3], n[7] - n[4], n[8] - n[5]];
-  const [vx, vy, vz] = [n[9] - n[3], n[10] - n[4], n[11] - n[5]];
-  const [x, y, z] = [uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx];
-  const length = Math.hypot(x, y, z) || 1;
+  const ux = n[6] - n[3];
+  const uy = n[7] - n[4];
+  const uz = n[8] - n[5];
+  const vx = n[9] - n[3];
+  const vy = n[10] - n[4];
+  const vz = n[11] - n[5];
+  const x = uy * vz - uz * vy;
+  const y = uz * vx - ux * vz;
+  const z = ux * vy - uy * vx;
+  const length = Math.sqrt(x * x + y * y + z * z) || 1;
   n[0] = x / length;
   n[1] = y / length;
   n[2] = z / length;
