@@ -1,4 +1,4 @@
-import type { Plane, Vector3 } from 'three';
+import type { Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 
@@ -16,7 +16,7 @@ export interface LabelsTooltips {
 /** The drawing that is being made: shapes dropped into it become flat outlines. */
 export interface DrawingService {
   /** Selects the points of the drawing that lie inside all the planes. */
-  pickPoints(planes: readonly Plane[]): void;
+  pickPoints(planes: readonly IntersectionPlane[]): void;
   getBasicDrawingVisiblePlanes(): IntersectionPlane[];
   /** Remembers the drawing as it is before a drop. */
   newDNDStarted(): void;

@@ -64,6 +64,8 @@ export class ColorEdit {
 
   constructor() {
     this.#operation = Services.undoRedoLogService.beginActionForUndo('changeColor');
+    // Undo puts another geometry into the object, on which the regions have to be picked again.
+    if (Services.regionSelectionService.hasSelection()) this.#operation.captureCurrentSelection();
   }
 
   join(objects: readonly SceneObject[]): void {

@@ -6,6 +6,10 @@ interface PendingUvUnwrapping {
   isActive(): boolean;
   /** A picture of the layout. */
   getImage(width?: number, height?: number, transparentBackground?: boolean): Promise<Blob>;
+  /** Islands of the layout are being picked. */
+  isUnwrappingPartSelectionActive(): boolean;
+  isMouseOnViewport0(): boolean;
+  handleFrustumSelection(x1: number, y1: number, x2: number, y2: number): void;
 }
 
 declare module '../core/services' {
@@ -16,6 +20,9 @@ declare module '../core/services' {
 
 Services.addFactory('uvUnwrappingService', () => ({
   isActive: () => false,
+  isUnwrappingPartSelectionActive: () => false,
+  isMouseOnViewport0: () => false,
+  handleFrustumSelection: () => {},
   getImage: async () => {
     throw new Error('No object is unwrapped.');
   },

@@ -1,11 +1,8 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { RegionParameters } from '../../kernel/gizmos/regionParameters';
 import type { EventManagerService } from '../core/eventManagerService';
-import type { EventMap } from '../core/events';
 import { Services } from '../core/services';
 import type { RegionPickingModeName, RegionSelectionToolMode } from '../tools/regionPickingModes';
-import type { Tool } from '../tools/tool';
-import type { ToolsState } from '../tools/toolsAPI';
 import { askToClearRegions, isAnswered } from './clearingDialog';
 import { clearRegions, convertRegions } from './regionSelection';
 import type { FacePickingKind } from './regionSelectionService';
@@ -61,6 +58,7 @@ function readHolding(region: RegionParameters): Holding {
   };
 }
 
+const isSelectionUsable = () => Services.toolsAPI.getAPIState().isSelectionUsableForRegionPicking;
 const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 /** The ways of picking in the view, the one in use, and what the tools make of it. */
@@ -77,11 +75,15 @@ export class PickingModes {
   readonly #events: EventManagerService;
   #table: Partial<Record<string, RegionSelectionToolMode>> = {};
   #hasExplicitSaveTool = false;
+  #wasUsable = false;
 
   constructor(events: EventManagerService) {
     this.#events = events;
     const subscriber = events.getSubscriber('services/regionSelectionService');
-    events.ApplicationTools.StateChanged.subscribe(subscriber, (...state) => this.#followTools(...state));
+    events.ApplicationTools.StateChanged.subscribe(subscriber, () => this.#followTools());
+    events.Central.SelectedObjectsLengthChanged.subscribe(subscriber, () => {
+      if (isSelectionUsable() !== this.#wasUsable) this.#followTools();
+    });
     events.Preferences.PreferenceColorsChanged.subscribe(subscriber, () => {
       for (const object of Services.threejsService.getAllRealObjects()) object.updateSelectionColors();
       this.showVertices();
@@ -216,10 +218,13 @@ export class PickingModes {
     this.#events.pickingModeChanged(this.name);
   }
 
-  #followTools(...[, , active, explicitSave, dynamic, state]: EventMap['ApplicationTools.StateChanged']): void {
-    const tool = active as Tool | undefined;
-    const dynamicTool = dynamic as Tool | undefined;
-    const isUsable = (state as ToolsState | undefined)?.isSelectionUsableForRegionPicking ?? true;
+  #followTools(): void {
+    const { toolsAPI } = Services;
+    const tool = toolsAPI.activeTool();
+    const explicitSave = toolsAPI.complexTransform.tryGetTool();
+    const dynamicTool = toolsAPI.dynamicTransform.tryGetTool();
+    const isUsable = isSelectionUsable();
+    this.#wasUsable = isUsable;
     const picksRegions = this.name !== 'findObject';
     const wasPaused = this.isPaused;
     this.#hasExplicitSaveTool = Boolean(explicitSave);

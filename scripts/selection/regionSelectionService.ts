@@ -1,10 +1,11 @@
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
-import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { RegionPickingModeName, RegionSelectionToolMode } from '../tools/regionPickingModes';
 import { PickingModes } from './pickingModes';
 import { type RegionHandlers, regionHandlers } from './regionHandlers';
 import { clearRegions, copyRegionIds, forgetRegions, hasAllElements, inverseRegions } from './regionSelection';
+import { clearHighlight } from './regions/regionHover';
+import { region } from './regions/regionRecord';
 import { measureRegion, reselectRegions, selectAllRegions } from './regionUpdates';
 
 /** Every id list of the region selection, copied. */
@@ -77,9 +78,6 @@ declare module '../core/services' {
 
 type Ids = readonly number[];
 
-const transformations = (): Transformations => Services.mainService.getTransformations();
-const region = () => transformations()._regionParameters;
-
 /** Each kind's own service does the work. */
 const SELECT: Record<RegionKind, (object: SceneObject, ids: Ids) => unknown> = {
   part: (object, ids) => Services.partSelectionService.selectParts(object, ids),
@@ -142,11 +140,7 @@ Services.addFactory('regionSelectionService', [
       getSelectionIds: ids,
       getSelectionSize: () => ids().length,
       areAllElementsSelected: hasAllElements,
-      clearHighlight() {
-        for (const kind of ['polygon', 'face', 'edge', 'vertex', 'material'] as const) {
-          Services[`${kind}SelectionService`].clearHighlight();
-        }
-      },
+      clearHighlight,
       clearLoopSelection() {
         for (const kind of ['face', 'edge', 'vertex'] as const)
           Services[`${kind}SelectionService`].clearLoopSelection();

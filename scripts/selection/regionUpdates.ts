@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { Geometry, Profile } from '../../kernel/geometry/contracts';
+import type { Geometry, Profile, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
 import { Services } from '../core/services';
@@ -66,8 +66,10 @@ export function selectAllRegions(mode: RegionPickingModeName): void {
   const { undoRedoLogService, threejsService } = Services;
   const selected = [...threejsService.getSelectedObjects()];
   undoRedoLogService.captureCurrentSelection('regionSelectionChanged', selected, copyRegionIds());
-  const [object] = selected;
-  if (!object) return;
+  if (selected[0]) selectAllElements(selected[0], mode);
+}
+
+export function selectAllElements(object: SceneObject, mode: RegionPickingModeName): void {
   if (mode === 'findVertex') Services.vertexSelectionService.selectAllVertices(object);
   else if (mode === 'findMaterial') Services.materialSelectionService.selectAllMaterials(object);
   else if (mode === 'findEdge') Services.edgeSelectionService.selectAllEdges(object);

@@ -30,7 +30,7 @@ export interface RegionSelectionToolMode {
   deactivate(): void;
   handleSelection: RegionPick;
   handleClearing(): void;
-  /** Drops a half-made loop pick. */
+  /** Drops a half-made loop pick, and switches off what only the open panel shows. */
   onPanelClose(): void;
   getParameters(): PickingParameters;
   setParameters(parameters: { readonly [Name in keyof PickingParameters]?: PickingParameters[Name] | null }): void;
@@ -83,7 +83,10 @@ function createMode(name: RegionPickingModeName, regions: RegionSelectionService
     deactivate: dropHalfMadeLoop,
     handleSelection: (...args) => regions[handler](...args),
     handleClearing: dropHalfMadeLoop,
-    onPanelClose: dropHalfMadeLoop,
+    onPanelClose() {
+      dropHalfMadeLoop();
+      parameters = { ...parameters, partSelection: false, loopSelection: false, ringSelection: false };
+    },
     getParameters: () => ({ ...parameters }),
     setParameters(given) {
       const present = Object.entries(given).filter(([, value]) => value !== undefined && value !== null);

@@ -24,7 +24,8 @@ export type CommandApproach =
   | 'animationPanel'
   | 'rightPanel'
   | 'positionSizePanel'
-  | 'tutorialAutoplaying';
+  | 'tutorialAutoplaying'
+  | 'selectionCube';
 
 /** A command as data; its conditions are expressions on the UI context or code references. */
 export interface CommandDefinition {

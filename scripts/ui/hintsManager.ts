@@ -101,7 +101,9 @@ function createHintsManager(): HintsManager {
   let current = nothing;
 
   function announceWinner(): boolean {
-    const winner = LEVELS_BY_PRIORITY.map((name) => levels[name]).find((level) => level.visible);
+    // What is said of picking objects gives way to what is said of another way of picking.
+    const givesWay = (level: HintInfo) => level === levels.tool && level.severity === 'hint' && levels.global.visible;
+    const winner = LEVELS_BY_PRIORITY.map((name) => levels[name]).find((level) => level.visible && !givesWay(level));
     if (winner) current = winner;
     listeners.call(undefined, winner ?? nothing);
     return winner !== undefined;

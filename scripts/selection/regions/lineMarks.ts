@@ -1,13 +1,12 @@
 import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { NO_ID } from '../../../kernel/geometry/layout';
-import { type Line, type LineIds, listLines, mapLineKinds, segmentsOfLine } from '../../../kernel/region/elements';
+import { type Line, type LineIds, listLines, segmentsOfLine } from '../../../kernel/region/elements';
+import { joinLines } from '../../../kernel/region/linePaths';
 import { Services } from '../../core/services';
 import { Anchor } from './anchor';
 
 const NO_LINES: LineIds = [[], [], []];
-
-const joinLines = (one: LineIds, other: LineIds): LineIds => mapLineKinds((_, at) => one[at].concat(other[at]));
 
 /** Draws the edges of a solid, or the lines of a sketch, by their flags, the pointer and the marks of a tutorial. */
 export class LineMarks {
@@ -34,7 +33,7 @@ export class LineMarks {
   highlight(object: SceneObject, ids: LineIds): void {
     if (this.#hovered.object !== object) this.clearHighlight();
     this.#hovered.hold(object);
-    this.#hoveredIds = joinLines(this.#hoveredIds, ids);
+    this.#hoveredIds = joinLines([this.#hoveredIds, ids]);
     light(object, ids);
   }
 
@@ -48,7 +47,7 @@ export class LineMarks {
     if (this.#marked.object !== object) this.clearMarks();
     this.#marked.hold(object);
     this.#toDeselect = toDeselect;
-    this.#markedIds = joinLines(this.#markedIds, ids);
+    this.#markedIds = joinLines([this.#markedIds, ids]);
     this.draw(object, ids);
   }
 

@@ -135,5 +135,6 @@ registerFormatter('not', (value: unknown) => !value);
 registerFormatter('and', (value: unknown, other: unknown) => value && other);
 registerFormatter('or', (value: unknown, other: unknown) => value || other);
 registerFormatter('andnot', (value: unknown, other: unknown) => value && !other);
+registerFormatter('pick', (value: unknown, whenTrue: unknown, whenFalse: unknown) => (value ? whenTrue : whenFalse));
 registerFormatter('eq', (value: unknown, other: unknown) => value === other);
 registerFormatter('escaped', (value: unknown) => escapeMarkup(toText(value)));

@@ -1,0 +1,90 @@
+import { watchChanges } from '../../kernel/geometry/changeWatch';
+import type { Mesh } from '../../kernel/geometry/contracts';
+import { equipWithRpc, type RpcEnd } from '../core/network/RPC';
+import { Services } from '../core/services';
+import { tellFailure } from '../tools/longWork';
+import { type Corners, orderCorners } from './frustumSelectionService';
+import { PickingScene } from './gestures/pickingScene';
+
+/** By the uuid of a mesh; only those with a picked face are there. */
+export type PickedFaces = Record<string, number[]>;
+
+/** Finds the faces that show in a rectangle by drawing each in a colour of its own. */
+export interface GpuSelectionService {
+  /** Answers on a later turn, without the meshes that were changed or deleted meanwhile. A failure is told to the user. */
+  pick(...args: [...Corners, meshes: readonly Mesh[], done: (faces: PickedFaces) => void]): void;
+}
+
+declare module '../core/services' {
+  interface ServiceMap {
+    gpuSelectionService: GpuSelectionService;
+  }
+}
+
+const WORKER = '~currentDeployment/scripts/worker/gpuSelection';
+
+export function tellPickFailure(error: unknown): void {
+  globalThis.reportAppError(error);
+  tellFailure(error, { failureText: 'messages/gpuSelection/failed' });
+}
+
+async function timed<Result>(stage: string, work: () => Result | Promise<Result>): Promise<Result> {
+  const label = `GPU selection ${stage}`;
+  console.time(label);
+  try {
+    return await work();
+  } finally {
+    console.timeEnd(label);
+  }
+}
+
+const ask = <Answer>(worker: RpcEnd, method: string, data: unknown, transfer: Transferable[] = []) =>
+  new Promise<Answer>((resolve, reject) => {
+    worker.call(method, data, transfer, (error, answer) =>
+      error ? reject(new Error(error)) : resolve(answer as Answer),
+    );
+  });
+
+/** Answers which of the meshes are still as they are now. */
+function watchMeshes(meshes: readonly Mesh[]): () => Mesh[] {
+  const states = meshes.map((mesh) => ({ mesh, geometry: mesh.geometry, hasChanged: watchChanges(mesh.geometry) }));
+  return () =>
+    states.flatMap(({ mesh, geometry, hasChanged }) =>
+      mesh.parent && mesh.geometry === geometry && !hasChanged() ? mesh : [],
+    );
+}
+
+async function pickFaces(corners: Corners, meshes: readonly Mesh[]): Promise<PickedFaces> {
+  if (meshes.length === 0) return {};
+  const listUnchanged = watchMeshes(meshes);
+  const worker = equipWithRpc(new Worker(Services.siteLoader.resolveDeploymentUrl(WORKER)));
+  try {
+    const triangles = Object.fromEntries(meshes.map(({ uuid, geometry }) => [uuid, geometry.getFaceTriangles()]));
+    const colors = await timed('background thread: encode faces', () =>
+      ask<Record<string, Float32Array>>(worker, 'encodeFaces', triangles),
+    );
+    const pixels = await timed('main thread: render', () =>
+      PickingScene.read(corners, (scene) => {
+        for (const mesh of listUnchanged()) scene.addFaces(mesh, colors[mesh.uuid]);
+      }),
+    );
+    const picked = await timed('background thread: decode faces', () =>
+      ask<PickedFaces>(worker, 'decodeFaces', pixels, [pixels.buffer]),
+    );
+    const unchanged = new Set(listUnchanged().map(({ uuid }) => uuid));
+    return Object.fromEntries(Object.entries(picked).filter(([uuid]) => unchanged.has(uuid)));
+  } finally {
+    worker.terminate();
+  }
+}
+
+Services.addFactory(
+  'gpuSelectionService',
+  (): GpuSelectionService => ({
+    pick(x1, y1, x2, y2, meshes, done) {
+      pickFaces(orderCorners(x1, y1, x2, y2), meshes)
+        .then(done)
+        .catch(tellPickFailure);
+    },
+  }),
+);

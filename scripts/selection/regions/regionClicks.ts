@@ -1,0 +1,145 @@
+import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { NO_ID } from '../../../kernel/geometry/layout';
+import { groupOfFace, isVertexSelected, lineOfHit, linesOf, polygonOfFace } from '../../../kernel/region/elements';
+import { findLinePath } from '../../../kernel/region/linePaths';
+import { partIdsOf, selectNode } from '../../../kernel/scene/partTree';
+import { Services } from '../../core/services';
+import type { RegionPick, VertexPointHit } from '../regionHandlers';
+import type { RegionKind } from '../regionSelectionService';
+import { changeLines, changeRegions, chooseChange, type RegionChange } from './regionChange';
+import { region } from './regionRecord';
+import { isRegionAllowed } from './tutorialGates';
+
+type DetailKind = 'vertex' | 'edge' | 'face';
+
+const readParameters = () => Services.regionSelectionService.getActivePickingMode()?.getParameters();
+
+function isTutorialAtWork(): boolean {
+  return Services.tutorialModeService.isTutorialMode() || Services.tutorialRecordService.getTutorialRecordingStatus();
+}
+
+function changeOne(object: SceneObject, kind: RegionKind, id: number, change: RegionChange): void {
+  if (id !== NO_ID && isRegionAllowed(kind, id, change === 'remove')) changeRegions(object, kind, [id], change);
+}
+
+/** A playing tutorial takes only the element that its step names. */
+function pickForLoop(kind: DetailKind, id: number, pick: () => Promise<void>): void {
+  const player = Services.tutorialModeService;
+  const isPlaying = player.isTutorialMode();
+  const asked =
+    isPlaying && player.getActiveStepType() === 'mouseClickOnDetail' && player.getMouseClickAdditionalData();
+  if (isPlaying && !(asked && asked.detailType === kind && asked[`${kind}Id`] === id)) return;
+  pick().catch(globalThis.reportAppError);
+  if (isPlaying) player.validateMouseClickOnDetail(kind, id);
+}
+
+/** What can't be part of a loop is picked by itself. */
+function pickBesideLoop(object: SceneObject, kind: RegionKind, id: number, isSelected: boolean): void {
+  if (isTutorialAtWork()) return;
+  Services.regionSelectionService.clearLoopSelection();
+  changeOne(object, kind, id, chooseChange(isSelected));
+}
+
+function findLine(hit: KernelHit) {
+  const { geometry } = hit.object;
+  const found = lineOfHit(hit);
+  return found && !geometry.isMesh()
+    ? { ...found, geometry, line: linesOf(geometry, found.kind)[found.id] }
+    : undefined;
+}
+
+export function findVertexOfHit(hit?: KernelHit, pointHit?: VertexPointHit): [SceneObject, number] | undefined {
+  if (hit) {
+    const element = hit.faceIndex ?? lineOfHit(hit)?.id ?? NO_ID;
+    const vertex = Services.vertexSelectionService.findVertex(hit.object, element, hit.point, hit.type);
+    return vertex === NO_ID ? undefined : [hit.object, vertex];
+  }
+  const uuid = pointHit?.object.userData.relatedObjectUUID;
+  const object = uuid ? Services.threejsService.getObjectByUUID(uuid) : undefined;
+  return object && pointHit?.index !== undefined ? [object, pointHit.index] : undefined;
+}
+
+/** Faces and polygons of a sketch are its unbranched paths. */
+function pickPath(hit: KernelHit, multi?: boolean, shift?: boolean): void {
+  const found = findLine(hit);
+  if (!found) return;
+  const { geometry, kind, id, line } = found;
+  if (!line._selected && !isRegionAllowed(kind, id, false)) return;
+  changeLines(hit.object, findLinePath(geometry, kind, id), chooseChange(line._selected, multi, shift));
+}
+
+export const handlePartSelection: RegionPick = (hit) => {
+  if (!hit) return;
+  const { object, faceIndex = 0 } = hit;
+  const group = isMesh(object) ? groupOfFace(object.geometry, faceIndex) : findLine(hit)?.line._groupID;
+  if (group === undefined) return;
+  const root = object.geometry._groupObject;
+  const part = root._children[root.searchForGroupId(group)] ?? root;
+  const isSelected = region()._mesh === object && region()._selectedPartIds.includes(group);
+  selectNode(part, !isSelected);
+  if (isSelected) Services.partSelectionService.deselectPartsByIds(partIdsOf(part));
+  else Services.partSelectionService.selectParts(object, partIdsOf(part));
+};
+
+export const handleMaterialSelection: RegionPick = (hit, _pointHit, multi, shift) => {
+  if (!hit) return;
+  const { materialSelectionService: materials } = Services;
+  const slot = materials.findMaterial(hit.object, hit.faceIndex ?? 0);
+  const isSelected = findLine(hit)?.line._selected ?? materials.getMaterialIds().includes(slot);
+  changeOne(hit.object, 'material', slot, chooseChange(isSelected, multi, shift));
+};
+
+export const handlePolygonSelection: RegionPick = (hit, _pointHit, multi, shift) => {
+  if (!hit) return;
+  const { object, faceIndex = 0 } = hit;
+  if (!isMesh(object)) {
+    pickPath(hit, multi, shift);
+    return;
+  }
+  const isSelected = object.geometry.getPolygonSelectionFlags()[polygonOfFace(object.geometry, faceIndex)] > 0;
+  const polygons = Services.polygonSelectionService.findPolygons(object, faceIndex);
+  changeRegions(object, 'polygon', polygons, chooseChange(isSelected, multi, shift));
+};
+
+export const handleFaceSelection: RegionPick = (hit, _pointHit, multi, shift) => {
+  if (!hit) return;
+  const { object, faceIndex: face = 0 } = hit;
+  if (!isMesh(object)) pickPath(hit, multi, shift);
+  else if (readParameters()?.loopSelection) {
+    pickForLoop('face', face, () => Services.faceSelectionService.loopSelectionPick(object, face));
+  } else changeOne(object, 'face', face, chooseChange(object.geometry.getFaceSelectionFlags()[face] > 0, multi, shift));
+};
+
+function findEdgeOfHit(hit: KernelHit): { kind: RegionKind; id: number; isSelected: boolean } | undefined {
+  const { object, faceIndex = 0, point } = hit;
+  if (isMesh(object)) {
+    const id = Services.edgeSelectionService.findEdge(object, faceIndex, point);
+    return id === NO_ID ? undefined : { kind: 'edge', id, isSelected: object.geometry.getEdgeSelectionFlags()[id] > 0 };
+  }
+  const found = findLine(hit);
+  return found && { kind: found.kind, id: found.id, isSelected: found.line._selected };
+}
+
+export const handleEdgeSelection: RegionPick = (hit, _pointHit, multi, shift) => {
+  const found = hit && findEdgeOfHit(hit);
+  if (!hit || !found) return;
+  const [{ object }, { kind, id, isSelected }] = [hit, found];
+  const { edgeSelectionService: edges } = Services;
+  const { loopSelection, ringSelection } = readParameters() ?? {};
+  if (!loopSelection && !ringSelection) changeOne(object, kind, id, chooseChange(isSelected, multi, shift));
+  else if (kind !== 'edge') pickBesideLoop(object, kind, id, isSelected);
+  else if (ringSelection) pickForLoop(kind, id, () => edges.ringSelectionPick(object, id));
+  else pickForLoop(kind, id, () => edges.loopSelectionPick(object, id, hit.type));
+};
+
+export const handleVertexSelection: RegionPick = (hit, pointHit, multi, shift) => {
+  const found = findVertexOfHit(hit, pointHit);
+  if (!found) return;
+  const [object, vertex] = found;
+  const isSelected = isVertexSelected(object, vertex);
+  if (!readParameters()?.loopSelection) changeOne(object, 'vertex', vertex, chooseChange(isSelected, multi, shift));
+  else if (isMesh(object) || object.geometry.getVertices()[vertex].edgeIds.length > 0) {
+    pickForLoop('vertex', vertex, () => Services.vertexSelectionService.loopSelectionPick(object, vertex));
+  } else pickBesideLoop(object, 'vertex', vertex, isSelected);
+};

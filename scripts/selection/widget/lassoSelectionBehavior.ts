@@ -1,0 +1,25 @@
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+
+const createOption = (name: string, mode: string, iconClass: string) => ({
+  name,
+  tooltipText: name,
+  iconClass,
+  elementId: `selectionLasso${mode}Icon`,
+  click: () => Services.commandsManager.tryUseCommand(`toggleLassoSelection${mode}`, 'selectionCube'),
+});
+
+Services.behaviorsManager.registerBehavior('lassoSelectionBehavior', {
+  dependencies: ['templatesManager'],
+  attach(menu, templates) {
+    const lassoOptions = [
+      createOption(text('selection/lasso/full'), 'Full', 'crv-icon-fully-enclosed'),
+      createOption(text('selection/lasso/partial'), 'Partial', 'crv-icon-partially-enclosed'),
+      createOption(text('selection/lasso/path'), 'Path', 'crv-icon-path-intersection'),
+    ];
+    templates
+      .get('ui/lasso-menu-item.html')
+      .then((markup) => templates.renderWithInnerHTML(menu, markup, { lassoOptions }))
+      .catch(globalThis.reportAppError);
+  },
+});

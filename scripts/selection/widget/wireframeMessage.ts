@@ -1,0 +1,35 @@
+import { THREEkv } from '../../../kernel/base/namespace';
+import { Services } from '../../core/services';
+
+const TEMPLATE = '~currentDeployment/modules/selection/templates/wireframe-message-modal.html';
+const STORAGE_KEY = 'wireframeModeMessage';
+
+let wasShown = false;
+
+export const isWireframeMessageDue = (): boolean =>
+  !wasShown && THREEkv.RENDERING_MODE !== 'combined' && localStorage.getItem(STORAGE_KEY) !== 'true';
+
+/** Offers the view in which faces and edges both show; ends when the dialog does. */
+export async function showWireframeMessage(): Promise<void> {
+  wasShown = true;
+  const closePopup = () => void dialog.close();
+  const model = {
+    rememberMeValue: false,
+    changeRememberMe: () => localStorage.setItem(STORAGE_KEY, String(model.rememberMeValue)),
+    closePopup,
+    changeRenderMode() {
+      Services.threejsService.setRenderingMode('combined', false, false, true);
+      localStorage.setItem(STORAGE_KEY, 'true');
+      closePopup();
+    },
+  };
+  const dialog = Services.dialogsHelper.openCustomDialog({
+    modalId: 'report-issue-modal',
+    templateUrl: TEMPLATE,
+    backdrop: false,
+    keyboard: false,
+    keys: { esc: closePopup },
+    model,
+  });
+  await dialog.result;
+}
