@@ -24,6 +24,14 @@ export interface KernelHooks {
   resolveAddress(address: string): string;
   /** A canvas to draw labels and pictures on; null where there is none. */
   makeCanvas(width: number, height: number): HTMLCanvasElement | OffscreenCanvas | null;
+  /** Works through the list with so many items at a time, and a turn of the page before each. */
+  processList<Item, Result>(
+    items: readonly Item[],
+    handle: (item: Item) => Promise<Result>,
+    threads: number,
+    name: string,
+  ): Promise<Result[]>;
+  findElement(id: string): unknown;
   /** Fires an event at the panel control with that id, where there is one. */
   tellControl(id: string, type: string, told: object): void;
 }
@@ -62,6 +70,8 @@ export const hooks: KernelHooks = {
   startAction: () => ({ done: () => {} }),
   beginCancelableProcess: runProcess,
   resolveAddress: (address) => address,
+  processList: (items, handle) => Promise.all(items.map((item) => handle(item))),
+  findElement: () => null,
   tellControl: () => {},
   makeCanvas: (width, height) => (typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(width, height)),
 };

@@ -19,15 +19,16 @@ import {
   PARAMETERS_PER_SLOT,
   SPECULAR,
 } from '../materials/slotNumbers';
+import { shareTexture } from '../materials/texturesLoading';
 import type { Mesh } from './contracts';
 
 const SELECTED_LIGHT = 0.225;
 
-/** The picture a slot names; a number that the catalogue lacks is set back to "none". */
+/** The slot's own texture of the picture that it names; a number that the catalogue lacks is set back to "none". */
 function findTexture(maps: Uint8Array, place: number, catalogue: readonly CatalogueEntry[]): Texture | null {
   const entry = catalogue[maps[place]];
   if (!entry) maps[place] = 0;
-  return entry?.map ?? null;
+  return entry?.map ? shareTexture(entry.map) : null;
 }
 
 /** The shader material that a slot's numbers describe. */
@@ -39,7 +40,7 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
   const picture = (offset: number, catalogue: readonly CatalogueEntry[]) =>
     findTexture(maps, slot * MAPS_PER_SLOT + offset, catalogue);
 
-  const [map, bumpMap, normalMap, roughnessMap, matcap, environment] = [
+  const [map, bumpMap, normalMap, roughnessMap, matcap, envMap] = [
     picture(0, ImageMaps.textureData),
     picture(1, ImageMaps.bumpData),
     picture(2, ImageMaps.normalData),
@@ -47,8 +48,6 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
     picture(4, ImageMaps.matcapData),
     picture(5, ImageMaps.environmentData),
   ];
-  // The copy's own: other slots mirror or refract the same picture as they like.
-  const envMap = environment?.clone();
   if (envMap) envMap.mapping = parameter('refracts') === 1 ? CubeRefractionMapping : CubeReflectionMapping;
 
   const usesVertexColors = mesh.areVertexColorsUsed();
@@ -68,12 +67,12 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
     vertexColors: usesVertexColors,
     color: colorAt(0, 0xffffff),
   };
-  const lit = { map: map?.clone(), emissive: colorAt(EMISSIVE, 0x000000) };
+  const lit = { map, emissive: colorAt(EMISSIVE, 0x000000) };
   const shining = { specular: colorAt(SPECULAR, 0x000000), shininess: parameter('shininess') };
   const relief = {
-    bumpMap: bumpMap?.clone(),
+    bumpMap,
     bumpScale: parameter('bumpScale'),
-    normalMap: normalMap?.clone(),
+    normalMap,
     normalScale: new Vector2(parameter('normalScaleX'), parameter('normalScaleY')),
   };
   const reflection = { reflectivity: parameter('reflectivity'), refractivity: parameter('refractivity') };
@@ -88,14 +87,14 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
         ...common,
         ...lit,
         ...relief,
-        roughnessMap: roughnessMap?.clone(),
+        roughnessMap,
         roughness: parameter('roughness'),
         metalness: parameter('metalness'),
       });
     case 3:
       return new ToonMaterial({ ...common, ...lit, ...shining, ...relief, ...reflection });
     case 4:
-      return new MatcapMaterial({ ...common, matcap: matcap?.clone() });
+      return new MatcapMaterial({ ...common, matcap });
     default:
       return new PhongMaterial();
   }

@@ -1,13 +1,23 @@
-import { CubeTexture, ImageLoader, NoColorSpace, RepeatWrapping, type Texture, TextureLoader } from 'three';
+import type { CubeTexture, Texture } from 'three';
 import catalogue from '../../data/media-catalogue.json';
-import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
+import type { SceneObject } from '../geometry/contracts';
 import { ALPHAS, onLoadAlphaBrushImage } from '../sculpt/alphaStamps';
+import { loadCube, loadMedia, loadSurface, type MediaProgress } from './mediaLoading';
+import { MAPS_PER_SLOT } from './slotNumbers';
+import { TexturesLoading } from './texturesLoading';
 
 export type MapKind = 'texture' | 'bump' | 'normal' | 'roughness' | 'matcap' | 'environment';
 
-/** The six pictures around the scene, in the order in which a cube texture takes them. */
+/** The six pictures around the scene, in the order in which they are handed over. */
 const SIDES = ['top', 'bottom', 'front', 'back', 'left', 'right'] as const;
+const CUBE_ORDER = ['right', 'left', 'top', 'bottom', 'front', 'back'] as const;
+/** Slots store a place in one byte. */
+const MOST_ENTRIES = 256;
+
+/** From the old place of a user's medium to its new one. */
+export type ChangeMap = Record<number, number>;
+
 type EnvironmentSides = { [Side in (typeof SIDES)[number]]: string };
 
 export interface CatalogueEntry extends Partial<EnvironmentSides> {
@@ -17,6 +27,8 @@ export interface CatalogueEntry extends Partial<EnvironmentSides> {
   categoryId: number;
   elementId: number;
   url: string | null;
+  /** A small picture for the panel. */
+  preview?: string;
   /** The picture; null until it is loaded. */
   map: Texture | null;
   /** The colour that a material takes along with the picture. */
@@ -57,13 +69,23 @@ export interface ImageMapsMembers extends Catalogues {
   customAlphaBrushes: Record<string, { name: string }>;
   /** Whether the brushes of the current project are among `alphaBrushes`; until then only their names are known. */
   customAlphaBrushesLoaded: boolean;
+  /** What the last removal of a picture moved: in the four catalogues of surfaces, and in that of matcaps. */
+  textureChangeMap: ChangeMap;
+  matcapChangeMap: ChangeMap;
   /** Fills every catalogue with its built-in entries. */
   prepareMetadata(): void;
-  loadTexturesMedia(operation: unknown): Promise<void>;
+  loadTexturesMedia(operation: MediaProgress): Promise<void>;
+  /** False when the catalogue is full: adding then rejects. */
+  hasRoomFor(kind: MapKind): boolean;
   /** Adds a picture of the user's to all five kinds of maps; the places are taken before it has loaded. */
   addCustomTexture(id: string, url: string, customIndex: number, color: number): Promise<Texture>;
   /** Adds an environment of the user's once its pictures have loaded: top, bottom, front, back, left and right. */
   addCustomEnvironmentMap(id: string, customIndex: number, ...sides: string[]): Promise<CubeTexture>;
+  /** No slot may use it. Those that use later pictures are renumbered. */
+  removeCustomTexture(id: string, meshes: readonly SceneObject[]): void;
+  removeCustomEnvironmentMap(id: string, meshes: readonly SceneObject[]): void;
+  /** Keeps the place of an environment whose pictures can't be had. */
+  reserveCustomEnvironmentMap(id: string, customIndex: number): void;
   /** An empty picture makes no brush. */
   addCustomAlphaBrush(id: string, url: string, name: string): Promise<'correct' | 'empty'>;
   /** `index` is the brush's place in `alphaBrushes`. */
@@ -80,12 +102,13 @@ declare module '../base/namespace' {
   }
 }
 
-const KINDS: readonly MapKind[] = ['texture', 'bump', 'normal', 'roughness', 'matcap', 'environment'];
+/** In the order in which a slot stores them. */
+export const MAP_KINDS: readonly MapKind[] = ['texture', 'bump', 'normal', 'roughness', 'matcap', 'environment'];
 const CUSTOM_KINDS: readonly MapKind[] = ['texture', 'bump', 'normal', 'roughness', 'matcap'];
 
 interface StoredCategory {
   title: string;
-  elements: { id: string; label: string; url: string | null; color?: string }[];
+  elements: { id: string; label: string; url: string | null; preview?: string; color?: string }[];
 }
 
 const categories: Record<MapKind, StoredCategory[]> = catalogue;
@@ -120,7 +143,10 @@ function prepareCatalogue(kind: MapKind): void {
 }
 
 function cutToBuiltIn(kind: MapKind): void {
-  for (const { id } of ImageMaps[`${kind}Data`].splice(builtInCounts[kind])) delete ImageMaps[`${kind}Map`][id];
+  const { [`${kind}Data` as const]: entries, [`${kind}Map` as const]: places } = ImageMaps;
+  for (const { id } of entries.splice(builtInCounts[kind])) delete places[id];
+  // A picture of the user's may have had the name of a built-in one.
+  for (const [place, { id }] of entries.entries()) places[id] = place;
   const own = ImageMaps[`${kind}Categories`].at(-1);
   if (own) own.elements = [];
 }
@@ -130,20 +156,49 @@ function forgetCustomMedia(): void {
   ImageMaps.customEnvironmentMaps = Object.create(null);
   ImageMaps.customAlphaBrushes = Object.create(null);
   ImageMaps.customAlphaBrushesLoaded = false;
+  ImageMaps.textureChangeMap = {};
+  ImageMaps.matcapChangeMap = {};
 }
 
-/** Pictures keep their colours, as everything in the scene does. */
-function showAsStored(texture: Texture): void {
-  texture.anisotropy = 8;
-  texture.colorSpace = NoColorSpace;
+function registerCustom(kind: MapKind, id: string, fields: Partial<CatalogueEntry>): CatalogueEntry {
+  const categoryId = ImageMaps[`${kind}Categories`].length - 1;
+  const elementId = ImageMaps[`${kind}Categories`][categoryId].elements.length;
+  const marks = { active: false, highlightedByTutorial: false };
+  const entry: CatalogueEntry = { id, label: id, url: null, map: null, categoryId, elementId, ...marks, ...fields };
+  register(kind, entry);
+  return entry;
 }
 
-async function loadBuiltInStamp({ id, label, url }: ImageMapsMembers['alphaBrushes'][number]): Promise<void> {
-  if (!url) return;
-  try {
-    onLoadAlphaBrushImage(await new ImageLoader().loadAsync(hooks.resolveAddress(url)), id);
-  } catch (error) {
-    hooks.reportWarning(`The picture of the brush "${label}" could not be loaded.`, error);
+function ensureRoom(kind: MapKind, id: string): void {
+  if (!ImageMaps.hasRoomFor(kind))
+    throw new Error(`"${id}" can't be added: remove other pictures of the project first.`);
+}
+
+/** Takes the entry out; the user's entries behind it move up, also in the slots of the meshes. */
+function removeCustom(kind: MapKind, id: string, meshes: readonly SceneObject[]): ChangeMap {
+  const former = [...ImageMaps[`${kind}Data`]];
+  const changes: ChangeMap = {};
+  cutToBuiltIn(kind);
+  for (let place = builtInCounts[kind]; place < former.length; place++) {
+    const entry = former[place];
+    if (entry.id === id) continue;
+    const newPlace = ImageMaps[`${kind}Data`].length;
+    entry.elementId = newPlace - builtInCounts[kind];
+    if (newPlace !== place) changes[place] = newPlace;
+    register(kind, entry);
+  }
+  for (const mesh of meshes) {
+    const maps = 'getMaterialMaps' in mesh ? mesh.getMaterialMaps() : [];
+    for (let at = MAP_KINDS.indexOf(kind); at < maps.length; at += MAPS_PER_SLOT) {
+      maps[at] = changes[maps[at]] ?? (maps[at] < former.length ? maps[at] : 0);
+    }
+  }
+  return changes;
+}
+
+function renumberRecords(kind: MapKind, records: Record<string, CustomMedium>): void {
+  for (const [customIndex, { id }] of ImageMaps[`${kind}Data`].slice(builtInCounts[kind]).entries()) {
+    records[id] = { id, customIndex };
   }
 }
 
@@ -151,71 +206,56 @@ export const ImageMaps = {} as ImageMapsMembers;
 
 const operations: Partial<ImageMapsMembers> = {
   prepareMetadata() {
-    for (const kind of KINDS) prepareCatalogue(kind);
+    for (const kind of MAP_KINDS) prepareCatalogue(kind);
     ImageMaps.gradientData = catalogue.gradients.map((gradient) => ({ ...gradient, map: null }));
     ImageMaps.alphaBrushes = catalogue.alphaBrushes.map((brush) => ({ ...brush }));
     forgetCustomMedia();
   },
 
-  // The other built-in pictures are not part of the program yet: their entries are there, so that projects keep their ids.
-  async loadTexturesMedia() {
-    await Promise.all(catalogue.alphaBrushes.map(loadBuiltInStamp));
-  },
+  loadTexturesMedia: (operation) => loadMedia(ImageMaps, operation),
+
+  hasRoomFor: (kind) => ImageMaps[`${kind}Data`].length < MOST_ENTRIES,
 
   async addCustomTexture(id, url, customIndex, color) {
-    const entries = CUSTOM_KINDS.map((kind) => {
-      const categoryId = ImageMaps[`${kind}Categories`].length - 1;
-      const elementId = ImageMaps[`${kind}Categories`][categoryId].elements.length;
-      const entry: CatalogueEntry = {
-        id,
-        label: id,
-        url,
-        categoryId,
-        elementId,
-        map: null,
-        active: false,
-        highlightedByTutorial: false,
-        ...(kind === 'matcap' ? {} : { color }),
-      };
-      register(kind, entry);
-      return entry;
-    });
+    ensureRoom('texture', id);
+    const entries = CUSTOM_KINDS.map((kind) => registerCustom(kind, id, kind === 'matcap' ? { url } : { url, color }));
     ImageMaps.customTextures[id] = { id, customIndex };
-    const texture = await new TextureLoader().loadAsync(url);
-    texture.name = id;
-    texture.wrapS = RepeatWrapping;
-    texture.wrapT = RepeatWrapping;
-    showAsStored(texture);
+    const texture = await loadSurface(id, url);
     for (const entry of entries) entry.map = texture;
     return texture;
   },
 
+  removeCustomTexture(id, meshes) {
+    const changes = CUSTOM_KINDS.map((kind) => removeCustom(kind, id, meshes));
+    ImageMaps.textureChangeMap = changes[CUSTOM_KINDS.indexOf('texture')];
+    ImageMaps.matcapChangeMap = changes[CUSTOM_KINDS.indexOf('matcap')];
+    delete ImageMaps.customTextures[id];
+    renumberRecords('texture', ImageMaps.customTextures);
+  },
+
   async addCustomEnvironmentMap(id, customIndex, ...sides) {
-    const images = await Promise.all(sides.map((url) => new ImageLoader().loadAsync(url)));
-    const map = new CubeTexture(images);
-    map.name = id;
-    map.needsUpdate = true;
-    showAsStored(map);
-    const categoryId = ImageMaps.environmentCategories.length - 1;
-    const elementId = ImageMaps.environmentCategories[categoryId].elements.length;
-    register('environment', {
-      id,
-      label: id,
-      url: null,
-      categoryId,
-      elementId,
-      map,
-      active: false,
-      highlightedByTutorial: false,
-      ...Object.fromEntries(SIDES.map((side, index) => [side, sides[index]])),
-      frontImage: images[SIDES.indexOf('left')],
-    });
+    const faces = CUBE_ORDER.map((side) => sides[SIDES.indexOf(side)]);
+    const { map, images } = await loadCube(id, faces, 2, `Loading images for${id}`);
+    ensureRoom('environment', id);
+    const sources = Object.fromEntries(SIDES.map((side, index) => [side, sides[index]]));
+    registerCustom('environment', id, { ...sources, map, frontImage: images[CUBE_ORDER.indexOf('front')] });
     ImageMaps.customEnvironmentMaps[id] = { id, customIndex };
     return map;
   },
 
+  reserveCustomEnvironmentMap(id, customIndex) {
+    registerCustom('environment', id, {});
+    ImageMaps.customEnvironmentMaps[id] = { id, customIndex };
+  },
+
+  removeCustomEnvironmentMap(id, meshes) {
+    removeCustom('environment', id, meshes);
+    delete ImageMaps.customEnvironmentMaps[id];
+    renumberRecords('environment', ImageMaps.customEnvironmentMaps);
+  },
+
   async addCustomAlphaBrush(id, url, name) {
-    const image = await new ImageLoader().loadAsync(url);
+    const image = await TexturesLoading.loadTextureImage(url);
     if (image.width === 0 || image.height === 0) return 'empty';
     onLoadAlphaBrushImage(image, id);
     ImageMaps.alphaBrushes.push({ id, label: name, url });
@@ -237,7 +277,7 @@ const operations: Partial<ImageMapsMembers> = {
   }),
 
   clearCustomData() {
-    for (const kind of KINDS) cutToBuiltIn(kind);
+    for (const kind of MAP_KINDS) cutToBuiltIn(kind);
     for (const { id } of ImageMaps.alphaBrushes.splice(catalogue.alphaBrushes.length)) delete ALPHAS[id];
     forgetCustomMedia();
   },

@@ -20,6 +20,7 @@ import { THREEkv } from '../base/namespace';
 import type { KernelMaterial } from './contracts';
 import '../base/constants';
 import type { MeshShader } from './shaders';
+import { shareTexture } from './texturesLoading';
 
 export type TextureName = 'map' | 'bumpMap' | 'normalMap' | 'roughnessMap' | 'envMap' | 'matcap';
 
@@ -139,7 +140,7 @@ export abstract class SurfaceMaterial extends ShaderMaterial implements KernelMa
     copied.name = this.name;
     for (const name of this.model.textures) {
       const texture: Texture | null = this.uniforms[name].value;
-      copied.setTexture(name, texture?.clone() ?? null);
+      copied.setTexture(name, texture && shareTexture(texture));
     }
     copied.vertexColors = this.vertexColors;
     copied.depthWrite = this.depthWrite;
@@ -214,7 +215,7 @@ export abstract class SurfaceMaterial extends ShaderMaterial implements KernelMa
     this[name] = texture;
     this.uniforms[name].value = texture;
     if (texture) {
-      texture.needsUpdate = true;
+      if (texture.version === 0) texture.needsUpdate = true;
       const transform = TRANSFORM_UNIFORMS[name];
       if (transform) {
         texture.updateMatrix();

@@ -10,7 +10,7 @@ import {
 } from 'three';
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
-import { TexturesLoading } from './texturesLoading';
+import { TexturesLoading } from '../materials/texturesLoading';
 
 declare module '../base/namespace' {
   interface KernelMembers {

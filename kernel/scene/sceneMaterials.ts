@@ -13,7 +13,7 @@ import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
 import '../materials/shaders';
 import { MaterialUtils } from '../materials/materialUtils';
-import { TexturesLoading } from './texturesLoading';
+import { TexturesLoading } from '../materials/texturesLoading';
 
 declare module '../materials/materialUtils' {
   interface MaterialUtilsMembers {

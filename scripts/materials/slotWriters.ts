@@ -1,7 +1,7 @@
 import { Color, type ColorRepresentation, CubeReflectionMapping, CubeRefractionMapping, type Texture } from 'three';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
-import { ImageMaps, type MapKind } from '../../kernel/materials/imageMaps';
+import { ImageMaps, MAP_KINDS, type MapKind } from '../../kernel/materials/imageMaps';
 import {
   COLORS_PER_SLOT,
   EMISSIVE,
@@ -10,6 +10,7 @@ import {
   PARAMETERS_PER_SLOT,
   SPECULAR,
 } from '../../kernel/materials/slotNumbers';
+import { shareTexture } from '../../kernel/materials/texturesLoading';
 
 type TextureSetter = 'setMap' | 'setBumpMap' | 'setNormalMap' | 'setRoughnessMap' | 'setMatcap' | 'setEnvMap';
 
@@ -92,13 +93,11 @@ const color =
     materialOf(mesh, slot)[setter]?.(written);
   };
 
-const MAP_PLACES = { texture: 0, bump: 1, normal: 2, roughness: 3, matcap: 4, environment: 5 } as const;
-
 const map =
   (kind: MapKind, setter: TextureSetter): MapWriter =>
   (mesh, slot, key, dataOnly) => {
     const entry = ImageMaps[`${kind}Map`][key];
-    mesh.getMaterialMaps()[slot * MAPS_PER_SLOT + MAP_PLACES[kind]] = entry;
+    mesh.getMaterialMaps()[slot * MAPS_PER_SLOT + MAP_KINDS.indexOf(kind)] = entry;
     if (dataOnly) return;
     const texture = ImageMaps[`${kind}Data`][entry]?.map ?? null;
     materialOf(mesh, slot)[setter]?.(kind === 'environment' ? makeOwnEnvironment(mesh, slot, texture) : texture);
@@ -106,7 +105,7 @@ const map =
 
 /** How the surroundings are mirrored is set on the texture: shared, it would change every object that has it. */
 function makeOwnEnvironment(mesh: Mesh, slot: number, shared: Texture | null): Texture | null {
-  const own = shared?.clone() ?? null;
+  const own = shared && shareTexture(shared);
   if (own) own.mapping = mappingFor(readParameter(mesh, slot, 'refracts') === 1);
   return own;
 }
@@ -141,7 +140,6 @@ export const slotWriters: SlotWriters = {
     const material = materialOf(mesh, slot);
     if (!material.envMap) return;
     material.envMap.mapping = mappingFor(Boolean(refracts));
-    material.envMap.needsUpdate = true;
     material.needsUpdate = true;
   },
   applyRefractivity: number('refractivity', 'refractionRatio'),

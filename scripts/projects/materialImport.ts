@@ -29,6 +29,7 @@ async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'nor
   const places = ImageMaps[`${kind}Map`];
   const known = places[texture.uuid];
   if (known !== undefined) return known;
+  if (!ImageMaps.hasRoomFor('texture')) return 0;
   const jpeg = drawAsJpeg(texture);
   // Materials name textures by their place: a project loads them in the order of this number.
   const customIndex = Object.keys(ImageMaps.customTextures).length;

@@ -72,11 +72,15 @@ export async function loadEnvironmentMaps(
 ): Promise<void> {
   const maps = sortByIndex(metadata.materialSettings?.customEnvironmentMaps);
   await loadEach(maps, 'Loading custom environment maps', progress, async ({ id }, index) => {
-    // A surrounding that cannot be shown stays part of the project.
-    ImageMaps.customEnvironmentMaps[id] = { id, customIndex: index };
-    const files = await Services.defaultStorageService.loadProjectEnvMapImages(token, id);
-    const sides = ENVIRONMENT_MAP_SIDES.map((side) => asDataUrl(files[side], `${side} of ${id}`));
-    await ImageMaps.addCustomEnvironmentMap(id, index, ...(await Promise.all(sides)));
+    try {
+      const files = await Services.defaultStorageService.loadProjectEnvMapImages(token, id);
+      const sides = ENVIRONMENT_MAP_SIDES.map((side) => asDataUrl(files[side], `${side} of ${id}`));
+      await ImageMaps.addCustomEnvironmentMap(id, index, ...(await Promise.all(sides)));
+    } catch (error) {
+      // It stays part of the project, and materials name those behind it by their place.
+      ImageMaps.reserveCustomEnvironmentMap(id, index);
+      throw error;
+    }
   });
 }
 

@@ -10,6 +10,8 @@ connectKernel({
   startAction: (name) => Services.codeService.startAction(name),
   beginCancelableProcess: (step) => Services.codeService.beginCancelableProcess(step),
   resolveAddress: (address) => Services.siteLoader.resolveDeploymentUrl(address),
+  processList: (...list) => Services.codeService.processListInThreads(...list),
+  findElement: (id) => document.getElementById(id),
   tellControl(id, type, told) {
     const control = document.getElementById(id);
     if (control) fireControlEvent(control, type, told);

@@ -54,6 +54,7 @@ const SHIPPED_FILES: readonly ShippedFiles[] = [
     licence: 'LGPL-2.1',
   },
   { package: 'esm-potrace-wasm', files: ['dist/index.js', 'LICENSE'], place: 'libs/potrace', licence: 'GPL-2.0' },
+  { package: '@pmndrs/assets', files: [], place: 'img', licence: 'CC0-1.0' },
   ...FONT_PACKAGES.map((name) => ({ package: name, files: ['LICENSE'], place: FONTS_FOLDER, licence: 'OFL-1.1' })),
 ];
 
