@@ -1,3 +1,4 @@
+import type { RenderingMode } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { AddToSceneOptions } from '../scene/objectAdding';
@@ -7,6 +8,7 @@ import type { Tool } from './tool';
 import type { ToolImplementation } from './toolImplementation';
 import type { ToolPanelMembers } from './toolPanel';
 import { Session } from './toolSession';
+import type { TutorialFields } from './tutorialGate';
 import type { TutorialMarks } from './tutorialSettings';
 
 /** One object of the tool, with the geometry that it had and the regions that were picked when the tool opened. */
@@ -58,6 +60,10 @@ export interface ToolTexts {
   completion?: string;
   cancel?: string;
   failure?: string;
+  /** No key: the page of the web site that the notice of a failed computation links to. */
+  failureHelp?: string;
+  /** When Apply fails on a result that is there; `failure` when absent. */
+  applyFailure?: string;
   /** The warning of an Apply that has nothing to apply. */
   noResult?: string;
 }
@@ -68,11 +74,16 @@ export interface ExplicitSaveToolDefinition<Settings extends object> {
   objects?(tool: Tool): readonly SceneObject[];
   /** A turn or scale in the objects' matrices is baked into the originals that computations read. */
   bakes?: boolean;
-  /** Plain values that the service holds; the declared parameters when absent. */
+  /** How the scene is drawn while the tool is open. */
+  renderingMode?: RenderingMode;
+  /** Plain values that the service holds, most simply as `HeldSettings`; the declared parameters when absent. */
   settings?: {
     read(): Settings;
     /** Takes values from a tutorial or an undone stroke and shows them in the panel, without computing. */
     write(values: Partial<Settings>): void;
+    /** These are locked and marked in tutorials, and their changes come through `onChange`, which the session sets. */
+    readonly fields?: TutorialFields;
+    onChange?: () => unknown;
   };
   /**
    * Computes without touching the scene; nothing when there is no result. A newer computation and Cancel stop it

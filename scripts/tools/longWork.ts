@@ -1,7 +1,9 @@
 import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
+import { openOutside } from '../projects/userCard';
 import type { LongOperationState } from '../ui/longOperationState';
+import { showToast } from '../ui/widgets/toasts';
 
 /** What running work tells and reads of its progress dialog; it may be that none is open. */
 export interface WorkProgress {
@@ -33,6 +35,8 @@ export interface LongWork<Result> {
   dropUndoUsage?(): unknown;
   /** What the user reads when the work failed, with `message` filled in. */
   failureText?: string;
+  /** The page of the web site that tells what to do about a failure, such as "~website/help/name". */
+  failureHelp?: string;
   cancelText?: string;
   /** Without it, work that went well ends silently. */
   completionText?: string;
@@ -44,6 +48,7 @@ export interface LongWork<Result> {
 const PATIENCE_WITH_DIALOG = 500;
 /** The dialog only raises a flag when the user cancels. */
 const CANCEL_WATCH_INTERVAL = 100;
+const TIME_TO_FIND_HELP = 10_000;
 
 const readText = (keyOrText: string, values?: object): string => text(keyOrText, values) || keyOrText;
 
@@ -118,10 +123,25 @@ async function putBack({ restore, dropUndoUsage }: LongWork<unknown>): Promise<v
   }
 }
 
-export function tellFailure(error: unknown, work: Pick<LongWork<unknown>, 'failureText' | 'values'> = {}): void {
-  const { failureText = 'messages/longWork/failed', values } = work;
-  const message = error instanceof Error ? error.message : String(error);
-  Services.notificationsManager.error(readText(failureText, { ...values, message }), undefined, true);
+export function tellFailure(
+  error: unknown,
+  work: Pick<LongWork<unknown>, 'failureText' | 'failureHelp' | 'values'> = {},
+): void {
+  const { failureText = 'messages/longWork/failed', failureHelp, values } = work;
+  const message = readText(failureText, { ...values, message: error instanceof Error ? error.message : String(error) });
+  if (!failureHelp) {
+    Services.notificationsManager.error(message, undefined, true);
+    return;
+  }
+  const open = () => openOutside(Services.referencesManager.resolvePrefixedUrl(failureHelp));
+  const help = { label: text('buttons/openHelp'), open };
+  showToast({
+    kind: 'error',
+    title: text('messages/notifications/titles/error'),
+    message,
+    timeout: TIME_TO_FIND_HELP,
+    help,
+  });
 }
 
 async function runWork<Result>(work: LongWork<Result>): Promise<Result> {

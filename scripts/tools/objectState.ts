@@ -32,7 +32,6 @@ const areSameSlots = (one: Slots, other: Slots): boolean =>
   areSame(one.maps, other.maps) && areSame(one.colors, other.colors) && areSame(one.parameters, other.parameters);
 
 function writeSlots(mesh: Mesh, slots: Slots): void {
-  if (areSameSlots(readSlots(mesh), slots)) return;
   mesh.setMaterialMaps(Uint8Array.from(slots.maps));
   mesh.setMaterialColors(Float32Array.from(slots.colors));
   mesh.setMaterialParameters(Float32Array.from(slots.parameters));
@@ -48,6 +47,7 @@ export function readObjectState(object: SceneObject): ObjectState {
 
 export function writeObjectState(object: SceneObject, state: ObjectState): void {
   const { geometry, matrix, name, visible, slots, opacity } = state;
+  const wasPainted = isMesh(object) && object.areVertexColorsUsed();
   Object.assign(object, { geometry, name, visible });
   object.updateMatrix();
   // Taking a matrix apart rounds: one that has not changed is left alone.
@@ -55,8 +55,10 @@ export function writeObjectState(object: SceneObject, state: ObjectState): void 
     object.matrix.fromArray(matrix).decompose(object.position, object.quaternion, object.scale);
   }
   object.updateMatrixWorld(true);
-  if (isMesh(object) && slots) writeSlots(object, slots);
   if (opacity !== undefined) object.setOpacity(opacity);
+  if (!isMesh(object) || !slots) return;
+  // Painted vertices are drawn with other materials than the same slots without them.
+  if (wasPainted !== object.areVertexColorsUsed() || !areSameSlots(readSlots(object), slots)) writeSlots(object, slots);
 }
 
 export function isSameState(one: ObjectState, other: ObjectState): boolean {

@@ -71,6 +71,7 @@ export class ToolWork<Settings extends object> {
     const showing = longWork({
       ...this.#commonTexts(),
       text: texts.progress ?? 'messages/longWork/computing',
+      failureHelp: texts.failureHelp,
       cancellable: !isTutorialAtWork(),
       signal,
       run: async (progress) => {
@@ -109,6 +110,7 @@ export class ToolWork<Settings extends object> {
       ...this.#commonTexts(),
       text: texts.applying ?? 'messages/longWork/applying',
       completionText: texts.completion,
+      failureText: texts.applyFailure ?? texts.failure,
       cancellable: previews === 'never' && !isTutorialAtWork(),
       signal: this.#restart(),
       run: (progress) => this.#complete(result, progress),

@@ -133,10 +133,13 @@ export interface RecordedUse {
   isAdvanced?: boolean;
 }
 
+/** The arguments with which the recorder is told which tool was started, from where, and with which key. */
+export const describeStart = (tool: Tool) =>
+  [tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName()] as const;
+
 /** Does nothing unless a tutorial is being recorded. */
 export function recordToolUse(tool: Tool, { category, values, defaults, labels, isAdvanced }: RecordedUse): void {
   const { tutorialRecordService: recorder } = Services;
   if (!recorder.getTutorialRecordingStatus()) return;
-  const started = [tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName()] as const;
-  recorder.recordToolChanges(...started, category, values, defaults, labels, false, isAdvanced);
+  recorder.recordToolChanges(...describeStart(tool), category, values, defaults, labels, false, isAdvanced);
 }

@@ -51,6 +51,8 @@ export async function buildWorker(root: string, folder: string, source: string, 
       chunkSizeWarningLimit: 20_000,
       rolldownOptions: {
         input: path.join(root, source),
+        // Engines import it only when they find themselves in Node.
+        external: ['node:module'],
         transform: { define: { 'import.meta': '{}' } },
         output: { format: 'iife', entryFileNames: path.basename(address) },
       },

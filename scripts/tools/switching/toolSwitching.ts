@@ -97,8 +97,15 @@ async function carryOut(answer: SwitchAnswer | false, newTool: Tool, parts: Swit
   }
 }
 
+/** Tools of one group are ways to do the same to the same objects: one takes the other's place without a question. */
+function replacesKin(newTool: Tool, { activeTool, explicitSaveTool }: ToolFramework): boolean {
+  const group = newTool.getToolGroupName();
+  return group !== undefined && activeTool === explicitSaveTool && activeTool?.getToolGroupName() === group;
+}
+
 /** Asks what has to be asked; true when the way is free. */
 async function askForWay(newTool: Tool, parts: SwitchingParts): Promise<boolean> {
+  if (replacesKin(newTool, parts.framework)) return true;
   const question = parts.questions.before(newTool);
   if (!question) {
     await makeRoomForTool(newTool, parts.slots.dynamicTransform);

@@ -7,6 +7,8 @@ export interface Toast {
   message: string;
   /** Milliseconds until it fades out; the pointer on it holds it. */
   timeout: number;
+  /** A button beside the text; such a toast is not sent away by a click. */
+  help?: { label: string; open(): void };
 }
 
 const FADE = 300;
@@ -22,7 +24,18 @@ function getContainer(): HTMLElement {
   return container;
 }
 
-function build({ kind, title, message }: Toast): HTMLElement {
+function buildHelpButton({ label, open }: NonNullable<Toast['help']>): HTMLElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'icon-button toast-help';
+  button.title = label;
+  button.ariaLabel = label;
+  button.append(Object.assign(document.createElement('i'), { className: 'crv-icon-help' }));
+  button.addEventListener('click', open);
+  return button;
+}
+
+function build({ kind, title, message, help }: Toast): HTMLElement {
   const element = document.createElement('div');
   element.className = `toast toast-${kind}`;
   element.setAttribute('role', kind === 'error' ? 'alert' : 'status');
@@ -38,6 +51,7 @@ function build({ kind, title, message }: Toast): HTMLElement {
     text.append(line);
   }
   element.append(icon, text);
+  if (help) element.append(buildHelpButton(help));
   return element;
 }
 
@@ -57,7 +71,7 @@ export function showToast(toast: Toast): void {
   const wait = () => {
     timer = setTimeout(close, toast.timeout);
   };
-  element.addEventListener('click', close);
+  if (!toast.help) element.addEventListener('click', close);
   element.addEventListener('pointerenter', hold);
   element.addEventListener('pointerleave', wait);
   getContainer().append(element);
