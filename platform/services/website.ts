@@ -15,6 +15,7 @@ const PAGES: Record<string, string> = {
   '/resources': 'resources',
   '/resources/modeling-101': 'tutorials',
   '/tutorials': 'tutorials',
+  '/help/non-manifold-meshes': 'non-manifold-meshes',
   '/iframe': 'frame',
 };
 

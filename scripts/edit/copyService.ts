@@ -3,6 +3,7 @@ import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { CopyRecord } from '../scene/objectCopying';
 import { longWork, type WorkProgress } from '../tools/longWork';
 import { listSelectedInTutorialOrder } from '../tools/tutorialGate';
+import type { DuplicateElements } from './polygonTransformationService';
 import { readRegion } from './selectedRegion';
 import { withStillView } from './stillView';
 import { pressButton, type TutorialButton } from './tutorialButton';
@@ -39,10 +40,10 @@ async function duplicateObjects(progress: WorkProgress, operation: UndoRedoOpera
   return records;
 }
 
-function duplicatePicked(operation: UndoRedoOperation): Promise<CopyRecord[]> {
+/** Whatever kind of region is picked. */
+export function duplicatePicked(...args: Parameters<DuplicateElements>): Promise<CopyRecord[]> {
   const { polygonTransformationService, faceTransformationService, edgeTransformationService } = Services;
   const { _selectedPolygonIds, _selectedFaceIds, _mesh } = readRegion();
-  const args = [null, false, 1, false, operation] as const;
   if (_selectedPolygonIds.length > 0) return polygonTransformationService.duplicatePolygons(...args);
   if (_selectedFaceIds.length > 0) return faceTransformationService.duplicateFaces(...args);
   if (_mesh?.geometry.isMesh()) return edgeTransformationService.convertMeshEdgesIntoProfile(...args);
@@ -117,7 +118,7 @@ const service: CopyService = {
       return;
     }
     const record = { action: 'copyRegions', message: 'messages/copied/faces', usage: 'copy.faces' };
-    await copy(record, (_progress, operation) => duplicatePicked(operation), source);
+    await copy(record, (_progress, operation) => duplicatePicked(null, false, 1, false, operation), source);
   },
 };
 

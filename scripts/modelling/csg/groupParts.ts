@@ -1,6 +1,6 @@
 import type { LongOperation } from '../../../kernel/base/slices';
 import { rebuildFromTopology } from '../../../kernel/geometry/completion';
-import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
+import type { Mesh as SceneMesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { Group } from '../../../kernel/geometry/group';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { copySlots } from '../../../kernel/mesh/faceSubsets';
@@ -8,7 +8,7 @@ import { addToGroup } from '../../../kernel/mesh/grouping';
 import { separateGroups } from '../../../kernel/mesh/separating';
 import { finishMesh, setSlots } from './resultMeshes';
 
-export const hasParts = ({ geometry }: SceneMesh): boolean => geometry._groupObject._children.length > 0;
+export const hasParts = ({ geometry }: SceneObject): boolean => geometry._groupObject._children.length > 0;
 
 /** A mesh for each part at the top of the object's tree, with the part's name; the object stays as it is. */
 export async function splitIntoParts(whole: SceneMesh, operation: LongOperation): Promise<Mesh[]> {

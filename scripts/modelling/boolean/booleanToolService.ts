@@ -1,0 +1,114 @@
+import type { Mesh } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { checkIfMeshesAreFlatAndCoplanar } from '../../../kernel/mesh/orientation';
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import {
+  type Computation,
+  createExplicitSaveTool,
+  type ExplicitSaveTool,
+  type ToolResult,
+  type ToolSession,
+} from '../../tools/explicitSaveTool';
+import { describeStart } from '../../tools/tutorialSettings';
+import type { CsgOperation } from '../csg/CSGService';
+import { BooleanPanel, type BooleanSettings } from './booleanPanel';
+
+/** Union, difference and intersection, and the tool "boolean", which only offers the three. */
+export interface BooleanToolService extends ExplicitSaveTool<BooleanSettings> {
+  isActive(): boolean;
+  setBooleanParameterstFromTutorialAutoPlaying(): void;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    booleanToolService: BooleanToolService;
+  }
+}
+
+const isOperation = (id: string | undefined): id is CsgOperation =>
+  id === 'union' || id === 'difference' || id === 'intersection';
+
+/** Nothing when there is nothing to do yet, or nothing is left. */
+async function combine({ tool, settings, progress }: Computation<BooleanSettings>, objects: readonly Mesh[]) {
+  const { CSGService, notificationsManager } = Services;
+  const { id } = tool;
+  if (!isOperation(id) || (id === 'difference' && !Object.values(settings.subtractors).includes(true))) return null;
+  progress.signal.addEventListener('abort', CSGService.cleanPreparedMeshes);
+  const isFlat = checkIfMeshesAreFlatAndCoplanar(objects);
+  const outcome = await CSGService.performExtendedBooleanOperation(id, objects, settings.subtractors, isFlat);
+  if (outcome === 'empty') {
+    notificationsManager.error(text('messages/booleanOperations/empty', { toolName: tool.getName() }), undefined, true);
+  }
+  return CSGService.getPreparedMeshes();
+}
+
+function recordForTutorial(session: ToolSession<BooleanSettings>, keepsSubtracted: boolean): void {
+  const { tutorialRecordService: recorder } = Services;
+  if (!recorder.getTutorialRecordingStatus()) return;
+  const uuids = session.targets.map(({ object }) => object.uuid);
+  recorder.recordBooleanChanges(
+    ...describeStart(session.tool),
+    'editObject',
+    session.readSettings().subtractors,
+    keepsSubtracted,
+    uuids,
+  );
+}
+
+Services.addFactory('booleanToolService', (): BooleanToolService => {
+  let panel: BooleanPanel | undefined;
+  const keepsSubtracted = () => panel?.model.tool.keepSubtractedObject === true;
+
+  async function compute(computation: Computation<BooleanSettings>): Promise<ToolResult | undefined> {
+    const objects = computation.targets.map(({ object }) => object).filter(isMesh);
+    const added = await combine(computation, objects);
+    if (!added) return undefined;
+    // The switch is read at Apply: it changes nothing that would have to be computed anew.
+    const isKept = ({ uuid }: Mesh) => keepsSubtracted() && computation.settings.subtractors[uuid];
+    return {
+      added,
+      adding: { skipSnap: true, hasEdges: true },
+      hidden: objects,
+      get staySelected() {
+        return objects.filter(isKept);
+      },
+      get removed() {
+        return objects.filter((object) => !isKept(object));
+      },
+    };
+  }
+
+  const service = createExplicitSaveTool<BooleanSettings>({
+    settings: { read: () => ({ subtractors: panel?.model.isDifference ? panel.readSubtractors() : {} }), write() {} },
+    previews: 'onRequest',
+    compute,
+    createPanel(members, session) {
+      panel = new BooleanPanel(members, session);
+      return panel.model;
+    },
+    tutorial: { mark: (expected) => panel?.markForTutorial(expected) },
+    texts: {
+      progress: 'messages/booleanOperations/processing',
+      completion: 'messages/booleanOperations/finalize',
+      cancel: 'messages/booleanOperations/cancel',
+      noResult: 'messages/booleanOperations/noResult',
+      failure: 'messages/booleanOperations/failed',
+      failureHelp: '~website/help/non-manifold-meshes',
+      applyFailure: 'messages/longWork/failed',
+    },
+    opened: (session) => void session.preview(),
+    mayApply: () => !panel?.isListChanged && !panel?.refuseAllMarked(),
+    completed: (session) => recordForTutorial(session, keepsSubtracted()),
+    closed() {
+      panel = undefined;
+      Services.CSGService.cleanPreparedMeshes();
+    },
+  });
+
+  return {
+    ...service,
+    isActive: () => isOperation(service.currentSession()?.tool.id),
+    setBooleanParameterstFromTutorialAutoPlaying: () => panel?.playTutorialStep(),
+  };
+});

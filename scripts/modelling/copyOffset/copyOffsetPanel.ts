@@ -1,0 +1,258 @@
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { saveFile } from '../../exchange/saveFile';
+import type { MacroCodec, MacrosModel } from '../../tools/parameters/macrosManagerFactory';
+import {
+  isTutorialAtWork,
+  isTutorialPlaying,
+  listSelectedInTutorialOrder,
+  performGated,
+} from '../../tools/tutorialGate';
+import type { SidebarClient } from '../../ui/panelsManager';
+import { askToClearMacro, gateOf } from './clearMacroDialog';
+import { checkCopying, copySeries } from './copySeries';
+import {
+  CopyOffsetMacro,
+  CopyOffsetStep,
+  hasLengths,
+  MOST_COPIES,
+  NO_OFFSET,
+  OPERATIONS,
+  type StoredMacro,
+  type Workspace,
+} from './macro';
+import { readMacroFile, readStoredMacro, writeMacroFile } from './macroFile';
+import { type CopyOffsetData, recordCopies } from './macroRecording';
+import { MacroTutorial, removeButtonOf } from './macroTutorial';
+
+const UNSAVED = 'new';
+const OTHER_UNITS: Partial<Record<CopyOffsetStep['operationId'], string>> = {
+  rotate: '°',
+  twist: '°',
+  skew: '%',
+  taper: '%',
+};
+
+/** The names that a row of the list of steps has in reach. */
+type Row = { step: CopyOffsetStep };
+
+function readWorkspace(): Workspace {
+  const { mainService } = Services;
+  return {
+    isInches: mainService.getUnits() === 'in',
+    swapsAxes: mainService.getOrientation() !== 'XZY',
+  };
+}
+
+/** The panel from its opening to its closing: the macro, and all that its buttons do. */
+export class CopyOffsetPanel {
+  readonly model;
+  readonly tutorial: MacroTutorial;
+  data: CopyOffsetData = { macro: null, clearUsed: false };
+  #macros: MacrosModel<CopyOffsetMacro> | undefined;
+  #isCopying = false;
+
+  constructor(
+    private readonly client: SidebarClient,
+    closeCallback: () => Promise<void>,
+  ) {
+    this.model = {
+      macro: new CopyOffsetMacro(),
+      ...checkCopying(),
+      maxAmountOfCopies: MOST_COPIES,
+      isTutorialPlaying: isTutorialPlaying(),
+      blockedByTutorialsFeatures: {},
+      closeCallback,
+      submitForm: (event: Event) => event.preventDefault(),
+      addOffsets: () => this.addStep(),
+      removeFromMacro: (_: Event, { step }: Row) => this.#removeIfAllowed(step),
+      validateStepParameters: (_: Event, { step }: Row) => this.#stepChanged(step),
+      validateAmountOfCopies: () => this.tutorial.amountChanged(),
+      multipleCopies: () => this.copy(),
+      restoreDefaultValues: () => this.#restoreDefaults(),
+      clearSelectedMacro: () => this.#askToClear(),
+      macroChosen: (choice: { value: string }) => this.#load(choice.value),
+      deleteMacro: () => this.#macros?.deleteSelectedMacro().then(() => this.refresh()),
+      downloadMacro: () => this.#download(),
+      uploadMacro: () => this.#chooseFile(),
+      macroFileChosen: ({ target }: { target: HTMLInputElement }) => this.#upload(target),
+    };
+    this.tutorial = new MacroTutorial(this.model, () => this.refresh());
+  }
+
+  /** Without the stored macros the panel works all the same. */
+  async loadMacros(): Promise<void> {
+    const codec: MacroCodec<CopyOffsetMacro> = {
+      makeEmptyMacro: (count) => new CopyOffsetMacro({}, count),
+      packMacro: (macro) => macro.toStored(),
+      unpackMacro: ({ content }) => {
+        this.data.clearUsed = true;
+        return new CopyOffsetMacro(readStoredMacro(content));
+      },
+    };
+    this.#macros = await Services.macrosManagerFactory.integrateMacrosManagerIntoUI(
+      { dataScope: 'services/copyOffsetService', itemType: 'macro' },
+      this.model,
+      codec,
+      { loadingMessageId: 'messages/macros/loadingList/copyOffset', blockLoadInTutorials: false },
+    );
+    this.showMacro();
+  }
+
+  refresh(): void {
+    const { macro } = this.model;
+    const { mainService } = Services;
+    macro.tidy();
+    for (const step of macro.steps) {
+      const { operationId } = step;
+      step.setLimits(mainService.getGridSize());
+      step.unit = hasLengths(operationId) ? mainService.getUnits() : (OTHER_UNITS[operationId] ?? '');
+      step.offsetOptions = OPERATIONS.map((value) => ({
+        value,
+        label: text(`copyOffset/operations/${value}`),
+        selected: value === operationId,
+      }));
+    }
+    this.tutorial.highlight();
+  }
+
+  checkCopying(): boolean {
+    return Object.assign(this.model, checkCopying()).canExecute;
+  }
+
+  /** As a macro that is not saved; a new one when none is given. */
+  showMacro(stored?: Partial<StoredMacro>): void {
+    this.model.macro = new CopyOffsetMacro(stored);
+    this.#markChosen(UNSAVED);
+    this.refresh();
+  }
+
+  clear(): void {
+    this.data.clearUsed = true;
+    this.showMacro();
+  }
+
+  addStep(): Promise<void> {
+    return performGated({
+      ...gateOf('Add option', (player) => player.isAddStepOrSegmentAvailable('copyOffset')),
+      perform: () => void this.model.macro.steps.push(new CopyOffsetStep(NO_OFFSET)),
+      report: (player) => player.stepOrSegmentAdded(),
+    }).then(() => this.refresh());
+  }
+
+  removeStep(step: CopyOffsetStep): void {
+    step.removed = true;
+    if (isTutorialPlaying()) Services.tutorialModeService.validateButtonPress(removeButtonOf(step.index));
+    this.refresh();
+  }
+
+  async copy(): Promise<void> {
+    if (isTutorialPlaying() && !Services.tutorialModeService.isButtonPressAvailable('multipleCopies')) {
+      warn('messages/tutorials/actionFinalizationBlockedByTutorial');
+      return;
+    }
+    if (this.#isCopying || !this.checkCopying()) return;
+    this.refresh();
+    if (this.client.getContentHolder().querySelector('form')?.reportValidity() === false) return;
+    const objects = listSelectedInTutorialOrder().filter(({ locked }) => !locked);
+    if (objects.length === 0) {
+      warn('messages/noSelectedObject');
+      return;
+    }
+    const { tutorialRecordService: recorder } = Services;
+    if (recorder.getTutorialRecordingStatus()) recorder.registerSelectionChangeIfNeeded();
+    this.#isCopying = true;
+    const isCopied = await copySeries(objects, this.model.macro.toCopyForm(readWorkspace()));
+    this.#isCopying = false;
+    if (isCopied && isTutorialAtWork()) this.#tellTutorial();
+  }
+
+  #tellTutorial(): void {
+    const { macro } = this.model;
+    const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
+    if (recorder.getTutorialRecordingStatus()) {
+      const form = macro.toCopyForm(readWorkspace());
+      recordCopies(this.data, form, macro.toEditForm(readWorkspace()));
+      this.data = { macro: form, clearUsed: false };
+    }
+    macro.dropRemovedSteps();
+    if (isTutorialPlaying()) {
+      player.refreshObjectsMap();
+      player.validateButtonPress('multipleCopies');
+    }
+    this.refresh();
+  }
+
+  #stepChanged(step: CopyOffsetStep): void {
+    this.refresh();
+    this.tutorial.stepChanged(step);
+  }
+
+  #removeIfAllowed(step: CopyOffsetStep): Promise<void> {
+    const gate = gateOf('Remove macro option', (player) => player.isButtonPressAvailable(removeButtonOf(step.index)));
+    return performGated({ ...gate, perform: () => this.removeStep(step) });
+  }
+
+  #restoreDefaults(): void {
+    this.model.macro.steps = [new CopyOffsetStep(NO_OFFSET)];
+    this.refresh();
+  }
+
+  #askToClear(): Promise<void> {
+    return performGated({
+      ...gateOf('Clear', (player) => player.isButtonPressAvailable('clearMacro')),
+      perform: () =>
+        askToClearMacro(
+          () => this.clear(),
+          async () => this.#macros?.saveMacro(),
+        ),
+      report: (player) => player.validateButtonPress('clearMacro'),
+    });
+  }
+
+  #markChosen(value: string): void {
+    if (!this.#macros) return;
+    const loadedMacros = this.#macros.loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
+    Object.assign(this.#macros, { loadedMacros, selectedMacro: value, canDeleteMacro: value !== UNSAVED });
+  }
+
+  /** A macro that could not be loaded must not stay chosen: Save would overwrite it with the one that is shown. */
+  async #load(value: string): Promise<void> {
+    const shown = this.model.macro;
+    await this.#macros?.selectMacro({ value });
+    this.#markChosen(this.model.macro === shown ? UNSAVED : value);
+    this.refresh();
+  }
+
+  #download(): Promise<void> {
+    const file = writeMacroFile(this.model.macro.toStored());
+    return saveFile(file, file.name);
+  }
+
+  #chooseFile(): void {
+    const [input] = this.client.findInContent('#macroFileInput');
+    if (input) input.click();
+    else Services.notificationsManager.error(text('messages/copyOffset/noFileInput'));
+  }
+
+  async #upload(input: HTMLInputElement): Promise<void> {
+    const { notificationsManager: notifications } = Services;
+    const [file] = input.files ?? [];
+    input.value = '';
+    if (!file) return;
+    if (file.type !== 'application/json') {
+      warn('messages/copyOffset/notJson');
+      return;
+    }
+    try {
+      const stored = readMacroFile(await file.text());
+      this.data.clearUsed = true;
+      this.showMacro(stored);
+      notifications.success(text('messages/copyOffset/macroLoaded', { name: stored.name }));
+    } catch (error) {
+      globalThis.reportAppError(error);
+      const message = error instanceof Error ? error.message : String(error);
+      notifications.error(text('messages/copyOffset/cannotLoad', { message }), undefined, true);
+    }
+  }
+}

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { CopyOffsetMacro, type StoredStep } from './macro';
+import { readMacroFile, writeMacroFile } from './macroFile';
+
+const step = (operationId: StoredStep['operationId'], x: number | boolean = 1, y = 2, z = 0): StoredStep => ({
+  operationId,
+  x,
+  y,
+  z,
+});
+
+test('the copy form is in millimetres and the axes of the scene, without idle and removed steps', () => {
+  const steps = [
+    step('move'),
+    step('rotate'),
+    step('skew'),
+    step('mirror', true),
+    step('scale', 0, 0),
+    step('pivot', 0, 0),
+    step('bend'),
+  ];
+  const macro = new CopyOffsetMacro({ steps });
+  macro.steps[6].removed = true;
+  const workspace = { isInches: true, swapsAxes: true };
+  expect(macro.toCopyForm(workspace).steps.map(({ operation, x, y, z }) => [operation, x, y, z])).toEqual([
+    ['move', 25.4, 0, 50.8],
+    ['rotate', 1, 0, 2],
+    ['skew', 1, 0, 2],
+    ['mirror', 1, 0, 1],
+    ['pivot', 0, 0, 0],
+  ]);
+  expect(macro.toEditForm(workspace).steps.at(-1)).toMatchObject({ operation: 'bend', removed: true });
+});
+
+test('a macro comes back from its file as it was', async () => {
+  const stored = new CopyOffsetMacro({
+    name: 'Bolts / ring',
+    steps: [step('pivot'), step('move', true)],
+    amountOfCopies: 5,
+  }).toStored();
+  const file = writeMacroFile(stored);
+  expect([file.name, stored.steps[1].x]).toEqual(['Bolts_ring.json', 0]);
+  expect(readMacroFile(await file.text())).toEqual(stored);
+});
+
+test.each([
+  [{ meta: { tool: 'extrusion' } }, 'Wrong macro type – expected copy-offset, got extrusion'],
+  [{ meta: undefined }, 'got unknown'],
+  [{ steps: [{ operationId: 'extrusion' }] }, 'operation ot supported by copy offset feature:extrusion'],
+  [{ name: undefined }, 'Invalid macro format'],
+  [{ steps: [{ operationId: 'melt' }] }, 'Invalid macro format'],
+  [{ steps: [{ operationId: 'move', x: '20' }] }, 'Invalid macro format'],
+  [{ amountOfCopies: 101 }, 'Invalid macro format'],
+  [{ amountOfCopies: 0 }, 'Invalid macro format'],
+])('a file with %o is refused', (fields, message) => {
+  const content = JSON.stringify({ name: 'Row', steps: [], meta: { tool: 'copy-offset' }, ...fields });
+  expect(() => readMacroFile(content)).toThrow(message);
+});

@@ -1,0 +1,122 @@
+import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { centerObject } from '../../../kernel/mesh/baking';
+import { DualContouring } from '../../../libs/dualcon/client';
+import { OpenVDB } from '../../../libs/openvdb/client';
+import { QEEC } from '../../../libs/qeec/client';
+import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
+import { buildPickTree } from '../../scene/pickTreeBuilding';
+import {
+  type Computation,
+  createExplicitSaveTool,
+  type ExplicitSaveTool,
+  type ToolResult,
+  type ToolSession,
+} from '../../tools/explicitSaveTool';
+import { HeldSettings } from '../../tools/heldSettings';
+import { recordToolUse } from '../../tools/tutorialSettings';
+import { hasParts } from '../csg/groupParts';
+import {
+  buildGeometry,
+  mergeCoplanarFaces,
+  type RemeshSettings,
+  remeshIntoBlocks,
+  remeshThroughVolume,
+} from './remeshing';
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    /** Rebuilds one mesh as a closed surface: through a volume for Magic Fix, of blocks for Magic Blocks. */
+    magicFixMeshService: ExplicitSaveTool<RemeshSettings>;
+  }
+}
+
+const DEFAULTS: RemeshSettings = {
+  detailLevel: 50,
+  depth: 4,
+  scale: 9,
+  sharpness: 10,
+  treshold: 10,
+  removeDisconnected: true,
+  mergeCoplanarFaces: false,
+  mode: 'sharp',
+};
+
+const LIMITS = {
+  detailLevel: { min: 1, max: 100 },
+  depth: { min: 1, max: 9 },
+  scale: { min: 1, max: 9 },
+  sharpness: { min: 1, max: 20 },
+  treshold: { min: 1, max: 10 },
+};
+
+/** The new faces know nothing of the old ones' slots and paint: the first material covers them all. */
+function takeGeometry(mesh: Mesh, geometry: Geometry): void {
+  geometry._groupObject._name = mesh.name;
+  mesh.geometry = geometry;
+  mesh.switchToSingleMaterial();
+  Services.materialService.populateMaterialsFromMaterialData(mesh);
+}
+
+async function compute({
+  tool,
+  targets,
+  settings,
+  progress,
+}: Computation<RemeshSettings>): Promise<ToolResult | undefined> {
+  const [{ object, original }] = targets;
+  if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
+  const triangles = await (tool.id === 'magicFix' ? remeshThroughVolume : remeshIntoBlocks)(
+    original,
+    settings,
+    progress,
+  );
+  if (triangles.getAttribute('position').count === 0) {
+    warn('tools/toolkit/magicFix/noVolume');
+    return undefined;
+  }
+  const built = await buildGeometry(triangles, original._smoothRendering, progress);
+  const geometry = settings.mergeCoplanarFaces ? await mergeCoplanarFaces(built, progress) : built;
+  return { change: () => takeGeometry(object, geometry) };
+}
+
+function warnOfLosses({ tool, targets: [{ object, original }] }: ToolSession<RemeshSettings>): void {
+  if (original.isMesh() && !original.hasCorrectEdgeStructure())
+    warn('messages/nonManifoldEdges', { toolName: tool.getName() });
+  if (hasParts(object)) warn('messages/groupsWillBeLost');
+}
+
+Services.addFactory('magicFixMeshService', [
+  'siteLoader',
+  (siteLoader) => {
+    DualContouring.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/dualcon');
+    QEEC.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/qeec');
+    OpenVDB.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/openvdb');
+    const settings = new HeldSettings(DEFAULTS, LIMITS);
+    return createExplicitSaveTool<RemeshSettings>({
+      settings,
+      bakes: true,
+      renderingMode: 'combined',
+      compute,
+      createPanel: (members, { tool }) => ({
+        ...members,
+        ...settings.fields,
+        isMagicFix: tool.id === 'magicFix',
+        isMagicBlocks: tool.id === 'magicBlocks',
+      }),
+      tutorial: { advanced: ['scale', 'sharpness', 'removeDisconnected', 'treshold'] },
+      texts: { progress: 'messages/magicFix/processing', applyFailure: 'messages/magicFix/finalizeFailed' },
+      opened(session) {
+        settings.reset();
+        warnOfLosses(session);
+      },
+      async completing(_undoUsage, { targets: [{ object }] }) {
+        centerObject(object);
+        if (isMesh(object)) await buildPickTree(object.geometry);
+      },
+      completed: ({ tool }) =>
+        recordToolUse(tool, { category: 'editObject', values: settings.read(), defaults: DEFAULTS }),
+    });
+  },
+]);

@@ -1,0 +1,119 @@
+import { BufferAttribute, BufferGeometry } from 'three';
+import { Resolution } from '../../../kernel/algorithms/resolution';
+import { runOverIds } from '../../../kernel/base/slices';
+import { boxOf, largestExtent } from '../../../kernel/base/solids/triangles';
+import { countUp } from '../../../kernel/base/sorting';
+import { completeTopology } from '../../../kernel/geometry/completion';
+import type { Geometry as SceneGeometry } from '../../../kernel/geometry/contracts';
+import { Geometry } from '../../../kernel/geometry/geometry';
+import { Mesh } from '../../../kernel/geometry/mesh';
+import { weldForeignTriangles } from '../../../kernel/geometry/triangleSoup';
+import { DualContouring } from '../../../libs/dualcon/client';
+import { OpenVDB } from '../../../libs/openvdb/client';
+import { QEEC } from '../../../libs/qeec/client';
+import type { WorkProgress } from '../../tools/longWork';
+import { withWorker } from '../../tools/workerWork';
+
+export type RemeshSettings = {
+  detailLevel: number;
+  depth: number;
+  /** These three count in tenths. */
+  scale: number;
+  sharpness: number;
+  treshold: number;
+  removeDisconnected: boolean;
+  mergeCoplanarFaces: boolean;
+  /** Tutorials name it; the tool alone decides what is computed. */
+  mode: 'sharp' | 'smooth' | 'blocks';
+};
+
+const MOST_TRIANGLES = 500_000;
+const FACES_PER_SLICE = 20_000;
+const ESTIMATE_INTERVAL = 100;
+/** Shares of the progress bar, in percent. */
+const VOLUME_SHARE = 30;
+const WORKER_SHARE = 90;
+
+/** The modules tell no progress: the bar takes a second for each step of depth to reach `share`. */
+async function withEstimate<Result>(progress: WorkProgress, share: number, depth: number, work: Promise<Result>) {
+  const start = performance.now();
+  const estimate = () =>
+    progress.report(Math.round(share * Math.min(1, (performance.now() - start) / (1000 * depth))), 100);
+  const timer = setInterval(estimate, ESTIMATE_INTERVAL);
+  return work.finally(() => clearInterval(timer));
+}
+
+function simplify(geometry: BufferGeometry, triangles: number, progress: WorkProgress): Promise<BufferGeometry> {
+  return withWorker(progress, new QEEC(), (client) => {
+    client.onprogress = (left) =>
+      progress.report(
+        Math.round(VOLUME_SHARE + ((100 - VOLUME_SHARE) * (triangles - left)) / (triangles - MOST_TRIANGLES)),
+        100,
+      );
+    return client.run({ geometry, target_simplices: MOST_TRIANGLES, optimal_placement: false, normal_check: true });
+  });
+}
+
+export async function remeshThroughVolume(source: SceneGeometry, settings: RemeshSettings, progress: WorkProgress) {
+  const vertices = source.getPositions();
+  const voxel_size = largestExtent(boxOf(source.getVertices())) / (2 * (settings.detailLevel + 2));
+  const request = { vertices, triangles: countUp(vertices.length / 3), voxel_size };
+  const running = withWorker(progress, new OpenVDB(), (client) => client.run(request));
+  const result = await withEstimate(progress, VOLUME_SHARE, settings.depth, running);
+  const geometry = new BufferGeometry()
+    .setAttribute('position', new BufferAttribute(result.vertices, 3))
+    .setIndex(new BufferAttribute(result.triangles, 1));
+  const triangles = result.triangles.length / 3;
+  if (triangles > MOST_TRIANGLES) return simplify(geometry, triangles, progress);
+  progress.report(WORKER_SHARE, 100);
+  return geometry;
+}
+
+export async function remeshIntoBlocks(source: SceneGeometry, settings: RemeshSettings, progress: WorkProgress) {
+  const { depth, sharpness, scale, treshold, removeDisconnected } = settings;
+  const running = withWorker(progress, new DualContouring(), (client) =>
+    client.run({
+      geometry: source,
+      mode: DualContouring.MODE.CENTROID,
+      depth,
+      sharpness: sharpness / 10,
+      scale: scale / 10,
+      threshold: treshold / 10,
+      use_remove_disconnected: removeDisconnected,
+    }),
+  );
+  const { geometry } = await withEstimate(progress, WORKER_SHARE, depth, running);
+  progress.report(WORKER_SHARE, 100);
+  return geometry;
+}
+
+/** A geometry for the scene, with box UVs. */
+export async function buildGeometry(
+  triangles: BufferGeometry,
+  isSmooth: boolean,
+  progress: WorkProgress,
+): Promise<Geometry> {
+  const geometry = new Geometry();
+  geometry._smoothRendering = isSmooth;
+  const giveBoxUVs = () => {
+    geometry.setFaceUVsUsed(true);
+    geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
+    return runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
+  };
+  await weldForeignTriangles(geometry, triangles);
+  for (const step of [() => completeTopology(geometry), giveBoxUVs, () => geometry.populateEdges()]) {
+    progress.signal.throwIfAborted();
+    await step();
+  }
+  return geometry;
+}
+
+export async function mergeCoplanarFaces(geometry: Geometry, progress: WorkProgress): Promise<SceneGeometry> {
+  const mesh = new Mesh(geometry, []);
+  const resolution = new Resolution();
+  resolution.init([mesh], 0, false, false);
+  resolution._blockingProcess = progress;
+  await resolution.applyResolution();
+  resolution.clear();
+  return mesh.geometry;
+}
