@@ -78,6 +78,7 @@ interface EventOperations {
   getEventsPerformance(): Record<keyof typeof pipelines, PipelinePerformance>;
   applyEventsEmitterGene<Target extends object>(target: Target): Target & EventsEmitter;
   applicationToolsStateChanged(...args: EventMap['ApplicationTools.StateChanged']): void;
+  manualStatisticUpdateHappened(statistics?: unknown): void;
   /** While true, changes of the selection are not told: for commands that change it many times over. */
   setNoSelectedObjectsLengthChangedEvent: boolean;
   readonly Delegate: typeof Delegate;
@@ -194,6 +195,8 @@ function createEvents(): EventManagerService {
     }),
     applyEventsEmitterGene,
     applicationToolsStateChanged: (...args) => events.ApplicationTools.StateChanged.broadcast(...args),
+    manualStatisticUpdateHappened: (statistics) =>
+      events.ApplicationTools.ManualStatisticUpdateHappened.broadcast(statistics),
     setNoSelectedObjectsLengthChangedEvent: false,
     Delegate,
     SimpleEvent,

@@ -209,7 +209,7 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
     const object = added ?? this.targets[0]?.object;
     if (!object) return;
     const statistics = Services.threejsService.getPreviewStatisticData(object, false, !!added);
-    Services.eventManagerService.ApplicationTools.ManualStatisticUpdateHappened.broadcast(statistics);
+    Services.eventManagerService.manualStatisticUpdateHappened(statistics);
   }
 
   #refreshPreviewButton(): void {

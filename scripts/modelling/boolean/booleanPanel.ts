@@ -3,7 +3,7 @@ import { warn } from '../../core/texts';
 import type { ToolSession } from '../../tools/explicitSaveTool';
 import type { ToolPanelMembers } from '../../tools/toolPanel';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
-import type { ExpectedParameter, ExpectedParameters } from '../../tutorials/tutorialModeService';
+import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import type { OptionItem } from '../../ui/controls/selects';
 import { hasParts } from '../csg/groupParts';
 
@@ -21,10 +21,6 @@ const OPERATIONS = ['union', 'difference', 'intersection'];
 const BUTTONS_DELAY = 100;
 
 const readExpected = (): ExpectedParameters => Services.tutorialModeService.getAvailableParameters() ?? {};
-
-/** A step that asks for objects holds an entry for each of them under "selectedObjects". */
-const entryOf = (expected: ExpectedParameters, uuid: string): ExpectedParameter | undefined =>
-  Reflect.get(expected['selectedObjects'] ?? {}, uuid);
 
 const listButtons = () =>
   Services.toolsAPI.Toolkit.generateToolsButtonsListModel(OPERATIONS, { utiliseHintsPanel: true });
@@ -85,8 +81,9 @@ export class BooleanPanel {
     const { tool, blockedByTutorialsFeatures: blocked } = this.model;
     tool.objects = tool.objects.map((item) => ({
       ...item,
-      highlighted: entryOf(expected, item.value)?.validated === false,
+      highlighted: expected.selectedObjects?.[item.value]?.validated === false,
     }));
+    this.model.booleanTools = listButtons();
     blocked.objectDropdown = isTutorialPlaying() && !tool.objects.some(({ highlighted }) => highlighted);
   }
 
@@ -94,7 +91,7 @@ export class BooleanPanel {
     const expected = Services.tutorialModeService.getAvailableParameters();
     if (!expected) return;
     const { tool } = this.model;
-    this.#setMarks(({ value }) => entryOf(expected, value)?.value === true);
+    this.#setMarks(({ value }) => expected.selectedObjects?.[value]?.value === true);
     if (expected['keepSubtractedObject']) tool.keepSubtractedObject = expected['keepSubtractedObject'].value === true;
     this.#validate();
     this.#listClosed();
@@ -111,7 +108,7 @@ export class BooleanPanel {
     const chosen = this.readSubtractors();
     const expected = isTutorialPlaying() ? readExpected() : undefined;
     this.#setMarks(({ value }) => {
-      const entry = expected && entryOf(expected, value);
+      const entry = expected?.selectedObjects?.[value];
       return !expected || entry?.validated === false ? chosen[value] : entry?.value === true;
     });
     const isAccepted = this.model.tool.objects.every(({ value, selected }) => selected === chosen[value]);

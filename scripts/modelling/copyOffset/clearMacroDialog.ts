@@ -22,7 +22,6 @@ export function askToClearMacro(clear: () => void, save: () => Promise<void>): v
     await clearAndClose();
   };
   const model = {
-    isTutorialPlaying: isTutorialPlaying(),
     clear() {
       void clearAndClose();
       if (isTutorialPlaying()) Services.tutorialModeService.validateButtonPress('clearPopUp');
