@@ -60,6 +60,16 @@ export class DynamicData {
     if (isOff(vertexData._vertices.length / 3, vertices)) this.#resizeVertices(vertices);
   }
 
+  /** Takes away the faces that refining has added; each was drawn as the triangle of its own number. */
+  dropFacesFrom(first: number): void {
+    const { _faceData: faceData, _octree: octree, attributes } = this._geometry;
+    const dropped = Array.from({ length: faceData._faceCount - first }, (_, index) => first + index);
+    for (const face of dropped) octree.removeFace(face);
+    this._geometry.getPositions().fill(0, first * 9, faceData._faceCount * 9);
+    if (attributes.position instanceof RenderAttribute) attributes.position.markTriangles(dropped, 9);
+    faceData._faceCount = first;
+  }
+
   verticesFromFaces(faceIds: Ids): Uint32Array {
     return this._geometry._vertexData.getVerticesFromFaces(faceIds);
   }
@@ -246,6 +256,7 @@ export class DynamicData {
     data._faceCenters = this.resizeArray(data._faceCenters, needed * 3);
     data._facesTagFlags = this.resizeArray(data._facesTagFlags, needed);
     octree._facePosInLeaf = this.resizeArray(octree._facePosInLeaf, needed);
+    this._geometry.dispose();
     for (const [name, itemSize] of Object.entries(RENDER_ATTRIBUTES)) {
       const array = this._geometry.getAttribute(name).array as Numbers;
       const resized = this.resizeArray(array, needed * 3 * itemSize);

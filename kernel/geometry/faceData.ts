@@ -5,7 +5,7 @@ import { SculptUtils } from '../sculpt/sculptUtils';
 import type { Geometry, Ids } from './contracts';
 
 import { RenderAttribute } from './renderAttribute';
-import { isPerVertex } from './vertexData';
+import { isPerVertex, MASKED_SHADE } from './vertexData';
 
 /** The corners of a face that its first and second render triangle are made of. */
 const CORNERS = [
@@ -180,6 +180,7 @@ export class FaceData {
     const geometry = this._geometry;
     const [normals, colors, uvs] = [geometry.getNormals(), geometry.getColors(), geometry.getUv()];
     const vertexColors = geometry.getVertexColors();
+    const masks = geometry._sculptActive ? geometry._vertexData._materials : null;
     const faceUVs = geometry.getFaceUVs();
     const sourceNormals = flat ? this._faceNormals : geometry.getVertexNormals();
     for (let half = 0; half < 2; half++) {
@@ -190,9 +191,10 @@ export class FaceData {
         const vertex = this._faces[face * 4 + corner] * 3;
         const normal = flat ? face * 3 : vertex;
         const to = triangle * 9 + slot * 3;
+        const shade = masks ? MASKED_SHADE + (1 - MASKED_SHADE) * masks[vertex + 2] : 1;
         for (let axis = 0; axis < 3; axis++) {
           normals[to + axis] = sourceNormals[normal + axis];
-          if (vertexColors && vertex < vertexColors.length) colors[to + axis] = vertexColors[vertex + axis];
+          if (vertexColors && vertex < vertexColors.length) colors[to + axis] = vertexColors[vertex + axis] * shade;
         }
         if (faceUVs && face * 8 < faceUVs.length) {
           uvs[triangle * 6 + slot * 2] = faceUVs[face * 8 + corner * 2];

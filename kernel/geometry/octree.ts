@@ -238,6 +238,7 @@ export class Octree {
       box[axis] -= added;
       box[axis + 3] += added;
     }
+    this._leavesUpdate.length = 0;
     this._root = new OctreeCell();
     this._root._aabbSplit.set(box);
     this._root.build(
@@ -277,7 +278,6 @@ export class Octree {
       const face = faceIds[index];
       if (this.#isOutside(bound, boxes, face * 6)) {
         this.computeOctree(LOOSE_MARGIN);
-        this._leavesUpdate.length = 0;
         return;
       }
       const leaf = root.addFace(face, boxes, centers) ?? this.#returnToLeaf(face);
@@ -285,6 +285,19 @@ export class Octree {
       this._faceLeaf[face] = leaf;
       this._facePosInLeaf[face] = leaf._iFaces.length - 1;
     }
+  }
+
+  /** A face that was split off another one joins its leaf, until the next update places it. */
+  addBeside(face: number, other: number): void {
+    const leaf = this._faceLeaf[other];
+    this._faceLeaf[face] = leaf;
+    if (leaf) this._facePosInLeaf[face] = leaf._iFaces.push(face) - 1;
+  }
+
+  removeFace(face: number): void {
+    const leaf = this._faceLeaf[face];
+    if (leaf) this.#takeOut(face, leaf);
+    this._faceLeaf[face] = null;
   }
 
   /** Splits the touched leaves that hold too many faces and folds the empty ones, at the end of a stroke. */

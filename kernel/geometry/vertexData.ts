@@ -95,11 +95,11 @@ export class VertexData {
     }
   }
 
-  /** Masks every vertex that touches no selected face; masked vertices look darker. */
+  /** Masks every vertex that touches no selected face; it is drawn darker, and keeps its colour. */
   convertSelectionIntoMasking(): void {
     this.initColorsAndMaterials();
-    const { _vertexColors: colors, _materials: materials } = this;
-    if (!colors || !materials) return;
+    const { _materials: materials } = this;
+    if (!materials) return;
     const faces = this._geometry.getFaces();
     const selected = this._geometry.getFaceSelectionFlags();
     const free = new Int8Array(this.getVertexAmount()).fill(-1);
@@ -107,11 +107,7 @@ export class VertexData {
       if (faces[at] >= 0) free[faces[at]] = Math.max(free[faces[at]], selected[at >> 2]);
     }
     for (let index = 0; index < free.length; index++) {
-      if (free[index] < 0) continue;
-      const mask = free[index] === 1 ? 1 : 0;
-      const shade = MASKED_SHADE * (1 - mask) + mask;
-      materials[index * 3 + 2] = mask;
-      for (let channel = 0; channel < 3; channel++) colors[index * 3 + channel] *= shade;
+      if (free[index] >= 0) materials[index * 3 + 2] = free[index] === 1 ? 1 : 0;
     }
     this._geometry.getSelectionStates().fill(0);
     this._geometry.attributes.selection.needsUpdate = true;
