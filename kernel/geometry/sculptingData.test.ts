@@ -87,7 +87,9 @@ test('the mask leaves free what was selected, and gives it back as a selection',
   geometry.convertSelectionIntoMasking();
   const masks = geometry._vertexData._materials?.filter((_, at) => at % 3 === 2);
   expect(Array.from(masks ?? [])).toEqual([1, 0, 1, 0, 1, 0, 1, 0]);
-  expect(geometry.getVertexColors()?.[3]).toBeCloseTo(red * 0.6);
+  expect(geometry.getVertexColors()?.[3]).toBe(red);
+  geometry.updateRenderingBuffers();
+  expect(Math.min(...geometry.getColors().filter((_, at) => at % 3 === 0))).toBeCloseTo(red * 0.6);
   expect(geometry.convertMaskingIntoSelection()).toEqual([0]);
 });
 

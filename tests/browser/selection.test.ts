@@ -36,7 +36,7 @@ beforeAll(async () => {
     const found = { left: await placeOf('left', -150), right: await placeOf('right', 150) };
     await undoRedoLogService.clearUndoLogs();
     const canvas = rendererService.canvas.getBoundingClientRect();
-    return { ...found, nothing: [canvas.left + 30, canvas.bottom - 30] as [number, number] };
+    return { ...found, nothing: [canvas.left + 30, canvas.top + canvas.height / 2] as [number, number] };
   });
 });
 afterAll(() => editor?.close());
