@@ -45,6 +45,18 @@ export class ViewCamera extends Camera {
     this.#planes = planes;
     this.fov = fov;
     this.cameraP = new PerspectiveCamera(fov, width / height, planes.near, planes.far);
+    // The very same pose, and no copy: whoever holds the perspective camera sees it move.
+    const { position, quaternion, rotation, up, matrixWorld, matrixWorldInverse } = this;
+    for (const [name, value] of Object.entries({
+      position,
+      quaternion,
+      rotation,
+      up,
+      matrixWorld,
+      matrixWorldInverse,
+    })) {
+      Object.defineProperty(this.cameraP, name, { value });
+    }
     this.cameraO = new OrthographicCamera(-1, 1, 1, -1, planes.orthographicNear, planes.orthographicFar);
     this.setSize(width, height);
     this.updateProjectionMatrix();

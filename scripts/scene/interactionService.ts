@@ -223,6 +223,8 @@ export interface InteractionService {
    * while a tool runs. Answers the function that takes the filters away again; call it on every way out.
    */
   attachToolFilters(filters: LayerFilters): () => void;
+  /** The same in the gizmo layer, for handles that a tool shows in the view. */
+  attachGizmoFilters(filters: LayerFilters): () => void;
 }
 
 declare module '../core/services' {
@@ -282,6 +284,7 @@ Services.addFactory('interactionService', [
       callTouchMoveFunctions: call('touchmove'),
       callTouchEndFunctions: call('touchend'),
       attachToolFilters: (filters) => attachToolFilters(layers.tool, filters),
+      attachGizmoFilters: (filters) => attachToolFilters(layers.gizmo, filters),
     };
   },
 ]);

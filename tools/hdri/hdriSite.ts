@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { encode } from 'jpeg-js';
 import { Vector3 } from 'three';
-import { SCREEN_GAMMA } from '../../platform/render-backend/core/colors';
+import { luminance, SCREEN_GAMMA } from '../../platform/render-backend/core/colors';
 import { readPanorama } from '../../platform/render-backend/core/filtering';
 import { type Picture, readExr } from '../../platform/render-backend/files/pictures';
 import catalogue from './catalogue.json';
@@ -14,6 +14,7 @@ type Panorama = Picture<Float32Array>;
 
 const PIXELS_IN_A_K = 1024;
 const PICTURE_WIDTH = 512;
+const BRIGHTEST_FLOOR = 0.9;
 
 function resize(panorama: Panorama, width: number): Panorama {
   const height = width / 2;
@@ -24,6 +25,18 @@ function resize(panorama: Panorama, width: number): Panorama {
     readPanorama(panorama, ((pixel % width) + 0.5) / width, down, color).toArray(rgb, pixel * 3);
   }
   return { width, height, rgb };
+}
+
+/** The photographs come in any exposure: under none of them may a white floor burn out. */
+function limitExposure(panorama: Panorama): Panorama {
+  const { width, height, rgb } = panorama;
+  let floor = 0;
+  for (let pixel = 0; pixel < (width * height) / 2; pixel++) {
+    const fromZenith = (Math.PI * (Math.floor(pixel / width) + 0.5)) / height;
+    const light = luminance(rgb[pixel * 3], rgb[pixel * 3 + 1], rgb[pixel * 3 + 2]);
+    floor += (light * Math.sin(2 * fromZenith) * Math.PI) / (width * height);
+  }
+  return { width, height, rgb: rgb.map((value) => value * Math.min(1, BRIGHTEST_FLOOR / floor)) };
 }
 
 function writePicture(panorama: Panorama): Uint8Array {
@@ -44,7 +57,7 @@ async function readPhotograph(root: string, id: string): Promise<Panorama> {
 async function makePanoramas(root: string, id: string): Promise<Panorama[]> {
   const studio = STUDIOS[id];
   if (studio) return [1, 2].map((k) => paintStudio(studio, k * PIXELS_IN_A_K));
-  return [resize(await readPhotograph(root, id), PIXELS_IN_A_K)];
+  return [resize(limitExposure(await readPhotograph(root, id)), PIXELS_IN_A_K)];
 }
 
 async function writeFiles(folder: string, id: string, panoramas: readonly Panorama[]) {

@@ -21,7 +21,7 @@ async function findKeys(folder: string): Promise<[key: string, file: string][]> 
   const files = await readdir(path.join(root, folder), { recursive: true });
   const named = await Promise.all(
     files.map(async (file): Promise<[string, string][]> => {
-      const uses = file.endsWith('.test.ts') ? undefined : USES[path.extname(file)];
+      const uses = file.endsWith('.test.ts') ? undefined : USES[path.extname(file).replace('.tsx', '.ts')];
       if (!uses) return [];
       const text = await readFile(path.join(root, folder, file), 'utf8');
       return uses.flatMap((use) => [...text.matchAll(use)].map((found) => [found[1] ?? '', path.join(folder, file)]));

@@ -2,7 +2,7 @@ import type { ToolsAPI } from '../toolsAPI';
 
 const MODULES = '~currentDeployment/modules';
 
-/** Tools that colour, render and project the scene. */
+/** Tools that colour and project the scene. */
 export function declareTools(toolsAPI: ToolsAPI): void {
   const { Rendering, Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
 
@@ -20,19 +20,6 @@ export function declareTools(toolsAPI: ToolsAPI): void {
     .implementWith('materialSectionService')
     .setUITemplate(`${MODULES}/material/templates/material.html`, true)
     .declareAliases('colour', 'texture', 'paint');
-
-  const declareRenderer = (id: string) =>
-    Rendering.addTool(id)
-      .forSelection(SelectionFilters.any)
-      .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-      .noSaveConfirmationRequired()
-      .blockWhenTutorialRecording()
-      .blockVisibilityModeChanges()
-      .blockDND()
-      .implementWith('backendRendererService')
-      .setUITemplate(`${MODULES}/backendRenderer/templates/backendRenderer.html`, true);
-  declareRenderer('backendRenderer').declareAliases('render', 'photo');
-  declareRenderer('backendRendererBaking').declareAliases('bake', 'light map');
 
   Toolkit.addTool('projections')
     .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.withoutProfiles)

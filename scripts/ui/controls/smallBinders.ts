@@ -82,10 +82,25 @@ registerBinder<unknown>('scrollable-area', {
   routine: (element) => findState<ScrollArea>(element, SCROLL_AREA)?.update(),
 });
 
-/** Hands the element to the model. */
-registerBinder<HTMLElement | undefined>('ref', {
-  bind(element: HTMLElement, binding: Binding<HTMLElement | undefined>) {
-    binding.publish(binding.model, binding.keypath, element);
+type ElementHolder = HTMLElement | { set_element(element: HTMLElement): void } | undefined;
+
+const HAND_OVER = 'handOver';
+
+/** Hands the element to the model. One that asks for it by `set_element` gets it once its panel is shown. */
+registerBinder<ElementHolder>('ref', {
+  bind(element: HTMLElement, binding: Binding<ElementHolder>) {
+    const holder = binding.read();
+    if (!holder || !('set_element' in holder)) binding.publish(binding.model, binding.keypath, element);
+    else
+      keepState(
+        element,
+        HAND_OVER,
+        window.setTimeout(() => holder.set_element(element)),
+      );
+  },
+  unbind(element) {
+    clearTimeout(findState<number>(element, HAND_OVER));
+    dropState(element, HAND_OVER);
   },
 });
 

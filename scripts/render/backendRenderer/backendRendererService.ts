@@ -1,0 +1,81 @@
+import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
+import type { Tool } from '../../tools/tool';
+import type { ToolImplementation } from '../../tools/toolImplementation';
+import { closeTool, finalizeTool } from '../../tools/toolPanel';
+import type { RenderMode } from '../contracts';
+import { OpenRenderTool } from './openRenderTool';
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    backendRendererService: ToolImplementation;
+  }
+}
+
+/** In a browser there is none: the rendering program runs already. */
+interface DesktopRendering {
+  start_renderer(): Promise<unknown>;
+  stop_renderer(): Promise<unknown>;
+}
+
+function askShell(request: keyof DesktopRendering): void {
+  const bridge: DesktopRendering | undefined = Reflect.get(globalThis, 'desktopBridge');
+  if (bridge) Promise.resolve(bridge[request]()).catch(globalThis.reportAppError);
+}
+
+/** Serves both tools: "backendRenderer" makes a picture, "backendRendererBaking" textures. */
+function createRenderTools(): ToolImplementation {
+  let mode: RenderMode | undefined;
+  let open: OpenRenderTool | undefined;
+
+  async function close(): Promise<void> {
+    const closing = open;
+    open = undefined;
+    if (!closing) return;
+    const closed = closing.close();
+    askShell('stop_renderer');
+    await closed;
+  }
+
+  /** The panel may be shown anew while the tool is open, or arrive when it has closed already. */
+  function start(element: HTMLElement): void {
+    if (!mode) return;
+    void close();
+    askShell('start_renderer');
+    open = new OpenRenderTool(element, mode);
+  }
+
+  function end(): Promise<void> {
+    mode = undefined;
+    return close();
+  }
+
+  async function finalizeBaking(tool: Tool): Promise<boolean> {
+    if (!open?.isWorking()) return Boolean(open?.keepBaking()) && finalizeTool(tool);
+    warn('render/baking/unfinished');
+    throw false;
+  }
+
+  function closePanel(): Promise<unknown> {
+    const losesWork = mode === 'baking' || (open?.props.state3 === 'final' && open.isWorking());
+    return losesWork ? closeTool() : Services.toolsAPI.complexTransform.tryCancelChanges('sidebar');
+  }
+
+  return {
+    async activate({ id }) {
+      mode = id === 'backendRenderer' ? 'render' : 'baking';
+    },
+    createUIModel: (tool) => ({
+      ref: { set_element: start },
+      finalizeCallback: mode === 'baking' ? () => finalizeBaking(tool) : null,
+      closeCallback: closePanel,
+    }),
+    async saveChanges(tool, callback) {
+      await end();
+      tool.invokeCallback(callback);
+    },
+    cancelChanges: end,
+  };
+}
+
+Services.addFactory('backendRendererService', createRenderTools);

@@ -1,0 +1,58 @@
+import type { Color } from 'three';
+import { CAR_PAINT_PRESETS } from './carPaints';
+import type { MaterialDefaults, RenderMaterialProps, Rgb, TexturedMaterial } from './contracts';
+
+/** The editor gives every material a faint glow, which is no light. */
+const FAINTEST_EMISSION = 0.07;
+const USUAL_PAINT = 'polaris silber';
+
+function readColor({ uniforms }: TexturedMaterial, name: string, fallback: number): Rgb {
+  const color: Color | undefined = uniforms[name]?.value;
+  return { r: color?.r ?? fallback, g: color?.g ?? fallback, b: color?.b ?? fallback };
+}
+
+/** What the user has chosen before holds; the scene's material gives the rest. */
+export function buildMaterialProps(
+  material: TexturedMaterial,
+  stored: Partial<RenderMaterialProps> | undefined,
+  uuid: string,
+): RenderMaterialProps {
+  const emissive = readColor(material, 'emissive', 0);
+  const emission_enable = Object.values(emissive).some((channel) => channel >= FAINTEST_EMISSION);
+  const defaults: MaterialDefaults = {
+    glass_ior: 1.45,
+    glass_enable_cauchyc: false,
+    glass_cauchyc: 0.001,
+    transparency: material.opacity,
+    emission_color: emission_enable ? emissive : { r: 0, g: 0, b: 0 },
+    emission_gain: 1,
+    emission_theta: 45,
+    color: readColor(material, 'diffuse', 1),
+    shadow_catcher: false,
+    glossy_settings: {
+      ks: { r: 0.5, g: 0.5, b: 0.5 },
+      uroughness: 0.1,
+      vroughness: 0.1,
+      ka: 0,
+      d: 0,
+      multibounce: false,
+    },
+    wireframe_supported: !material.map,
+    wireframe_enable: !material.map && material.uniforms['wireframe']?.value === 1,
+    wireframe_color: readColor(material, 'wireframeLightColor', 1),
+    wireframe_width: 1,
+  };
+  return {
+    type: 'matte',
+    metal_type: 'silver',
+    carpaint_preset: USUAL_PAINT,
+    carpaint_presets: CAR_PAINT_PRESETS,
+    carpaint_settings: structuredClone(CAR_PAINT_PRESETS[USUAL_PAINT]),
+    emission_enable,
+    ...structuredClone(defaults),
+    ...stored,
+    uuid,
+    defaults,
+    wireframe_supported: defaults.wireframe_supported,
+  };
+}

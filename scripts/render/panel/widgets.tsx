@@ -1,0 +1,221 @@
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { text } from '../../core/texts';
+import { ColorPicker } from '../../ui/widgets/colorPicker';
+import { ListMenu } from '../../ui/widgets/listMenu';
+import { Slider } from '../../ui/widgets/slider';
+import { fromColorText, toColorText } from '../colorTexts';
+import type { Point, Rgb } from '../contracts';
+
+export interface Field<Value> {
+  /** What assistive software calls it. */
+  name: string;
+  value: Value;
+  onChange(value: Value): void;
+}
+
+export interface Range {
+  min: number;
+  max: number;
+  step: number;
+}
+
+export interface Choice<Value> {
+  value: Value;
+  name: string;
+}
+
+export function SliderControl({ value, onChange, min, max, step }: Field<number> & Range) {
+  const field = useRef<HTMLSpanElement>(null);
+  const slider = useRef<Slider>(null);
+  const report = useEffectEvent(([slid]: readonly number[]) => onChange(slid));
+  useEffect(() => {
+    if (!field.current) return;
+    const made = new Slider(field.current, { min, max, step, values: [min], slid: report, changed: report });
+    slider.current = made;
+    return () => made.destroy();
+  }, [min, max, step]);
+  useEffect(() => slider.current?.setValues([value]));
+  return (
+    <div className="render-slider">
+      <span ref={field} />
+    </div>
+  );
+}
+
+type NumberInputProps = Field<number> & Partial<Range> & { onFocus?(): void };
+
+/** Keeps its own text while it is typed in, and reports only what is a number within its limits. */
+export function NumberInput({ name, value, onChange, onFocus, min = -Infinity, max = Infinity }: NumberInputProps) {
+  const [typed, setTyped] = useState<{ text: string; value: number }>();
+  const type = (entry: string) => {
+    const parsed = Number.parseFloat(entry.replace(',', '.'));
+    const isValid = Number.isFinite(parsed) && parsed >= min && parsed <= max;
+    setTyped({ text: entry, value: isValid ? parsed : value });
+    if (isValid) onChange(parsed);
+  };
+  return (
+    <input
+      className="crv-form-control"
+      inputMode="decimal"
+      aria-label={name}
+      value={typed?.value === value ? typed.text : String(Number(value.toPrecision(8)))}
+      onChange={({ target }) => type(target.value)}
+      onFocus={onFocus}
+      onBlur={() => setTyped(undefined)}
+    />
+  );
+}
+
+export function VectorInput({ name, value, onChange, onFocus }: Field<Point> & { onFocus(): void }) {
+  return (
+    <div className="render-vector">
+      {(['x', 'y', 'z'] as const).map((axis) => (
+        <span key={axis} data-axis={axis}>
+          {axis.toUpperCase()}
+          <NumberInput
+            name={`${name} ${axis.toUpperCase()}`}
+            value={value[axis]}
+            onChange={(coordinate) => onChange({ ...value, [axis]: coordinate })}
+            onFocus={onFocus}
+          />
+        </span>
+      ))}
+    </div>
+  );
+}
+
+export function SelectBox<Value extends string>({
+  name,
+  value,
+  onChange,
+  options,
+}: Field<Value> & { options: readonly Choice<Value>[] }) {
+  const field = useRef<HTMLSpanElement>(null);
+  const menu = useRef<ListMenu>(null);
+  // Two profiles may bear one name: the first of them is the chosen one.
+  const chosen = options.find((option) => option.value === value);
+  const readEntries = useEffectEvent(() =>
+    options.map((option) => ({ value: option.value, label: option.name, selected: option === chosen })),
+  );
+  const choose = useEffectEvent((entry: { value: string }) => {
+    const option = options.find((one) => one.value === entry.value);
+    if (option) onChange(option.value);
+  });
+  useEffect(() => {
+    if (!field.current) return;
+    const made = new ListMenu(field.current, {
+      multiple: false,
+      placeholder: text('select/none'),
+      readEntries,
+      choose,
+    });
+    made.button.ariaLabel = name;
+    menu.current = made;
+    return () => made.destroy();
+  }, [name]);
+  useEffect(() => menu.current?.refresh());
+  return (
+    <div className="render-select">
+      <span ref={field} />
+    </div>
+  );
+}
+
+/** A colour counts once the picker's own button has saved it. */
+export function ColorSwatch({ name, value, onChange }: Field<Rgb>) {
+  const swatch = useRef<HTMLButtonElement>(null);
+  const color = toColorText(value);
+  const save = useEffectEvent((chosen: string) => chosen !== color && onChange(fromColorText(chosen)));
+  useEffect(() => {
+    const owner = swatch.current;
+    if (!owner) return;
+    const texts = {
+      save: text('buttons/save'),
+      cancel: text('buttons/cancel'),
+      code: text('colorPicker/code'),
+      pick: text('colorPicker/pick'),
+    };
+    const picker = new ColorPicker(owner, { color, texts, save, cancel: () => {} });
+    const dropPending = () => picker.updatePicker(color);
+    owner.addEventListener('hidePicker', dropPending);
+    return () => {
+      owner.removeEventListener('hidePicker', dropPending);
+      picker.destroy();
+    };
+  }, [color]);
+  return (
+    <button ref={swatch} type="button" className="render-swatch" aria-label={name} style={{ background: color }} />
+  );
+}
+
+export function Toggle({ name, value, onChange }: Field<boolean>) {
+  const id = useId();
+  return (
+    <span className="render-toggle">
+      <input id={id} type="checkbox" className="cmn-toggle" checked={value} onChange={() => onChange(!value)} />
+      <label htmlFor={id} aria-label={name} />
+    </span>
+  );
+}
+
+export function SwitchField<Value extends string>({
+  name,
+  value,
+  onChange,
+  options,
+}: Field<Value> & { options: readonly Choice<Value>[] }) {
+  return (
+    <fieldset className="segments" aria-label={name}>
+      {options.map((option) => (
+        <button
+          key={option.value}
+          type="button"
+          className={option.value === value ? 'active' : ''}
+          aria-pressed={option.value === value}
+          onClick={() => option.value !== value && onChange(option.value)}
+        >
+          {option.name}
+        </button>
+      ))}
+    </fieldset>
+  );
+}
+
+interface IconButtonProps {
+  icon: string;
+  name: string;
+  className?: string;
+  disabled?: boolean;
+  onClick(): void;
+}
+
+export function IconButton({ icon, name, className = '', ...button }: IconButtonProps) {
+  return (
+    <button type="button" className={`icon-button ${className}`} aria-label={name} title={name} {...button}>
+      <i className={icon} />
+    </button>
+  );
+}
+
+const SMALLEST_TEXTURE = 32;
+const LARGEST_TEXTURE = 4096;
+
+export function BakingResolutionStepper({ value, onChange }: Field<number>) {
+  return (
+    <div className="render-stepper">
+      <IconButton
+        icon="crv-icon-minimize-animation"
+        name={text('render/baking/smaller')}
+        disabled={value <= SMALLEST_TEXTURE}
+        onClick={() => onChange(value / 2)}
+      />
+      {`${value}x${value}`}
+      <IconButton
+        icon="crv-icon-add"
+        name={text('render/baking/larger')}
+        disabled={value >= LARGEST_TEXTURE}
+        onClick={() => onChange(value * 2)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import { Services } from '../core/services';
+import { text } from '../core/texts';
+import type { NamedItemRecord } from '../storage/contentStorage';
+
+const SCOPE = 'service_backendRenderer_profile';
+
+function tellOutcome(request: Promise<unknown>, success: string, failure: string): void {
+  const { notificationsManager } = Services;
+  request.then(
+    () => notificationsManager.success(success),
+    () => notificationsManager.error(failure),
+  );
+}
+
+/** Named groups of settings in the user's storage. Changes show at once; how they ended is told when it is known. */
+export class ProfilesStorage {
+  onchange: (() => void) | undefined;
+  #items: NamedItemRecord[] = [];
+
+  async init(): Promise<void> {
+    this.#items = await Services.cloudStorageService.getToolOrComponentNamedItemsList(SCOPE);
+  }
+
+  list(group: string): string[] {
+    return this.#items
+      .filter(({ content }) => content['group_id'] === group)
+      .map(({ content }) => String(content['name']));
+  }
+
+  load(group: string, name: string): Record<string, unknown> {
+    return structuredClone(this.#find(group, name)?.content ?? {});
+  }
+
+  /** Updates and renames the loaded profile; without one, adds a profile. */
+  store(group: string, loadedName: string, name: string, settings: object): void {
+    const content = { ...structuredClone(settings), name, group_id: group };
+    if (!loadedName) {
+      this.#add(name, content);
+      return;
+    }
+    const item = this.#find(group, loadedName);
+    if (!item) return;
+    const update = { scope: SCOPE, id: item.id, key: item.key, name, newName: name, content };
+    const request = Services.cloudStorageService.updateToolOrComponentNamedItemContent(update);
+    tellOutcome(request, text('render/profiles/updated', { name }), text('render/profiles/notUpdated', { name }));
+    item.content = content;
+    this.onchange?.();
+  }
+
+  remove(group: string, name: string): void {
+    const item = this.#find(group, name);
+    if (!item) return;
+    const request = Services.cloudStorageService.deleteToolOrComponentNamedItemById({
+      contentScopeId: SCOPE,
+      id: item.id,
+    });
+    tellOutcome(request, text('render/profiles/deleted', { name }), text('render/profiles/notDeleted', { name }));
+    this.#items = this.#items.filter((other) => other !== item);
+    this.onchange?.();
+  }
+
+  #add(name: string, content: Record<string, unknown>): void {
+    const request = Services.cloudStorageService
+      .addToolOrComponentNamedItem({ scope: SCOPE, name, key: String(Date.now()), content })
+      .then((item) => {
+        this.#items.push(item);
+        this.onchange?.();
+      });
+    tellOutcome(request, text('render/profiles/saved', { name }), text('render/profiles/notSaved', { name }));
+  }
+
+  #find(group: string, name: string): NamedItemRecord | undefined {
+    return this.#items.find(({ content }) => content['group_id'] === group && content['name'] === name);
+  }
+}
