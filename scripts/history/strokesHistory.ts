@@ -152,16 +152,20 @@ export class UndoRedoStrokesHistory {
 
   beginGestureStroke = (target?: SceneObject): UndoRedoToolGesture => new UndoRedoToolGesture(target);
 
-  /** Copies the geometry as it is; the answer records the stroke from there to the geometry that it is given. */
+  /**
+   * Copies the geometry as it is; the answer records the stroke from there to the geometry that it is given. The details
+   * join either end as they are.
+   */
   beginGeometryReplacementStroke(
     positions: ArrayLike<number>,
     materials: ArrayLike<number>,
     indices: ArrayLike<number>,
     dynamicState: unknown,
-  ): (...final: [...Parameters<typeof copyGeometry>, actionId?: string]) => void {
-    const before = copyGeometry(positions, materials, indices, dynamicState);
-    return (finalPositions, finalMaterials, finalIndices, finalState, actionId) => {
-      const after = copyGeometry(finalPositions, finalMaterials, finalIndices, finalState);
+    details?: object,
+  ): (...final: [...Parameters<typeof copyGeometry>, actionId?: string, details?: object]) => void {
+    const before = { ...copyGeometry(positions, materials, indices, dynamicState), ...details };
+    return (finalPositions, finalMaterials, finalIndices, finalState, actionId, finalDetails) => {
+      const after = { ...copyGeometry(finalPositions, finalMaterials, finalIndices, finalState), ...finalDetails };
       this.rememberToolAction(after, before, actionId);
     };
   }

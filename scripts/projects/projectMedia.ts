@@ -1,5 +1,6 @@
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 import { encodeDataUrl } from '../storage/fileContent';
 import {
   type ContentMetadata,
@@ -118,9 +119,14 @@ export function registerAlphaBrushNames({ alphaBrushes = {} }: ContentMetadata):
 }
 
 export async function loadAlphaBrushes(token: DataItemToken, brushes: Record<string, { name: string }>): Promise<void> {
-  await loadEach(Object.entries(brushes), '', undefined, async ([id, { name }]) => {
-    const file = await Services.defaultStorageService.loadProjectAlphaBrush(token, id);
-    await ImageMaps.addCustomAlphaBrush(id, await asDataUrl(file, `brush ${name}`), name);
-  });
+  for (const [id, { name }] of Object.entries(brushes)) {
+    if (ImageMaps.alphaBrushes.some((known) => known.id === id)) continue;
+    try {
+      const file = await Services.defaultStorageService.loadProjectAlphaBrush(token, id);
+      await ImageMaps.addCustomAlphaBrush(id, await asDataUrl(file, `brush ${name}`), name);
+    } catch {
+      warn('messages/sculpting/alphaBrushUnreadable', { name });
+    }
+  }
   ImageMaps.customAlphaBrushesLoaded = true;
 }

@@ -46,6 +46,8 @@ export interface SceneService {
   ): Promise<boolean | undefined>;
   loadSceneFromMetadata(metadata: ContentMetadata, token: DataItemToken, progress?: ProgressOperation): Promise<void>;
   loadSceneAlphaBrushes(): Promise<void>;
+  /** Stores the list of the user's alpha brushes with the project. */
+  refreshSceneAlphaBrushes(): void;
   showNewProjectPopup(source?: string): Promise<false | null>;
   newBlankScene(name?: string, options?: NewProjectOptions): Promise<DataListingItemWithImage | null | undefined>;
   finalizeScene(storage?: StorageId, name?: string): Promise<DataListingItemWithImage>;
@@ -103,6 +105,7 @@ Services.addFactory('sceneService', [
       async loadSceneAlphaBrushes() {
         if (state.target) await loadAlphaBrushes(state.target.token, state.target.sceneComponents.alphaBrushes);
       },
+      refreshSceneAlphaBrushes: () => state.ensureTarget().refreshAlphaBrushes(),
       isSceneLoaded: () => state.isStored(),
       getCurrentSceneToken: () => state.ensureTarget().token,
       getCurrentSceneName: () => state.record.name,

@@ -24,6 +24,8 @@ export interface ViewportService {
   /** Stands still until everybody who stopped it has restarted it; `setPauseAnimationFrame` is no such stop. */
   stopAnimation(): void;
   restartAnimation(): void;
+  /** The picture changes though the user does nothing. */
+  keepDrawing(): void;
   setUVUnwrappingMode(on: boolean): void;
   /** Only forced frames are drawn while something hides the whole view. */
   setCovered(covered: boolean): void;
@@ -131,6 +133,10 @@ class RenderLoop implements ViewportService {
   restartAnimation(): void {
     this.#stops = Math.max(0, this.#stops - 1);
     this.#resume();
+  }
+
+  keepDrawing(): void {
+    this.#activity.stir();
   }
 
   setUVUnwrappingMode(on: boolean): void {

@@ -34,14 +34,15 @@ export class KeyChord {
     const parts = keyName.split('+');
     const key = keyOf(keyName);
     if (key && isRepeat && this.#spent.has(key)) return;
-    if (key && !isRepeat && !this.#isJoinedBy(key, startsHotKey)) this.settle();
+    const joins = !!key && !isRepeat && startsHotKey(joinKeyName(this.#modifiers, [...this.#keys, key]));
+    if (key && !isRepeat && !joins) this.settle();
     // A key's name tells which modifiers are down; one let go before the first key has no part in the chord.
     if (this.#keys.length === 0) this.#modifiers.clear();
     for (const part of parts) {
       const modifier = toModifier(part);
       if (modifier) this.#modifiers.add(modifier);
     }
-    const isSameKey = key !== undefined && key === this.#keys.at(-1);
+    const isSameKey = key !== undefined && key === this.#keys.at(-1) && !joins;
     if (key && !isSameKey) this.#keys.push(key);
     if (key) {
       this.#down.add(key);
@@ -90,10 +91,6 @@ export class KeyChord {
     this.#down.clear();
     this.#isOpen = false;
     this.#deferred = undefined;
-  }
-
-  #isJoinedBy(key: string, startsHotKey: (name: string) => boolean): boolean {
-    return key !== this.#keys.at(-1) && startsHotKey(joinKeyName(this.#modifiers, [...this.#keys, key]));
   }
 
   #startTimer(): void {

@@ -29,7 +29,6 @@ const TOOL_TYPES = [
   'Rendering',
 ] as const;
 const HIDDEN_TOOLS = ['Pick Objects', 'Move Points'];
-const SCULPTING_TOOL = 'Standard Brush';
 
 const use = (commandId: string) => void Services.commandsManager.tryUseCommand(commandId, 'search');
 
@@ -56,7 +55,7 @@ function listTools(aliases: ReadonlyMap<string, readonly string[]>): SearchEntry
     .filter((tool) => !HIDDEN_TOOLS.includes(tool.getName()) && commandsManager.isKnownCommand(tool.getCommandId()))
     .flatMap((tool) => {
       const entry = describeTool(tool, tool.getName(), aliases);
-      return tool.getName() === SCULPTING_TOOL ? [entry, describeTool(tool, 'Sculpting', aliases)] : [entry];
+      return tool.is('sculpting', 'brush') ? [entry, describeTool(tool, 'Sculpting', aliases)] : [entry];
     });
 }
 
