@@ -9,6 +9,12 @@ export function centerObject(object: SceneObject): void {
   object.updateMatrixWorld();
 }
 
+/** The same for an object that may be turned or scaled. */
+export function centerPlacedObject(object: SceneObject): void {
+  object.position.sub(centerGeometry(object.geometry).multiply(object.scale).applyQuaternion(object.quaternion));
+  object.updateMatrixWorld();
+}
+
 /** Writes a matrix into the object's vertices in place of its own placement; a mirroring one turns the faces. */
 export function bakeMatrix(object: SceneObject, matrix: Matrix4): void {
   const { geometry } = object;

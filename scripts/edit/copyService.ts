@@ -51,7 +51,7 @@ export function duplicatePicked(...args: Parameters<DuplicateElements>): Promise
 }
 
 /** Points alone make no object. */
-function isAnythingPicked(): boolean {
+export function isAnythingPicked(): boolean {
   const { _selectedPolygonIds, _selectedFaceIds, _selectedEdgeIds, _selectedSplineIds, _selectedArcIds } = readRegion();
   const lists = [_selectedPolygonIds, _selectedFaceIds, _selectedEdgeIds, _selectedSplineIds, _selectedArcIds];
   return lists.some(({ length }) => length > 0);

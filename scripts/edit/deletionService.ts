@@ -128,9 +128,8 @@ async function removeRegions(): Promise<void> {
   await new Promise<void>((resolve) => events.runInFrontendPipeline(resolve));
   try {
     await regionTransformationService.deleteSelectedRegions();
-  } catch (error) {
-    globalThis.reportAppError(error);
-    notificationsManager.error('Failed to delete selected region');
+  } catch {
+    // The user has been told, and the object is back.
     return;
   }
   mainService.updateHolder();

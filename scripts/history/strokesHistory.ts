@@ -11,6 +11,7 @@ export type StrokeHandler = (stroke: UndoRedoToolStroke, data: unknown) => unkno
 /** A cube selection as the cube tool describes it. */
 export interface CubeSelectionRange {
   isEmpty?: boolean;
+  exactSelection?: boolean;
 }
 
 /** What strokes need of the history that they belong to. */

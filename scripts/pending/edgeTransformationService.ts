@@ -1,8 +1,17 @@
+import { copyLines, removeLines } from '../../kernel/region/subsets';
 import { Services } from '../core/services';
 import type { EdgeTransformationService } from '../edit/edgeTransformationService';
+import { deleteEdgesSplinesArcs } from '../edit/regionDeletion';
+import { convertMeshEdgesIntoProfile, duplicateEdgesSplinesArcs } from '../edit/regionDuplication';
 import { standIn } from './standIn';
 
-/** Parts of objects can't be picked yet, so there is nothing to work on. */
+/** Deletes and copies; nothing is drawn out yet. */
 Services.addFactory('edgeTransformationService', () =>
-  standIn<EdgeTransformationService>('edgeTransformationService', {}),
+  standIn<EdgeTransformationService>('edgeTransformationService', {
+    deleteEdgesSplinesArcs,
+    duplicateEdgesSplinesArcs,
+    convertMeshEdgesIntoProfile,
+    copyEdgesSplinesArcsBasedOnIndices: (geometry, ...ids) => copyLines(geometry, ids),
+    removeEdgesSplinesArcsFromGeometry: (geometry, ...ids) => removeLines(geometry, ids),
+  }),
 );

@@ -1,8 +1,15 @@
+import { compactInPlace, copyWithoutFaces } from '../../kernel/region/subsets';
 import { Services } from '../core/services';
 import type { FaceTransformationService } from '../edit/faceTransformationService';
+import { deleteFaces } from '../edit/regionDeletion';
+import { duplicateFaces } from '../edit/regionDuplication';
 import { standIn } from './standIn';
 
-/** Parts of objects can't be picked yet, so there is nothing to work on. */
+/** Deletes and copies; nothing is drawn out yet. */
 Services.addFactory('faceTransformationService', () =>
-  standIn<FaceTransformationService>('faceTransformationService', {}),
+  standIn<FaceTransformationService>('faceTransformationService', {
+    deleteFaces,
+    duplicateFaces,
+    removeFacesFromGeometry: async (mesh, faces) => compactInPlace(mesh, copyWithoutFaces(mesh, faces)),
+  }),
 );

@@ -1,10 +1,12 @@
 import { Services } from '../core/services';
+import { deleteSelectedRegions } from '../edit/regionDeletion';
 import type { RegionTransformationService } from '../edit/regionTransformationService';
 import { standIn } from './standIn';
 
-/** Parts of objects can't be picked yet, so there is nothing to draw out or to delete. */
+/** Deletes and copies; nothing is drawn out yet. */
 Services.addFactory('regionTransformationService', () =>
   standIn<RegionTransformationService>('regionTransformationService', {
+    deleteSelectedRegions,
     tryCalculateDeltaBasedOnIntersection: () => 0,
     updateInteractiveExtrusion: () => 0,
   }),

@@ -5,6 +5,7 @@ import { cloneMeshInSlices, pivotAroundAPoint } from '../../kernel/mesh/placemen
 import { applyCopyStep, type CopyOperation } from '../../kernel/scene/copySteps';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import { GEOMETRY_VERSION, type ObjectAdding } from './objectAdding';
 
@@ -49,6 +50,32 @@ function keepsEdges({ geometry: original }: SceneObject, { geometry: copy }: Sce
   return !MARKED_EDGES.some((state) => states.includes(state));
 }
 
+/** False when the step is impossible; the user is told. `places` is the number of copies and one for the original. */
+export function applyCopyOffsetStep(
+  copy: SceneObject,
+  step: CopyOffsetStep,
+  places: number,
+  request: CopyRequest,
+): boolean {
+  const { multiplier = 1, transformsOff } = request;
+  if (step.operation === 'pivot') pivotAroundAPoint(copy, step, multiplier, places);
+  else if (step.operation === 'mirror') {
+    for (const axis of ['x', 'y', 'z'] as const) {
+      if (Number(step[axis]) === 1) mirrorEffect(copy.geometry, axis);
+    }
+    copy.updateMatrixWorld();
+  } else if (!transformsOff && applyCopyStep(copy, step, step.operation, multiplier)) {
+    Services.notificationsManager.warning(text('messages/copyOffset/noSize'), NO_SIZE_PAUSE);
+    return false;
+  }
+  return true;
+}
+
+export function describeCopy({ uuid, name }: SceneObject): CopyRecord {
+  const version = Services.objectAttributesService.getAttribute(uuid, GEOMETRY_VERSION);
+  return { uuid, name, geometryVersionId: Number(version) };
+}
+
 /** Makes copies of objects, each placed and shaped by the steps of the copy offset. */
 export class ObjectCopying {
   settings: CopyOffsetSettings = { steps: [{ operation: 'move', x: 0, y: 0, z: 0 }] };
@@ -68,7 +95,7 @@ export class ObjectCopying {
         const copy = await this.#make(original, request);
         if (!copy || !(await this.#add(copy, keepsEdges(original, copy), request.undoAction))) return;
         copies.push(copy);
-        records.push(this.#describe(copy));
+        records.push(describeCopy(copy));
         if (request.notify === false) return;
         this.#events.sceneUpdated(this.#events.SceneUpdateReasons.ObjectAdded);
         Services.notificationsManager.success('Object copied successfully');
@@ -81,28 +108,10 @@ export class ObjectCopying {
   async #make(original: SceneObject, request: CopyRequest): Promise<SceneObject | undefined> {
     const { steps, amountOfCopies = 1 } = request.settings ?? this.settings;
     const copy = await cloneMeshInSlices(original);
-    for (const step of steps) {
-      if (this.#apply(copy, step, amountOfCopies + 1, request)) continue;
-      const { notificationsManager, localizationService } = Services;
-      notificationsManager.warning(localizationService.tryResolveString('messages/copyOffset/noSize'), NO_SIZE_PAUSE);
-      return undefined;
-    }
+    if (!steps.every((step) => applyCopyOffsetStep(copy, step, amountOfCopies + 1, request))) return undefined;
     bakeObject(copy);
     copy.name = Services.objectInitializationService.getObjectNameByType({ type: 'copy', name: original.name });
     return copy;
-  }
-
-  /** False when the step is impossible. */
-  #apply(copy: SceneObject, step: CopyOffsetStep, places: number, request: CopyRequest): boolean {
-    const { multiplier = 1, transformsOff } = request;
-    if (step.operation === 'pivot') pivotAroundAPoint(copy, step, multiplier, places);
-    else if (step.operation === 'mirror') {
-      for (const axis of ['x', 'y', 'z'] as const) {
-        if (Number(step[axis]) === 1) mirrorEffect(copy.geometry, axis);
-      }
-      copy.updateMatrixWorld();
-    } else if (!transformsOff) return !applyCopyStep(copy, step, step.operation, multiplier);
-    return true;
   }
 
   #add(copy: SceneObject, hasEdges: boolean, undoAction?: UndoRedoOperation): Promise<SceneObject | false> {
@@ -115,10 +124,5 @@ export class ObjectCopying {
         else Services.undoRedoLogService.captureObjectAdding(object);
       },
     });
-  }
-
-  #describe({ uuid, name }: SceneObject): CopyRecord {
-    const version = Services.objectAttributesService.getAttribute(uuid, GEOMETRY_VERSION);
-    return { uuid, name, geometryVersionId: Number(version) };
   }
 }

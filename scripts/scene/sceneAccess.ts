@@ -74,7 +74,7 @@ export function followCameraAndSelection(graph: SceneGraph) {
     updateHolder(keepPivot, forceObjectMode, showBoxOfProfiles) {
       const isRegion = forceObjectMode !== true && isRegionSelectionModeOn();
       const items = isRegion ? transformations._regionParameters : selectedObject.objects;
-      selectionBox.update(items, isRegion, showBoxOfProfiles);
+      selectionBox.update(items, isRegion, showBoxOfProfiles || transformations._mode === 'cubeSelection');
       if (keepPivot !== true) transformations.updatePivotPosition();
       transformations.updateDimensions();
     },

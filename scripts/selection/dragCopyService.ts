@@ -1,7 +1,11 @@
 import type { PlainPoint } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
+import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { PointerLike } from '../scene/interactionService';
+import { Copies, canCopySelection, copySelected } from './dragCopy/copies';
+import { CopyDrag } from './dragCopy/copyDrag';
+import { controller } from './regions/regionRecord';
 
 /** Copies the selected objects by dragging them. */
 export interface DragCopyService {
@@ -16,3 +20,32 @@ declare module '../core/services' {
     dragCopyService: DragCopyService;
   }
 }
+
+async function dragCopyFromAutoPlay({ delta }: { delta: PlainPoint }): Promise<void> {
+  const copies = new Copies();
+  copies.moveBy(delta);
+  if (!(await copies.made)) return;
+  copies.keep();
+  Services.tutorialModeService.stepCompleted();
+}
+
+Services.addFactory('dragCopyService', (): DragCopyService => {
+  let drag: CopyDrag | undefined;
+  const end = () => {
+    drag = undefined;
+    controller()._transforming = false;
+  };
+  return {
+    beginDragCopy(event, direction, plane) {
+      if (drag) return;
+      try {
+        drag = canCopySelection() ? new CopyDrag(event, direction, plane) : undefined;
+      } finally {
+        if (drag) void drag.ended.then(end);
+        else end();
+      }
+    },
+    copySelected,
+    dragCopyFromAutoPlay,
+  };
+});

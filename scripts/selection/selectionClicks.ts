@@ -143,6 +143,7 @@ export async function clickInObjectMode(click: SelectionClick): Promise<void> {
   const pointHit = findVertexPoint(click);
   if (pointHit) clickOnVertexPoint(click, pointHit);
   else if (click.modeName === 'findObject') await clearSelection();
+  else if (Services.toolsAPI.complexTransform.chosen()) return;
   else if (!regions().hasSelection()) leaveRegionPicking(click);
   else if (await mayClearSelection()) clearRegionsWithUndo();
 }

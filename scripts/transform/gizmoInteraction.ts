@@ -291,13 +291,12 @@ export class GizmoInteraction {
       eventManagerService.updateTransformationValue();
       return;
     }
-    if (isCut) cutSelection();
-    else {
+    if (!isCut) {
       eventManagerService.objectTransformationCompleted();
       this.#engine.keepInWorkspace(set._name, history.usage);
     }
     history.rememberAfter(controller._mode);
-    if (Services.tutorialRecordService.getTutorialRecordingStatus()) {
+    if (!isCut && Services.tutorialRecordService.getTutorialRecordingStatus()) {
       recordTutorialStep(set, shown, direction, this.#engine.startOrigin);
     }
     usageMonitor.activeTransformationToolUsed({ byGizmo: true });
@@ -330,10 +329,3 @@ export class GizmoInteraction {
 }
 
 type PointerHit = ReturnType<typeof Services.threejsService.getIntersects>[number];
-
-function cutSelection(): void {
-  const [object] = Services.threejsService.getSelectedObjects();
-  if (!object) return;
-  const service = object.geometry.isMesh() ? Services.contourFaceSplitService : Services.profileSplitService;
-  service.cutBasedOnOffsets();
-}

@@ -5,7 +5,6 @@ import { copyPositions } from '../../kernel/gizmos/dragStart';
 import { renewNormals } from '../../kernel/mesh/baking';
 import { turnFacesOver } from '../../kernel/mesh/mirroring';
 import { Services } from '../core/services';
-import type { CubeSelectionRange } from '../history/strokesHistory';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 
 /** Their undo keeps every vertex as it was. */
@@ -91,17 +90,14 @@ export class TransformationHistory {
   /** Open from the state before to the state after. */
   usage: UndoRedoOperation | undefined;
   #objectsData: unknown[] = [];
-  #cubeBefore: CubeSelectionRange | undefined;
 
   rememberBefore(mode = Services.mainService.getTransformations()._mode): void {
     const log = Services.undoRedoLogService;
     if (log.isUndoRedoInProgress()) return;
     const controller = Services.mainService.getTransformations();
     const objects = [...Services.threejsService.getSelectedObjects()];
-    if (mode === 'cubeSelection') {
-      this.#cubeBefore = this.#readCube();
-      return;
-    }
+    // The cube selection moves no object, and its tool writes the strokes.
+    if (mode === 'cubeSelection') return;
     const usage = log.beginCurrentToolUsageForUndo(mode);
     this.usage = usage;
     const turnsObjects = mode === 'move' && controller._moveTransformation._snap;
@@ -128,10 +124,6 @@ export class TransformationHistory {
 
   rememberAfter(mode = Services.mainService.getTransformations()._mode): void {
     if (Services.undoRedoLogService.isUndoRedoInProgress()) return;
-    if (mode === 'cubeSelection') {
-      this.#rememberCube();
-      return;
-    }
     const { usage } = this;
     if (!usage) return;
     const isRecording = Services.mainService.getAnimationRecordingStatus();
@@ -164,21 +156,6 @@ export class TransformationHistory {
   putBack(): void {
     restoreObjects(this.#objectsData);
     this.discard();
-  }
-
-  #readCube(): CubeSelectionRange | undefined {
-    return Services.toolsAPI.activeTool()?.getAllParameters();
-  }
-
-  #rememberCube(): void {
-    const [object] = Services.threejsService.getSelectedObjects();
-    if (!object) return;
-    const source = object.geometry.isMesh() ? Services.contourFaceSplitService : Services.profileSplitService;
-    const after = this.#readCube();
-    Services.undoRedoLogService
-      .getToolStrokes()
-      ?.rememberCubeSelectionStroke(source.getGeometrySource() ?? object, after, this.#cubeBefore);
-    this.#cubeBefore = after;
   }
 
   #addRecord(usage: UndoRedoOperation, mode: string): void {

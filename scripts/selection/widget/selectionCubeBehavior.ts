@@ -78,8 +78,7 @@ class ModeWidget {
     const { toolsAPI } = Services;
     const { settings, cubeSelection, marqueeSelection, lassoSelection, inverseSelection } = this.model;
     settings.isEnabled = !toolsAPI.complexTransform.chosen();
-    cubeSelection.isEnabled =
-      toolsAPI.isKnownToolId('selection', 'cubeSelection') && toolsAPI.canActivateTool('selection', 'cubeSelection');
+    cubeSelection.isEnabled = toolsAPI.canActivateTool('selection', 'cubeSelection');
     cubeSelection.isActive = toolsAPI.activeToolIs('cubeSelection');
     for (const icon of [marqueeSelection, lassoSelection, inverseSelection]) icon.isEnabled = canUseGestures();
     if (!canUseGestures()) switchGesturesOff();

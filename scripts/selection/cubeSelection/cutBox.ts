@@ -1,0 +1,127 @@
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { Services } from '../../core/services';
+import type { ParameterValues } from '../../tutorials/tutorialModeService';
+import { BoxScale, type Sides, type SideUnit } from './boxScale';
+
+/** Along x, y and z. */
+export const RANGES = ['cubeLeftRight', 'cubeTopBottom', 'cubeFrontBack'] as const;
+type RangeName = (typeof RANGES)[number];
+
+/** Everything that a stroke keeps. */
+export interface CubeSettings extends Record<RangeName, Sides> {
+  exactSelection: boolean;
+  transparency: boolean;
+  units: 'size' | 'percentage';
+}
+
+/** How tutorials name the low and the high side of each range; stored ones have `back` and `front` crossed. */
+const TUTORIAL_SIDES = [
+  ['left', 'right'],
+  ['bottom', 'top'],
+  ['back', 'front'],
+] as const;
+
+/** The adjustable box: its settings, and the offsets of the selection box that follow from them. */
+export class CutBox {
+  settings: CubeSettings;
+  readonly #extents = Services.mainService.getSurroundingBox().size().toArray();
+
+  /** Around the whole of what the selection box holds now. */
+  constructor() {
+    const [cubeLeftRight, cubeTopBottom, cubeFrontBack] = this.#scalesFor('size').map((scale) =>
+      scale.fromOffsets(0, 0),
+    );
+    this.settings = {
+      cubeLeftRight,
+      cubeTopBottom,
+      cubeFrontBack,
+      exactSelection: true,
+      transparency: true,
+      units: 'size',
+    };
+  }
+
+  get unit(): SideUnit {
+    return unitOf(this.settings.units);
+  }
+
+  get scales(): BoxScale[] {
+    return this.#scalesFor(this.settings.units);
+  }
+
+  setUnits(units: CubeSettings['units']): void {
+    this.take(this.settings, units);
+  }
+
+  /** The values are converted into the given units. */
+  take(settings: CubeSettings, units = this.settings.units): void {
+    const [from, to] = [this.#scalesFor(settings.units), this.#scalesFor(units)];
+    this.settings = { ...structuredClone(settings), units };
+    if (units === settings.units) return;
+    for (const [axis, name] of RANGES.entries()) this.settings[name] = to[axis].convert(settings[name], from[axis]);
+  }
+
+  setSides(name: RangeName, { low, high }: Sides): void {
+    const { limit } = this.scales[RANGES.indexOf(name)];
+    const [one, other] = [low, high].map((value) => Math.min(Math.max(Number(value) || 0, 0), limit));
+    this.settings[name] = { low: Math.min(one, other), high: Math.max(one, other) };
+  }
+
+  /** After a handle was dragged; the sides that it has left alone keep their values. */
+  readOffsets(): void {
+    const { offsets } = Services.mainService.getSurroundingBox();
+    for (const [axis, scale] of this.scales.entries()) {
+      const sides = this.settings[RANGES[axis]];
+      const [low, high] = offsets.slice(axis * 2);
+      const [lowBefore, highBefore] = scale.toOffsets(sides);
+      const dragged = scale.fromOffsets(low, high);
+      this.setSides(RANGES[axis], {
+        low: low === lowBefore ? sides.low : dragged.low,
+        high: high === highBefore ? sides.high : dragged.high,
+      });
+    }
+  }
+
+  writeOffsets(): void {
+    const { offsets, innerBox } = Services.mainService.getSurroundingBox();
+    for (const [axis, scale] of this.scales.entries())
+      offsets.splice(axis * 2, 2, ...scale.toOffsets(this.settings[RANGES[axis]]));
+    innerBox.update();
+  }
+
+  /** Lengths are millimetres there. */
+  readForTutorial(): ParameterValues {
+    const { units, exactSelection, transparency } = this.settings;
+    const round = (value: number) => Math.round(value * (this.unit === 'in' ? MILLIMETRES_PER_INCH : 1) * 100) / 100;
+    const sides = TUTORIAL_SIDES.flatMap(([lowName, highName], axis) => {
+      const { low, high } = this.settings[RANGES[axis]];
+      return [
+        [lowName, round(low)],
+        [highName, round(high)],
+      ];
+    });
+    return { units, ...Object.fromEntries(sides), exactSelection, transparency };
+  }
+
+  writeFromTutorial(values: ParameterValues): void {
+    const { units, exactSelection, transparency } = values;
+    if (units === 'size' || units === 'percentage') this.setUnits(units);
+    if (typeof exactSelection === 'boolean') this.settings.exactSelection = exactSelection;
+    if (typeof transparency === 'boolean') this.settings.transparency = transparency;
+    const read = (name: string, present: number) =>
+      name in values ? Number(values[name]) * (this.unit === 'in' ? INCHES_PER_MILLIMETRE : 1) : present;
+    for (const [axis, [lowName, highName]] of TUTORIAL_SIDES.entries()) {
+      const { low, high } = this.settings[RANGES[axis]];
+      this.setSides(RANGES[axis], { low: read(lowName, low), high: read(highName, high) });
+    }
+  }
+
+  #scalesFor(units: CubeSettings['units']): BoxScale[] {
+    return this.#extents.map((extent) => new BoxScale(extent, unitOf(units)));
+  }
+}
+
+function unitOf(units: CubeSettings['units']): SideUnit {
+  if (units === 'percentage') return 'percent';
+  return Services.mainService.getUnits() === 'mm' ? 'mm' : 'in';
+}

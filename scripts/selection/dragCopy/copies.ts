@@ -1,0 +1,98 @@
+import type { Vector3 } from 'three';
+import type { PlainPoint, SceneObject } from '../../../kernel/geometry/contracts';
+import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
+import { duplicatePicked, isAnythingPicked } from '../../edit/copyService';
+import type { UndoRedoOperation } from '../../history/undoRedoOperation';
+import type { CopyRecord } from '../../scene/objectCopying';
+import { longWork } from '../../tools/longWork';
+import { listSelectedInTutorialOrder } from '../../tools/tutorialGate';
+
+const QUIET_TIME = 1000;
+
+/** Vertices, or parts of a solid, make no object; the user is told. */
+export function canCopySelection(): boolean {
+  const canCopy = !Services.mainService.isRegionSelectionModeOn() || isAnythingPicked();
+  if (!canCopy) warn('messages/noPolygonsFacesOrEdges');
+  return canCopy;
+}
+
+/** The copies lie on their originals. */
+export async function copySelected(undoAction?: UndoRedoOperation): Promise<CopyRecord[]> {
+  const { mainService, threejsService } = Services;
+  if (!canCopySelection()) return [];
+  if (mainService.isRegionSelectionModeOn()) return duplicatePicked(null, false, 1, false, undoAction, null, true);
+  const records: CopyRecord[] = [];
+  for (const original of listSelectedInTutorialOrder()) {
+    records.push(...(await threejsService.duplicateObjects(original, null, 1, false, false, undoAction, true)));
+  }
+  return records;
+}
+
+/** Copies of the selection that are moved together, and become one step of the history. */
+export class Copies {
+  /** False after a failure, of which the user was told and nothing is left. */
+  readonly made: Promise<boolean>;
+  readonly #action = Services.undoRedoLogService.beginActionForUndo('dragCopy').captureCurrentSelection();
+  readonly #known = new Set(Services.threejsService.getAllRealObjects());
+  #copies: { object: SceneObject; base: Vector3 }[] = [];
+  #delta: PlainPoint = { x: 0, y: 0, z: 0 };
+
+  constructor() {
+    const work = {
+      text: 'messages/copying',
+      failureText: 'messages/copyingFailed',
+      cancellable: false,
+      quietTime: QUIET_TIME,
+    };
+    this.made = longWork({ ...work, run: () => this.#make(), restore: () => this.discard() }).catch(() => false);
+  }
+
+  /** Also for copies that are still on their way. */
+  moveBy(delta: PlainPoint): void {
+    const workspace = Services.mainService.getWorldAlignBox();
+    this.#delta = delta;
+    for (const { object, base } of this.#copies) {
+      const { position, geometry } = object;
+      position.copy(base).add(delta);
+      if (geometry.boundingBox) {
+        position.min(workspace.max.clone().sub(geometry.boundingBox.max));
+        position.max(workspace.min.clone().sub(geometry.boundingBox.min));
+      }
+      object.updateMatrixWorld(true);
+    }
+  }
+
+  /** They become the selection. */
+  keep(): void {
+    const { regionSelectionService, threejsService, mainService, eventManagerService: events } = Services;
+    const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
+    const objects = this.#copies.map(({ object }) => object);
+    regionSelectionService.deselectRegions();
+    threejsService.deselectAllObjects(true);
+    threejsService.selectObjects(objects);
+    mainService.updateHolder();
+    this.#action.operationCompleted();
+    events.objectTransformationCompleted();
+    events.refreshSceneGraph();
+    for (const { uuid } of objects) {
+      if (player.isTutorialMode()) player.addObjectToTutorialMap(uuid);
+      if (recorder.getTutorialRecordingStatus()) recorder.addObjectToTutorialMap(uuid);
+    }
+  }
+
+  discard(): void {
+    const { threejsService, eventManagerService: events } = Services;
+    threejsService.deleteObjects(threejsService.getAllRealObjects((object) => !this.#known.has(object)));
+    events.sceneUpdated();
+    events.refreshSceneGraph();
+  }
+
+  async #make(): Promise<boolean> {
+    const records = await copySelected(this.#action);
+    const objects = records.flatMap(({ uuid }) => Services.threejsService.getObjectByUUID(uuid) ?? []);
+    this.#copies = objects.map((object) => ({ object, base: object.position.clone() }));
+    this.moveBy(this.#delta);
+    return objects.length > 0;
+  }
+}
