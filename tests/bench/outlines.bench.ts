@@ -1,0 +1,84 @@
+import { Matrix4 } from 'three';
+import { bench, describe } from 'vitest';
+import { rebuildFromTopology } from '../../kernel/geometry/completion';
+import { Geometry } from '../../kernel/geometry/geometry';
+import { ProfilePlane } from '../../kernel/geometry/profileElements';
+import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
+import { cutIntersectingEdges } from '../../kernel/profile/crossings/edgeNetwork';
+import { checkLastPrimitiveIntersection } from '../../kernel/profile/crossings/lastPrimitive';
+import { cutUsingProfile } from '../../kernel/profile/cut/cutUsingProfile';
+import { findMinimalCyclesInProfile } from '../../kernel/profile/cycles/faceWalk';
+import { findMinimalCyclesInProfileShortestPath } from '../../kernel/profile/cycles/jointWalk';
+import { checkIfCoplanar } from '../../kernel/profile/flatProfile';
+import { findNonManifoldEdgePaths } from '../../kernel/profile/meshBorders';
+import { createPolygonArray } from '../../kernel/profile/meshPolygons';
+import { appendEdge, appendVertex } from '../../kernel/profile/profileBuilder';
+import { triangulateProfile } from '../../kernel/profile/profileFill';
+import { type Point2, triangulateLoops } from '../../kernel/profile/triangulate';
+import { makeCellCube } from '../kernel/meshes';
+import { makeGridProfile, makeProfile, type Point, ring } from '../kernel/profiles';
+import { makeRandom } from '../kernel/random';
+import { makeTriangleSoup } from './models';
+
+const ONCE = { iterations: 2, time: 0, warmupIterations: 0, warmupTime: 0 };
+const random = makeRandom(1);
+
+/** Teeth of fifty points each round the middle of the cube's top. */
+const makeGear = (points: number, radius: number) =>
+  Array.from({ length: points }, (_, at): Point => {
+    const [angle, reach] = [(at / points) * 2 * Math.PI, radius * (1 + 0.05 * Math.sin((at / 25) * Math.PI))];
+    return [50 + reach * Math.cos(angle), 100, 50 + reach * Math.sin(angle)];
+  });
+
+function makeStrokes(amount: number) {
+  const ends = Array.from({ length: amount }, (): Point[] => {
+    const [x, z] = [random() * 700, random() * 700];
+    return [
+      [x, 0, z],
+      [x + random() * 20 - 10, 0, z + random() * 20 - 10],
+    ];
+  });
+  return makeProfile(
+    ends.flat(),
+    ends.map((_, at) => [at * 2, at * 2 + 1]),
+  );
+}
+
+function fill(profile: ReturnType<typeof makeProfile>): void {
+  const plane = new ProfilePlane(false);
+  checkIfCoplanar(profile, plane);
+  triangulateProfile(profile, [plane]);
+}
+
+describe('outlines', async () => {
+  const crossed = makeStrokes(20_000);
+  await cutIntersectingEdges(crossed);
+  const gear = makeGear(100_000, 300);
+  const [longRing, halfRing] = [makeProfile(gear, ring(100_000)), makeProfile(makeGear(50_000, 300), ring(50_000))];
+  const [cells, manyCells] = [makeGridProfile(100), makeGridProfile(158)];
+  const model = new Geometry();
+  await weldForeignTriangles(model, makeTriangleSoup(1_000_000));
+  await rebuildFromTopology(model);
+  const cube = { geometry: await makeCellCube(130), matrix: new Matrix4() };
+  const sketch = makeProfile(makeGear(1000, 40), ring(1000));
+
+  const cases: Record<string, () => unknown> = {
+    'cut 20,000 edges where they cross': () => cutIntersectingEdges(makeStrokes(20_000)),
+    'paths of 100,000 edges': () => findNonManifoldEdgePaths(longRing),
+    'cycles of 100 × 100 cells, face walk': () => findMinimalCyclesInProfile(cells),
+    'cycles of 100 × 100 cells, from joints': () => findMinimalCyclesInProfileShortestPath(cells),
+    'fill a gear of 50,000 edges': () => fill(halfRing),
+    'fill a grid of 50,000 edges': () => fill(manyCells),
+    'triangulate a gear of 100,000 points': () => triangulateLoops([gear.map(([x, , z]): Point2 => [x, z])]),
+    'polygons of 1 million triangles': () => createPolygonArray(model),
+    'cut 1,000 edges into 100,000 polygons': () => cutUsingProfile(cube, cube, sketch, new Geometry(), {}),
+  };
+  for (const [name, run] of Object.entries(cases)) bench(name, async () => void (await run()), ONCE);
+
+  bench('one more edge into 20,000', () => {
+    const [x, z] = [random() * 650, random() * 650];
+    const [a, b] = [0, 30].map((step) => appendVertex(crossed.getVertices(), { x: x + step, y: 0, z: z + step }));
+    appendEdge(crossed.getEdges(), a, b);
+    checkLastPrimitiveIntersection(crossed, 'edge');
+  }, { ...ONCE, iterations: 20 });
+});
