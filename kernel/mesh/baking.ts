@@ -3,6 +3,13 @@ import type { SceneObject } from '../geometry/contracts';
 import { turnFacesOver } from './mirroring';
 import { centerGeometry, resetParameters } from './placement';
 
+const NO_TURN_OR_SCALE = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0];
+
+export function holdsTurnOrScale(object: SceneObject): boolean {
+  object.updateMatrix();
+  return NO_TURN_OR_SCALE.some((value, at) => value !== object.matrix.elements[at]);
+}
+
 /** Centres the geometry on itself and moves the object instead, so that nothing changes in the scene. */
 export function centerObject(object: SceneObject): void {
   object.position.sub(centerGeometry(object.geometry));

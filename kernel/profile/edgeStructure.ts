@@ -96,6 +96,10 @@ function chooseMeshEdges(geometry: Geometry, region: PickedRegion, keepOrder: bo
   return { edgeIds: keepOrder ? border : border.sort(byId), isBorder: true };
 }
 
+/** The edges round what is picked of a mesh, in rising order. */
+export const findRegionBorder = (geometry: Geometry, region: PickedRegion): number[] =>
+  chooseMeshEdges(geometry, region, false, false).edgeIds;
+
 /** A sketch of some edges of a mesh or a sketch; `used` learns where its vertices come from. */
 export function copyEdges(
   source: Geometry | ProfileContract,

@@ -9,6 +9,7 @@ import { getFilementsOutsidePolygons, removeInnerEdgesFromPaths } from './clip';
 import { liesInPlane } from './coplanarPaths';
 import { type IntegerPath, PATH_SCALE, type PathSet, toPathPoint } from './paths';
 import { type EdgePlane, PlanarGraph } from './planarGraph';
+import { fitPlaneThrough } from './planeFrames';
 import { placePathPoint } from './planeUtils';
 import { cellsPerUnit, copyParts, ProfileBuilder } from './profileBuilder';
 import { createRawProfileGeometry } from './rawProfile';
@@ -32,15 +33,7 @@ const point = new Vector3();
 /** True when all vertices lie in one plane. The given plane becomes the one that fits them, with all edges listed. */
 export function checkIfCoplanar(profile: ProfileGeometry, plane: IntersectionPlane): boolean {
   const vertices = profile.getVertices();
-  const first = vertices[0] ?? point.set(0, 0, 0);
-  const last = vertices.find((vertex) => !vertex.equals(first)) ?? first;
-  plane.setFromNeighborPoints(first, vertices);
-  // Points on one line fit no plane best: any along that line will do.
-  if (vertices.length < 3 || !(plane._normal.lengthSq() > 0.5)) {
-    const along = new Vector3().subVectors(last, first).normalize();
-    const normal = Math.abs(along.y) > 0.8 ? new Vector3(1, 0, 0) : new Vector3(0, 1, 0);
-    plane.setFromPointAndNormal(first, normal.addScaledVector(along, -normal.dot(along)).normalize());
-  }
+  fitPlaneThrough(plane, vertices[0] ?? point.set(0, 0, 0), vertices);
   makeAxesExact(plane);
   Object.assign(plane, { _edgeIds: [...profile.getEdges().keys()] });
   return liesInPlane(vertices, plane);

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { GEOM_TOLERANCE } from '../base/constants';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { Point2 } from './triangulate';
 
@@ -26,4 +27,15 @@ export function areaVectorOf(points: readonly Vector3[], out = new Vector3()): V
 
 export function centroidOf(points: readonly Vector3[]): Vector3 {
   return points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
+}
+
+/** The plane through the reference that fits the points best; of points on one line, one that holds that line. */
+export function fitPlaneThrough(plane: IntersectionPlane, reference: Vector3, points: readonly Vector3[]): void {
+  const other = points.find((point) => !point.equals(points[0]));
+  const along = other ? new Vector3().subVectors(other, points[0]).normalize() : new Vector3();
+  const isOnLine = (point: Vector3) => offset.subVectors(point, points[0]).cross(along).length() < GEOM_TOLERANCE;
+  if (points.every(isOnLine)) {
+    const normal = Math.abs(along.y) > 0.8 ? new Vector3(1, 0, 0) : new Vector3(0, 1, 0);
+    plane.setFromPointAndNormal(reference, normal.addScaledVector(along, -normal.dot(along)).normalize());
+  } else plane.setFromNeighborPoints(reference, points);
 }

@@ -6,6 +6,7 @@ import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import type { InteractionExecutionContext, InteractionFilterContext, PointerLike } from '../scene/interactionService';
 import { takeAnimationSnapshots } from './animationKeys';
+import { holdPointer } from './heldPointer';
 import type { TransformationEngine } from './transformationEngine';
 import { readSettings } from './transformationSettings';
 import { asksForHandle, recordTutorialStep, refusesTransformations, validateTutorialValues } from './tutorialDrags';
@@ -317,12 +318,9 @@ export class GizmoInteraction {
    * release that happens while another window has the focus.
    */
   #hold(event: PointerLike): void {
-    const end = () => Services.interactionService.callMouseOutFunctions(event);
-    const wakeKeys = Services.hotKeysService.enterModalMode();
-    globalThis.addEventListener('blur', end);
+    const letGo = holdPointer(event);
     this.#letGo = () => {
-      wakeKeys();
-      globalThis.removeEventListener('blur', end);
+      letGo();
       this.#letGo = undefined;
     };
   }

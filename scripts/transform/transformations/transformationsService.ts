@@ -16,6 +16,7 @@ import {
   type StepParameters,
   updateRecordedDefaults,
 } from '../stepParameters';
+import { type AnimationStarts, ReshapePanel, takeAnimationStarts } from '../reshape/reshapePanel';
 import { PanelMemory } from './panelMemory';
 import { warnAboutTutorial } from './panelPicks';
 import { TransformPanel } from './transformPanel';
@@ -99,6 +100,8 @@ class TransformationTools {
   defaults: StepParameters | undefined;
   lastMode: string | undefined;
   isOpen = false;
+  #reshapePanel: ReshapePanel | undefined;
+  #animationStarts: AnimationStarts | undefined;
 
   async activate(tool: Tool): Promise<void> {
     const {
@@ -123,17 +126,22 @@ class TransformationTools {
     if (!PASSING.includes(mode)) this.lastMode = mode;
     const set = controllerOf()._modeMap.get(mode);
     if (set?._bendingPlane) set.setBendingPlane('xz');
-    reshapeService.clearEventsAndMeasurements();
+    this.#endReshaping();
+    if (mode === 'reshape') {
+      reshapeService.enableEvents();
+      this.#animationStarts = takeAnimationStarts();
+    }
     this.isOpen = true;
     if (NOTICES[mode]) Services.notificationsManager.info(text(NOTICES[mode]));
     await engine.setCurrentTransformationMode(mode);
     if (mode !== 'extrusion') engine.applyDefaultOriginPoint(mode);
   }
 
-  async deactivate(): Promise<void> {
+  async deactivate(tool: Tool): Promise<void> {
     if (isRecordingTutorial()) {
-      Services.tutorialRecordService.recordPanelClose('Transformation', categoryOf(this.lastMode ?? ''));
+      Services.tutorialRecordService.recordPanelClose('Transformation', categoryOf(tool.id));
     }
+    if (tool.getTransformationId() === 'reshape') this.#endReshaping();
     this.panel = undefined;
     this.defaults = undefined;
     this.isOpen = false;
@@ -141,7 +149,20 @@ class TransformationTools {
     await Services.objectTransformationsService.setCurrentTransformationMode('none');
   }
 
-  createPanel(tool: Tool): TransformPanel {
+  #endReshaping(): void {
+    this.#reshapePanel?.close();
+    this.#reshapePanel = undefined;
+    this.#animationStarts = undefined;
+    Services.reshapeService.clearEventsAndMeasurements();
+  }
+
+  createPanel(tool: Tool): TransformPanel | ReshapePanel {
+    if (tool.getTransformationId() === 'reshape') {
+      this.panel = undefined;
+      this.#reshapePanel?.close();
+      this.#reshapePanel = new ReshapePanel(tool, this.#animationStarts);
+      return this.#reshapePanel;
+    }
     const set = controllerOf()._modeMap.get(tool.getTransformationId());
     if (!set) throw new Error(`The tool ${tool.id} names no set of handles.`);
     this.panel = new TransformPanel(tool, set, this.#memory);
@@ -309,7 +330,7 @@ Services.addFactory('transformationsService', [
 
     return {
       activate: (tool: Tool) => tools.activate(tool),
-      deactivate: () => tools.deactivate(),
+      deactivate: (tool: Tool) => tools.deactivate(tool),
       createUIModel: (tool: Tool) => tools.createPanel(tool),
       ...createCommands(tools),
       setTransformationMode: (mode) => Services.objectTransformationsService.setCurrentTransformationMode(mode),
