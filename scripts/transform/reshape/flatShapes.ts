@@ -85,16 +85,28 @@ function shareOutSides(count: number, length: number, width: number): number[] {
 }
 
 /** Round the box, or round a rectangle of the given sides in its middle. */
-export function layOnRectangle(path: FlatPath, box: Box3, givenLength?: number, givenWidth?: number): Shape | undefined {
+export function layOnRectangle(
+  path: FlatPath,
+  box: Box3,
+  givenLength?: number,
+  givenWidth?: number,
+): Shape | undefined {
   const size = box.getSize(new Vector3());
   const [length, width] = [givenLength || size.x, givenWidth || size.y];
   if (Math.abs(length * width) < EPSILON) return undefined;
   const middle = box.getCenter(new Vector3());
-  const corners = [-1, 1, 1, -1].map((x, at) => new Vector3(x * length, at < 2 ? -width : width, 0).divideScalar(2).add(middle));
-  const outline = shareOutSides(path.length, Math.abs(length), Math.abs(width)).flatMap((count, side) =>
-    Array.from({ length: count }, (_, at) => new Vector3().lerpVectors(corners[side], corners[(side + 1) % 4], at / count)),
+  const corners = [-1, 1, 1, -1].map((x, at) =>
+    new Vector3(x * length, at < 2 ? -width : width, 0).divideScalar(2).add(middle),
   );
-  const start = path.reduce((best, point, at) => (point.distanceTo(box.min) < path[best].distanceTo(box.min) ? at : best), 0);
+  const outline = shareOutSides(path.length, Math.abs(length), Math.abs(width)).flatMap((count, side) =>
+    Array.from({ length: count }, (_, at) =>
+      new Vector3().lerpVectors(corners[side], corners[(side + 1) % 4], at / count),
+    ),
+  );
+  const start = path.reduce(
+    (best, point, at) => (point.distanceTo(box.min) < path[best].distanceTo(box.min) ? at : best),
+    0,
+  );
   return { targets: path.map((_, at) => outline[(at - start + path.length) % path.length]), measures: [length, width] };
 }
 
@@ -110,7 +122,9 @@ export function layOnCircle(path: FlatPath, radius: number): Shape | undefined {
   const [first, second] = [path[0].clone().sub(middle), path[1].clone().sub(middle)];
   const step = ((first.x * second.y < first.y * second.x ? -2 : 2) * Math.PI) / path.length;
   const angles = path.map((_, at) => Math.atan2(first.y, first.x) + at * step);
-  const targets = angles.map((angle) => new Vector3(Math.cos(angle), Math.sin(angle), 0).multiplyScalar(radius).add(middle));
+  const targets = angles.map((angle) =>
+    new Vector3(Math.cos(angle), Math.sin(angle), 0).multiplyScalar(radius).add(middle),
+  );
   return { targets, measures: [radius] };
 }
 

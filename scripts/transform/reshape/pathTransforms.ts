@@ -178,10 +178,16 @@ export const SHAPES: Readonly<Record<ShapeMode, ShapeKind>> = {
   circle: { closed: true, fit: fitCircle, Transform: CirclePathTransform },
 };
 
-const pathsFor = (mode: ShapeMode, paths: readonly ReshapePath[]) => paths.filter(({ closed }) => closed === SHAPES[mode].closed);
+const pathsFor = (mode: ShapeMode, paths: readonly ReshapePath[]) =>
+  paths.filter(({ closed }) => closed === SHAPES[mode].closed);
 
 /** Moves the paths of the fitting kind onto the shape; answers the measures of the last. */
-export function fitPaths(mode: ShapeMode, geometry: AnyGeometry, paths: readonly ReshapePath[], amount: number): number[] {
+export function fitPaths(
+  mode: ShapeMode,
+  geometry: AnyGeometry,
+  paths: readonly ReshapePath[],
+  amount: number,
+): number[] {
   let measures: number[] = [];
   for (const path of pathsFor(mode, paths)) {
     const vertices = new PathVertices(geometry, path);
@@ -191,14 +197,20 @@ export function fitPaths(mode: ShapeMode, geometry: AnyGeometry, paths: readonly
 }
 
 /** A transform for each path of the fitting kind; control points at the same place of their shapes know each other. */
-export function createTransforms(mode: ShapeMode, geometry: AnyGeometry, paths: readonly ReshapePath[], amount: number): PathTransform[] {
+export function createTransforms(
+  mode: ShapeMode,
+  geometry: AnyGeometry,
+  paths: readonly ReshapePath[],
+  amount: number,
+): PathTransform[] {
   const transforms = pathsFor(mode, paths).map((path) => {
     path.plane.updateCenter(centroidOf(new PathVertices(geometry, path).readPositions()));
     return new SHAPES[mode].Transform(geometry, path, amount);
   });
   for (const transform of transforms) {
     for (const other of transforms) {
-      if (other !== transform) for (const [slot, point] of transform.points.entries()) point.relations.push(other.points[slot]);
+      if (other !== transform)
+        for (const [slot, point] of transform.points.entries()) point.relations.push(other.points[slot]);
     }
   }
   return transforms;

@@ -114,7 +114,9 @@ export class ControlPoints {
     const largest = camera._workspaceSize / 100 + 3;
     const inParallelView = ((camera._workspaceSize / 700) * 500) / (camera.zoom * 80);
     for (const point of this.#all) {
-      const size = camera.inPerspectiveMode ? point.getWorldPosition(place).distanceTo(camera.position) / 220 : inParallelView;
+      const size = camera.inPerspectiveMode
+        ? point.getWorldPosition(place).distanceTo(camera.position) / 220
+        : inParallelView;
       point.scale.setScalar(Math.min(largest, size));
     }
     this.holder.updateMatrixWorld(true);

@@ -7,6 +7,7 @@ import type { ShapeMode } from './pathTransforms';
 import { PATH_COLORS } from './reshapeHelpers';
 import { kindOf, type ReshapePath } from './reshapePaths';
 import type { ShapeChoice } from './reshapeService';
+import { CONTROL_POINTS } from './reshapeSession';
 
 /** By the uuid of each object: where its vertices stood at the last key of the animation. */
 export type AnimationStarts = Map<string, Float64Array>;
@@ -56,7 +57,7 @@ export class ReshapePanel implements ShapeChoice {
 
   readonly amount = {
     name: 'amount',
-    value: 4,
+    value: CONTROL_POINTS,
     min: 3,
     max: 20,
     step: 1,

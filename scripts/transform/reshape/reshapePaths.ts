@@ -52,20 +52,28 @@ function listCurveChords(geometry: AnyGeometry, region: PickedRegion): Ends[] {
   if (geometry.isMesh()) return [];
   const splines = Array.from(region._selectedSplineIds, (id) => geometry.getSplines()[id]);
   const arcs = Array.from(region._selectedArcIds, (id) => geometry.getArcs()[id]);
-  return [...splines, ...arcs].flatMap(({ vertexIds }) => vertexIds.slice(1).map((id, at): Ends => [vertexIds[at], id]));
+  return [...splines, ...arcs].flatMap(({ vertexIds }) =>
+    vertexIds.slice(1).map((id, at): Ends => [vertexIds[at], id]),
+  );
 }
 
 /** The picked lines as plain edges; each vertex names the one that it copies in `_referenceID`. */
 export function buildPathsProfile(geometry: AnyGeometry, region: PickedRegion, view: Vector3): ProfileContract {
   const shows = ([a, b]: Ends) =>
-    Math.abs(readVertex(geometry, a, from).sub(readVertex(geometry, b, to)).normalize().dot(view)) <= END_ON;
+    Math.abs(
+      readVertex(geometry, a, from)
+        .sub(readVertex(geometry, b, to))
+        .normalize()
+        .dot(view),
+    ) <= END_ON;
   const profile: ProfileContract = new ProfileGeometry();
   const used = new UsedVertices();
   for (const [a, b] of [...listPickedEdges(geometry, region).filter(shows), ...listCurveChords(geometry, region)]) {
     if (a !== b) appendEdge(profile.getEdges(), used.use(a), used.use(b));
   }
   const vertices = profile.getVertices();
-  for (const source of used.newToOld) vertices[appendVertex(vertices, readVertex(geometry, source, from))]._referenceID = source;
+  for (const source of used.newToOld)
+    vertices[appendVertex(vertices, readVertex(geometry, source, from))]._referenceID = source;
   profile.drawGeometry();
   profile.computeVertexRings();
   return profile;
@@ -86,7 +94,15 @@ export function splitIntoPaths(profile: ProfileContract): ReshapePath[] {
     const kind = kindOf({ closed, isClear });
     const id = counters[kind]++;
     const indices = walked.map(({ _referenceID }) => _referenceID);
-    paths.push({ id, isClear, name: `${kind}Path_${id}`, indices, closed, selection: false, plane: new IntersectionPlane(false) });
+    paths.push({
+      id,
+      isClear,
+      name: `${kind}Path_${id}`,
+      indices,
+      closed,
+      selection: false,
+      plane: new IntersectionPlane(false),
+    });
   }
   return paths;
 }

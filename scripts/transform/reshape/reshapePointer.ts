@@ -1,8 +1,12 @@
 import { Vector3 } from 'three';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Services } from '../../core/services';
+import type {
+  InteractionExecutionContext,
+  InteractionFilterContext,
+  PointerLike,
+} from '../../scene/interactionService';
 import { holdPointer } from '../heldPointer';
-import type { InteractionExecutionContext, InteractionFilterContext, PointerLike } from '../../scene/interactionService';
 import type { ReshapeControlPoint } from './pathTransforms';
 import type { ReshapeSession } from './reshapeSession';
 import { ReshapeStep } from './reshapeStep';
@@ -10,7 +14,8 @@ import { ReshapeStep } from './reshapeStep';
 const LEFT = 1;
 const dragPlane = new IntersectionPlane();
 
-const movingWith = (point: ReshapeControlPoint, session: ReshapeSession) => (session.connectsSimilar ? point.relations : [point]);
+const movingWith = (point: ReshapeControlPoint, session: ReshapeSession) =>
+  session.connectsSimilar ? point.relations : [point];
 
 /** A control point from the press to the release: one step of the history, unless it never moves. */
 class ControlPointDrag {
@@ -83,7 +88,8 @@ export class ReshapePointer {
   }
 
   removeMouseFilters(): void {
-    for (const name of ['mousedown', 'mousemove', 'mouseup'] as const) Services.interactionService.layers.tool.removeFilter(name);
+    for (const name of ['mousedown', 'mousemove', 'mouseup'] as const)
+      Services.interactionService.layers.tool.removeFilter(name);
   }
 
   #hover(event: PointerLike): void {

@@ -3,7 +3,7 @@ import { text } from '../../core/texts';
 import type { ShapeMode } from './pathTransforms';
 import { kindOf, type PathKind, type ReshapePath } from './reshapePaths';
 import { ReshapePointer } from './reshapePointer';
-import { ReshapeSession } from './reshapeSession';
+import { CONTROL_POINTS, ReshapeSession } from './reshapeSession';
 
 /** What a shape button tells the panel that it stands in. */
 export interface ShapeChoice {
@@ -71,7 +71,16 @@ function makeButton(mode: ShapeMode, model: ShapeChoice, apply: (mode: ShapeMode
     model.activeMode = mode;
     model.choosingStage = false;
   };
-  return { mode, isActive: false, isEnabled: true, inUse: false, tooltipText: name, hoverText: name, iconClass: ICONS[mode], click };
+  return {
+    mode,
+    isActive: false,
+    isEnabled: true,
+    inUse: false,
+    tooltipText: name,
+    hoverText: name,
+    iconClass: ICONS[mode],
+    click,
+  };
 }
 
 function followHistory(): void {
@@ -103,6 +112,7 @@ Services.addFactory('reshapeService', [
         session.forgetPaths();
         pointer.removeMouseFilters();
         pointer.dragsControlPoints = true;
+        session.controlPointAmount = CONTROL_POINTS;
         events.Central.UndoRedoUsed.unsubscribe(subscriber);
       },
       cameraViewChanged: () => session.followCamera(),

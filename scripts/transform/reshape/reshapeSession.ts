@@ -8,6 +8,8 @@ import { ControlPoints, PathLines } from './reshapeHelpers';
 import { buildPathsProfile, carryPlane, planPath, type ReshapePath, splitIntoPaths } from './reshapePaths';
 import { ReshapeStep } from './reshapeStep';
 
+/** Of a spline, until the user asks for more. */
+export const CONTROL_POINTS = 4;
 /** A camera whose direction differs less has only moved or zoomed. */
 const SAME_DIRECTION = 1e-12;
 
@@ -25,7 +27,7 @@ export class ReshapeSession {
   paths: ReshapePath[] | undefined;
   connectsSimilar = false;
   fitsPlanes = false;
-  controlPointAmount = 4;
+  controlPointAmount = CONTROL_POINTS;
   #mode: ShapeMode | undefined;
 
   get object(): SceneObject | undefined {

@@ -9,6 +9,7 @@ import type { ToolImplementation } from '../../tools/toolImplementation';
 import type { AxisEntry, AxisId } from '../../ui/controls/axisInputs';
 import { makeAxisField, ShownUnit } from '../axisFields';
 import { rememberOptions } from '../exactTransformation';
+import { type AnimationStarts, ReshapePanel, takeAnimationStarts } from '../reshape/reshapePanel';
 import {
   categoryOf,
   readStepParameters,
@@ -16,7 +17,6 @@ import {
   type StepParameters,
   updateRecordedDefaults,
 } from '../stepParameters';
-import { type AnimationStarts, ReshapePanel, takeAnimationStarts } from '../reshape/reshapePanel';
 import { PanelMemory } from './panelMemory';
 import { warnAboutTutorial } from './panelPicks';
 import { TransformPanel } from './transformPanel';
