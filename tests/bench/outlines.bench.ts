@@ -1,9 +1,11 @@
-import { Matrix4 } from 'three';
+import { Matrix4, Vector3 } from 'three';
 import { bench, describe } from 'vitest';
 import { rebuildFromTopology } from '../../kernel/geometry/completion';
 import { Geometry } from '../../kernel/geometry/geometry';
+import { Mesh } from '../../kernel/geometry/mesh';
 import { ProfilePlane } from '../../kernel/geometry/profileElements';
 import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
+import { createRegionParameters } from '../../kernel/gizmos/regionParameters';
 import { cutIntersectingEdges } from '../../kernel/profile/crossings/edgeNetwork';
 import { checkLastPrimitiveIntersection } from '../../kernel/profile/crossings/lastPrimitive';
 import { cutUsingProfile } from '../../kernel/profile/cut/cutUsingProfile';
@@ -15,6 +17,8 @@ import { createPolygonArray } from '../../kernel/profile/meshPolygons';
 import { appendEdge, appendVertex } from '../../kernel/profile/profileBuilder';
 import { triangulateProfile } from '../../kernel/profile/profileFill';
 import { type Point2, triangulateLoops } from '../../kernel/profile/triangulate';
+import { createTransforms } from '../../scripts/transform/reshape/pathTransforms';
+import { buildPathsProfile, planPath, splitIntoPaths } from '../../scripts/transform/reshape/reshapePaths';
 import { makeCellCube } from '../kernel/meshes';
 import { makeGridProfile, makeProfile, type Point, ring } from '../kernel/profiles';
 import { makeRandom } from '../kernel/random';
@@ -50,6 +54,16 @@ function fill(profile: ReturnType<typeof makeProfile>): void {
   triangulateProfile(profile, [plane]);
 }
 
+/** The top of a cube of 100,000 triangles, held as a circle. */
+async function holdTop() {
+  const cube = await makeCellCube(92);
+  const top = Array.from({ length: 92 * 92 }, (_, cell) => 3 * 92 * 92 + cell);
+  const region = { ...createRegionParameters(), _mesh: new Mesh(cube), _selectedFaceIds: top };
+  const paths = splitIntoPaths(buildPathsProfile(cube, region, new Vector3(0, -1, 0)));
+  planPath(paths[0], cube);
+  return createTransforms('circle', cube, paths, 4)[0];
+}
+
 describe('outlines', async () => {
   const crossed = makeStrokes(20_000);
   await cutIntersectingEdges(crossed);
@@ -61,6 +75,7 @@ describe('outlines', async () => {
   await rebuildFromTopology(model);
   const cube = { geometry: await makeCellCube(130), matrix: new Matrix4() };
   const sketch = makeProfile(makeGear(1000, 40), ring(1000));
+  const circle = await holdTop();
 
   const cases: Record<string, () => unknown> = {
     'cut 20,000 edges where they cross': () => cutIntersectingEdges(makeStrokes(20_000)),
@@ -71,14 +86,19 @@ describe('outlines', async () => {
     'fill a grid of 50,000 edges': () => fill(manyCells),
     'triangulate a gear of 100,000 points': () => triangulateLoops([gear.map(([x, , z]): Point2 => [x, z])]),
     'polygons of 1 million triangles': () => createPolygonArray(model),
+    'a step of a Reshape drag on 100,000 triangles': () => circle.transform(),
     'cut 1,000 edges into 100,000 polygons': () => cutUsingProfile(cube, cube, sketch, new Geometry(), {}),
   };
   for (const [name, run] of Object.entries(cases)) bench(name, async () => void (await run()), ONCE);
 
-  bench('one more edge into 20,000', () => {
-    const [x, z] = [random() * 650, random() * 650];
-    const [a, b] = [0, 30].map((step) => appendVertex(crossed.getVertices(), { x: x + step, y: 0, z: z + step }));
-    appendEdge(crossed.getEdges(), a, b);
-    checkLastPrimitiveIntersection(crossed, 'edge');
-  }, { ...ONCE, iterations: 20 });
+  bench(
+    'one more edge into 20,000',
+    () => {
+      const [x, z] = [random() * 650, random() * 650];
+      const [a, b] = [0, 30].map((step) => appendVertex(crossed.getVertices(), { x: x + step, y: 0, z: z + step }));
+      appendEdge(crossed.getEdges(), a, b);
+      checkLastPrimitiveIntersection(crossed, 'edge');
+    },
+    { ...ONCE, iterations: 20 },
+  );
 });

@@ -1,8 +1,21 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { checkSolid } from '../../kernel/base/solidCheck';
+import { PointTable } from '../../kernel/base/weld';
 import { describeObjects } from '../editorPage';
-import { countUndoSteps, undo } from '../exchangeHands';
+import { countUndoSteps, exportAs, undo } from '../exchangeHands';
+import { flipSetting, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { checkSolids, chooseMode, clickPoint, lookFrom, setScene, setSketch, settle, showPoints, type WorldPoint } from '../pickingHands';
+import {
+  checkSolids,
+  chooseMode,
+  clickPoint,
+  lookFrom,
+  setScene,
+  setSketch,
+  settle,
+  showPoints,
+  type WorldPoint,
+} from '../pickingHands';
 
 let editor: OpenEditor;
 
@@ -14,26 +27,27 @@ afterAll(() => editor?.close());
 
 const inPanel = (selector: string) => editor.page.locator(`.reshape-panel ${selector}`);
 const label = (number: 1 | 2) => editor.page.locator(`#measurementsLabel${number}input`);
-const turnOn = (setting: string) => inPanel(`[data-setting=${setting}] [rv-switch-control]`).click();
+const turnOn = (setting: string) => flipSetting(editor.page, setting);
 const choose = (mode: string) => inPanel(`button[name=${mode}]`).click();
 
 async function openReshape(): Promise<void> {
   await settle(editor.page);
-  await editor.page.locator('[data-id=deform], [data-group-id=deform]').first().hover();
-  await editor.page.getByText('Reshape', { exact: true }).locator('visible=true').first().click();
+  await pressToolbarEntry(editor.page, 'deform', 'transformationReshape');
   await inPanel('').waitFor();
   await settle(editor.page);
 }
 
-const closeReshape = () => editor.page.evaluate(async () => void (await Corvane.Services.toolsAPI.activateObjectsSelection()));
+const closeReshape = () =>
+  editor.page.evaluate(async () => void (await Corvane.Services.toolsAPI.activateObjectsSelection()));
 
 async function type(number: 1 | 2, value: string): Promise<void> {
   const steps = await countUndoSteps(editor.page);
   await label(number).click();
-  await label(number).fill('');
+  // The field selects its text in a later turn.
+  await editor.page.evaluate(() => new Promise((resolve) => setTimeout(resolve)));
   await label(number).pressSequentially(value);
   await label(number).press('Enter');
-  await expect.poll(() => countUndoSteps(editor.page)).toBe(steps + 1);
+  expect(await countUndoSteps(editor.page)).toBe(steps + 1);
 }
 
 /** In the scene: the vertices of each path, and the control points. */
@@ -44,7 +58,10 @@ const readPaths = () =>
     if (!object) throw new Error('Nothing is picked.');
     const { geometry, position, matrixWorld } = object;
     const placeOf = (id: number) =>
-      (geometry.isMesh() ? position.clone().fromArray(geometry.getVertices(), id * 3) : position.clone().copy(geometry.getVertices()[id]))
+      (geometry.isMesh()
+        ? position.clone().fromArray(geometry.getVertices(), id * 3)
+        : position.clone().copy(geometry.getVertices()[id])
+      )
         .applyMatrix4(matrixWorld)
         .toArray();
     const handles: WorldPoint[] = [];
@@ -65,8 +82,22 @@ async function pull(from: WorldPoint, way: WorldPoint): Promise<void> {
   await editor.page.mouse.move(...end, { steps: 3 });
 }
 
+function checkStl({ buffer }: Uint8Array) {
+  const file = new DataView(buffer);
+  const points = new PointTable();
+  const cornerAt = (at: number) =>
+    points.add(file.getFloat32(at, true), file.getFloat32(at + 4, true), file.getFloat32(at + 8, true));
+  const faces = Array.from({ length: file.getUint32(80, true) }, (_, face) =>
+    [96, 108, 120].map((at) => cornerAt(at + face * 50)),
+  );
+  return checkSolid(
+    points.coordinates,
+    faces.flatMap((corners) => [...corners, -1]),
+  );
+}
+
 async function tickTop(): Promise<void> {
-  await turnOn('planeFinding');
+  if (!(await inPanel('[data-setting=planeFinding] input').isChecked())) await turnOn('planeFinding');
   await inPanel('.corvane-checkbox').click();
 }
 
@@ -88,11 +119,14 @@ test('the top of a cube becomes a smaller rectangle, and after undo a circle', a
   expect([await label(1).inputValue(), await label(2).inputValue()]).toEqual(['100.0', '100.0']);
   await type(1, '50');
   await type(2, '50');
-  expect(await checkSolids(page)).toMatchObject([{ closed: true, volume: 583_333 }]);
+  const [{ content }] = await exportAs(page, 'stlb');
+  expect(checkStl(content)).toMatchObject({ closed: true, volume: expect.closeTo(583_333, -1) });
   const slopes = () =>
     page.evaluate(() => {
       const [{ geometry }] = Corvane.Services.threejsService.getAllRealObjects();
-      return geometry.isMesh() ? geometry.getFaceNormals().filter((value) => Math.abs(value - 0.2425) < 0.001).length : 0;
+      return geometry.isMesh()
+        ? geometry.getFaceNormals().filter((value) => Math.abs(value - 0.2425) < 0.001).length
+        : 0;
     });
   expect(await slopes()).toBe(4);
   for (let step = 0; step < 3; step++) await undo(page);
@@ -136,11 +170,15 @@ test('a circle is typed in either unit and dragged, also on a cube that is stret
 
 test('lines of a sketch are picked in the view, straightened, bent and dragged together', async () => {
   const { page } = editor;
-  const zigzag = (z: number, step: number) => [0, 1, 2, 3, 4].map((at): WorldPoint => [at * step - 40, 0, z + (at % 2) * 10]);
+  const zigzag = (z: number, step: number) =>
+    [0, 1, 2, 3, 4].map((at): WorldPoint => [at * step - 40, 0, z + (at % 2) * 10]);
   const tee: WorldPoint[] = [-40, 0, 40].map((x) => [x, 0, 60]);
   const chains = [0, 1, 2, 3, 5, 6, 7, 8, 10, 11].map((from): [number, number] => [from, from + 1]);
   await closeReshape();
-  await setSketch(page, { points: [...zigzag(-40, 20), ...zigzag(0, 15), ...tee, [0, 0, 90]], edges: [...chains, [11, 13]] });
+  await setSketch(page, {
+    points: [...zigzag(-40, 20), ...zigzag(0, 15), ...tee, [0, 0, 90]],
+    edges: [...chains, [11, 13]],
+  });
   await lookFrom(page, [0, 400, 0.01], [0, 0, 0]);
   await chooseMode(page, 'edge');
   await page.keyboard.press('Control+a');
@@ -154,8 +192,17 @@ test('lines of a sketch are picked in the view, straightened, bent and dragged t
       return [...(lines?.geometry.getColors().subarray(segment * 6, segment * 6 + 3) ?? [])];
     }, segment);
   await turnOn('manuallySelection');
-  for (const point of [[-30, 0, -35], [20, 0, 60], [70, 0, 30]] as const) await clickPoint(page, point);
-  expect([await ticked(), await colorAt(0), await colorAt(9)]).toEqual([[true, false], [0, 1, 0], [1, 0, 0]]);
+  for (const point of [
+    [-30, 0, -35],
+    [20, 0, 60],
+    [70, 0, 30],
+  ] as const)
+    await clickPoint(page, point);
+  expect([await ticked(), await colorAt(0), await colorAt(9)]).toEqual([
+    [true, false],
+    [0, 1, 0],
+    [1, 0, 0],
+  ]);
   await turnOn('manuallySelection');
 
   await choose('line');
@@ -173,7 +220,9 @@ test('lines of a sketch are picked in the view, straightened, bent and dragged t
   const [first, second] = (await readPaths()).paths.map(lengthOf);
   expect([first !== 30, second]).toEqual([true, expect.closeTo(first)]);
 
-  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="checkbox" id="other" checked hidden>'));
+  await page.evaluate(() =>
+    document.body.insertAdjacentHTML('beforeend', '<input type="checkbox" id="other" checked hidden>'),
+  );
   await choose('reset');
   expect([await ticked(), await page.locator('#other').isChecked()]).toEqual([[false, false], true]);
   await closeReshape();
@@ -183,7 +232,7 @@ test('lines of a sketch are picked in the view, straightened, bent and dragged t
 test('a fit or a drag that fails leaves the object and the history as they were', async () => {
   const { page } = editor;
   await openTopOfCube();
-  const expectFailureOf = async (act: () => Promise<void>, notices: number) => {
+  const expectFailureOf = async (act: () => Promise<void>) => {
     const before = [await describeObjects(page), await countUndoSteps(page)];
     await page.evaluate(() => {
       const [{ geometry }] = Corvane.Services.threejsService.getAllRealObjects();
@@ -194,12 +243,26 @@ test('a fit or a drag that fails leaves the object and the history as they were'
     });
     await act();
     expect([await describeObjects(page), await countUndoSteps(page)]).toEqual(before);
-    await expect.poll(() => page.getByText(`No room ${before[1]}`).count()).toBe(notices);
+    await expect.poll(() => page.getByText(`No room ${before[1]}`).count()).toBe(1);
+    await expect.poll(() => editor.consoleErrors.splice(0).join()).toContain('No room');
   };
-  await expectFailureOf(() => choose('circle'), 1);
+  await expectFailureOf(() => choose('circle'));
   await choose('circle');
   const [handle] = (await readPaths()).handles;
-  await expectFailureOf(() => pull(handle, [20, 0, 0]).then(() => page.mouse.up()), 1);
+  await expectFailureOf(() => pull(handle, [20, 0, 0]).then(() => page.mouse.up()));
   await choose('rectangle');
   expect(await checkSolids(page)).toMatchObject([{ closed: true }]);
+});
+
+test('outlines are triangulated in a worker that ends, also after an error', async () => {
+  const { page } = editor;
+  const box = (from: number, to: number) => [from, from, to, from, to, to, from, to];
+  const triangulate = (polygons: number[][]) =>
+    page.evaluate(
+      (polygons) => THREEkv.SvgUtils.cgal2dTriangulation(polygons).then(({ length }) => length / 3, String),
+      polygons,
+    );
+  expect(await triangulate([box(0, 100), box(30, 70)])).toBe(8);
+  expect(await triangulate([box(0, 100), box(30, 170)])).toMatch(/must not cross/);
+  await expect.poll(() => page.workers().filter((worker) => worker.url().includes('triangulator')).length).toBe(0);
 });

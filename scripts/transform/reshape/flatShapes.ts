@@ -27,19 +27,19 @@ function distancesAlong(path: FlatPath): number[] {
   });
 }
 
-/** From the first point towards the last, as long as given or as their distance; the points keep their shares of it. */
-export function layOnLine(path: FlatPath, length?: number): Shape | undefined {
+/** From start towards end, as long as given or as their distance; the points keep their shares of the path's length. */
+export function layOnLine(path: FlatPath, start: Vector3, end: Vector3, length?: number): Shape | undefined {
   const distances = distancesAlong(path);
-  const chord = path[0].distanceTo(lastOf(path));
-  if (chord < EPSILON) return undefined;
+  const chord = start.distanceTo(end);
+  if (Math.min(chord, lastOf(distances)) < EPSILON) return undefined;
   const scale = (length || chord) / chord / lastOf(distances);
-  const targets = distances.map((distance) => new Vector3().lerpVectors(path[0], lastOf(path), distance * scale));
+  const targets = distances.map((distance) => new Vector3().lerpVectors(start, end, distance * scale));
   return { targets, measures: [length || chord] };
 }
 
 /** It tells the length that the path had before. */
 export function fitLine(path: FlatPath): Shape | undefined {
-  const line = layOnLine(path);
+  const line = layOnLine(path, path[0], lastOf(path));
   return line && { targets: line.targets, measures: [lastOf(distancesAlong(path))] };
 }
 

@@ -95,10 +95,13 @@ class LinePathTransform extends PathTransform {
   readonly a = new ReshapeControlPoint(this, readVertex(this.geometry, this.path[0]));
   readonly b = new ReshapeControlPoint(this, readVertex(this.geometry, lastOf(this.path)));
   readonly points = [this.a, this.b];
+  /** Measured anew at every step of a drag, the inner vertices would crowd to one end. */
+  readonly #atStart = this.readFlat();
 
   transform(length?: number): number[] | undefined {
     const positions = [this.a.position.clone(), ...this.readPositions().slice(1, -1), this.b.position.clone()];
-    return this.take(layOnLine(positions.map(this.flatten), length), positions);
+    const line = layOnLine(this.#atStart, this.flatten(this.a.position), this.flatten(this.b.position), length);
+    return this.take(line, positions);
   }
 }
 
