@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
 import { createRegionParameters } from '../../../kernel/gizmos/regionParameters';
 import { areaVectorOf } from '../../../kernel/profile/planeFrames';
+import { makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
 import { createTransforms, fitPaths, type ShapeMode } from './pathTransforms';
 import { buildPathsProfile, planPath, splitIntoPaths } from './reshapePaths';
 
