@@ -10,18 +10,23 @@ const NONE = Number.POSITIVE_INFINITY;
 
 /** Edges by the vertices they end at, so that a chain finds its next one without a search. */
 class LooseEdges {
-  readonly #atVertex = new Map<number, number[]>();
+  /** For each vertex a list of the ends that lie at it, in rising order: its first, and for each end the next. */
+  readonly #firstEnd = new Map<number, number>();
+  readonly #nextEnd: Int32Array;
   readonly #used: Uint8Array;
   #first = 0;
 
   constructor(ends: ArrayLike<number>, stopsAtJunctions: boolean) {
     this.#used = new Uint8Array(ends.length / 2);
-    for (let at = ends.length - 1; at >= 0; at--) {
-      const edges = this.#atVertex.get(ends[at]);
-      if (edges) edges.push(at >> 1);
-      else this.#atVertex.set(ends[at], [at >> 1]);
+    this.#nextEnd = new Int32Array(ends.length);
+    for (let end = ends.length - 1; end >= 0; end--) {
+      this.#nextEnd[end] = this.#firstEnd.get(ends[end]) ?? -1;
+      this.#firstEnd.set(ends[end], end);
     }
-    if (stopsAtJunctions) for (const edges of this.#atVertex.values()) if (edges.length > 2) edges.length = 0;
+    for (let end = 0; stopsAtJunctions && end < ends.length; end++) {
+      const second = this.#nextEnd[end];
+      if (second >= 0 && this.#nextEnd[second] >= 0) this.#firstEnd.delete(ends[end]);
+    }
   }
 
   first(): number {
@@ -30,9 +35,9 @@ class LooseEdges {
   }
 
   firstAt(vertex: number): number {
-    const edges = this.#atVertex.get(vertex) ?? [];
-    while (edges.length > 0 && this.#used[edges[edges.length - 1]] === 1) edges.pop();
-    return edges.at(-1) ?? NONE;
+    let end = this.#firstEnd.get(vertex) ?? -1;
+    while (end >= 0 && this.#used[end >> 1] === 1) end = this.#nextEnd[end];
+    return end < 0 ? NONE : end >> 1;
   }
 
   take(edge: number): void {

@@ -1,9 +1,12 @@
 import { Vector3 } from 'three';
 import type { ProfileArc, ProfileGeometry } from '../../geometry/contracts';
 import { append, type VertexWelder } from '../profileBuilder';
+import { NEAR } from './edgeCrossings';
 import { CurveStrand } from './strands';
 
 const TURN = 2 * Math.PI;
+/** As a share of the radius: a line that grazes the arc, or a straight arc, has no circle nearby. */
+const LONGEST_REFINEMENT = 0.03;
 const arm = new Vector3();
 
 export const isValidArc = ({ vertexIds }: ProfileArc): boolean =>
@@ -63,6 +66,18 @@ export class ArcStrand extends CurveStrand {
 
   override meetAt(vertex: number): void {
     if (vertex === this.#original[1]) this.#isCutAtThrough = true;
+  }
+
+  /** On the chord that is drawn, a crossing would dent the circle. */
+  override refine(crossing: Vector3, from: Vector3, to: Vector3): void {
+    const { _center } = this.#arc;
+    const radius = this.vertices[this.#original[0]].distanceTo(_center);
+    const direction = to.clone().sub(from).normalize();
+    const outward = arm.subVectors(crossing, _center).dot(direction);
+    const way = Math.sign(outward) * Math.sqrt(outward ** 2 + radius ** 2 - arm.lengthSq()) - outward;
+    const along = crossing.distanceTo(from) + way;
+    const staysOnSegment = along > NEAR && along < from.distanceTo(to) - NEAR;
+    if (staysOnSegment && Math.abs(way) < radius * LONGEST_REFINEMENT) crossing.addScaledVector(direction, way);
   }
 
   /** Makes the vertex that it passes through the end of two pieces. */

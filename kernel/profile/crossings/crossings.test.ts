@@ -92,6 +92,7 @@ describe('curves', () => {
 
   test.each([
     ['beside its middle', [[20, -10, 20, 70]], 2],
+    ['where its drawing is coarsest', [-8, 8].map((x) => [x, -10, x, 70]), 3],
     ['at its middle', [[0, -10, 0, 70]], 2],
     ['twice', [[-70, 20, 70, 20]], 3],
     [

@@ -118,6 +118,8 @@ class Crossings {
     const ofCut = cut.vertexNear(point, reach);
     if (ofCut !== undefined && takesVertex === 'never') return;
     const ofCutter = snapsToCutter ? cutter.vertexNear(point, reach) : undefined;
+    cut.refine(point, cutter.points[cuttingSegment], cutter.points[cuttingSegment + 1]);
+    if (cut instanceof CutEdge) cutter.refine(point, cut.points[0], cut.points[1]);
     const vertex = ofCut ?? ofCutter ?? this.welder.weld(point);
     if (ofCut === undefined) cut.insert(vertex, cutSegment);
     else cut.meetAt(ofCut);

@@ -34,6 +34,9 @@ export abstract class Strand {
   /** Another line crosses in that segment, at a vertex that is not its own. */
   abstract insert(vertex: number, segment: number): void;
 
+  /** Moves a crossing from the line that is drawn to the one that is meant, along the other line's segment. */
+  refine(_crossing: Vector3, _from: Vector3, _to: Vector3): void {}
+
   /** Another line crosses at one of its own vertices. */
   meetAt(_vertex: number): void {}
 }
