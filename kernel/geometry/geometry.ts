@@ -247,6 +247,9 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     this._uvData.computeUVs(faceIds, kind, range, slot);
   }
 
+  drawFaceUVs(): void {
+    this._uvData.drawFaceUVs();
+  }
   populateUVsFromAttribute(): void {
     this._uvData.populateUVsFromAttribute();
   }

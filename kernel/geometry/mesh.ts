@@ -11,6 +11,7 @@ import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { KernelMaterial } from '../materials/contracts';
 import { MaterialData } from '../materials/materialData';
+import { shadowDepthMaterial } from '../materials/shadowDepth';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import { rebuildFromTopology } from './completion';
 import type { Geometry, Ids, LightParameters, Mesh as MeshContract, ObjectData, SceneObject } from './contracts';
@@ -52,6 +53,7 @@ function joinGroupsOfParts(groups: readonly RenderGroup[]): RenderGroup[] {
 /** A solid in the scene: its geometry, a material for every slot, and the editor's state. */
 export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements MeshContract {
   _materialData: MaterialData = new MaterialData(this);
+  override customDepthMaterial = shadowDepthMaterial;
   lightSource = false;
   lightSourceVisible = true;
   lightSourceActive = false;

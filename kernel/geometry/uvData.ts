@@ -120,6 +120,13 @@ export class UvData {
     this.#project(projectPlane, faceIds, range, slot);
   }
 
+  /** Shows coordinates that were written from outside. */
+  drawFaceUVs(): void {
+    const uvs = this.#faceUVs();
+    for (let face = 0; face < this._geometry.getFaceAmount(); face++) this.#draw(face, uvs);
+    this._geometry.attributes.uv.needsUpdate = true;
+  }
+
   /** Takes the coordinates over from what is drawn. */
   populateUVsFromAttribute(): void {
     const geometry = this._geometry;

@@ -49,7 +49,7 @@ const usesVertexColors = (material: Material | Material[]) =>
   [material].flat().some(({ vertexColors }) => vertexColors);
 
 /** The exporter packs the bumps of this kind of material only. */
-function toStandard(source: Material): Material {
+function toStandard(source: Material): MeshStandardMaterial {
   const { name, opacity, transparent } = source;
   const material = new MeshStandardMaterial({ name, opacity, transparent, roughness: 0.8 });
   for (const property of ['color', 'emissive', 'map', 'bumpMap', 'bumpScale', 'normalMap', 'vertexColors']) {
@@ -57,6 +57,20 @@ function toStandard(source: Material): Material {
     if (value) Reflect.set(material, property, value);
   }
   return material;
+}
+
+/** Most formats cannot say that a picture repeats, so the coordinates take that over. */
+function spreadRepeats(geometry: BufferGeometry, material: MeshStandardMaterial): void {
+  const kinds = ['map', 'bumpMap', 'normalMap'] as const;
+  const repeat = kinds.map((kind) => material[kind]?.repeat).find(Boolean);
+  const uv = geometry.attributes['uv'];
+  if (!uv || !repeat || (repeat.x === 1 && repeat.y === 1)) return;
+  const spread = Float32Array.from(uv.array, (value, at) => value * repeat.getComponent(at % 2));
+  geometry.setAttribute('uv', new BufferAttribute(spread, 2));
+  for (const kind of kinds) {
+    material[kind] &&= material[kind].clone();
+    material[kind]?.repeat.divide(repeat);
+  }
 }
 
 /** Shares the numbers of the mesh, which stays as it is. */
@@ -69,6 +83,7 @@ export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Ma
   }
   shared.setIndex(geometry.index);
   const copy = new Mesh(shared, toStandard([material].flat()[0]));
+  spreadRepeats(shared, copy.material);
   copy.name = mesh.name;
   mesh.updateMatrixWorld(true);
   copy.matrix.copy(mesh.matrixWorld);

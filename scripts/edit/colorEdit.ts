@@ -3,10 +3,9 @@ import type { Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/c
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { ColoringFlash } from './coloringFlash';
 import { rebuildDrawing, type Slots, slotsOf, takeSlots } from './objectContent';
 
-/** How long the new colour shows without the tint of selected things. */
-const UNTINTED_TIME = 1200;
 const WHITE = new Color(0xffffff);
 
 interface MeshBefore {
@@ -60,7 +59,7 @@ export class ColorEdit {
   readonly #operation: UndoRedoOperation;
   readonly #meshes = new Map<string, MeshBefore>();
   readonly #profiles = new Map<string, ProfileBefore>();
-  #tintTimer: ReturnType<typeof setTimeout> | undefined;
+  readonly #flash = new ColoringFlash(() => [...this.#meshes.values()].map(({ mesh }) => mesh));
 
   constructor() {
     this.#operation = Services.undoRedoLogService.beginActionForUndo('changeColor');
@@ -90,7 +89,7 @@ export class ColorEdit {
     if (!isMesh(object)) return;
     if (object.areVertexColorsUsed()) object.disableVertexColorRendering();
     object.changeMaterialColors(color);
-    this.#showUntinted();
+    this.#flash.start();
   }
 
   colorFaces(mesh: Mesh, faceIds: readonly number[], color: Color): void {
@@ -100,7 +99,7 @@ export class ColorEdit {
     if (!before.hasPaint) mesh.enableGroupColorRendering();
     before.hasPaint = true;
     paintFaces(mesh, faceIds, color);
-    this.#showUntinted();
+    this.#flash.start();
   }
 
   colorVertices(mesh: Mesh, vertexIds: readonly number[], color: Color): void {
@@ -109,7 +108,7 @@ export class ColorEdit {
   }
 
   async finish(): Promise<void> {
-    this.#stopUntinted();
+    this.#flash.stop();
     for (const before of this.#meshes.values()) await this.#keep(before);
     for (const { profile, color } of this.#profiles.values()) this.#animateProfile(profile, color);
     if (isAnimated()) Services.eventManagerService.animationsAmountChanged();
@@ -118,7 +117,7 @@ export class ColorEdit {
 
   /** The history step is never completed, and so leaves no trace. */
   revert(): void {
-    this.#stopUntinted();
+    this.#flash.stop();
     for (const { mesh, slots, vertexColors, hasPaint } of this.#meshes.values()) {
       if (hasPaint) mesh.disableGroupColorRendering();
       takeSlots(mesh, slots);
@@ -167,23 +166,6 @@ export class ColorEdit {
     geometry.storeGeometryDataForAnimation(matrix, material);
     geometry.computeVertexColors(color);
     geometry.registerChangeColorDataForAnimation(name, before, color);
-  }
-
-  #showUntinted(): void {
-    clearTimeout(this.#tintTimer);
-    this.#setTintHidden(true);
-    this.#tintTimer = setTimeout(() => this.#setTintHidden(false), UNTINTED_TIME);
-  }
-
-  #stopUntinted(): void {
-    clearTimeout(this.#tintTimer);
-    this.#setTintHidden(false);
-  }
-
-  #setTintHidden(hidden: boolean): void {
-    for (const { mesh } of this.#meshes.values()) {
-      for (const { uniforms } of mesh.material) uniforms.coloringState.value = Number(hidden);
-    }
   }
 }
 

@@ -13,7 +13,7 @@ const slotsOfFaces = ({ geometry }: Mesh) =>
   (geometry.areFaceTexturesUsed() && geometry.getFaceTextures()) || new Uint8Array(geometry.getFaceAmount());
 
 /** Whether a material of these faces is used by others as well. */
-function sharesMaterials(mesh: Mesh, faceIds: readonly number[]): boolean {
+export function sharesMaterials(mesh: Mesh, faceIds: readonly number[]): boolean {
   const slots = slotsOfFaces(mesh);
   const picked = new Uint8Array(slots.length);
   const pickedSlots = new Uint8Array(mesh.getMaterialCount());

@@ -1,5 +1,7 @@
 import type { PlainPoint, PolygonPositions } from '../../kernel/geometry/contracts';
 import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
+import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
+import type { LightState } from '../materials/lightSource';
 
 /** A matrix as sixteen numbers, in the library's order. */
 export interface MatrixContainer {
@@ -29,8 +31,10 @@ export interface DimensionEntry {
 /** The materials of a mesh, or the colour of a profile. */
 export interface MaterialValues {
   materialMaps?: Uint8Array;
+  userMediaIds?: UserMediaIds;
   materialColors?: Float32Array;
   materialParameters?: Float32Array;
+  light?: LightState;
   /** Six hexadecimal digits. */
   globalColor?: string;
 }

@@ -10,7 +10,9 @@ import '../../kernel/dimension/dimensionUtils';
 import { completeTopology } from '../../kernel/geometry/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
+import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
+import { writeLightState } from '../materials/lightSource';
 import { buildPickTree } from '../scene/pickTreeBuilding';
 import type { AtomValues, MatrixContainer } from './capturedValues';
 
@@ -42,9 +44,10 @@ export function restoreMaterials(object: SceneObject, values: AtomValues): void 
     return;
   }
   const mesh = object as Mesh;
-  const { materialMaps, materialColors, materialParameters } = values;
+  const { materialMaps, materialColors, materialParameters, userMediaIds, light } = values;
+  if (light) writeLightState(mesh, light);
   if (!materialMaps || !materialColors || !materialParameters) return;
-  mesh.setMaterialMaps(Uint8Array.from(materialMaps));
+  mesh.setMaterialMaps(placeUserMedia(materialMaps, userMediaIds));
   mesh.setMaterialColors(Float32Array.from(materialColors));
   mesh.setMaterialParameters(Float32Array.from(materialParameters));
   Services.materialService.populateMaterialsFromMaterialData(mesh);

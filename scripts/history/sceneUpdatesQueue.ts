@@ -18,6 +18,8 @@ export interface SceneUpdatesQueue {
   objectsUpdated(ids: readonly string[], withGeometry?: boolean): void;
   objectRemoved(object: SceneObject | string): void;
   objectsRemoved(ids: readonly string[]): void;
+  /** A picture of the user's has gone, and these objects name theirs by other places since. */
+  mediaRenumbered(objects: readonly SceneObject[]): void;
   detectSceneChangesByUndoOperation(operation: UndoRedoOperation): void;
   /** Ends when the objects that were changed so far have been read for storing. */
   changesKept(): Promise<void>;
@@ -80,10 +82,10 @@ const REPORTING: Readonly<Record<ChangeType, Reporting>> = {
 };
 
 /** The objects carry the versions that are stored with them; what undo gives back stays in the atom. */
-function giveNewVersions(atom: UndoRedoChangesAtom, geometryToo: boolean): void {
+function giveNewVersions(ids: readonly string[], geometryToo: boolean): void {
   const attributes = Services.objectAttributesService;
   const version = attributes.getNewVersionId();
-  for (const id of atom.objectsIds ?? [atom.objectId]) {
+  for (const id of ids) {
     attributes.setAttribute(id, 'objectVersionId', version);
     if (geometryToo) attributes.setAttribute(id, 'geometryVersionId', version);
   }
@@ -93,6 +95,10 @@ const idOf = (object: SceneObject | string): string => (typeof object === 'strin
 
 Services.addFactory('sceneUpdatesQueue', () => {
   let target: SceneTarget | undefined;
+  /** Geometries that were stored before it name the user's pictures by places that no longer hold. */
+  let renumberingVersion = 0;
+  const isOutdated = (id: string) =>
+    Number(Services.objectAttributesService.getAttribute(id, 'geometryVersionId')) < renumberingVersion;
   const thumbnail = new PicturePacing();
   const refreshThumbnail = () => {
     const changed = target;
@@ -111,14 +117,21 @@ Services.addFactory('sceneUpdatesQueue', () => {
     objectsUpdated: (ids, geometryToo) => target?.objectsUpdated(ids, geometryToo),
     objectRemoved: (object) => target?.objectRemoved(idOf(object)),
     objectsRemoved: (ids) => target?.objectsRemoved(ids),
+    mediaRenumbered(objects) {
+      renumberingVersion = Services.objectAttributesService.getNewVersionId();
+      giveNewVersions(objects.map(idOf), true);
+      queue.objectsUpdated(objects.map(idOf), true);
+    },
     detectSceneChangesByUndoOperation(operation) {
       let refreshesThumbnail = false;
       for (const atom of operation.getAllChangesList()) {
         const reporting = atom.changeType && REPORTING[atom.changeType];
         if (!reporting) throw new Error(`Scene update persistence not implemented: ${atom.changeType}`);
-        const geometryToo = reporting.newVersion?.(atom) ?? false;
+        const ids = atom.objectsIds ?? [atom.objectId];
         const isFreshChange = operation.moleculePurpose === 'undo' && !operation.invertedMolecule;
-        if (isFreshChange && reporting.newVersion) giveNewVersions(atom, geometryToo);
+        const isStoredAnew = !isFreshChange && ids.some(isOutdated);
+        const geometryToo = isStoredAnew || (reporting.newVersion?.(atom) ?? false);
+        if ((isFreshChange || isStoredAnew) && reporting.newVersion) giveNewVersions(ids, geometryToo);
         reporting.report(atom, queue, geometryToo);
         refreshesThumbnail ||= reporting.thumbnail;
       }

@@ -5,7 +5,10 @@ import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
 import '../../kernel/dimension/dimensionUtils';
 import '../../kernel/geometry/packages/undoGeometryPacker';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import { readUserMediaIds } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
+import { readLightState } from '../materials/lightSource';
 import type {
   AtomValues,
   DimensionEntry,
@@ -60,9 +63,11 @@ export interface DimensionIdentity {
 export type ObjectIdentity = Pick<SceneObject, 'uuid' | 'name'>;
 
 function materialsOf(object: SceneObject): MaterialValues {
-  if (!('getMaterialMaps' in object)) return {};
+  if (!isMesh(object)) return {};
   return {
     materialMaps: Uint8Array.from(object.getMaterialMaps()),
+    userMediaIds: readUserMediaIds(object.getMaterialMaps()),
+    light: readLightState(object),
     materialColors: Float32Array.from(object.getMaterialColors()),
     materialParameters: Float32Array.from(object.getMaterialParameters()),
   };

@@ -1,9 +1,14 @@
 import { Services } from '../core/services';
+import type { MaterialRecord } from '../materials/material/materialRecords';
 
 /** The flat layout of an object's faces. */
 interface PendingUvUnwrapping {
   /** An object is unwrapped, and its layout fills the first view. */
   isActive(): boolean;
+  /** The Material tool has opened with these looks. */
+  prepareData(records: readonly MaterialRecord[]): void;
+  deactivate(): void;
+  removePreviews(): void;
   /** A picture of the layout. */
   getImage(width?: number, height?: number, transparentBackground?: boolean): Promise<Blob>;
   /** Islands of the layout are being picked. */
@@ -20,6 +25,9 @@ declare module '../core/services' {
 
 Services.addFactory('uvUnwrappingService', () => ({
   isActive: () => false,
+  prepareData: () => {},
+  deactivate: () => {},
+  removePreviews: () => {},
   isUnwrappingPartSelectionActive: () => false,
   isMouseOnViewport0: () => false,
   handleFrustumSelection: () => {},

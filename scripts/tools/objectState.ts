@@ -1,9 +1,12 @@
 import type { Geometry, Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
+import { placeUserMedia, readUserMediaIds, type UserMediaIds } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
+import { isSameLight, type LightState, readLightState, writeLightState } from '../materials/lightSource';
 
 interface Slots {
   maps: Uint8Array;
+  userMediaIds: UserMediaIds;
   colors: Float32Array;
   parameters: Float32Array;
 }
@@ -15,24 +18,29 @@ export interface ObjectState {
   name: string;
   visible: boolean;
   slots?: Slots;
+  light?: LightState;
   /** Of a sketch; that of a solid is in its slots. */
   opacity?: number;
 }
 
 const readSlots = (mesh: Mesh): Slots => ({
   maps: Uint8Array.from(mesh.getMaterialMaps()),
+  userMediaIds: readUserMediaIds(mesh.getMaterialMaps()),
   colors: Float32Array.from(mesh.getMaterialColors()),
   parameters: Float32Array.from(mesh.getMaterialParameters()),
 });
+
+/** With the places that the user's media have now. */
+export const mapsOf = ({ maps, userMediaIds }: Slots): Uint8Array => placeUserMedia(maps, userMediaIds);
 
 const areSame = (one: ArrayLike<number>, other: ArrayLike<number>): boolean =>
   one.length === other.length && Array.prototype.every.call(one, (value, index) => value === other[index]);
 
 const areSameSlots = (one: Slots, other: Slots): boolean =>
-  areSame(one.maps, other.maps) && areSame(one.colors, other.colors) && areSame(one.parameters, other.parameters);
+  areSame(mapsOf(one), mapsOf(other)) && areSame(one.colors, other.colors) && areSame(one.parameters, other.parameters);
 
 function writeSlots(mesh: Mesh, slots: Slots): void {
-  mesh.setMaterialMaps(Uint8Array.from(slots.maps));
+  mesh.setMaterialMaps(mapsOf(slots));
   mesh.setMaterialColors(Float32Array.from(slots.colors));
   mesh.setMaterialParameters(Float32Array.from(slots.parameters));
   Services.materialService.populateMaterialsFromMaterialData(mesh);
@@ -41,12 +49,14 @@ function writeSlots(mesh: Mesh, slots: Slots): void {
 export function readObjectState(object: SceneObject): ObjectState {
   object.updateMatrix();
   const { geometry, name, visible } = object;
-  const look = isMesh(object) ? { slots: readSlots(object) } : { opacity: object.getOpacity() };
+  const look = isMesh(object)
+    ? { slots: readSlots(object), light: readLightState(object) }
+    : { opacity: object.getOpacity() };
   return { geometry, name, visible, matrix: object.matrix.toArray(), ...look };
 }
 
 export function writeObjectState(object: SceneObject, state: ObjectState): void {
-  const { geometry, matrix, name, visible, slots, opacity } = state;
+  const { geometry, matrix, name, visible, slots, light, opacity } = state;
   const wasPainted = isMesh(object) && object.areVertexColorsUsed();
   Object.assign(object, { geometry, name, visible });
   object.updateMatrix();
@@ -57,6 +67,7 @@ export function writeObjectState(object: SceneObject, state: ObjectState): void 
   object.updateMatrixWorld(true);
   if (opacity !== undefined) object.setOpacity(opacity);
   if (!isMesh(object) || !slots) return;
+  if (light) writeLightState(object, light);
   // Painted vertices are drawn with other materials than the same slots without them.
   if (wasPainted !== object.areVertexColorsUsed() || !areSameSlots(readSlots(object), slots)) writeSlots(object, slots);
 }
@@ -64,5 +75,5 @@ export function writeObjectState(object: SceneObject, state: ObjectState): void 
 export function isSameState(one: ObjectState, other: ObjectState): boolean {
   const isSameLook = one.slots && other.slots ? areSameSlots(one.slots, other.slots) : one.opacity === other.opacity;
   const isSameObject = one.geometry === other.geometry && one.name === other.name && one.visible === other.visible;
-  return isSameObject && isSameLook && areSame(one.matrix, other.matrix);
+  return isSameObject && isSameLook && isSameLight(one.light, other.light) && areSame(one.matrix, other.matrix);
 }

@@ -21,6 +21,7 @@ const readOpacity = () =>
 
 function createModel() {
   const { hintsManager, notificationsManager } = Services;
+  const openMaterial = () => Services.commandsManager.tryUseCommand('material', 'rightPanel');
   return {
     colors: {
       /** A plain button takes the place of the colour field while no colour can be chosen. */
@@ -33,6 +34,14 @@ function createModel() {
         notificationsManager.warning(text(key));
       },
     },
+    materials: {
+      isTutorialMode: false,
+      ishighlightColorButon: false,
+      hint: hintsManager.getFeatureHint('other:materials', 'hover'),
+      hoverText: hintsManager.getFeatureHint('other:materials', 'toolbarHover') || text('selection/materials'),
+      openPanel: openMaterial,
+    },
+    openMaterial,
     opacity: { min: 0, max: 100, value: 100, highlightedByTutorial: false },
     isDisabled: true,
   };
@@ -94,10 +103,13 @@ class SelectionLook {
 
   highlightForTutorial(): void {
     const { tutorialModeService: player } = Services;
-    const { colors, opacity } = this.model;
+    const { colors, materials, opacity } = this.model;
+    materials.isTutorialMode = player.isTutorialMode();
+    materials.ishighlightColorButon = player.isToolActivateAvailable('material');
     colors.ishighlightColorButon = player.isButtonPressAvailable('objectColorPicker');
     opacity.highlightedByTutorial = player.isObjectParameterChangeAvailable('objectOpacity');
-    this.#section.classList.toggle('highlight-bar', colors.ishighlightColorButon || opacity.highlightedByTutorial);
+    const isMarked = colors.ishighlightColorButon || materials.ishighlightColorButon || opacity.highlightedByTutorial;
+    this.#section.classList.toggle('highlight-bar', isMarked);
   }
 
   takeOpacityFromTutorial(): void {

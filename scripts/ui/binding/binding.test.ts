@@ -115,6 +115,20 @@ describe('a bound list', () => {
     await settled();
     expect(textsOf(page)).toEqual(['0', '2']);
   });
+
+  test('has its rows once after the conditions around it changed together', async () => {
+    const list = { isEmpty: false, rows: ['a'] };
+    const model: { list?: typeof list } = { list };
+    const { page } = bind(
+      '<div rv-if="list"><ul rv-unless="list.isEmpty"><li rv-each-row="list.rows">{row}</li></ul></div>',
+      model,
+    );
+    for (const next of [undefined, list]) {
+      model.list = next;
+      await settled();
+    }
+    expect(textsOf(page)).toEqual(['a']);
+  });
 });
 
 test('controls write back, and handlers get the event and the names in reach', () => {

@@ -7,6 +7,8 @@ export interface Part {
 
 const MOST_ROUNDS = 100;
 let waiting = new Set<Part>();
+/** The round under way; a condition in it may unbind parts that come later. */
+let syncing = new Set<Part>();
 
 /** The part follows before the next frame, however often its value changes until then. */
 export function scheduleSync(part: Part): void {
@@ -16,6 +18,7 @@ export function scheduleSync(part: Part): void {
 
 export function forgetSync(part: Part): void {
   waiting.delete(part);
+  syncing.delete(part);
 }
 
 function syncWaiting(): void {
@@ -25,8 +28,9 @@ function syncWaiting(): void {
       globalThis.reportAppError('Bound values change each other without end.');
       return;
     }
-    const parts = waiting;
+    syncing = waiting;
     waiting = new Set();
-    for (const part of parts) part.sync(true);
+    for (const part of syncing) part.sync(true);
+    syncing.clear();
   }
 }

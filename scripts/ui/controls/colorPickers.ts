@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { type Binding, registerBinder } from '../binding/registry';
+import { holdOnTrial } from '../trialEdits';
 import { type ColorChangeData, ColorPicker } from '../widgets/colorPicker';
 import { normalizeHex } from '../widgets/colors';
 import { fireControlEvent } from '../widgets/controlEvent';
@@ -29,6 +30,7 @@ class ColorContext {
   readonly #picker: ColorPicker;
   readonly #listeners = new AbortController();
   #previewTimer: ReturnType<typeof setTimeout> | undefined;
+  #releaseTrial: (() => void) | undefined;
 
   constructor(swatch: HTMLElement, binding: Binding<string>, kind: ColorPickerKind) {
     this.#swatch = swatch;
@@ -75,6 +77,7 @@ class ColorContext {
 
   destroy(): void {
     clearTimeout(this.#previewTimer);
+    this.#releaseTrial?.();
     this.#listeners.abort();
     this.#picker.destroy();
   }
@@ -86,11 +89,17 @@ class ColorContext {
   #listen(): void {
     const { signal } = this.#listeners;
     this.#swatch.addEventListener('showPicker', () => this.#open(), { signal });
-    this.#swatch.addEventListener('hidePicker', () => this.revertChangedColor(), { signal });
+    this.#swatch.addEventListener('hidePicker', () => this.#close(), { signal });
     this.#swatch.addEventListener('changeColor', () => this.#previewSoon(), { signal });
   }
 
+  #close(): void {
+    this.#releaseTrial?.();
+    this.revertChangedColor();
+  }
+
   #open(): void {
+    this.#releaseTrial = holdOnTrial(() => this.#picker.hide());
     this.oldColor = this.#picker.getValue();
     if (this.#kind.servesTutorials) this.oldestColor = this.oldColor;
     const typed = normalizeHex(this.#inputBox?.value ?? '');

@@ -1,0 +1,29 @@
+import type { Mesh } from '../../kernel/geometry/contracts';
+
+const UNTINTED_TIME = 1200;
+
+/** Takes the tint of selected things away for a moment after each edit, so that the new look can be judged. */
+export class ColoringFlash {
+  readonly #listMeshes: () => Iterable<Mesh>;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(listMeshes: () => Iterable<Mesh>) {
+    this.#listMeshes = listMeshes;
+  }
+
+  start(): void {
+    clearTimeout(this.#timer);
+    this.#setColoringState(1);
+    this.#timer = setTimeout(() => this.stop(), UNTINTED_TIME);
+  }
+
+  stop(): void {
+    clearTimeout(this.#timer);
+    this.#setColoringState(0);
+  }
+
+  #setColoringState(state: 0 | 1): void {
+    for (const { material } of this.#listMeshes())
+      for (const { uniforms } of material) uniforms.coloringState.value = state;
+  }
+}

@@ -1,0 +1,122 @@
+import type { Mesh } from '../../../kernel/geometry/contracts';
+import { Services } from '../../core/services';
+import { ColoringFlash } from '../../edit/coloringFlash';
+import type { Tool } from '../../tools/tool';
+import type { ToolBackup } from '../../tools/toolBackup';
+import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import { UvSection } from '../uv/uvSection';
+import { EditedMaterials } from './editedMaterials';
+import { LightSection } from './lightSection';
+import { entriesOf, MAP_ROWS } from './mapKinds';
+import { type EditEnding, MaterialGate } from './materialGate';
+import { MaterialPanel } from './materialPanel';
+import { installPickFilters } from './materialPick';
+import type { PanelOptions } from './panelOptions';
+import { captureToolState, type MaterialToolState, restoreToolState, type ToolParts } from './toolState';
+import { readAskedMap } from './tutorialGuidance';
+import { LOAD_IMAGE_BUTTON, UserMediaButtons } from './userMediaButtons';
+
+const SUBSCRIBER = 'services/materialSectionService';
+
+/** One use of the Material tool: wires its parts, and makes a stroke of every finished edit. */
+export class MaterialSession implements ToolParts, EditEnding {
+  readonly options: PanelOptions;
+  readonly materials: EditedMaterials;
+  readonly uv: UvSection;
+  readonly light: LightSection;
+  readonly userMedia: UserMediaButtons;
+  readonly panel: MaterialPanel;
+  readonly #gate: MaterialGate;
+  readonly #flash: ColoringFlash;
+  #previousToolState: MaterialToolState;
+  #removePickFilters: (() => void) | undefined;
+
+  constructor(
+    tool: Tool,
+    backup: ToolBackup,
+    options: PanelOptions,
+    objects: readonly Mesh[],
+    pickedFaces?: readonly number[],
+  ) {
+    this.options = options;
+    this.materials = new EditedMaterials(backup, objects, pickedFaces);
+    this.#gate = new MaterialGate(tool, this);
+    this.#flash = new ColoringFlash(() => objects);
+    this.uv = new UvSection(this.materials, this.#gate);
+    this.light = new LightSection(objects, this.#gate);
+    this.userMedia = new UserMediaButtons(this.materials, this.#gate, backup);
+    this.panel = new MaterialPanel(this, this.#gate);
+    this.#previousToolState = this.#settle();
+    if (!isTutorialAtWork())
+      this.#removePickFilters = installPickFilters(this.materials, () => this.#gate.finish(true));
+    for (const [signal, listener] of this.#listTutorialSignals()) signal.subscribe(SUBSCRIBER, listener);
+  }
+
+  flashColoringState(): void {
+    this.#flash.start();
+  }
+
+  showState(): void {
+    this.panel.updateSectionVisibility();
+  }
+
+  recordToolStateChange(): void {
+    const before = this.#previousToolState;
+    this.#previousToolState = this.#settle();
+    Services.undoRedoLogService.getToolStrokes()?.rememberToolAction(this.#previousToolState, before);
+  }
+
+  /** After an edit that is no stroke: the next stroke must not take it back. */
+  keepWithoutStroke(): void {
+    this.#previousToolState = this.#settle();
+  }
+
+  async restore(state: MaterialToolState): Promise<void> {
+    this.#gate.stopTimers();
+    await restoreToolState(this, state);
+    this.keepWithoutStroke();
+  }
+
+  invokeButtonClick(buttonId: string): Promise<unknown> | undefined {
+    if (!isTutorialPlaying()) return undefined;
+    if (buttonId === LOAD_IMAGE_BUTTON) return this.userMedia.loadCustom();
+    if (buttonId !== 'applyMap') return this.#gate.press(buttonId);
+    const asked = readAskedMap();
+    return Object.values(this.panel.maps)
+      .find(({ kind }) => kind === asked?.kind)
+      ?.applyEntry(asked?.id);
+  }
+
+  /** Comes before the slots are stored or put back. */
+  close(): void {
+    this.#removePickFilters?.();
+    this.#gate.stopTimers();
+    this.#flash.stop();
+    this.materials.restoreHighlightedMaterial();
+    this.userMedia.close();
+    this.uv.close();
+    for (const [signal] of this.#listTutorialSignals()) signal.unsubscribe(SUBSCRIBER);
+    resetCatalogueState();
+  }
+
+  #settle(): MaterialToolState {
+    this.#gate.acceptValues();
+    this.showState();
+    return captureToolState(this);
+  }
+
+  #listTutorialSignals() {
+    const { Tutorial } = Services.eventManagerService;
+    return [
+      [Tutorial.AvailableParametersChanged, () => this.showState()],
+      [Tutorial.TutorialActiveStepChanged, () => this.showState()],
+      [Tutorial.SetToolParametersFromAutoPlay, () => isTutorialPlaying() && this.#gate.autoPlay()],
+    ] as const;
+  }
+}
+
+function resetCatalogueState(): void {
+  for (const entry of MAP_ROWS.flatMap(({ kind }) => entriesOf(kind))) {
+    Object.assign(entry, { active: false, highlightedByTutorial: false });
+  }
+}

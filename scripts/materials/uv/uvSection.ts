@@ -1,0 +1,202 @@
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import type { Range } from '../material/attributes';
+import type { EditedMaterials } from '../material/editedMaterials';
+import { type MaterialGate, resetButton } from '../material/materialGate';
+import { createChoice, createRow, type Handler, limitsOf, type Row, toNumber } from '../material/panelRows';
+import { type ProjectionParameters, readProjectionParameters, UvVersions } from './uvProjection';
+
+const projectionOptions = [
+  { value: 0, label: 'Original UV' },
+  { value: 1, label: 'Face UV' },
+  { value: 2, label: 'Box UV' },
+  { value: 3, label: 'Plane UV' },
+  { value: 4, label: 'Unwrapped UV' },
+] as const;
+const UNWRAPPED = 4;
+
+/** The projections that read a setting. */
+const PROJECTED = [1, 2, 3];
+const RANGES = [
+  { name: 'width', at: 0, axes: { XZY: 'X', XYZ: 'X' }, projections: [2, 3] },
+  { name: 'height', at: 2, axes: { XZY: 'Y', XYZ: 'Z' }, projections: [2] },
+  { name: 'depth', at: 4, axes: { XZY: 'Z', XYZ: 'Y' }, projections: [2, 3] },
+] as const;
+const TILES: Range = [0.05, 20, 0.05];
+
+/** What a stroke keeps of the section. Texture coordinates are named by their versions, per object. */
+export interface UvState {
+  projectionId: number;
+  uvProjectionParameters: ProjectionParameters[];
+  meshUVs: number[];
+  /** Per record the versions that were left when its projection was changed from "Unwrapped UV". */
+  storedUnwrappedUV: (number[] | undefined)[];
+}
+
+const usesInches = () => Services.mainService.getUnits() !== 'mm';
+const toShown = (length: number) => Math.round(length * (usesInches() ? INCHES_PER_MILLIMETRE : 1) * 100) / 100;
+
+/** How pictures are laid onto the faces of the current record. */
+export class UvSection {
+  readonly rows: Row[];
+  readonly handlers: Record<string, Handler>;
+  readonly #materials: EditedMaterials;
+  readonly #gate: MaterialGate;
+  readonly #versions: UvVersions;
+  /** Those of the first object, or of the picked faces, when the tool opened. */
+  readonly #firstParameters: readonly number[];
+  #uvProjectionParameters: ProjectionParameters[];
+  #storedUnwrappedUV: UvState['storedUnwrappedUV'] = [];
+
+  constructor(materials: EditedMaterials, gate: MaterialGate) {
+    this.#materials = materials;
+    this.#gate = gate;
+    this.#versions = new UvVersions(materials);
+    this.#uvProjectionParameters = readProjectionParameters(materials);
+    this.#firstParameters = [...this.#uvProjectionParameters[0]];
+    const projection = this.#createProjectionRow();
+    const resetSettings = gate.addButton(resetButton('uvsResetDefaults', () => this.reset()));
+    this.rows = [
+      projection,
+      ...RANGES.map((range) => this.#createRangeRow(range)),
+      this.#createSlider('utile', 6, TILES, 'U Tile'),
+      this.#createSlider('vtile', 7, TILES, 'V Tile'),
+      { ...this.#createSlider('rotation', 8, [0, 360, 1]), unit: '°' },
+      createRow({ kind: 'button', name: 'reset', buttonId: 'uvsResetDefaults', commit: resetSettings }),
+    ];
+    this.handlers = { projectionChanged: projection.commit };
+    Services.uvUnwrappingService.prepareData(materials.records);
+  }
+
+  applyUvProjection(): void {
+    const { record, objects } = this.#materials;
+    const { label } = projectionOptions[record.projectionId];
+    if (label === 'Original UV') this.#versions.copyFrom(objects.map(() => 0));
+    else if (label === 'Unwrapped UV') this.#versions.copyFrom(this.#storedUnwrappedUV[record.id] ?? []);
+    else this.#versions.project(label, this.#uvProjectionParameters);
+  }
+
+  reset(): void {
+    this.#write(0, ...this.#firstParameters);
+  }
+
+  stopUnwrapPreview(): void {
+    Services.uvUnwrappingService.deactivate();
+  }
+
+  capture(): UvState {
+    return structuredClone({
+      projectionId: this.#materials.record.projectionId,
+      uvProjectionParameters: this.#uvProjectionParameters,
+      meshUVs: this.#versions.capture(),
+      storedUnwrappedUV: this.#storedUnwrappedUV,
+    });
+  }
+
+  restore(state: UvState): void {
+    const { projectionId, uvProjectionParameters, meshUVs, storedUnwrappedUV } = structuredClone(state);
+    this.#materials.record.projectionId = projectionId;
+    this.#uvProjectionParameters = uvProjectionParameters;
+    this.#storedUnwrappedUV = storedUnwrappedUV;
+    this.#versions.restore(meshUVs);
+  }
+
+  close(): void {
+    this.stopUnwrapPreview();
+    Services.uvUnwrappingService.removePreviews();
+  }
+
+  #read = (at: number): number => this.#uvProjectionParameters[0][at];
+  #isProjectedBy = (projections: readonly number[]): boolean =>
+    projections.includes(this.#materials.record.projectionId);
+
+  /** The same values go to every object, whatever its own box was. */
+  #write(at: number, ...values: number[]): void {
+    for (const parameters of this.#uvProjectionParameters) parameters.splice(at, values.length, ...values);
+    this.applyUvProjection();
+  }
+
+  #createProjectionRow(): Row {
+    const materials = this.#materials;
+    return createChoice(this.#gate, {
+      parameter: 'projectionName',
+      comparedBy: 'label',
+      recordedLabel: 'Mapping',
+      flashes: true,
+      options: () => projectionOptions,
+      current: () => projectionOptions[materials.record.projectionId],
+      choose: ({ value }) => {
+        const { record } = materials;
+        if (record.projectionId === UNWRAPPED) this.#storedUnwrappedUV[record.id] = this.#versions.capture();
+        record.projectionId = value;
+        this.applyUvProjection();
+        this.stopUnwrapPreview();
+      },
+    });
+  }
+
+  #createSlider(name: string, at: number, range: Range, label?: string): Row {
+    const take = (given: unknown) => toNumber(given, range, this.#read(at));
+    const change = this.#gate.addControl({
+      read: () => ({ [name]: this.#read(at) }),
+      apply: (values) => this.#write(at, take(values[name])),
+      labels: label ? { [name]: label } : undefined,
+      flashes: true,
+      writesBack: true,
+    });
+    return createRow({
+      kind: 'slider',
+      name,
+      parameters: [name],
+      ...limitsOf(range),
+      read: () => ({ value: this.#read(at), isShown: this.#isProjectedBy(PROJECTED) }),
+      commit: ({ value }) => change({ [name]: take(value) }),
+    });
+  }
+
+  /** It reaches one box length beyond each end, and shows the workspace's units and axis names. */
+  #createRangeRow({ name, at, axes, projections }: (typeof RANGES)[number]): Row {
+    const [lowName, highName] = [`${name}Low`, `${name}High`];
+    const [first, last] = this.#firstParameters.slice(at, at + 2);
+    const length = last - first || 1;
+    const range: Range = [first - length, last + length, 0];
+    const take = (given: unknown, place: number) => toNumber(given, range, this.#read(place));
+    const change = this.#gate.addControl({
+      read: () => ({ [lowName]: this.#read(at), [highName]: this.#read(at + 1) }),
+      apply: (values) => this.#write(at, take(values[lowName], at), take(values[highName], at + 1)),
+      flashes: true,
+    });
+    // An end that was not touched keeps the digits that its box doesn't show.
+    const fromShown = (shown: number | undefined, place: number) =>
+      shown === undefined || shown === toShown(this.#read(place))
+        ? this.#read(place)
+        : take(shown * (usesInches() ? MILLIMETRES_PER_INCH : 1), place);
+    const row: Row = createRow({
+      kind: 'range',
+      name,
+      parameters: [lowName, highName],
+      decimals: 2,
+      read: () => {
+        const ends = { low: toShown(this.#read(at)), high: toShown(this.#read(at + 1)) };
+        const label = `${text(`material/${name}/label`)} (${axes[Services.mainService.getOrientation()]})`;
+        const limits = { min: toShown(range[0]), max: toShown(range[1]), step: toShown(length) < 20 ? 0.01 : 0.5 };
+        return {
+          ...ends,
+          ...limits,
+          value: ends,
+          label,
+          unit: usesInches() ? 'in' : 'mm',
+          isShown: this.#isProjectedBy(projections),
+        };
+      },
+      preview: ({ value }) => Object.assign(row, value),
+      commit: ({ value }) => {
+        // The slider tells both ends; a box has written its own into the row.
+        if (typeof value === 'object') Object.assign(row, value);
+        change({ [lowName]: fromShown(row.low, at), [highName]: fromShown(row.high, at + 1) });
+      },
+    });
+    return row;
+  }
+}
