@@ -15,7 +15,9 @@ const confirmLeavingTool = (): Promise<boolean> =>
   });
 
 /** What should happen to the changes of a tool that can't go on without its objects. */
-async function settlePendingTool(name: 'confirmSelectionChange' | 'confirmSelectionCleanup'): Promise<boolean> {
+export async function settlePendingTool(
+  name: 'confirmSelectionChange' | 'confirmSelectionCleanup' | 'confirmToolChangeToPrint',
+): Promise<boolean> {
   const { complexTransform } = Services.toolsAPI;
   const button = (id: string) => ({
     text: text(`buttons/${name}/${id}/text`),

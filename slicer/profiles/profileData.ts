@@ -52,3 +52,9 @@ export const DEFAULT_CUSTOM_FDM_PROFILE: Readonly<PrinterProfileData> = {
   defaultValues: layerOf({}),
   variance: [],
 };
+
+/** By name, whatever its letter case. */
+export const listPrinters = (catalogue: PrinterCatalogue) =>
+  Object.entries(catalogue)
+    .map(([id, profile]) => ({ id, name: profile.name, profile }))
+    .sort((one, other) => one.name.localeCompare(other.name, 'en', { sensitivity: 'accent' }));

@@ -13,9 +13,9 @@ const page = (basic: string, advanced?: string): PageLists => ({
 
 export const allOf = ({ basic, advanced }: PageLists): string[] => [...basic, ...advanced];
 
-export const LayerHeight = page('layer_height layer_height_0 line_width');
+const LayerHeight = page('layer_height layer_height_0 line_width');
 
-export const Shell = page(
+const Shell = page(
   'wall_thickness top_bottom_thickness',
   `wall_0_wipe_dist roofing_layer_count top_bottom_pattern top_bottom_pattern_0 wall_0_inset
   optimize_wall_printing_order outer_inset_first alternate_extra_perimeter travel_compensate_overlapping_walls_enabled
@@ -25,27 +25,27 @@ export const Shell = page(
   acceleration_ironing jerk_ironing`,
 );
 
-export const Infill = page(
+const Infill = page(
   'infill_sparse_density infill_pattern',
   `zig_zaggify_infill infill_offset_x infill_offset_y sub_div_rad_add infill_overlap skin_overlap infill_wipe_dist
   infill_sparse_thickness gradual_infill_steps gradual_infill_step_height infill_before_walls min_infill_area
   infill_support_enabled infill_support_angle skin_preshrink expand_skins_expand_distance max_skin_angle_for_expansion`,
 );
 
-export const Speed = page(
+const Speed = page(
   'speed_print speed_travel',
   `speed_layer_0 skirt_brim_speed max_feedrate_z_override speed_slowdown_layers speed_equalize_flow_enabled
   speed_equalize_flow_max acceleration_enabled acceleration_print acceleration_travel acceleration_layer_0
   acceleration_skirt_brim jerk_enabled jerk_print jerk_travel jerk_layer_0 jerk_skirt_brim`,
 );
 
-export const Travel = page(
+const Travel = page(
   `retraction_combing retraction_combing_max_distance travel_retract_before_outer_wall travel_avoid_other_parts
   travel_avoid_supports travel_avoid_distance start_layers_at_same_position layer_start_x layer_start_y
   retraction_hop_enabled retraction_hop_only_when_collides retraction_hop retraction_hop_after_extruder_switch`,
 );
 
-export const Cooling = page(
+const Cooling = page(
   'cool_fan_enabled cool_fan_speed',
   `cool_min_layer_time_fan_speed_max cool_fan_speed_0 cool_fan_full_at_height cool_min_layer_time cool_min_speed
   cool_lift_head`,
@@ -141,7 +141,17 @@ export const VARIANCE_PROFILE_IDS = [
   ...DRIVES,
 ];
 
-export const QUALITY_PROFILE_IDS = [LayerHeight, Shell, Infill, Speed, Travel, Cooling].flatMap(allOf);
+/** In the order of `QualityPage`. */
+export const QUALITY_PAGES = [
+  { title: 'Layer Height', lists: LayerHeight },
+  { title: 'Shell', lists: Shell },
+  { title: 'Infill', lists: Infill },
+  { title: 'Speed', lists: Speed },
+  { title: 'Travel', lists: Travel },
+  { title: 'Cooling', lists: Cooling },
+];
+
+export const QUALITY_PROFILE_IDS = QUALITY_PAGES.flatMap(({ lists }) => allOf(lists));
 export const MATERIAL_PROFILE_IDS = [...Material.advanced, ...allOf(Cooling)];
 
 /** Every setting that some page lists; their children are shown too. */

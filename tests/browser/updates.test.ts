@@ -25,7 +25,7 @@ async function publishAgain(dist: string): Promise<string> {
 
 test('an update can wait for three days, and the editor runs as before meanwhile', async () => {
   const dist = await mkdtemp(path.join(tmpdir(), 'corvane-dist-'));
-  await cp(path.join(built, 'app'), path.join(dist, 'app'), { recursive: true });
+  for (const part of ['app', 'slicer']) await cp(path.join(built, part), path.join(dist, part), { recursive: true });
   const editor = await openEditor({ dist });
   const { page } = editor;
   const first = (await findDeployment(dist)) ?? '';

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { addBlock, SlicerHands } from '../slicerHands';
 import { DesktopProgram } from './desktopProgram';
 
 let program: DesktopProgram;
@@ -63,7 +64,7 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   expect(await countObjects(next)).toBe(1);
 });
 
-test('links reach the running editor, files are saved whole, and other pages get windows without the bridge', async () => {
+test('links reach the running editor, and files are saved whole', async () => {
   const editor = await program.openEditor();
   await editor.evaluate(() => {
     const heard: unknown[] = [];
@@ -89,10 +90,25 @@ test('links reach the running editor, files are saved whole, and other pages get
       .update(await readFile(target).catch(() => ''))
       .digest('hex');
   await expect.poll(hash).toBe(expected);
+});
 
-  await editor.evaluate(() => void window.open('http://localhost:57901/slicer/index.html', '_blank'));
-  const slicer = await program.page(/\/slicer\//);
-  expect(await slicer.evaluate(() => typeof Reflect.get(window, 'desktopBridge'))).toBe('undefined');
+test('the slicer opens as a window without the bridge, and saves its file through the save dialog', async () => {
+  const editor = await program.openEditor();
+  await editor.evaluate(() => Corvane.Events.hideProjectsList());
+  await addBlock(editor, 'Post', [-5, 0, -5], [5, 2, 5]);
+  await editor.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  await editor.click('[data-group-id="slice"]');
+  const slicer = new SlicerHands(await program.page(/\/slicer\/printers/));
+  expect(await slicer.page.evaluate(() => typeof Reflect.get(window, 'desktopBridge'))).toBe('undefined');
+  await slicer.page.getByText('Prusa i3 Mk3').click();
+  await slicer.slice();
+  await slicer.button('Save G Code').click();
+  const dialog = await program.page('Export');
+  expect(await dialog.inputValue('#fileName')).toMatch(/\.gcode$/);
+  const target = path.join(program.folder, 'post.gcode');
+  await dialog.fill('#fileName', target);
+  await dialog.click('#accept');
+  await expect.poll(() => readFile(target, 'utf8').catch(() => '')).toMatch(/^;FLAVOR.*;End of Gcode\n$/s);
 });
 
 test('an editor that hangs can be closed', async () => {

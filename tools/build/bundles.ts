@@ -104,7 +104,7 @@ export async function buildPageScripts(root: string): Promise<Map<string, string
   return new Map(files.map((file, index) => [file.slice(0, -3), built[index] ?? '']));
 }
 
-async function buildPageScript(file: string): Promise<string> {
+export async function buildPageScript(file: string): Promise<string> {
   const result = await build({
     configFile: false,
     logLevel: 'warn',

@@ -23,7 +23,7 @@ function readShapes(svg: string): string[] {
     .filter((shape) => !shape.includes('M0 0h24v24H0z'));
 }
 
-async function readDrawing(root: string, source: string): Promise<IconDrawing> {
+export async function readDrawing(root: string, source: string): Promise<IconDrawing> {
   const file = source.startsWith(OWN)
     ? path.join(root, 'tools/icons/drawings', `${source.slice(OWN.length)}.svg`)
     : path.join(root, 'node_modules/@tabler/icons/icons/outline', `${source}.svg`);
@@ -52,10 +52,13 @@ export async function readIconSet(root: string): Promise<IconSet> {
   return icons;
 }
 
-function toPicture(shapes: string): string {
+export function toSvg(shapes: string): string {
   const attributes = `fill="none" stroke="#000" stroke-width="${STROKE}" stroke-linecap="round" stroke-linejoin="round"`;
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" ${attributes}>${shapes}</svg>`;
-  const encoded = svg
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" ${attributes}>${shapes}</svg>`;
+}
+
+export function toPicture(shapes: string): string {
+  const encoded = toSvg(shapes)
     .replaceAll('currentColor', '#000')
     .replaceAll('"', "'")
     .replace(/[%#<>]/g, encodeURIComponent);

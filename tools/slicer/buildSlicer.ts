@@ -1,9 +1,67 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { build, type Plugin } from 'vite';
+import { buildPageScript } from '../build/bundles';
 import { hashFolder } from '../build/deployment';
-import { shipSlicerFiles } from '../build/thirdParty';
+import { keepCopyleftApart, shipSlicerFiles } from '../build/thirdParty';
 import { buildWorker } from '../build/workers';
+import { drawSlicerPictures, writeSlicerGlyphs } from '../icons/slicerIcons';
 import { makeCatalogue } from './catalogue';
+import { makeDefinitionTexts } from './definitions';
+import { writePages } from './pages';
+
+const EDITOR_STYLES = ['tokens', 'base', 'controls', 'widgets', 'dialogs'].map((name) => `modules/central/${name}.css`);
+const OWN_STYLES = 'slicer/styles';
+
+/** Modules that no file holds: each exports what its function makes. */
+const madeModules = (makers: Record<string, () => Promise<unknown> | unknown>): Plugin => ({
+  name: 'corvane-made-modules',
+  resolveId: (id) => (Object.hasOwn(makers, id) ? `\0${id}` : undefined),
+  async load(id) {
+    if (!Object.hasOwn(makers, id.slice(1))) return undefined;
+    return `export default ${JSON.stringify(await makers[id.slice(1)]())};`;
+  },
+});
+
+/** The application and the import client share one copy of the 3D library. */
+async function buildScripts(root: string, folder: string): Promise<void> {
+  const made = madeModules({
+    'virtual:setting-definitions': makeDefinitionTexts,
+    'virtual:preview-worker': () => buildPageScript(path.join(root, 'slicer/preview/previewWorker.ts')),
+  });
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    plugins: [made, keepCopyleftApart()],
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: 'es2022',
+      reportCompressedSize: false,
+      chunkSizeWarningLimit: 20_000,
+      rolldownOptions: {
+        input: {
+          'slicer.js': path.join(root, 'slicer/main.tsx'),
+          'assets/assimp/assimp': path.join(root, 'slicer/importClient.ts'),
+        },
+        output: { entryFileNames: '[name]', chunkFileNames: 'shared-[hash].js' },
+      },
+    },
+  });
+}
+
+async function writeLooks(root: string, folder: string): Promise<void> {
+  const own = (await readdir(path.join(root, OWN_STYLES))).sort().map((file) => path.join(OWN_STYLES, file));
+  const sheets = await Promise.all([...EDITOR_STYLES, ...own].map((file) => readFile(path.join(root, file), 'utf8')));
+  await writeFile(path.join(folder, 'slicer.css'), [...sheets, await writeSlicerGlyphs(root)].join('\n'));
+  const icons = path.join(folder, 'assets/icons');
+  await mkdir(icons, { recursive: true });
+  await copyFile(path.join(root, 'data/img/logo.svg'), path.join(icons, 'corvane.svg'));
+  for (const [file, svg] of await drawSlicerPictures(root)) await writeFile(path.join(icons, file), svg);
+}
 
 /** Builds `dist/slicer`. Its build folder is named after what it holds, so browsers may keep those files for ever. */
 export async function buildSlicer(root: string, dist: string): Promise<void> {
@@ -12,13 +70,18 @@ export async function buildSlicer(root: string, dist: string): Promise<void> {
   await rm(built, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
   try {
+    const { catalogue } = makeCatalogue();
     await Promise.all([
+      buildScripts(root, folder),
       buildWorker(root, folder, 'platform/slicing-engine/worker.ts', 'slicer_wasm'),
+      buildWorker(root, folder, 'libs/assimp/worker.ts', 'assets/assimp/worker'),
       shipSlicerFiles(root, folder),
-      writeFile(path.join(folder, 'profiles.json'), JSON.stringify(makeCatalogue().catalogue)),
+      writeLooks(root, folder),
+      writeFile(path.join(folder, 'profiles.json'), JSON.stringify(catalogue)),
     ]);
     const buildName = (await hashFolder(folder)).slice(0, 12);
     await rename(folder, path.join(built, buildName));
+    await writePages(root, built, buildName, catalogue);
     await rm(path.join(dist, 'slicer'), { recursive: true, force: true });
     await rename(built, path.join(dist, 'slicer'));
   } finally {

@@ -1,5 +1,4 @@
 import path from 'node:path';
-import type { Plugin } from 'vite';
 import {
   type DefinitionTexts,
   readDefinitions,
@@ -52,7 +51,7 @@ function translatePublished(): DefinitionTexts {
   return texts;
 }
 
-/** The slicer's settings: the published ones as it changes them, and its own. */
+/** The slicer's settings: the published ones as it changes them, and its own. Faulty ones stop the build. */
 export function makeDefinitionTexts(): DefinitionTexts {
   const texts = { ...translatePublished(), ...OWN_SETTINGS };
   const change = (id: string, changes: Partial<SettingDefinition<string>>) => {
@@ -62,19 +61,6 @@ export function makeDefinitionTexts(): DefinitionTexts {
   for (const [id, changes] of Object.entries(CHANGED_SETTINGS)) change(id, changes);
   for (const id of NO_EFFECT)
     change(id, { enabled: 'False', description: `${texts[id]?.description} ${NO_EFFECT_NOTE}` });
+  readDefinitions(texts);
   return texts;
 }
-
-const MODULE = 'virtual:setting-definitions';
-
-/** Hands the definitions to the page's bundle; faulty ones stop the build. */
-export const settingDefinitionsPlugin = (): Plugin => ({
-  name: 'setting-definitions',
-  resolveId: (id) => (id === MODULE ? `\0${MODULE}` : undefined),
-  load(id) {
-    if (id !== `\0${MODULE}`) return undefined;
-    const texts = makeDefinitionTexts();
-    readDefinitions(texts);
-    return `export default JSON.parse(${JSON.stringify(JSON.stringify(texts))});`;
-  },
-});

@@ -1,8 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
 
-const PACKAGES = fileURLToPath(new URL('../../node_modules', import.meta.url));
+const PACKAGES = path.join(import.meta.dirname, '../../node_modules');
 export const ENGINE_SOURCES = path.join(PACKAGES, 'cura-wasm/src');
 export const PRINTER_FOLDER = path.join(PACKAGES, 'cura-wasm-definitions/src/definitions');
 

@@ -1,0 +1,192 @@
+import type { Mesh } from 'three';
+import type { FileMap } from '../../libs/assimp/contracts';
+import { isConvertible } from '../../libs/assimp/formats';
+import { showFailure, showMessage } from '../state/messages';
+import { Observable, ObservableValue } from '../state/observables';
+import { randomId } from '../state/page';
+import { State } from '../state/states';
+import { STORAGE_FULL } from '../state/stored';
+import { FileSource, filesStorage, type SlicerFileRecord } from './filesStorage';
+import { type BatchMetadata, changeMetadata, dropMetadata, readMetadata } from './objectsMetadata';
+import { SlicerObject } from './slicerObject';
+
+const POLL_INTERVAL = 300;
+const LONGEST_WAIT = 60_000;
+
+const hasTriangles = ({ geometry }: Mesh) => ((geometry.index ?? geometry.attributes['position'])?.count ?? 0) >= 3;
+
+function describeEmptyBatch(files: FileMap): string {
+  const names = Object.keys(files);
+  return names.some(isConvertible)
+    ? `There is nothing to print in ${names.join(', ')}: it holds no triangles.`
+    : `The slicer cannot read ${names.join(', ')}. Open a model file, such as STL, OBJ, 3MF, GLB or STEP.`;
+}
+
+/** The models on the plate. They live in the file store, which all slicer windows share, until they are removed. */
+export class ObjectsManager {
+  objects: readonly SlicerObject[] = [];
+  selected: SlicerObject | null = null;
+  readonly onAdd = new Observable<SlicerObject[]>();
+  readonly onRemove = new Observable<SlicerObject[]>();
+  readonly onSelect = new Observable<SlicerObject | null>();
+  readonly onUpdate = new Observable<SlicerObject>();
+  readonly initialState = new ObservableValue(State.Initial);
+  /** Answers true when the meshes of a batch are parts of one piece. */
+  askUser: (() => Promise<boolean>) | undefined;
+
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #isEnded = false;
+  /** Opened in this window; the first loading may meet them in the store. */
+  readonly #localBatches = new Set<string>();
+
+  constructor(public wait_for_object_id: string | null) {
+    this.#loadStore()
+      .catch(showFailure)
+      .finally(() => this.initialState.set(State.Loaded));
+  }
+
+  destructor(): void {
+    this.#isEnded = true;
+    clearTimeout(this.#timer);
+  }
+
+  select(object: SlicerObject | null): void {
+    this.selected = object;
+    this.onSelect.notify(object);
+  }
+
+  deselect(): void {
+    this.select(null);
+  }
+
+  async readFile(file: File): Promise<FileMap[string]> {
+    return new Uint8Array(await file.arrayBuffer());
+  }
+
+  async readAllFiles(files: readonly File[]): Promise<FileMap> {
+    return Object.fromEntries(await Promise.all(files.map(async (file) => [file.name, await this.readFile(file)])));
+  }
+
+  /** Rejects only when a file cannot be read. */
+  async import(files: readonly File[]): Promise<void> {
+    const record = {
+      id: randomId(32),
+      files: await this.readAllFiles(files),
+      source: FileSource.LOCAL_FILE,
+      error: null,
+    };
+    this.#localBatches.add(record.id);
+    await filesStorage.write(record).catch(() => showMessage(STORAGE_FULL));
+    try {
+      await this.#addBatch(record);
+    } catch (failure) {
+      this.#deleteBatch(record.id);
+      showFailure(failure);
+    }
+  }
+
+  remove(object: SlicerObject): void {
+    if (object === this.selected) this.deselect();
+    this.objects = this.objects.filter((other) => other !== object);
+    this.#changeEntry(object, { isDeleted: true });
+    const batch = readMetadata()[object.batch_id];
+    const isLast = batch?.objects.every(({ isDeleted }) => isDeleted) ?? !this.#holdsBatch(object.batch_id);
+    if (isLast) this.#deleteBatch(object.batch_id);
+    this.onRemove.notify([object]);
+  }
+
+  updated(object: SlicerObject): void {
+    this.#changeEntry(object, object.placement);
+    this.onUpdate.notify(object);
+  }
+
+  #holdsBatch(id: string): boolean {
+    return this.objects.some(({ batch_id }) => batch_id === id);
+  }
+
+  #changeEntry({ batch_id, slot }: SlicerObject, change: Partial<BatchMetadata['objects'][number]>): void {
+    changeMetadata((metadata) => Object.assign(metadata[batch_id]?.objects[slot] ?? {}, change));
+  }
+
+  #deleteBatch(id: string): void {
+    dropMetadata(id);
+    filesStorage.delete(id).catch(showFailure);
+  }
+
+  async #loadStore(): Promise<void> {
+    if (this.wait_for_object_id === null && (await filesStorage.ls()).length === 0) return;
+    this.initialState.set(State.InitialLoading);
+    await this.#awaitHandoff();
+    // In this order: a record is always written before its metadata, so what is missing now is gone for good.
+    const described = Object.keys(readMetadata());
+    const ids = await filesStorage.ls();
+    for (const id of described.filter((id) => !ids.includes(id) && !this.#localBatches.has(id))) dropMetadata(id);
+    for (const id of ids.filter((id) => !this.#localBatches.has(id))) {
+      if (!this.#isEnded) await this.#loadRecord(id).catch(showFailure);
+    }
+  }
+
+  async #awaitHandoff(): Promise<void> {
+    const began = Date.now();
+    while (this.wait_for_object_id !== null && !(await filesStorage.ls()).includes(this.wait_for_object_id)) {
+      if (this.#isEnded) return;
+      if (Date.now() - began > LONGEST_WAIT) {
+        showMessage('Something went wrong');
+        break;
+      }
+      await new Promise((resolve) => {
+        this.#timer = setTimeout(resolve, POLL_INTERVAL);
+      });
+    }
+    this.wait_for_object_id = null;
+  }
+
+  async #loadRecord(id: string): Promise<void> {
+    const record = await filesStorage.read(id);
+    if (record?.error) {
+      showMessage(record.error);
+      this.#deleteBatch(id);
+    } else if (record) await this.#addBatch(record);
+  }
+
+  async #addBatch(record: SlicerFileRecord): Promise<void> {
+    const meshes = (await importFiles(record.files)).filter(hasTriangles);
+    if (this.#isEnded) return;
+    if (meshes.length === 0) {
+      showMessage(describeEmptyBatch(record.files));
+      this.#deleteBatch(record.id);
+      return;
+    }
+    const isOnePiece = !readMetadata()[record.id] && meshes.length > 1 && (await this.#askAboutPieces());
+    // Another window may have got its answer while the question stood here.
+    const stored = readMetadata()[record.id];
+    const merge = stored?.merge ?? isOnePiece;
+    const pieces = merge ? [meshes] : meshes.map((mesh) => [mesh]);
+    const objects = pieces.map((piece, slot) => new SlicerObject(this, record, slot, piece));
+    const added = stored ? restore(objects, stored) : describe(objects, record.id, merge);
+    this.objects = [...this.objects, ...added];
+    this.onAdd.notify(added);
+  }
+
+  #askAboutPieces(): Promise<boolean> {
+    if (!this.askUser) throw new Error('The files hold several objects, and there is no screen to ask about them.');
+    return this.askUser();
+  }
+}
+
+/** The objects that were not deleted, each where it stood. */
+function restore(objects: SlicerObject[], { objects: entries }: BatchMetadata): SlicerObject[] {
+  if (entries.length < objects.length) {
+    throw new Error(`The stored places do not fit ${objects[0].source_files.join(', ')}. Open it again.`);
+  }
+  const kept = objects.filter(({ slot }) => !entries[slot].isDeleted);
+  for (const object of kept) object.placement = entries[object.slot];
+  return kept;
+}
+
+function describe(objects: SlicerObject[], batchId: string, merge: boolean): SlicerObject[] {
+  changeMetadata((metadata) => {
+    metadata[batchId] = { merge, objects: objects.map(({ placement }) => ({ isDeleted: false, ...placement })) };
+  });
+  return objects;
+}

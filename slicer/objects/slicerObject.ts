@@ -1,0 +1,51 @@
+import { Group, type Mesh } from 'three';
+import { disposeAll } from '../state/disposeAll';
+import { randomId } from '../state/page';
+import { FileSource, type SlicerFileRecord } from './filesStorage';
+import type { Placement } from './objectsMetadata';
+
+/** One thing on the plate: a mesh, or all the meshes of a batch as one piece. */
+export class SlicerObject {
+  readonly id = randomId();
+  /** Its position, scale and rotation place the meshes on the plate. */
+  readonly object = new Group();
+  keep_centered = true;
+  readonly batch_id: string;
+  readonly source_files: string[];
+  readonly source: FileSource;
+
+  constructor(
+    readonly manager: { updated(object: SlicerObject): void },
+    record: SlicerFileRecord,
+    /** The index of its entry in the batch's metadata. */
+    readonly slot: number,
+    readonly meshes: readonly Mesh[],
+  ) {
+    this.batch_id = record.id;
+    this.source_files = Object.keys(record.files);
+    this.source = record.source ?? FileSource.CORVANE_WITH_EXPORT;
+    for (const mesh of meshes) this.object.add(mesh);
+  }
+
+  get placement(): Placement {
+    const [position, scale, rotation] = [this.object.position, this.object.scale, this.object.rotation].map(
+      ({ x, y, z }) => ({ x, y, z }),
+    );
+    return { position, scale, rotation, keep_centered: this.keep_centered };
+  }
+
+  set placement({ position, scale, rotation, keep_centered }: Placement) {
+    this.object.position.copy(position);
+    this.object.scale.copy(scale);
+    this.object.rotation.set(rotation.x, rotation.y, rotation.z);
+    this.keep_centered = keep_centered;
+  }
+
+  updated(): void {
+    this.manager.updated(this);
+  }
+
+  dispose(): void {
+    disposeAll(this.object);
+  }
+}

@@ -1,0 +1,61 @@
+import {
+  Color,
+  DoubleSide,
+  Mesh,
+  MeshBasicMaterial,
+  Raycaster,
+  Scene,
+  Vector2,
+  type Vector3,
+  WebGLRenderTarget,
+} from 'three';
+import type { SlicerObject } from '../objects/slicerObject';
+import type { Renderer } from './renderer';
+
+/** Draws every object in the colour of its index, into the one pixel under the pointer. */
+export function pickObject(
+  view: Renderer,
+  objects: readonly SlicerObject[],
+  event: MouseEvent,
+): SlicerObject | undefined {
+  const { renderer, camera, domElement } = view;
+  view.scene.updateMatrixWorld();
+  const scene = new Scene();
+  scene.background = new Color(0xffffff);
+  const materials = objects.map(({ meshes }, index) => {
+    const material = new MeshBasicMaterial({ color: index, side: DoubleSide });
+    for (const { geometry, matrixWorld } of meshes) {
+      const copy = new Mesh(geometry, material);
+      copy.matrix.copy(matrixWorld);
+      copy.matrixAutoUpdate = false;
+      scene.add(copy);
+    }
+    return material;
+  });
+  const target = new WebGLRenderTarget(1, 1);
+  const pixel = new Uint8Array(4);
+  const [x, y] = [event.offsetX, event.offsetY].map((offset) => Math.floor(offset * renderer.getPixelRatio()));
+  camera.setViewOffset(domElement.width, domElement.height, x, y, 1, 1);
+  renderer.setRenderTarget(target);
+  renderer.render(scene, camera);
+  renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
+  renderer.setRenderTarget(null);
+  camera.clearViewOffset();
+  for (const made of [target, ...materials]) made.dispose();
+  return objects.at((pixel[0] << 16) | (pixel[1] << 8) | pixel[2]);
+}
+
+/** Of the triangle under the pointer, on the side that is seen, in the object's own frame. */
+export function pickSurfaceNormal(view: Renderer, { meshes }: SlicerObject, event: MouseEvent): Vector3 | undefined {
+  const { clientWidth, clientHeight } = view.domElement;
+  view.scene.updateMatrixWorld();
+  const caster = new Raycaster();
+  caster.setFromCamera(
+    new Vector2((event.offsetX / clientWidth) * 2 - 1, 1 - (event.offsetY / clientHeight) * 2),
+    view.camera,
+  );
+  const hit = caster.intersectObjects([...meshes], false).at(0);
+  if (!hit?.face) return undefined;
+  const isAverted = hit.face.normal.clone().transformDirection(hit.object.matrixWorld).dot(caster.ray.direction) > 0;
+  return hit.face.normal.transformDirection(hit.object.matrix).multiplyScalar(isAverted ? -1 : 1);
+}

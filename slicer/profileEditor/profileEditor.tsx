@@ -1,0 +1,98 @@
+import { useState } from 'react';
+import { DEFAULT_CUSTOM_FDM_PROFILE, listPrinters, type PrinterProfileData } from '../profiles/profileData';
+import { assertPrinterProfile } from '../profiles/profileForms';
+import { Button, chooseFiles, LinkButton, Picker } from '../screens/controls/basics';
+import { OverlaysContext, Popup, Position } from '../screens/controls/popup';
+import { CATALOGUE_FAILURE, useProfilesLoader } from '../screens/hooks';
+import { SlicerInstance } from '../screens/slicerInstance';
+import { reasonOf, showMessage } from '../state/messages';
+import { download, inBuildFolder, randomId } from '../state/page';
+import { ProfileEditorInstance } from './profileEditorInstance';
+
+async function readProfile(file: File): Promise<PrinterProfileData> {
+  const profile: unknown = JSON.parse(await file.text());
+  assertPrinterProfile(profile);
+  return profile;
+}
+
+function CopyPrinter({ onCopy }: { onCopy(profile: PrinterProfileData): void }) {
+  const catalogue = useProfilesLoader();
+  const [chosenId, setChosenId] = useState<string>();
+  if (catalogue === 'failed') return CATALOGUE_FAILURE;
+  const printers = catalogue ? listPrinters(catalogue) : [];
+  const chosen = printers.find(({ id }) => id === chosenId) ?? printers.at(0);
+  return (
+    <div className="inline-form">
+      {chosen ? (
+        <Picker aria-label="Printer" entries={printers} value={chosen.id} onChange={setChosenId} />
+      ) : (
+        'Loading...'
+      )}
+      <Button onClick={() => chosen && onCopy(structuredClone(chosen.profile))}>Copy</Button>
+    </div>
+  );
+}
+
+function Preview({ profileData, onClose }: { profileData: PrinterProfileData; onClose(): void }) {
+  return (
+    <div className="backdrop">
+      <div className="front-panel">
+        <LinkButton onClick={onClose}>close</LinkButton>
+        <SlicerInstance profileData={profileData} objects_id={null} />
+      </div>
+    </div>
+  );
+}
+
+/** Makes printer profiles. It stores nothing: the saved file is its result. */
+export function ProfileEditor() {
+  const [edited, setEdited] = useState(() => ({
+    id: randomId(),
+    profileData: structuredClone<PrinterProfileData>(DEFAULT_CUSTOM_FDM_PROFILE),
+  }));
+  const [previewed, setPreviewed] = useState<PrinterProfileData>();
+  const [copyAnchor, setCopyAnchor] = useState<HTMLElement>();
+  const [main, setMain] = useState<HTMLElement | null>(null);
+  const { profileData } = edited;
+  const change = (profileData: PrinterProfileData) => {
+    setEdited({ id: randomId(), profileData });
+    setCopyAnchor(undefined);
+  };
+  const openFile = () =>
+    chooseFiles({ accept: '.json', multiple: false }, ([file]) => {
+      readProfile(file).then(change, (failure) => showMessage(`Can not open file: ${reasonOf(failure)}`));
+    });
+  return (
+    <>
+      <main ref={setMain} className="profile-editor" inert={previewed !== undefined}>
+        <OverlaysContext value={main}>
+          <header className="page-bar">
+            <img className="logo" src={inBuildFolder('assets/icons/corvane.svg')} alt="" />
+            <h1>Profile editor</h1>
+            <Button onClick={openFile}>Open from file...</Button>
+            <Button onClick={() => download(JSON.stringify(profileData), `${profileData.name}.json`)}>
+              Save to file
+            </Button>
+            <Button onClick={({ currentTarget }) => setCopyAnchor(currentTarget)}>Copy profile ▿</Button>
+            <Button className="btn-main" onClick={() => setPreviewed(structuredClone(profileData))}>
+              Preview in slicer
+            </Button>
+          </header>
+          {copyAnchor && (
+            <Popup
+              className="form-popup"
+              positionAnchor={copyAnchor}
+              position={Position.Bottom}
+              hide={() => setCopyAnchor(undefined)}
+              hideOnOutsideClick
+            >
+              <CopyPrinter onCopy={change} />
+            </Popup>
+          )}
+          <ProfileEditorInstance key={edited.id} profileData={profileData} />
+        </OverlaysContext>
+      </main>
+      {previewed && <Preview profileData={previewed} onClose={() => setPreviewed(undefined)} />}
+    </>
+  );
+}

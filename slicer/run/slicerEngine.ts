@@ -1,0 +1,128 @@
+import { BufferAttribute, BufferGeometry, Matrix4 } from 'three';
+import type { Bytes, LayerOptimized, PrintTimeMaterialEstimates } from '../../platform/slicing-engine/schema';
+import type { ObjectsManager } from '../objects/objectsManager';
+import type { SlicerObject } from '../objects/slicerObject';
+import type { ProfileInstance } from '../profiles/profileInstance';
+import { withFilledCodes } from '../settings/placeholders';
+import { dag, settingDefinitions } from '../settings/settingDefinitions';
+import { showFailure } from '../state/messages';
+import { Observable, ObservableValue, Subscriptions } from '../state/observables';
+import { download } from '../state/page';
+import { SlicerState } from '../state/states';
+import type { SliceEntry, Slicer } from './slicer';
+
+/** Only the positions, three for each triangle. */
+export function explode({ index, attributes }: BufferGeometry): BufferGeometry {
+  const source = attributes['position'];
+  const corners = Math.floor((index ?? source).count / 3) * 3;
+  const positions = new Float32Array(corners * 3);
+  for (let corner = 0; corner < corners; corner++) {
+    const vertex = index ? index.getX(corner) : corner;
+    positions[corner * 3] = source.getX(vertex);
+    positions[corner * 3 + 1] = source.getY(vertex);
+    positions[corner * 3 + 2] = source.getZ(vertex);
+  }
+  return new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3));
+}
+
+function toEntries({ object, meshes }: SlicerObject): SliceEntry[] {
+  object.updateMatrix();
+  return meshes.map((mesh) => {
+    mesh.updateMatrix();
+    const placed = new Matrix4().multiplyMatrices(object.matrix, mesh.matrix);
+    return { object: explode(mesh.geometry).applyMatrix4(placed), settings: {} };
+  });
+}
+
+export const outputNameFor = (modelFile: string, outputType: string) =>
+  `${modelFile.replace(/\.\w+$/, '') || 'object'}.${outputType === 'x3g' ? 'x3g' : 'gcode'}`;
+
+/** Other values beyond their bounds are the user's business; a slip of the finger here can ruin the printer. */
+function assertNotTooHot({ values, max, applicable, overriddenValues }: ProfileInstance): void {
+  for (const id of dag.filter((id) => settingDefinitions[id].unit === '°C' && overriddenValues[id] && applicable[id])) {
+    if (Number(values[id]) <= (max[id] ?? Number.POSITIVE_INFINITY)) continue;
+    throw new Error(
+      `${settingDefinitions[id].label} is ${values[id]} °C, above its maximum of ${max[id]} °C. Lower it in the settings.`,
+    );
+  }
+}
+
+/** One slicing of what stands on the plate; any change of objects or settings drops it. */
+export class SlicerEngine {
+  readonly slicerState = new ObservableValue(SlicerState.Initial);
+  readonly onProgress = new Observable<number>();
+  readonly onLayer = new Observable<LayerOptimized>();
+  /** Metres of filament, and seconds. */
+  readonly onPrintTimeMaterialEstimates = new Observable<{ material: number; print_time: number }>();
+  filename = '';
+  gcode: Bytes = new Uint8Array();
+  hasVolume = false;
+  readonly #subscriptions = new Subscriptions();
+
+  constructor(
+    readonly slicer: Slicer,
+    readonly objectsManager: ObjectsManager,
+    readonly printerProfile: ProfileInstance,
+  ) {
+    this.#subscriptions.add(objectsManager.onAdd, this.discardSlicedData);
+    this.#subscriptions.add(objectsManager.onRemove, this.discardSlicedData);
+    this.#subscriptions.add(objectsManager.onUpdate, this.discardSlicedData);
+    printerProfile.onChange.addGlobalObserver(this.discardSlicedData);
+    slicer.delegate = {
+      Progress: (amount) => this.onProgress.notify(amount),
+      PrintTimeMaterialEstimates: (estimates) => this.#reportEstimates(estimates),
+      LayerOptimized: (layer) => {
+        this.hasVolume = true;
+        this.onLayer.notify(layer);
+      },
+    };
+  }
+
+  destructor(): void {
+    this.#subscriptions.end();
+    this.printerProfile.onChange.removeGlobalObserver(this.discardSlicedData);
+  }
+
+  readonly discardSlicedData = (): void => {
+    this.slicer.restart();
+    this.slicerState.set(SlicerState.Initial);
+  };
+
+  cancel(): void {
+    this.discardSlicedData();
+  }
+
+  startSlicing(): void {
+    this.#slice().catch((failure) => {
+      showFailure(failure);
+      this.discardSlicedData();
+    });
+  }
+
+  save(): void {
+    download(this.gcode, this.filename);
+  }
+
+  async #slice(): Promise<void> {
+    const { objects } = this.objectsManager;
+    assertNotTooHot(this.printerProfile);
+    const settings = withFilledCodes(this.printerProfile.getAllSettingsAsStrings());
+    this.slicerState.set(SlicerState.Slicing);
+    this.filename = outputNameFor(objects[0].source_files[0], settings['__crv_output_type']);
+    this.hasVolume = false;
+    const output = await this.slicer.slice(objects.flatMap(toEntries), settings);
+    if (!this.hasVolume) throw new Error('No volume detected');
+    this.gcode = output;
+    this.slicer.restart();
+    this.slicerState.set(SlicerState.Done);
+  }
+
+  #reportEstimates(estimates: PrintTimeMaterialEstimates): void {
+    const { timeInfill, timeInsetX, timeInset_0, timeRetract, timeSkin, timeSkirt, timeTravel } = estimates;
+    const filamentArea = Math.PI * (Number(this.printerProfile.values['material_diameter']) / 2) ** 2;
+    this.onPrintTimeMaterialEstimates.notify({
+      material: estimates.materialEstimates[0].materialAmount / filamentArea / 1000,
+      print_time: timeInfill + timeInsetX + timeInset_0 + timeRetract + timeSkin + timeSkirt + timeTravel,
+    });
+  }
+}

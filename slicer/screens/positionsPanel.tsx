@@ -1,0 +1,172 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Quaternion, Vector3 } from 'three';
+import { maxOf, minOf, type Positions, Prop } from '../objects/positions';
+import type { Solid } from '../preview/solid';
+import { Button, Caret, CheckBox, classes, RangeInput } from './controls/basics';
+import { useObserved } from './hooks';
+
+const PLACE_SURFACE_PRIORITY = 1000;
+const DOWN = new Vector3(0, 0, -1);
+/** A limit that is computed as 249.99999999999997 still takes 250. */
+const ROUNDING = 1e-9;
+
+interface FieldProps {
+  model: Positions;
+  field: Prop;
+  label: string;
+}
+
+const limitsOf = ({ model, field }: FieldProps) => [
+  model.getValue(minOf(field)) - ROUNDING,
+  model.getValue(maxOf(field)) + ROUNDING,
+];
+
+/** React calls every input a change; the browser's own "change" tells when a value is committed. */
+function useCommit({ model, field }: FieldProps) {
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    const listening = new AbortController();
+    input.current?.addEventListener('change', () => model.onValueChange(field), { signal: listening.signal });
+    return () => listening.abort();
+  }, [model, field]);
+  return input;
+}
+
+/** Keeps a rejected text until the model changes or the focus leaves. */
+function Text(props: FieldProps) {
+  const { model, field, label } = props;
+  const input = useRef<HTMLInputElement>(null);
+  const hasTyped = useRef(false);
+  const rewrite = () => {
+    if (input.current) input.current.value = String(Math.round(model.getValue(field)));
+  };
+  useLayoutEffect(rewrite);
+  const enter = (text: string) => {
+    const number = Number.parseFloat(text.replace(',', '.'));
+    const [min, max] = limitsOf(props);
+    if (!(number >= min && number <= max)) return;
+    hasTyped.current = true;
+    model.onValueInput(field, number);
+  };
+  // The browser's "change" would not come for a text that was rewritten meanwhile.
+  const commit = () => {
+    if (hasTyped.current) model.onValueChange(field);
+    hasTyped.current = false;
+    rewrite();
+  };
+  return (
+    <input
+      ref={input}
+      className="crv-form-control"
+      inputMode="decimal"
+      aria-label={label}
+      disabled={model.isFixed(field)}
+      onInput={({ currentTarget }) => enter(currentTarget.value)}
+      onKeyDown={({ key }) => key === 'Enter' && commit()}
+      onBlur={commit}
+    />
+  );
+}
+
+function Slider(props: FieldProps) {
+  const { model, field, label } = props;
+  const [min, max] = limitsOf(props);
+  return (
+    <RangeInput
+      ref={useCommit(props)}
+      aria-label={label}
+      disabled={model.isFixed(field)}
+      min={Math.ceil(min)}
+      max={Math.floor(max)}
+      step={1}
+      value={model.getValue(field)}
+      onChange={({ target }) => model.onValueInput(field, target.valueAsNumber)}
+    />
+  );
+}
+
+function SliderRow({ axis, ...props }: FieldProps & { axis?: string }) {
+  return (
+    <div className="placement-row">
+      <span>{axis}</span>
+      <Slider {...props} />
+      <Text {...props} />
+    </div>
+  );
+}
+
+function PlaceSurface({ model, solid }: { model: Positions; solid: Solid }) {
+  const [isArmed, setArmed] = useState(false);
+  useLayoutEffect(() => {
+    if (!isArmed) return;
+    const layFlat = (event: MouseEvent) => {
+      setArmed(false);
+      const normal = solid.pickNormal(event);
+      if (normal) model.setRotationFromQuaternion(new Quaternion().setFromUnitVectors(normal, DOWN));
+      return true;
+    };
+    solid.renderer.addEventListener('click', layFlat, PLACE_SURFACE_PRIORITY);
+    return () => solid.renderer.removeEventListener('click', layFlat);
+  }, [isArmed, model, solid]);
+  return (
+    <Button className={classes(isArmed && 'btn-main')} onClick={() => setArmed(!isArmed)}>
+      {isArmed ? 'Click on surface' : 'Place surface on plate'}
+    </Button>
+  );
+}
+
+export function PositionsUI({ model, solid }: { model: Positions; solid: Solid }) {
+  useObserved(model.onChange);
+  const [isRotationOpen, setRotationOpen] = useState(false);
+  const rows = (title: string, first: Prop, axes: string) =>
+    [...axes].map((axis, index) => (
+      <SliderRow key={axis} model={model} field={first + index} axis={axis} label={`${title} ${axis}`} />
+    ));
+  return (
+    <aside className="side-panel right" aria-label="Placement">
+      <div className="side-panel-content">
+        <div className="panel-section">
+          <div className="section-title">Position offset, mm</div>
+          {rows('Position', Prop.Position_X, 'XY')}
+          <CheckBox checked={model.getCenterObject()} onChange={(isChecked) => model.setCenterObject(isChecked)}>
+            Center object
+          </CheckBox>
+        </div>
+        <div className="panel-section">
+          <div className="section-title">Scale, %</div>
+          <SliderRow model={model} field={Prop.Scale_Factor} label="Scale" />
+        </div>
+        <div className="panel-section">
+          <div className="section-title">Size, mm</div>
+          <div className="placement-sizes">
+            {[...'XYZ'].map((axis, index) => (
+              <div key={axis}>
+                <span>{axis}</span>
+                <Text model={model} field={Prop.Size_X + index} label={`Size ${axis}`} />
+              </div>
+            ))}
+          </div>
+        </div>
+        <div className="panel-section">
+          <button
+            type="button"
+            className="section-title"
+            aria-expanded={isRotationOpen}
+            onClick={() => setRotationOpen(!isRotationOpen)}
+          >
+            Manual rotation &nbsp;
+            <Caret isOpen={isRotationOpen} />
+          </button>
+          {isRotationOpen && rows('Rotation', Prop.Rotation_X, 'XYZ')}
+        </div>
+        <div className="panel-section">
+          <PlaceSurface model={model} solid={solid} />
+          <Button onClick={() => model.restoreDefaults()}>Restore defaults</Button>
+          <Button className="danger" onClick={() => solid.objectsManager.remove(model.object)}>
+            Delete this object
+          </Button>
+        </div>
+      </div>
+    </aside>
+  );
+}

@@ -1,0 +1,30 @@
+import { ObjectsManager } from '../objects/objectsManager';
+import type { PrinterProfileData } from '../profiles/profileData';
+import { ProfileInstance } from '../profiles/profileInstance';
+import { userProfiles } from '../profiles/userProfiles';
+import { Slicer } from '../run/slicer';
+import { SlicerEngine } from '../run/slicerEngine';
+import { useModel } from './hooks';
+import { PreviewSlicer } from './previewSlicer';
+
+interface InstanceProps {
+  profileData: PrinterProfileData;
+  /** A hand-off to wait for. */
+  objects_id: string | null;
+}
+
+function createParts({ profileData, objects_id }: InstanceProps) {
+  const slicer = new Slicer();
+  const objectsManager = new ObjectsManager(objects_id);
+  const run = new SlicerEngine(slicer, objectsManager, new ProfileInstance(profileData, userProfiles));
+  const destructor = () => {
+    for (const part of [objectsManager, run, slicer]) part.destructor();
+  };
+  return { run, destructor };
+}
+
+/** The slicer for one printer; another printer needs another key. */
+export function SlicerInstance(props: InstanceProps) {
+  const parts = useModel(() => createParts(props));
+  return parts && <PreviewSlicer slicerMain={parts.run} />;
+}
