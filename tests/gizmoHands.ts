@@ -60,18 +60,19 @@ async function reachHandle(page: Page, direction: string, way: Way): Promise<{ f
   throw new Error(`The pointer does not find the handle ${direction}.`);
 }
 
-/** Takes a handle in the middle of its shape and drags it to where a spot that way off in the scene shows. */
+/** Takes a handle in the middle of its shape and drags it to where a spot that way off in the scene shows; answers that place. */
 export async function dragHandle(
   page: Page,
   direction: string,
   way: Way,
   { button = 'left', release = true }: DragOptions = {},
-): Promise<void> {
+): Promise<[x: number, y: number]> {
   const { from, to } = await reachHandle(page, direction, way);
   await page.mouse.down({ button });
   await page.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2);
   await page.mouse.move(to[0], to[1]);
   if (release) await page.mouse.up({ button });
+  return [to[0], to[1]];
 }
 
 /** Picks faces of the selected solid. */

@@ -1,3 +1,5 @@
+import { withoutIds } from '../region/idLists';
+
 export const REGION_LISTS = ['vertices', 'edges', 'arcs', 'splines', 'polygons', 'faces', 'materials'] as const;
 
 export type RegionListName = (typeof REGION_LISTS)[number];
@@ -23,16 +25,12 @@ export const readRegionLists = (stored: StoredRegionLists): RegionLists =>
 export const hasRegions = (lists: RegionLists): boolean => REGION_LISTS.some((name) => lists[name].length > 0);
 
 /** The ids of a selection that another lacks, in their order; by flags, for half a million may be picked. */
-export function withoutIds(ids: readonly number[], others: readonly number[]): number[] {
+export function idsMissingIn(ids: readonly number[], others: readonly number[]): number[] {
   let highest = -1;
   for (const id of ids) if (id > highest) highest = id;
-  const isOther = new Uint8Array(highest + 1);
-  for (const id of others) isOther[id] = 1;
-  const rest: number[] = [];
-  for (const id of ids) if (!isOther[id]) rest.push(id);
-  return rest;
+  return withoutIds(ids, others, highest + 1);
 }
 
 /** Whether the selected ids are exactly the other ones, in any order. */
 export const areSameIds = (selected: readonly number[], others: readonly number[]): boolean =>
-  selected.length === others.length && withoutIds(selected, others).length === 0;
+  selected.length === others.length && idsMissingIn(selected, others).length === 0;

@@ -162,7 +162,7 @@ class PrimitiveCreation implements PrimitiveCreationService {
     const usage = this.#undoUsage;
     viewportService.stopAnimation();
     try {
-      const mesh = await sceneCellBrowserService.getPrimitives()[key].mesh(parameters);
+      const mesh = await sceneCellBrowserService.getPrimitives()[key].mesh(parameters, 'preview');
       if (usage !== this.#undoUsage) return null;
       const foot = await this.#preview.prepare(mesh, parameters);
       if (usage !== this.#undoUsage) return null;

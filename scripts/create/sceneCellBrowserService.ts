@@ -12,8 +12,8 @@ import { SHAPES } from './shapes';
 
 /** A shape that can be put into the scene, by its tool or by hand. */
 export interface PrimitiveCell extends DeclaredPrimitive {
-  /** A new object; without parameters, with the shape's usual ones. */
-  mesh(parameters?: PrimitiveParameters): Promise<MeshContract>;
+  /** A new object; without parameters, with the shape's usual ones. Without a name, it uses up the next default one. */
+  mesh(parameters?: PrimitiveParameters, name?: string): Promise<MeshContract>;
 }
 
 /** The catalogue of shapes, and the copies that are dragged out of the scene. */
@@ -37,7 +37,11 @@ declare module '../core/services' {
 
 const TEMPLATE = '~currentDeployment/modules/create/templates/shape.html';
 
-async function makeMesh(shape: ShapeDeclaration, parameters: PrimitiveParameters): Promise<MeshContract> {
+async function makeMesh(
+  shape: ShapeDeclaration,
+  parameters: PrimitiveParameters,
+  name?: string,
+): Promise<MeshContract> {
   const defaults = Object.fromEntries(shape.settings.map(({ name, defaultValue }) => [name, defaultValue])) as Record<
     string,
     number | boolean
@@ -48,12 +52,12 @@ async function makeMesh(shape: ShapeDeclaration, parameters: PrimitiveParameters
   const geometry = await shape.build(new ShapeReader(parameters, defaults), turn as [number, number, number]);
   const mesh = new Mesh(geometry, []);
   Services.materialService.populateMaterialsFromMaterialData(mesh);
-  mesh.name = Services.objectInitializationService.getObjectNameByType({ type: 'mesh' });
+  mesh.name = name ?? Services.objectInitializationService.getObjectNameByType({ type: 'mesh' });
   return mesh;
 }
 
 const makeCell = (shape: ShapeDeclaration): PrimitiveCell => ({
-  mesh: (parameters = {}) => makeMesh(shape, parameters),
+  mesh: (parameters = {}, name) => makeMesh(shape, parameters, name),
   uiTemplate: TEMPLATE,
   settings: [...shape.settings, ...PLACEMENT],
 });

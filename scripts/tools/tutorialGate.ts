@@ -71,6 +71,8 @@ export function lockFieldsForTutorial({ parameters }: { parameters: TutorialFiel
   const isPlaying = player.isTutorialMode();
   const expected = (isPlaying && player.getAvailableParameters()) || {};
   for (const [name, field] of Object.entries(parameters)) {
+    // A shared template also watches fields that this tool doesn't have.
+    if (!field) continue;
     const isAwaited = Object.hasOwn(expected, name) && !expected[name]?.validated;
     field.disabledByTutorial = isPlaying && !isAwaited;
     field.highlightedByTutorial = isAwaited;

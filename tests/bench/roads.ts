@@ -113,19 +113,24 @@ export async function walkWithManyObjects(page: Page, count: number, measure: Me
   await measure(`${count} cubes: undo of a move`, () => undo(page));
 }
 
-export async function walkWithLargeModel(page: Page, triangles: number, measure: Measure): Promise<void> {
-  const named = (road: string) => `${triangles.toLocaleString('en')} triangles: ${road}`;
+/** Answers the act that drops the model on the scene. */
+export async function prepareDrop(page: Page, triangles: number): Promise<() => Promise<void>> {
   const body = Buffer.from(writeBinaryStl({ meshes: [toModelMesh(makeTriangleSoup(triangles))] }));
   await page.route('**/ball.stl', (route) => route.fulfill({ body }));
   const file = await page.evaluateHandle(async () => new File([await (await fetch('/ball.stl')).blob()], 'ball.stl'));
   await page.unroute('**/ball.stl');
-  const drop = () =>
+  return () =>
     file.evaluate((dropped) => {
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(dropped);
       const event = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
       Corvane.Services.rendererService.canvas.dispatchEvent(event);
     });
+}
+
+export async function walkWithLargeModel(page: Page, triangles: number, measure: Measure): Promise<void> {
+  const named = (road: string) => `${triangles.toLocaleString('en')} triangles: ${road}`;
+  const drop = await prepareDrop(page, triangles);
   await measure(named('drop an STL'), () => step(page, drop));
   await save(page);
   await measure(named('reopen'), () => reopen(page));

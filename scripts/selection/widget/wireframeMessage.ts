@@ -1,13 +1,18 @@
 import { THREEkv } from '../../../kernel/base/namespace';
 import { Services } from '../../core/services';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 
 const TEMPLATE = '~currentDeployment/modules/selection/templates/wireframe-message-modal.html';
 const STORAGE_KEY = 'wireframeModeMessage';
 
 let wasShown = false;
 
+/** A tutorial would neither record the change of view nor allow it. */
 export const isWireframeMessageDue = (): boolean =>
-  !wasShown && THREEkv.RENDERING_MODE !== 'combined' && localStorage.getItem(STORAGE_KEY) !== 'true';
+  !wasShown &&
+  !isTutorialAtWork() &&
+  THREEkv.RENDERING_MODE !== 'combined' &&
+  localStorage.getItem(STORAGE_KEY) !== 'true';
 
 /** Offers the view in which faces and edges both show; ends when the dialog does. */
 export async function showWireframeMessage(): Promise<void> {

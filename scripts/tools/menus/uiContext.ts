@@ -338,7 +338,7 @@ class EditorContext implements UIContext {
 
   #followEvents(): void {
     const { events } = this.#sources;
-    const { Central, File, GUI } = events;
+    const { Central, File, GUI, Tutorial } = events;
     const subscriber = events.getSubscriber('services/uiContext').useInstantPipeline();
     Central.EnableSelectionMode.subscribe(subscriber, (mode) => {
       this.selectionMode = SelectionModes.parse(mode);
@@ -358,6 +358,7 @@ class EditorContext implements UIContext {
     Central.SceneUpdated.subscribe(subscriber, () => this.#refreshAfter('sceneUpdated'));
     File.Scene.RefreshSceneGraph.subscribe(subscriber, () => this.#refreshAfter('refreshSceneGraph'));
     GUI.ContextNeedsUpdate.subscribe(subscriber, () => this.refreshProperties());
+    Tutorial.TutorialActiveStepChanged.subscribe(subscriber, () => this.refreshStatistics());
   }
 }
 

@@ -21,7 +21,7 @@ export async function recordObjectImport(imported: readonly SceneObject[]): Prom
   // The author has been told of a failure.
   const objects = await longWork(packing).catch(() => undefined);
   if (!objects) return;
-  const hotKey = Services.hotKeysService.getHotkeyTextById('/file/import');
+  const hotKey = Services.hotKeysService.getHotkeyTextById('/file/import') || undefined;
   recordPressButton('importObject', 'Import', 'import object', hotKey, 'objectImport', 'File');
   const name = 'Load Object From Tutorial';
   recordPressToolButton(LOAD_OBJECTS_BUTTON, name, 'add object', 'objectImport', undefined, { objects });

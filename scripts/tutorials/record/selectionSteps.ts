@@ -1,10 +1,10 @@
 import {
   areSameIds,
   hasRegions,
+  idsMissingIn,
   mapRegionLists,
   REGION_LISTS,
   type RegionLists,
-  withoutIds,
 } from '../../../kernel/tutorial/regionLists';
 import { Services } from '../../core/services';
 import type { RegionPickingModeName } from '../../tools/regionPickingModes';
@@ -35,8 +35,8 @@ function addObjectSelection(uuids: readonly string[]): void {
 }
 
 function addRegionSteps(before: RegionLists, now: RegionLists): void {
-  const deselected = mapRegionLists((name) => withoutIds(before[name], now[name]));
-  const selected = mapRegionLists((name) => withoutIds(now[name], before[name]));
+  const deselected = mapRegionLists((name) => idsMissingIn(before[name], now[name]));
+  const selected = mapRegionLists((name) => idsMissingIn(now[name], before[name]));
   if (hasRegions(deselected)) {
     const areAllGone = REGION_LISTS.every((name) => deselected[name].length === before[name].length);
     const otherWay = areAllGone

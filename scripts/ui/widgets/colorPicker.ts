@@ -156,6 +156,8 @@ export class ColorPicker {
       stopLesson();
       window.removeEventListener('keydown', this.#saveByKey, true);
     };
+    // Lessons have a step for choosing HSB, and none for the way back.
+    if (this.#lesson.isPlaying) this.#showModel('rgb');
     this.#draw();
     this.setInputBoxValues();
     fireControlEvent(this.#owner, 'showPicker');

@@ -1,0 +1,307 @@
+import type { Locator, Page } from 'playwright-core';
+import type { RegionListName } from '../kernel/tutorial/regionLists';
+import { isStepOf, isStepType, type StepData, type StepType, type TutorialStep } from '../kernel/tutorial/steps';
+import { dragHandle } from './gizmoHands';
+import { clickPoint, lookFrom, settle, showPoints, type WorldPoint } from './pickingHands';
+
+/** What the page lights for the learner. */
+export const LIT = `:is(.asked-by-tutorial, .parameter-highlighted-by-tutorial, .tutorial-button-highlight,
+  .tutorial-dropdown-highlight, .head-menu-icon-tutorial-highlight, .highlighted-elem, .highlight-select, .highlight-deselect):not([hidden])`;
+
+/** Where several controls are lit for one step, that of the first of these places is taken. */
+const PLACES = ['.modal', '.color-picker', '.ui-model-bound', '.toolbar-strip', '#main-menu', 'body'];
+
+export const rowOf = (page: Page, uuid: string): Locator => page.locator(`.scene-object[data-uuid="${uuid}"]`);
+
+/** Takes the pointer off menus and lists, which then close. */
+export const restPointer = (page: Page): Promise<void> => page.mouse.move(2, 2);
+
+/** The list of objects is brought up to date once a frame. */
+export const waitForFrame = (page: Page): Promise<unknown> =>
+  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
+
+const uuidOf = (page: Page, key: string | null | undefined) =>
+  page.evaluate((key) => Corvane.Services.tutorialModeService.getActiveTutorial()?.getObjectUUID(key) ?? '', key);
+
+const litRow = async (page: Page, key: string | null | undefined) =>
+  rowOf(page, await uuidOf(page, key)).and(page.locator(LIT));
+
+/** The control itself, with the lit menus that hold it opened. */
+async function reachLit(page: Page): Promise<Locator> {
+  const leaves = page.locator(`${LIT}:not(details, :has(${LIT}))`);
+  await leaves.first().waitFor({ state: 'attached' });
+  for (const place of PLACES) {
+    const control = page.locator(place).locator(leaves).first();
+    if ((await control.count()) === 0) continue;
+    for (const menu of await page.locator(place).locator(`${LIT}:not(details):has(${LIT})`).all()) {
+      if (!(await control.isVisible())) await menu.hover();
+    }
+    return control;
+  }
+  throw new Error('Nothing is lit.');
+}
+
+async function clickLit(page: Page): Promise<void> {
+  await (await reachLit(page)).click();
+  await restPointer(page);
+}
+
+/** Gives a row or control of a panel the value, whatever kind of control it is. */
+export async function fillControl(page: Page, row: Locator, value: unknown): Promise<void> {
+  await row.waitFor();
+  const within = (selector: string) =>
+    row
+      .locator(selector)
+      .or(row.and(page.locator(selector)))
+      .first();
+  const has = async (selector: string) => (await within(selector).count()) > 0;
+  const choice = `button:is([name="${value}"], [value="${value}"])`;
+  const box = 'input:is([type="text"], [type="number"], :not([type])):visible, textarea';
+  if (await has('.select-toggle')) {
+    await within('.select-toggle').click();
+    await page.locator(`.select-row[data-value="${value}"]:visible`).click();
+  } else if (await has('select')) await within('select').selectOption(String(value));
+  else if (await has(choice)) await within(choice).click();
+  else if ((await has('input[type="checkbox"]')) && (typeof value === 'boolean' || !(await has(box)))) {
+    await within('.corvane-checkbox, .cmn-toggle + label').click();
+  } else {
+    await within(box).fill(String(value));
+    await page.keyboard.press('Tab');
+  }
+}
+
+async function fillLitSettings(page: Page, { parameters }: { parameters: object }): Promise<void> {
+  for (const [name, value] of Object.entries(parameters)) {
+    const isAwaited = (name: string) =>
+      Corvane.Services.tutorialModeService.getAvailableParameters()?.[name]?.validated === false;
+    if (await page.evaluate(isAwaited, name))
+      await fillControl(page, page.locator(`[data-setting="${name}"]${LIT}`), value);
+  }
+}
+
+const findCube = (page: Page): Promise<WorldPoint> =>
+  page.evaluate(() => {
+    const { parent, position } = Corvane.Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
+    if (!parent) throw new Error('No place is marked.');
+    return position.toArray();
+  });
+
+/** Turns the view so that the point shows in its middle, seen from that side. */
+async function lookAt(page: Page, point: WorldPoint, [x, y, z]: WorldPoint = [0.5, 0.7, 0.6]): Promise<void> {
+  const far = 500 / Math.hypot(x, y, z);
+  await lookFrom(page, [point[0] + x * far + 20, point[1] + y * far + 30, point[2] + z * far + 40], point);
+  await page.evaluate(() => Corvane.Services.cameraService.updatePreviewHelperCamera());
+}
+
+async function reachCube(page: Page): Promise<WorldPoint> {
+  const cube = await findCube(page);
+  await lookAt(page, cube);
+  return cube;
+}
+
+/** Takes what is under the pointer to a point of the scene. */
+export async function dragTo(page: Page, point: WorldPoint): Promise<void> {
+  const [[x, y]] = await showPoints(page, [point]);
+  await page.mouse.down();
+  await page.mouse.move(x + 30, y + 30, { steps: 3 });
+  await page.mouse.move(x, y, { steps: 2 });
+  await page.mouse.up();
+}
+
+/** A point on the element, and the side from which nothing of a plain solid hides it. */
+function findElement(page: Page, uuid: string, list: RegionListName, id: number) {
+  return page.evaluate(
+    ([uuid, list, id]) => {
+      const { threejsService } = Corvane.Services;
+      const object = threejsService.getObjectByUUID(uuid) ?? threejsService.getSelectedObjects()[0];
+      const { geometry, position } = object;
+      let corners: number[][];
+      if (geometry.isMesh()) {
+        const faceOf = {
+          polygons: geometry.facesFromPolygons([id])[0],
+          materials: geometry.getFaceTextures()?.indexOf(id),
+        };
+        const face = list === 'polygons' || list === 'materials' ? (faceOf[list] ?? 0) : id;
+        const ofFace = [...geometry.getFaces().subarray(face * 4, face * 4 + 4)].filter((vertex) => vertex >= 0);
+        const ids = list === 'edges' ? [...geometry.getEdges().subarray(id * 6, id * 6 + 2)] : ofFace;
+        corners = (list === 'vertices' ? [id] : ids).map((at) => [
+          ...geometry.getVertices().subarray(at * 3, at * 3 + 3),
+        ]);
+      } else {
+        const { a, b } = list === 'edges' ? geometry.getEdges()[id] : { a: id, b: id };
+        corners = [a, b].map((at) => geometry.getVertices()[at].toArray());
+      }
+      const points = corners.map((corner) => object.localToWorld(position.clone().fromArray(corner)));
+      const middle = points
+        .reduce((sum, point) => sum.add(point), position.clone().setScalar(0))
+        .divideScalar(points.length);
+      const [first, second, third] = points;
+      const side = third ? second.sub(first).cross(third.sub(first)) : middle.clone().sub(position);
+      if (!geometry.isMesh()) side.set(0.3, 1, 0.4);
+      // Just inside the outline of a solid, which a click on the very edge may miss.
+      const point = geometry.isMesh() && !third ? middle.lerp(position, 0.002) : middle;
+      return { point: point.toArray(), side: side.toArray() };
+    },
+    [uuid, list, id] as const,
+  );
+}
+
+async function clickElement(page: Page, uuid: string, list: RegionListName, id: number): Promise<void> {
+  const { point, side } = await findElement(page, uuid, list, id);
+  await lookAt(page, point, side);
+  await clickPoint(page, point);
+}
+
+type Regions = StepData<'regionSelection'> & { objectKey?: string | null };
+
+/** What an earlier click has brought along is left out. */
+const clickRegions = (isWanted: boolean) => async (page: Page, data: Regions) => {
+  const uuid = await uuidOf(page, data.objectKey);
+  for (const list of ['materials', 'polygons', 'faces', 'edges', 'vertices'] as const) {
+    for (const id of (data[list] ?? []).map(Number)) {
+      const picked = await page.evaluate(() => Corvane.Services.regionSelectionService.getAllSelectionIds());
+      if (uuid || picked[list].includes(id) !== isWanted) await clickElement(page, uuid, list, id);
+    }
+  }
+};
+
+const LIST_OF_DETAIL: Record<string, RegionListName> = {
+  vertex: 'vertices',
+  edge: 'edges',
+  face: 'faces',
+  polygon: 'polygons',
+};
+
+/** Steers the held handle by what the panel shows, as a hand does, until the handle snaps to the asked values. */
+async function steerHandle(page: Page, { toolId, parameters, direction = '' }: StepData<'transformation'>) {
+  const targets = Object.entries(parameters);
+  const missAt = async (x: number, y: number) => {
+    await page.mouse.move(x, y);
+    const shown: Record<string, number> = await page.evaluate(async (toolId) => {
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+      const {
+        x = 0,
+        y = 0,
+        z = 0,
+      } = Corvane.Services.mainService.getTransformations()._modeMap.get(toolId)?._dimensions ?? {};
+      return { x, y, z };
+    }, toolId);
+    return targets.map(([axis, value]) => Number(value) - shown[axis]);
+  };
+  const dot = (one: number[], other: number[]) => one.reduce((sum, value, at) => sum + value * other[at], 0);
+  let [x, y] = await dragHandle(page, direction, [0, 0, 0], { release: false });
+  for (let round = 0; round < 12; round++) {
+    const probes = [await missAt(x + 40, y), await missAt(x, y + 40)];
+    const miss = await missAt(x, y);
+    if (miss.every((part) => Math.abs(part) < 0.015)) break;
+    const [across, down] = probes.map((probe) => miss.map((part, at) => (part - probe[at]) / 40));
+    const damping = 1e-4 * (dot(across, across) + dot(down, down)) + 1e-12;
+    const [a, b, d] = [dot(across, across) + damping, dot(across, down), dot(down, down) + damping];
+    x += (d * dot(across, miss) - b * dot(down, miss)) / (a * d - b * b);
+    y += (a * dot(down, miss) - b * dot(across, miss)) / (a * d - b * b);
+  }
+  await page.mouse.up();
+}
+
+async function transform(page: Page, data: StepData<'transformation'>): Promise<void> {
+  if (data.direction) {
+    const origin = await page.evaluate(() => Corvane.Services.mainService.getTransformations()._origin.toArray());
+    await lookAt(page, origin, [0.6, 0.5, 0.7]);
+    return steerHandle(page, data);
+  }
+  for (const [axis, value] of Object.entries(data.parameters)) {
+    await fillControl(page, page.locator(`.axis-input[data-axis="${axis}"]${LIT}:visible`), value);
+  }
+}
+
+async function pressButton(page: Page, { buttonId }: { buttonId: string }): Promise<void> {
+  await clickLit(page);
+  if (buttonId === 'delete' || buttonId === 'deleteAll')
+    await page.locator('.modal').getByText('Yes', { exact: true }).click();
+}
+
+async function selectRows(page: Page): Promise<void> {
+  await waitForFrame(page);
+  // In this order: an open tool closes when nothing is selected.
+  for (const mark of ['.highlight-select', '.highlight-deselect']) {
+    const uuids = await page.locator(mark).evaluateAll((rows) => rows.map((row) => row.dataset['uuid'] ?? ''));
+    for (const uuid of uuids) await rowOf(page, uuid).locator('.scene-object-check').click();
+  }
+}
+
+export async function renameRow(row: Locator, name: string): Promise<void> {
+  await row.locator('.scene-object-name').click();
+  await row.locator('input[type="text"]').fill(name);
+  await row.page().keyboard.press('Enter');
+}
+
+async function holdingKey(page: Page, key: string | false, act: () => Promise<void>): Promise<void> {
+  if (key) await page.keyboard.down(key);
+  await act();
+  if (key) await page.keyboard.up(key);
+}
+
+/** A tool with a kind of step that is missing here adds how a learner does it. */
+const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise<unknown> } = {
+  toolActivation: clickLit,
+  toolFinalization: clickLit,
+  toolPause: clickLit,
+  toolResume: clickLit,
+  panelClose: clickLit,
+  pickingModeChanged: clickLit,
+  addStepOrSegment: clickLit,
+  pressButton,
+  pressToolButton: clickLit,
+  pressPlaneButton: clickLit,
+  pressHotKey: (page, { hotKeyId }) => page.keyboard.press(hotKeyId === 'esc' ? 'Escape' : hotKeyId),
+  toolParameterChange: fillLitSettings,
+  objectParameterChanged: fillLitSettings,
+  planeParameterChange: fillLitSettings,
+  segmentParameterChange: fillLitSettings,
+  transformation: transform,
+  objectSelection: selectRows,
+  regionSelection: clickRegions(true),
+  regionDeselection: clickRegions(false),
+  toolRegionSelection: clickRegions(true),
+  pressObjectButton: async (page, { objectKey }) =>
+    (await litRow(page, objectKey)).locator('.scene-object-check').click(),
+  doubleClickOnObject: async (page, { objectKey }) => (await litRow(page, objectKey)).locator('img').dblclick(),
+  objectRename: async (page, { objectKey, newName }) => renameRow(await litRow(page, objectKey), newName),
+  async booleanChanges(page, { selectedObjects, keepSubtractedObject }) {
+    if (keepSubtractedObject) await fillLitSettings(page, { parameters: { keepSubtractedObject } });
+    await page.click('.boolean-objects .select-toggle');
+    for (const key of selectedObjects) await page.click(`.select-row[data-value="${await uuidOf(page, key)}"]`);
+    await page.click('.boolean-panel .section-title');
+  },
+  async dragToScene(page, { type, objectData }) {
+    const cube = await reachCube(page);
+    const source = type === 'scene' ? (await litRow(page, objectData)).locator('img') : await reachLit(page);
+    await source.hover();
+    await dragTo(page, cube);
+  },
+  async mouseClick(page, { isShiftDown, isAltOrCtrlDown }) {
+    const cube = await reachCube(page);
+    await holdingKey(page, (isShiftDown && 'Shift') || (isAltOrCtrlDown && 'Alt'), () => clickPoint(page, cube));
+  },
+  async mouseClickOnDetail(page, { objectKey, detailType, additionalData }) {
+    const id = Number(additionalData?.[`${detailType}Id`]);
+    await clickElement(page, await uuidOf(page, objectKey), LIST_OF_DETAIL[detailType], id);
+  },
+  async typeInMeasureValue(page, { measurementLabelId, value }) {
+    await page.locator(`#${measurementLabelId} input, #${measurementLabelId}input`).pressSequentially(String(value));
+    await page.keyboard.press('Enter');
+  },
+};
+
+async function doStepOf<Type extends StepType>(page: Page, type: Type, step: TutorialStep): Promise<void> {
+  const way: ((page: Page, data: StepData<Type>) => Promise<unknown>) | undefined = WAYS[type];
+  if (!way || !isStepOf(step, type)) throw new Error(`The learner doesn't know how to do a step "${type}".`);
+  await way(page, step.stepData);
+}
+
+/** With real pointer and keys, on the control that is lit or at the place that is marked. */
+export async function doStep(page: Page, step: TutorialStep): Promise<void> {
+  if (!isStepType(step.type)) throw new Error(`"${step.type}" is no kind of step.`);
+  await settle(page);
+  await doStepOf(page, step.type, step);
+}
