@@ -4,7 +4,7 @@ import { STARVED_LIST } from './starvedFiles.mjs';
 
 const { installPrograms } = await import('./setup.mjs');
 installPrograms(
-  { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', 'dbus-daemon': 'dbus-daemon' },
+  { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', pdftoppm: 'poppler-utils', 'dbus-daemon': 'dbus-daemon' },
   'a desktop for tests',
 );
 

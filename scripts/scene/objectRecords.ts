@@ -29,8 +29,6 @@ export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' |
   geometryStructure: ObjectPackages;
 }
 
-const DRAWINGS_KEY = 'projectionsService_canvas';
-
 const classNameOf = (value: object | null, none: string) => value?.constructor.name || none;
 
 /** Objects that cannot be placed are reported and left out. */
@@ -86,20 +84,6 @@ export function matchesAttributes({ uuid }: SceneObject, filter: Record<string, 
     // Stored attributes may be texts where the question is a number.
     return value === null ? wanted === false : String(value) === String(wanted);
   });
-}
-
-/** The drawing sheet that is stored for exactly these objects. */
-export function findDrawingOf(objects: readonly SceneObject[]): unknown {
-  const key = objects
-    .map(({ uuid }) => uuid)
-    .sort()
-    .join('-');
-  try {
-    const drawings: unknown = JSON.parse(localStorage.getItem(DRAWINGS_KEY) ?? 'null');
-    return Array.isArray(drawings) ? drawings.find((drawing) => drawing?.key === key) : null;
-  } catch {
-    return null;
-  }
 }
 
 async function readTriangles(positions: string): Promise<Geometry> {

@@ -14,7 +14,6 @@ import {
   buildFromStorageArray,
   describeObjectsForScene,
   describeWithGeometry,
-  findDrawingOf,
   matchesAttributes,
   type ObjectGeometryRecord,
   type SceneObjectMetadata,
@@ -31,6 +30,7 @@ import {
   type StlBinaryEntry,
 } from './objectStatistics';
 import { RenderingStates } from './renderingStates';
+import { findDrawingOf } from './storedDrawings';
 import { boxAround, WorkspaceFitting } from './workspaceFitting';
 
 export type { AddToSceneOptions, ObjectBuildRecord, ObjectVersions } from './objectAdding';

@@ -1,5 +1,5 @@
-import type { SceneObject } from '../../../kernel/geometry/contracts';
 import type { LocalizationService } from '../../core/localizationService';
+import { findDrawingOf } from '../../scene/storedDrawings';
 import type { ChoiceOptions } from '../../ui/dialogsHelper';
 import type { Tool } from '../tool';
 import { KnownToolsTypes } from '../toolEnumerations';
@@ -7,37 +7,6 @@ import type { ToolFramework } from './toolFramework';
 
 export type SwitchAnswer =
   'saveChanges' | 'discardChanges' | 'resetAnimations' | 'resetDrawings' | 'continueTransition' | 'clearSelection';
-
-/** Where sketches of the projections tool wait for it, by the objects that they belong to. */
-const DRAWINGS_KEY = 'projectionsService_canvas';
-
-interface ProjectionDrawingEntry {
-  key: string;
-}
-
-const drawingKeyOf = (objects: readonly SceneObject[]): string =>
-  objects
-    .map(({ uuid }) => uuid)
-    .sort()
-    .join('-');
-
-function readDrawings(): ProjectionDrawingEntry[] {
-  try {
-    const entries: unknown = JSON.parse(localStorage.getItem(DRAWINGS_KEY) ?? '[]');
-    return Array.isArray(entries) ? entries : [];
-  } catch {
-    return [];
-  }
-}
-
-const hasDrawing = (objects: readonly SceneObject[]): boolean =>
-  readDrawings().some((entry) => entry?.key === drawingKeyOf(objects));
-
-export function removeDrawingOf(objects: readonly SceneObject[]): void {
-  if (!hasDrawing(objects)) return;
-  const others = readDrawings().filter((entry) => entry?.key !== drawingKeyOf(objects));
-  localStorage.setItem(DRAWINGS_KEY, JSON.stringify(others));
-}
 
 /** Words the questions that stand between the user and the next tool. */
 export class SwitchQuestions {
@@ -61,7 +30,7 @@ export class SwitchQuestions {
     ) {
       return this.#yesOrNo('animationResetWarnOnToolSwitch', 'confirmAnimationsReset', 'resetAnimations', names);
     }
-    if (newTool.confirmationOfDrawingResettingIsRequired() && hasDrawing(selected)) {
+    if (newTool.confirmationOfDrawingResettingIsRequired() && findDrawingOf(selected)) {
       return this.#yesOrNo('drawingResetWarnOnToolSwitch', 'confirmDrawingReset', 'resetDrawings', names);
     }
     if (newTool.warnAboutNonManifoldResult() && statistics.regionSelected && !statistics.profileSelected) {

@@ -1,13 +1,14 @@
 import type { LocalizationService } from '../../core/localizationService';
 import type { UsageMonitor } from '../../core/usage/usageMonitor';
 import type { UndoRedoLogService } from '../../history/undoRedoLogService';
+import { removeDrawingOf } from '../../scene/storedDrawings';
 import type { RegionSelectionService } from '../../selection/regionSelectionService';
 import type { DialogsHelper } from '../../ui/dialogsHelper';
 import type { UIGroupsManager } from '../menus/uiGroupsManager';
 import type { ToolSettings } from '../parameters/toolSettings';
 import { Tool } from '../tool';
 import { skipNotification, ToolActivationDeclineToken } from '../toolEnumerations';
-import { removeDrawingOf, type SwitchAnswer, type SwitchQuestions } from './switchQuestions';
+import type { SwitchAnswer, SwitchQuestions } from './switchQuestions';
 import type { ToolFramework } from './toolFramework';
 import type { ToolPanelPlacement } from './toolPanelPlacement';
 import type { DynamicTransform, ToolSlots } from './toolSlots';

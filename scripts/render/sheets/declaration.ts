@@ -1,11 +1,7 @@
-import type { ToolsAPI } from '../toolsAPI';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
-const MODULES = '~currentDeployment/modules';
-
-/** Tools that project the scene. */
 export function declareTools(toolsAPI: ToolsAPI): void {
   const { Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
-
   Toolkit.addTool('projections')
     .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.withoutProfiles)
     .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
@@ -14,7 +10,6 @@ export function declareTools(toolsAPI: ToolsAPI): void {
     .blockVisibilityModeChanges()
     .blockDND()
     .implementWith('projectionsService')
-    .setUITemplate(`${MODULES}/projections/templates/projections.html`, true)
-    .declareAliases('drawing sheet', '2D', 'blueprint')
-    .confirmDrawingResetting();
+    .setUITemplate('~currentDeployment/modules/projections/templates/projections.html', true)
+    .declareAliases('projections', '2D', 'blueprint', 'PDF');
 }

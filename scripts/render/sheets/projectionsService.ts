@@ -1,0 +1,84 @@
+import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
+import { findDrawingOf, storeDrawingOf } from '../../scene/storedDrawings';
+import type { ToolImplementation } from '../../tools/toolImplementation';
+import type { Canvas } from './projectionsService_canvas';
+import { createSheetPanel } from './sheetPanel';
+
+/** Lays out the selected objects as a technical drawing, on a sheet that covers the view. */
+export interface ProjectionsService extends ToolImplementation {
+  getCanvas(): Canvas | undefined;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    projectionsService: ProjectionsService;
+  }
+}
+
+/** The view below must not take them for its own. */
+const KEPT_EVENTS = ['pointerdown', 'mousedown', 'touchstart', 'click', 'dblclick', 'contextmenu', 'wheel'];
+
+interface OpenSheet {
+  canvas: Canvas;
+  /** Stores the drawing and takes the sheet away. */
+  close(): void;
+}
+
+function addPart(parent: Element | null, className: string): HTMLDivElement {
+  const part = Object.assign(document.createElement('div'), { className });
+  parent?.append(part);
+  return part;
+}
+
+function openSheet(): OpenSheet {
+  const { rendererService, threejsService, projectionsService_canvas, viewportService } = Services;
+  const overlay = addPart(rendererService.canvas.parentElement, 'drawing-sheet');
+  const scrolling = addPart(overlay, 'drawing-sheet-scroll');
+  const inner = addPart(scrolling, 'drawing-sheet-inner');
+  const canvas = new projectionsService_canvas.Canvas(addPart(inner, 'drawing-sheet-paper'), inner, scrolling);
+  const objects = [...threejsService.getSelectedObjects()];
+  canvas._fromJSON(objects, findDrawingOf(objects)?.data);
+  const store = () => storeDrawingOf(objects, canvas._toJSON());
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  for (const name of KEPT_EVENTS) overlay.addEventListener(name, (event) => event.stopPropagation(), { passive: true });
+  window.addEventListener('pagehide', store, { signal });
+  document.addEventListener('visibilitychange', store, { signal });
+  viewportService.stopAnimation();
+  return {
+    canvas,
+    close() {
+      listeners.abort();
+      if (!store()) warn('projections/notKept');
+      canvas.destroy();
+      overlay.remove();
+      viewportService.restartAnimation();
+    },
+  };
+}
+
+Services.addFactory('projectionsService', (): ProjectionsService => {
+  let sheet: OpenSheet | undefined;
+  const storeDrawing = () => {
+    sheet?.close();
+    sheet = undefined;
+  };
+  return {
+    getCanvas: () => sheet?.canvas,
+    async activate() {
+      sheet ??= openSheet();
+    },
+    createUIModel(tool) {
+      if (!sheet) throw new Error('The panel of a drawing sheet was asked for before the sheet.');
+      return createSheetPanel(sheet.canvas, tool);
+    },
+    async saveChanges(tool, done) {
+      storeDrawing();
+      tool.invokeCallback(done);
+    },
+    cancelChanges: async () => storeDrawing(),
+    // The sheet hears the key itself.
+    handleDeleteCommand: () => true,
+  };
+});
