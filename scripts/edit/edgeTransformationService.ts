@@ -1,26 +1,15 @@
-import type { Ids, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
-import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import type { Ids, ProfileGeometry } from '../../kernel/geometry/contracts';
+import { copyLines, removeLines } from '../../kernel/region/subsets';
+import { Services } from '../core/services';
+import { createEdgeExtrusion, type EdgeExtrusion } from './extrusion/edgeExtrusion';
 import type { DuplicateElements } from './polygonTransformationService';
-import type { SolidFlags } from './regionTransformationService';
+import { deleteEdgesSplinesArcs } from './regionDeletion';
+import { convertMeshEdgesIntoProfile, duplicateEdgesSplinesArcs } from './regionDuplication';
 
 type LineIds = [edgeIds: Ids, splineIds: Ids, arcIds: Ids];
 
 /** Extrudes, deletes and copies the picked edges of a solid, and the edges, splines and arcs of a sketch. */
-export interface EdgeTransformationService {
-  enableInteractiveExtrusion(object: SceneObject, ...rest: [...LineIds, interactive?: boolean]): Promise<void>;
-  /** Both answer the distance so far. */
-  updateInteractiveExtrusion(step: number): number;
-  updateHolesExtrusion(step: number): number;
-  finalizeInteractiveExtrusion(
-    object: SceneObject,
-    keepSelection?: boolean,
-    ignored?: unknown,
-    undoAction?: UndoRedoOperation,
-    skipReselect?: boolean,
-  ): Promise<boolean>;
-  updateExtrusionFlags(...flags: [isInset: boolean, ...SolidFlags, useSideExtrusion: boolean]): void;
-  cleanGeometryHolder(): void;
-  getSideExtrusionCheck(): boolean;
+export interface EdgeTransformationService extends EdgeExtrusion {
   deleteEdgesSplinesArcs(...args: [...LineIds, skipUndo?: boolean, skipSceneGraphRefresh?: boolean]): Promise<void>;
   removeEdgesSplinesArcsFromGeometry(geometry: ProfileGeometry, ...ids: LineIds): void;
   copyEdgesSplinesArcsBasedOnIndices(geometry: ProfileGeometry, ...ids: LineIds): ProfileGeometry;
@@ -34,3 +23,15 @@ declare module '../core/services' {
     edgeTransformationService: EdgeTransformationService;
   }
 }
+
+Services.addFactory(
+  'edgeTransformationService',
+  (): EdgeTransformationService => ({
+    ...createEdgeExtrusion(),
+    deleteEdgesSplinesArcs,
+    duplicateEdgesSplinesArcs,
+    convertMeshEdgesIntoProfile,
+    copyEdgesSplinesArcsBasedOnIndices: (geometry, ...ids) => copyLines(geometry, ids),
+    removeEdgesSplinesArcsFromGeometry: (geometry, ...ids) => removeLines(geometry, ids),
+  }),
+);

@@ -1,5 +1,10 @@
 import type { Ids, Mesh } from '../../kernel/geometry/contracts';
-import type { DuplicateElements, FaceExtrusion } from './polygonTransformationService';
+import { compactInPlace, copyWithoutFaces } from '../../kernel/region/subsets';
+import { Services } from '../core/services';
+import { createFaceExtrusion, type FaceExtrusion } from './extrusion/faceExtrusion';
+import type { DuplicateElements } from './polygonTransformationService';
+import { deleteFaces } from './regionDeletion';
+import { duplicateFaces } from './regionDuplication';
 
 /** Extrudes, deletes and copies the picked faces of a solid. */
 export interface FaceTransformationService extends FaceExtrusion {
@@ -13,3 +18,13 @@ declare module '../core/services' {
     faceTransformationService: FaceTransformationService;
   }
 }
+
+Services.addFactory(
+  'faceTransformationService',
+  (): FaceTransformationService => ({
+    ...createFaceExtrusion('face'),
+    deleteFaces,
+    duplicateFaces,
+    removeFacesFromGeometry: async (mesh, faces) => compactInPlace(mesh, copyWithoutFaces(mesh, faces)),
+  }),
+);

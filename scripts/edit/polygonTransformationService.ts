@@ -1,8 +1,11 @@
-import type { Geometry, Ids, Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import type { Geometry, Ids, Mesh } from '../../kernel/geometry/contracts';
+import { compactInPlace, copyPolygons, copyWithoutPolygons } from '../../kernel/region/subsets';
+import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { CopyOffsetSettings, CopyRecord } from '../scene/objectCopying';
-import type { WorkProgress } from '../tools/longWork';
-import type { ExtrusionFlags } from './regionTransformationService';
+import { createFaceExtrusion, type FaceExtrusion } from './extrusion/faceExtrusion';
+import { deletePolygons } from './regionDeletion';
+import { duplicatePolygons } from './regionDuplication';
 
 /** Makes the picked elements an object of their own; without settings, those of the copy offset hold. */
 export type DuplicateElements = (
@@ -14,27 +17,6 @@ export type DuplicateElements = (
   ignored?: unknown,
   onlyMirrorAndPivot?: boolean,
 ) => Promise<CopyRecord[]>;
-
-/** An extrusion of faces or polygons, from its preview to the changed solid. */
-export interface FaceExtrusion {
-  enableInteractiveExtrusion(mesh: Mesh, ids: Ids, path?: SceneObject): Promise<void>;
-  /** Answers the distance so far. */
-  updateInteractiveExtrusion(step: number): number;
-  finalizeInteractiveExtrusion(
-    mesh: Mesh,
-    keepSelection?: boolean,
-    progress?: WorkProgress,
-    skipCut?: boolean,
-    skipReselect?: boolean,
-  ): Promise<boolean>;
-  updateExtrusionFlags(...flags: [...ExtrusionFlags, useFaceNormals: boolean]): void;
-  getVertexNormalCheck(): boolean;
-  getSideExtrusionCheck(): boolean;
-  getIndividualCheck(): boolean;
-  getJoinedCheck(): boolean;
-  getDuplicatedCheck(): boolean;
-  cleanGeometryHolder(): void;
-}
 
 /** A solid made of some polygons of another one, and the slots of its materials. */
 export interface PolygonCopy {
@@ -57,3 +39,14 @@ declare module '../core/services' {
     polygonTransformationService: PolygonTransformationService;
   }
 }
+
+Services.addFactory(
+  'polygonTransformationService',
+  (): PolygonTransformationService => ({
+    ...createFaceExtrusion('polygon'),
+    deletePolygons,
+    duplicatePolygons,
+    copyPolygonsBasedOnIndices: copyPolygons,
+    removePolygonsFromGeometry: async (mesh, polygons) => compactInPlace(mesh, copyWithoutPolygons(mesh, polygons)),
+  }),
+);

@@ -1,7 +1,10 @@
-import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { PointerLike } from '../scene/interactionService';
 import type { WorkProgress } from '../tools/longWork';
+import type { ExtrusionPath } from './extrusion/faceExtrusion';
+import { createRegionExtrusion } from './extrusion/regionExtrusion';
+import { deleteSelectedRegions } from './regionDeletion';
 
 /** How an extrusion works, and what the option is called in the tool's panel; in this order the services take them. */
 export type ExtrusionFlags = [
@@ -21,11 +24,11 @@ export type ExtrusionFlags = [
 /** What is left of a sketch's extrusion. */
 export type SolidFlags = [isCreateMesh: boolean, isFillTop: boolean, isFillBottom: boolean, isFillHoles: boolean];
 
-/** Extrudes, insets and deletes what is picked on the one selected object, whatever its kind. */
-export interface RegionTransformationService {
+/** Extrudes and insets what is picked on the one selected object, whatever its kind. */
+export interface RegionExtrusion {
   /** Chooses the kind of element by what is picked. */
   establishExtrusionMode(): void;
-  enableInteractiveExtrusion(interactive?: boolean, path?: SceneObject): Promise<void>;
+  enableInteractiveExtrusion(interactive?: boolean, path?: ExtrusionPath): Promise<void>;
   /** Answers the whole distance so far. */
   updateInteractiveExtrusion(
     distance: number,
@@ -48,11 +51,11 @@ export interface RegionTransformationService {
       ...SolidFlags,
       skipRebuild?: boolean,
       restoreEdges?: boolean,
-      path?: SceneObject,
+      path?: ExtrusionPath,
       useFaceNormals?: boolean,
     ]
   ): Promise<void>;
-  updateExtrusionTopology(isAlongPath?: boolean, path?: SceneObject): Promise<void>;
+  updateExtrusionTopology(isAlongPath?: boolean, path?: ExtrusionPath): Promise<void>;
   /** Removes the preview. */
   cleanGeometryHolder(keepDistances?: boolean): void;
   cancelExtrusion(): void;
@@ -69,9 +72,12 @@ export interface RegionTransformationService {
   getJoinedCheck(): boolean;
   getDuplicatedCheck(): boolean;
   getCreateMeshCheck(): boolean;
-  deleteSelectedRegions(skipUndo?: boolean, skipSceneGraphRefresh?: boolean): Promise<void>;
   /** 0 when the pointer is over none of the selected objects. */
   tryCalculateDeltaBasedOnIntersection(event: PointerLike): number;
+}
+
+export interface RegionTransformationService extends RegionExtrusion {
+  deleteSelectedRegions(skipUndo?: boolean, skipSceneGraphRefresh?: boolean): Promise<void>;
 }
 
 declare module '../core/services' {
@@ -79,3 +85,8 @@ declare module '../core/services' {
     regionTransformationService: RegionTransformationService;
   }
 }
+
+Services.addFactory(
+  'regionTransformationService',
+  (): RegionTransformationService => ({ ...createRegionExtrusion(), deleteSelectedRegions }),
+);

@@ -7,6 +7,7 @@ export interface SettingLimits {
   max: number;
   decimals?: number;
   isLength?: boolean;
+  inchDecimals?: number;
 }
 
 /** What `tool-slider` and `tool-switch` bind. */
@@ -60,10 +61,10 @@ export class HeldSettings<Values extends Record<string, unknown>> {
   /** Lengths take the unit that the workspace has now: give theirs when the tool opens. */
   setLimits(limits: Limits<Values>): void {
     for (const name of Object.keys(limits)) {
-      const { min = 0, max = 0, decimals = 0, isLength } = limits[name] ?? {};
+      const { min = 0, max = 0, decimals = 0, isLength, inchDecimals = INCH_DECIMALS } = limits[name] ?? {};
       const unit = isLength ? Services.mainService.getUnits() : '';
       const factor = unit === 'in' ? MILLIMETRES_PER_INCH : 1;
-      const shownDecimals = factor === 1 ? decimals : INCH_DECIMALS;
+      const shownDecimals = factor === 1 ? decimals : inchDecimals;
       if (factor === 1) this.#factors.delete(name);
       else this.#factors.set(name, factor);
       const [low, high] = [min, max].map((limit) => Number((limit / factor).toFixed(shownDecimals)));
@@ -80,7 +81,7 @@ export class HeldSettings<Values extends Record<string, unknown>> {
 
   #show(name: string): void {
     const [value, factor] = [this.#values[name], this.#factors.get(name)];
-    this.fields[name].value = factor ? Number((Number(value) / factor).toFixed(INCH_DECIMALS)) : value;
+    this.fields[name].value = factor ? Number((Number(value) / factor).toFixed(this.fields[name].decimals)) : value;
   }
 
   #makeField(name: string): SettingField {

@@ -4,7 +4,7 @@ import type { ToolsAPI } from '../toolsAPI';
 const MODULES = '~currentDeployment/modules/modify';
 
 /** What all tools have in common that change the shape of the selected objects. */
-const changesShape = (tool: Tool): Tool =>
+export const changesShape = (tool: Tool): Tool =>
   tool
     .confirmAnimationReseting()
     .confirmDrawingResetting()
@@ -16,23 +16,6 @@ const changesShape = (tool: Tool): Tool =>
 /** Tools that change faces, edges and corners of one object. */
 export function declareTools(toolsAPI: ToolsAPI): void {
   const { Toolkit, SelectionFilters, SelectionRestrictions, DeletionModes, ApplyBasedToolsRelations } = toolsAPI;
-
-  const declareExtrusion = (id: string, restriction: 'withoutVerticesSelection' | 'withoutProfileVerticesSelection') =>
-    changesShape(Toolkit.addTool(id))
-      .forSelection(SelectionFilters.oneObject, SelectionRestrictions[restriction])
-      .setComplexityLimit(150_000)
-      .setProfileComplexityLimit(5000)
-      .bindTransformationId('extrusion', true, true)
-      .ignoreSelectionClearing()
-      .blockVisibilityModeChanges()
-      .blockGPUSelection()
-      .blockSelectionChanges()
-      .blockRegionSelectionChanges()
-      .implementWith('extrusionToolService')
-      .assignHotkey(id)
-      .setUITemplate(`${MODULES}/extrusion/templates/extrusion.html`, true);
-  declareExtrusion('extrusion', 'withoutVerticesSelection').declareAliases('extrude', 'push', 'pull');
-  declareExtrusion('inset', 'withoutProfileVerticesSelection').declareAliases('offset face', 'border');
 
   const declareBevel = (id: string) =>
     changesShape(Toolkit.addTool(id))
@@ -50,17 +33,6 @@ export function declareTools(toolsAPI: ToolsAPI): void {
       .setUITemplate(`${MODULES}/bevel/templates/${id}.html`, true);
   declareBevel('chamfer').declareAliases('bevel', 'cut corners');
   declareBevel('fillet');
-
-  changesShape(Toolkit.addTool('manifold'))
-    .forSelection(SelectionFilters.oneObject, SelectionRestrictions.allowRegions)
-    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-    .blockVisibilityModeChanges()
-    .blockSelectionChanges()
-    .blockGPUSelection()
-    .implementWith('manifoldService')
-    .assignHotkey('addVolume')
-    .setUITemplate(`${MODULES}/addThickness/templates/addThickness.html`, true)
-    .declareAliases('thicken', 'shell', 'add volume');
 
   changesShape(Toolkit.addTool('roundCorners'))
     .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)

@@ -1,0 +1,176 @@
+import { Vector3 } from 'three';
+import { THREEkv } from '../../base/namespace';
+import type { BooleanOperation } from '../../base/solids/booleans';
+import { publish } from '../../base/utilities';
+import type { Geometry as Solid } from '../../geometry/contracts';
+import { Geometry } from '../../geometry/geometry';
+import { cornerCountOf } from '../../geometry/layout';
+import { FaceList, facesOfRegion } from '../../profile/regionFaces';
+import type { IndexTriple } from '../../profile/triangulate';
+import { cornersOfFace, groupOfFace, polygonOfFace } from '../elements';
+import { allIds, flagsOf } from '../idLists';
+import { buildPrisms, type FaceExtrusionOptions } from './faceExtrusion';
+import type { PickedSurface } from './pickedSurface';
+
+/** Triangles as the boolean workers take them; the material index names the face that each belongs to. */
+export interface CutOperand {
+  vertices: Float64Array;
+  face_indices: Uint32Array;
+  material_index: Int32Array;
+  uv?: Float32Array;
+  color?: Float32Array;
+}
+
+export type CombineSolids = (a: CutOperand, b: CutOperand, operation: BooleanOperation) => Promise<CutOperand>;
+
+export interface CutResult {
+  /** Not drawn yet. */
+  geometry: Solid;
+  /** What is left of the moved faces. */
+  faceIds: number[];
+  statistics: { removedFaces: number; modifiedFaces: number; nonManifold: number };
+}
+
+const HALVES = [0, 1, 2, 0, 2, 3];
+
+function toOperand(geometry: Solid, faceIds: readonly number[], firstName: number): CutOperand {
+  const faces = geometry.getFaces();
+  const corners: number[] = [];
+  for (const face of faceIds) {
+    for (let at = 0; at < (cornerCountOf(faces, face) - 2) * 3; at++) corners.push(face * 4 + HALVES[at]);
+  }
+  const face_indices = new Uint32Array(corners.length).map((_, at) => faces[corners[at]]);
+  const gather = (values: Float32Array | null, owners: ArrayLike<number>, width: number) =>
+    values
+      ? new Float32Array(owners.length * width).map(
+          (_, at) => values[owners[Math.floor(at / width)] * width + (at % width)],
+        )
+      : undefined;
+  return {
+    vertices: geometry.getVertices().slice(),
+    face_indices,
+    material_index: new Int32Array(corners.length / 3).map((_, at) => firstName + (corners[at * 3] >> 2)),
+    uv: gather(geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null, corners, 2),
+    color: gather(geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null, face_indices, 3),
+  };
+}
+
+/** Makes faces of the triangles of a result again, one source face after the other. */
+class Reassembly {
+  readonly faces: FaceList;
+  /** By the names of the faces. */
+  readonly #corners: (number[] | undefined)[];
+
+  constructor(
+    private readonly result: CutOperand,
+    body: Solid,
+    names: number,
+  ) {
+    this.faces = new FaceList(body);
+    this.#corners = new Array(names);
+    for (const [triangle, name] of result.material_index.entries()) {
+      this.#corners[name] ??= [];
+      this.#corners[name].push(triangle * 3, triangle * 3 + 1, triangle * 3 + 2);
+    }
+  }
+
+  add(owner: Solid, face: number, name: number, polygon: number): 'removed' | 'modified' | 'kept' {
+    const { face_indices, uv } = this.result;
+    const corners = this.#corners[name];
+    if (!corners) return 'removed';
+    const vertices = corners.map((corner) => face_indices[corner]);
+    const slot = owner.getFaceTextures()?.[face] ?? 0;
+    const write = (ids: number[], uvs?: ArrayLike<number>) =>
+      this.faces.add(ids, polygon, groupOfFace(owner, face), slot, uvs);
+    const whole = this.#findAgain(owner, face, vertices);
+    if (whole) {
+      write(whole, owner.getFaceUVs()?.subarray(face * 8, face * 8 + 8));
+      return 'kept';
+    }
+    const cornerAt = new Map(vertices.map((vertex, at) => [vertex, corners[at]]));
+    const uvOf = (vertex: number) => [0, 1].map((axis) => uv?.[(cornerAt.get(vertex) ?? 0) * 2 + axis] ?? 0);
+    const clockwise = allIds(vertices.length / 3).map(
+      (at): IndexTriple => [vertices[at * 3 + 2], vertices[at * 3 + 1], vertices[at * 3]],
+    );
+    for (const ids of facesOfRegion(clockwise, (id) => new Vector3().fromArray(this.result.vertices, id * 3))) {
+      write(ids, ids.flatMap(uvOf));
+    }
+    return 'modified';
+  }
+
+  finish(): Solid {
+    const { vertices, face_indices, color } = this.result;
+    const geometry = new Geometry();
+    this.faces.writeInto(geometry);
+    geometry.setVertices(vertices);
+    if (!color) return geometry;
+    const colors = new Float32Array(vertices.length);
+    for (const [corner, vertex] of face_indices.entries())
+      colors.set(color.subarray(corner * 3, corner * 3 + 3), vertex * 3);
+    geometry.setVertexColorsUsed(true);
+    geometry.setVertexColors(colors);
+    return geometry;
+  }
+
+  /** The corners of a face that the cut has not touched, in their old order. */
+  #findAgain(owner: Solid, face: number, vertices: number[]): number[] | undefined {
+    const corners = cornersOfFace(owner, face);
+    if (vertices.length !== (corners.length - 2) * 3) return undefined;
+    const [before, now] = [owner.getVertices(), this.result.vertices];
+    const isAt = (old: number, id: number) =>
+      before[old * 3] === now[id * 3] &&
+      before[old * 3 + 1] === now[id * 3 + 1] &&
+      before[old * 3 + 2] === now[id * 3 + 2];
+    const found = Array.from(corners).flatMap((old) => vertices.find((id) => isAt(old, id)) ?? []);
+    if (new Set(found).size !== corners.length) return undefined;
+    // What is subtracted comes back turned over.
+    const runsAlong = vertices.some(
+      (id, at) => id === found[0] && vertices[at - (at % 3) + ((at + 1) % 3)] === found[1],
+    );
+    return runsAlong ? found : undefined;
+  }
+}
+
+/** Unites a closed body with what its picked faces sweep through, or takes that away when they are pushed in. */
+export async function cutWithExtrusionQuads(
+  surface: PickedSurface,
+  options: FaceExtrusionOptions,
+  distance: number,
+  combine: CombineSolids,
+): Promise<CutResult> {
+  const { source } = surface;
+  const prisms = buildPrisms(surface, options);
+  prisms.moveTo(distance);
+  const amount = source.getFaceAmount();
+  const operands = [toOperand(source, allIds(amount), 0), toOperand(prisms.geometry, prisms.movingFaces, amount)];
+  const result = await combine(operands[0], operands[1], distance > 0 ? 'UNION' : 'A_MINUS_B');
+  if (result.face_indices.length === 0) throw new Error('Nothing would be left of the object.');
+
+  const reassembly = new Reassembly(result, source, amount + prisms.geometry.getFaceAmount());
+  const isPicked = flagsOf(surface.faceIds, amount);
+  const statistics = { removedFaces: 0, modifiedFaces: 0, nonManifold: 0 };
+  for (let face = 0; face < amount; face++) {
+    const fate = reassembly.add(source, face, face, polygonOfFace(source, face));
+    if (!isPicked[face] && fate !== 'kept') statistics[`${fate}Faces`]++;
+  }
+  const faceIds: number[] = [];
+  for (const face of prisms.movingFaces) {
+    const first = reassembly.faces.corners.length / 4;
+    reassembly.add(
+      prisms.geometry,
+      face,
+      amount + face,
+      source.getPolygonAmount() + polygonOfFace(prisms.geometry, face),
+    );
+    for (let piece = first; isPicked[face] && piece < reassembly.faces.corners.length / 4; piece++) faceIds.push(piece);
+  }
+  return { geometry: reassembly.finish(), faceIds, statistics };
+}
+
+const functions = { cutWithExtrusionQuads };
+
+declare module '../../base/utilities' {
+  interface FaceUtilsMembers extends Readonly<typeof functions> {}
+}
+
+publish(THREEkv.FaceUtils, functions);

@@ -1,0 +1,160 @@
+import { Matrix4, Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { combineRecords } from '../../../libs/carve/core';
+import { areasOfPolygons, makeCellCube, makeGeometry, prepare, solidOf } from '../../../tests/kernel/meshes';
+import { makeProfile, ring, rings, square } from '../../../tests/kernel/profiles';
+import { startEngine } from '../../../tests/kernel/solids';
+import { combineSolids } from '../../base/solids/booleans';
+import type { Geometry } from '../../geometry/contracts';
+import { sortCoplanarPaths } from '../../profile/coplanarPaths';
+import { allLineIds, findLooseEdges } from '../elements';
+import { allIds } from '../idLists';
+import { cutWithExtrusionQuads } from './cut';
+import { extrudeFaces, type FaceExtrusionOptions } from './faceExtrusion';
+import { extrudeMeshEdges, extrudeSketchLines, listPaths, straightenLines } from './lineExtrusion';
+import type { MovingMesh } from './meshDraft';
+import { overlapsOtherFaces } from './overlaps';
+import { measureNormal, PickedSurface } from './pickedSurface';
+import { extrudeSortedProfilePartsUsingRelations } from './sketchSolid';
+import { buildPathSweep } from './sweep';
+import { splitVertices } from './vertexSplit';
+
+const [TOP, FRONT] = [3, 5];
+const engine = await startEngine();
+
+function place(moving: MovingMesh, ...distances: [number, number?]) {
+  moving.moveTo(...distances);
+  return prepare(moving.geometry);
+}
+
+function expectSolid(geometry: Geometry, volume: number, counts = {}) {
+  const report = solidOf(geometry);
+  expect({ ...report, volume: Math.round(report.volume) }).toMatchObject({ closed: true, volume, ...counts });
+}
+
+/** With the cut, where the faces run into others. */
+async function extrude(source: Geometry, faces: number[], distance: number, options: FaceExtrusionOptions = {}) {
+  const surface = new PickedSurface(source, faces);
+  const moving = extrudeFaces(surface, options);
+  const geometry = await place(moving, distance);
+  if (options.isInset || !overlapsOtherFaces(geometry, moving.movingFaces)) return geometry;
+  const cut = await cutWithExtrusionQuads(surface, options, distance, async (mesh_a, mesh_b, operation) =>
+    combineRecords(combineSolids, engine, { mesh_a, mesh_b, operation }),
+  );
+  return prepare(cut.geometry);
+}
+
+const surfaceOf = (geometry: Geometry) => Math.round(areasOfPolygons(geometry).reduce((sum, area) => sum + area));
+
+describe('faces', () => {
+  test.each<[string, number[], number, FaceExtrusionOptions, number, object]>([
+    ['one side', [TOP], 20, {}, 1_200_000, { vertices: 12, faces: 10 }],
+    ['two sides together', [TOP, FRONT], 10, {}, 1_141_421, { faces: 12 }],
+    ['two sides joined', [TOP, FRONT], 10, { isIndividual: true, isJoined: true }, 1_205_000, { faces: 15 }],
+    ['each side', allIds(6), 5, { isIndividual: true }, 1_300_000, { vertices: 32, faces: 30 }],
+    ['all joined', allIds(6), 5, { isIndividual: true, isJoined: true }, 1_315_167, { vertices: 24, faces: 26 }],
+    ['normals that cancel out', allIds(6), 5, {}, 1_331_000, { vertices: 8 }],
+  ])('%s of a cube', async (_, faces, distance, options, volume, counts) => {
+    expectSolid(await extrude(await makeCellCube(1), faces, distance, options), volume, counts);
+  });
+
+  test.each([5, -5])('a sheet becomes a solid at %d', async (distance) => {
+    expectSolid(await extrude(await makeCellCube(1, (side) => side !== TOP), [0], distance), 50_000);
+  });
+
+  test.each([0, Math.PI / 6])('a side that is pushed in leaves no rim, turned by %d', async (angle) => {
+    const cube = await makeCellCube(1);
+    cube.applyMatrixTopology(new Matrix4().makeRotationX(angle).multiply(new Matrix4().makeRotationZ(angle)));
+    const pushed = await extrude(cube, [TOP], -20);
+    expectSolid(pushed, 800_000);
+    expect(surfaceOf(pushed)).toBe(52_000);
+  });
+
+  test('a pot gets a hole, and fills up again', async () => {
+    const pot = await extrude(await extrude(await makeCellCube(1), [TOP], 10, { isInset: true }), [TOP], -90);
+    expectSolid(pot, 424_000, { faces: 14 });
+    expectSolid(await extrude(await extrude(pot, [TOP], 30, { isInset: true }), [TOP], -15), 420_000);
+    const filled = await extrude(pot, [10], 85);
+    expectSolid(filled, 1_000_000);
+    expect(surfaceOf(filled)).toBe(60_000);
+  });
+
+  test('a hole along the lines of a grid is found', async () => {
+    expectSolid(await extrude(await makeCellCube(4), [TOP * 16 + 5], -120), 937_500);
+  });
+
+  test.each([
+    ['an L', 2, [0, 1, 2], 10, 3900],
+    ['a fine grid', 10, allIds(100), 15, 4900],
+  ])('the inset of %s turns no face over', async (_, cells, places, distance, area) => {
+    const faces = places.map((at) => TOP * cells * cells + at);
+    const inset = await extrude(await makeCellCube(cells), faces, distance, { isInset: true });
+    const areas = faces.map((face) => measureNormal(inset, face, new Vector3()).y / 2);
+    expect(Math.min(...areas)).toBeGreaterThan(0);
+    expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area);
+  });
+
+  test('faces without area and edges with three faces give numbers', async () => {
+    const source = await makeGeometry(
+      [0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0, 9, 4, 0, 0],
+      [0, 1, 2, -1, 1, 0, 3, -1, 0, 1, 4, -1],
+    );
+    for (const options of [{}, { isInset: true }, { isIndividual: true, isJoined: true }, { useVertexNormals: true }]) {
+      const moving = extrudeFaces(new PickedSurface(source, [0, 1, 2]), options);
+      expect((await place(moving, 1)).getVertices().every(Number.isFinite)).toBe(true);
+    }
+  });
+
+  test('a sweep leaves along the normal, and keeps the hole of a ring', async () => {
+    const path = [new Vector3(200, 0, 0), new Vector3(250, 0, 0)];
+    const options: FaceExtrusionOptions = {
+      useFaceNormals: true,
+      sweep: (...contour) => buildPathSweep(path, ...contour),
+    };
+    expectSolid(await extrude(await makeCellCube(1), [TOP], 1, options), 1_505_017);
+    const frame = [0, 1, 2, 3, 5, 6, 7, 8].map((at) => TOP * 9 + at);
+    expectSolid(await extrude(await makeCellCube(3), frame, 1, options), 1_448_904);
+  });
+});
+
+test.each([20, 150])('a corner that is split by %d keeps the shape', async (distance) => {
+  const split = await place(splitVertices(await makeCellCube(1), [0]), distance);
+  expectSolid(split, 1_000_000, { vertices: 11, faces: 15 });
+  expect(areasOfPolygons(split)).toEqual(Array(6).fill(10_000));
+});
+
+test('an open border grows a rim that is wound like its faces', async () => {
+  const box = await makeCellCube(1, (side) => side === TOP);
+  await box.populateEdges();
+  const rimmed = await place(extrudeMeshEdges(box, findLooseEdges(box), { isInset: true }), 10);
+  expect([5, 6, 7, 8].map((face) => measureNormal(rimmed, face, new Vector3()).y / 2)).toEqual([900, 900, 900, 900]);
+});
+
+describe('sketches', () => {
+  test('an inset copy lies inside, whichever way the outline runs', () => {
+    for (const points of [square(40), square(40).reverse()]) {
+      const sketch = makeProfile(points, ring(4));
+      const { geometry, moveTo } = extrudeSketchLines(sketch, allLineIds(sketch), { isInset: true });
+      moveTo(5);
+      expect(geometry.getEdges().filter((edge) => edge.selectOnToolFinalization)).toHaveLength(4);
+      expect(geometry.getEdgeAmount()).toBe(12);
+      expect(new Set(geometry.getVertices().map(({ x }) => Math.round(x)))).toEqual(new Set([0, 5, 35, 40]));
+    }
+  });
+
+  test.each([
+    ['a hole', 5, undefined, 6000],
+    ['a hole, downwards', -5, undefined, 6000],
+    ['a pocket', 5, 2, 6800],
+    ['a pocket, downwards', -5, 2, 6800],
+  ])('a square with %s', async (_, distance, depth, volume) => {
+    const hole = square(20, 10).map(([x, y, z]): [number, number, number] => [x, y, z + 10]);
+    const sketch = makeProfile([...square(40), ...hole], rings(4, 4));
+    const raw = straightenLines(sketch, allLineIds(sketch));
+    const options = { isFillTop: true, isFillBottom: true, isFillHoles: depth !== undefined };
+    const moving = extrudeSortedProfilePartsUsingRelations(raw, sortCoplanarPaths(listPaths(raw), raw), options);
+    moving.moveTo(-distance);
+    moving.moveTo(0);
+    expectSolid(await place(moving, distance, depth), volume);
+  });
+});

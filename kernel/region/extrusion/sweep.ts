@@ -1,0 +1,47 @@
+import { Quaternion, Vector3 } from 'three';
+import { EPSILON } from '../../base/constants';
+import { ImprovedFranetFrames } from '../../mesh/pathFrames';
+
+/** Carries the points of one contour along a path. */
+export interface Sweep {
+  /** The path leaves against the contour's normal. */
+  isInward: boolean;
+  /** Where the point is at each bend of the path, and at its end. */
+  carry(point: Vector3): Vector3[];
+}
+
+export type SweepBuilder = (centre: Vector3, normal: Vector3, alignToNormal: boolean) => Sweep;
+
+/** By so much the section has grown at the far end. */
+const TAPER = 0.01;
+
+/** The path is given in the frame of the mesh; its shape counts, from the end that is nearer to the contour. */
+export function buildPathSweep(
+  path: readonly Vector3[],
+  ...[centre, normal, alignToNormal]: Parameters<SweepBuilder>
+): Sweep {
+  const points = path.filter((point, at) => at === 0 || point.distanceTo(path[at - 1]) > EPSILON);
+  if (points.length < 2) throw new Error('The path has no length.');
+  if (points[points.length - 1].distanceTo(centre) < points[0].distanceTo(centre)) points.reverse();
+  const leaving = points[1].clone().sub(points[0]).normalize();
+  const isInward = !alignToNormal && leaving.dot(normal) < 0;
+  const [pathTurn, sectionTurn] = [new Quaternion(), new Quaternion()];
+  if (alignToNormal) pathTurn.setFromUnitVectors(leaving, normal);
+  else sectionTurn.setFromUnitVectors(isInward ? normal.clone().negate() : normal, leaving);
+  const samples = points.map((point) => point.clone().sub(points[0]).applyQuaternion(pathTurn).add(centre));
+  const { tangents, normals, binormals, distances } = ImprovedFranetFrames(samples, false, true);
+  const offset = new Vector3();
+  return {
+    isInward,
+    carry(point) {
+      offset.subVectors(point, centre).applyQuaternion(sectionTurn);
+      const [x, y, z] = [normals, binormals, tangents].map(([axis]) => offset.dot(axis));
+      const carried = samples.map((sample, ring) => {
+        const scale = 1 + (TAPER * distances[ring]) / distances[samples.length - 1];
+        const place = sample.clone().addScaledVector(tangents[ring], z);
+        return place.addScaledVector(normals[ring], x * scale).addScaledVector(binormals[ring], y * scale);
+      });
+      return carried.slice(1);
+    },
+  };
+}

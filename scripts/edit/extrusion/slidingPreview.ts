@@ -1,0 +1,109 @@
+import { Vector3 } from 'three';
+import { rebuildFromTopology } from '../../../kernel/geometry/completion';
+import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
+import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
+import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
+import { Profile as NewProfile } from '../../../kernel/geometry/profile';
+import type { MovingSketch } from '../../../kernel/region/extrusion/lineExtrusion';
+import type { MovingMesh } from '../../../kernel/region/extrusion/meshDraft';
+import { Services } from '../../core/services';
+import { readRegion, regionOwner } from '../selectedRegion';
+
+export const LEAST_DISTANCE = 1e-5;
+/** Faces are drawn first with some area, or they would have no normals. */
+const TRIAL_DISTANCE = 0.1;
+
+/** Where the arrow points; nothing while whole objects are selected. */
+export const readArrow = (): Vector3 | undefined => regionOwner() && readRegion()._normal.clone();
+
+function markSelected({ geometry }: MovingMesh, faceIds: readonly number[]): void {
+  const [states, triangles] = [geometry.getSelectionStates(), geometry.getFaceTriangles()];
+  for (const face of faceIds) {
+    for (const triangle of triangles.subarray(face * 2, face * 2 + 2)) {
+      if (triangle >= 0) states.fill(1, triangle * 3, triangle * 3 + 3);
+    }
+  }
+}
+
+/** What an extrusion would make of an object, shown in its place and following the distance. */
+export class SlidingPreview {
+  distance = 0;
+  holesDistance = 0;
+  readonly #holder = new HiddenObject3D();
+  readonly #direction = new Vector3();
+  #shown: SceneObject | undefined;
+  #hidden: SceneObject | undefined;
+  #redraw: (() => void) | undefined;
+
+  hasDistance = (): boolean => Math.abs(this.distance) > LEAST_DISTANCE;
+
+  /** It is drawn with the materials of `look`, which stay that object's own. */
+  async showSolid(moving: MovingMesh, object: SceneObject, look: Mesh, selectedFaces: readonly number[] = []) {
+    const { geometry, movingFaces } = moving;
+    const parameters = look.getMaterialParameters();
+    moving.moveTo(TRIAL_DISTANCE, TRIAL_DISTANCE / 2);
+    await rebuildFromTopology(geometry, parameters);
+    markSelected(moving, selectedFaces);
+    this.#show(new NewMesh(geometry, look.material), object, () => {
+      moving.moveTo(this.distance, this.holesDistance);
+      geometry.updateFacesAabbAndNormal(movingFaces);
+      geometry.updateRenderingBuffers(movingFaces, false, true);
+      if (geometry._smoothRendering) geometry.computeFaceNormals(false, parameters);
+    });
+  }
+
+  showSketch(moving: MovingSketch, object: Profile): void {
+    const profile = new NewProfile(moving.geometry.quickClone(), object.material);
+    this.#show(profile, object, () => {
+      moving.moveTo(this.distance);
+      profile.geometry.dispose();
+      profile.geometry = moving.geometry.quickClone();
+      profile.geometry.drawGeometry();
+    });
+  }
+
+  /** Answers the distance so far; one that has to stay above 0 refuses a step that would take it below. */
+  step(step: number, staysPositive: boolean): number {
+    if (staysPositive && this.distance + step < -LEAST_DISTANCE) return this.distance;
+    this.distance += step;
+    if (Math.abs(step) < LEAST_DISTANCE) return this.distance;
+    this.#redraw?.();
+    const { _gizmoHolder, _origin } = Services.mainService.getTransformations();
+    _gizmoHolder.position.copy(_origin).addScaledVector(this.#direction, this.distance);
+    _gizmoHolder.updateMatrixWorld();
+    return this.distance;
+  }
+
+  stepHoles(step: number): number {
+    this.holesDistance += step;
+    if (Math.abs(step) >= LEAST_DISTANCE) this.#redraw?.();
+    return this.holesDistance;
+  }
+
+  /** The object shows again. */
+  clear(): void {
+    this.#holder.clear().removeFromParent();
+    this.#shown?.geometry.dispose();
+    if (this.#hidden) this.#hidden.visible = true;
+    this.#shown = this.#hidden = this.#redraw = undefined;
+    this.distance = this.holesDistance = 0;
+  }
+
+  #show(shown: SceneObject, object: SceneObject, redraw: () => void): void {
+    this.clear();
+    shown.position.copy(object.position);
+    shown.quaternion.copy(object.quaternion);
+    shown.scale.copy(object.scale);
+    shown.frustumCulled = false;
+    this.#shown = shown;
+    this.#redraw = redraw;
+    this.#direction.copy(readArrow() ?? new Vector3());
+    redraw();
+    Services.mainService.addToSceneHelpers(this.#holder.add(shown));
+    shown.updateMatrixWorld();
+    // A sketch stays beside the solid that is made of it.
+    if (!object.visible || shown.geometry.isMesh() !== object.geometry.isMesh()) return;
+    object.visible = false;
+    this.#hidden = object;
+  }
+}

@@ -1,0 +1,97 @@
+import { rebuildFromTopology } from '../../../kernel/geometry/completion';
+import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
+import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
+import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
+import { mergeProfiles } from '../../../kernel/profile/profileGroups';
+import { offsetProfile } from '../../../kernel/profile/profileOffset';
+import { allLineIds, linesOf, mapLineKinds } from '../../../kernel/region/elements';
+import { extrudeFaces } from '../../../kernel/region/extrusion/faceExtrusion';
+import { extrudeMeshEdges, straightenLines } from '../../../kernel/region/extrusion/lineExtrusion';
+import { PickedSurface } from '../../../kernel/region/extrusion/pickedSurface';
+import { splitVertices } from '../../../kernel/region/extrusion/vertexSplit';
+import { allIds, mergeIds } from '../../../kernel/region/idLists';
+import { copyWithoutLines } from '../../../kernel/region/subsets';
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import { cutWhereNeeded, drawAtDistance } from '../../edit/extrusion/extrudedSolids';
+import { type Slots, slotsOf } from '../../edit/objectContent';
+import type { RegionSelectionIds } from '../../history/capturedValues';
+import type { WorkProgress } from '../../tools/longWork';
+
+export type ThicknessSettings = {
+  thickness: number;
+  useVertexNormals: boolean;
+  addConnections: boolean;
+  useMirroredThickness: boolean;
+};
+
+export interface Thickening {
+  settings: ThicknessSettings;
+  progress: WorkProgress;
+}
+
+/** On a solid of several materials the new faces get one more. */
+export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
+  const result = await extrudeWholeMeshManifold(source, settings, progress);
+  if (typeof result === 'number') throw false;
+  const mesh = new NewMesh(result.geo, []);
+  mesh.setMaterialMaps(slots.maps.slice());
+  mesh.setMaterialColors(slots.colors.slice());
+  mesh.setMaterialParameters(slots.parameters.slice());
+  const newFaces = allIds(result.geo.getFaceAmount()).slice(source.getFaceAmount());
+  if (mesh.getMaterialCount() > 1) mesh.convertSelectionIntoMaterial(newFaces, true);
+  await rebuildFromTopology(result.geo, mesh.getMaterialParameters());
+  if (result.hasDuplicatedVertices)
+    Services.notificationsManager.info(text('messages/addThickness/duplicatedVertices'));
+  return { geometry: result.geo, slots: slotsOf(mesh) };
+}
+
+export async function thickenRegion(
+  mesh: Mesh,
+  source: Geometry,
+  region: RegionSelectionIds,
+  { settings, progress }: Thickening,
+): Promise<Geometry> {
+  const { polygons = [], faces = [], edges = [], vertices = [] } = region;
+  const { thickness: distance, useVertexNormals } = settings;
+  const faceIds = polygons.length > 0 ? source.facesFromPolygons(polygons) : faces;
+  if (faceIds.length === 0) {
+    return drawAtDistance(
+      edges.length > 0 ? extrudeMeshEdges(source, edges, {}) : splitVertices(source, vertices),
+      distance,
+      mesh,
+    );
+  }
+  const surface = new PickedSurface(source, faceIds);
+  const options = { useVertexNormals, isIndividual: true };
+  const moving = extrudeFaces(surface, options);
+  const geometry = await drawAtDistance(moving, distance, mesh);
+  return (await cutWhereNeeded({ surface, options, moving, distance }, mesh, progress))?.geometry ?? geometry;
+}
+
+function listPickedLines(
+  source: ProfileGeometry,
+  { edges = [], splines = [], arcs = [], vertices = [] }: RegionSelectionIds,
+) {
+  const picked = [edges, splines, arcs];
+  const between = [
+    source.edgesFromVertices(vertices),
+    source.splinesFromVertices(vertices),
+    source.arcsFromVertices(vertices),
+  ];
+  return mapLineKinds((kind, at) => mergeIds(linesOf(source, kind).length, picked[at], between[at]));
+}
+
+/** Not drawn yet. */
+export async function thickenSketch(
+  source: ProfileGeometry,
+  region: RegionSelectionIds | undefined,
+  { settings, progress }: Thickening,
+) {
+  const ids = region ? listPickedLines(source, region) : allLineIds(source);
+  const result = await offsetProfile(straightenLines(source, ids), settings, progress);
+  if (result === 0) throw false;
+  if (region) await mergeProfiles(result, copyWithoutLines(source, ids), true);
+  result.setColor(source.getColor().clone());
+  return result;
+}

@@ -1,0 +1,123 @@
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from '../../tools/parameters/macroFiles';
+import type { MacrosModel } from '../../tools/parameters/macrosManagerFactory';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+import type { ExtrusionSession } from './extrusionSession';
+import {
+  ExtrusionMacro,
+  type ExtrusionMacroStep,
+  hasAmount,
+  MACRO_TOOL,
+  MOST_REPEATS,
+  NEW_STEP,
+  OPERATIONS,
+  unpackScenario,
+} from './macro';
+
+/** What the steps' controls tell the panel around them. */
+export interface MacroListener {
+  model(): { macro: ExtrusionMacro };
+  valuesChanged(): void;
+  /** Steps came or went. */
+  listChanged(): void;
+  distanceLoaded(distance: number): void;
+}
+
+const UNSAVED = 'new';
+const ANGLE_LIMIT = 360;
+const DISTANCE_LIMIT = 200;
+
+/** True when the action has to be left, because a tutorial plays that does not ask for it. */
+export function isRefused(action: string, isAsked: () => boolean = () => false): boolean {
+  const refuses = isTutorialPlaying() && !isAsked();
+  if (refuses) warn('messages/tutorials/actionBlockedByTutorial', { action });
+  return refuses;
+}
+
+export function describeSteps({ steps }: ExtrusionMacro): void {
+  for (const step of steps) {
+    const { operation } = step;
+    step.hasAmount = hasAmount(operation);
+    step.isLastStep = step === steps.at(-1);
+    step.max = step.hasAmount
+      ? DISTANCE_LIMIT
+      : operation === 'rotate'
+        ? ANGLE_LIMIT
+        : Services.mainService.getGridSize();
+    step.min = operation === 'inset' ? 0 : -step.max;
+    step.availableOperations = OPERATIONS.map((value) => ({
+      value,
+      label: text(`extrusion/operations/${value}`),
+      selected: value === operation,
+    }));
+  }
+}
+
+/** The panel's members for steps, the library and files, and what attaches the library. */
+export function createMacroControls(session: ExtrusionSession, listener: MacroListener) {
+  const { tutorialModeService: player } = Services;
+  let library: MacrosModel<ExtrusionMacro> | undefined;
+
+  function unpack(stored: unknown): ExtrusionMacro {
+    const packed = unpackScenario(stored);
+    listener.distanceLoaded(packed.amount);
+    return new ExtrusionMacro(packed);
+  }
+
+  function markChosen(value: string): void {
+    if (!library) return;
+    const loadedMacros = library.loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
+    Object.assign(library, { loadedMacros, selectedMacro: value, canDeleteMacro: value !== UNSAVED });
+  }
+
+  const members = {
+    mostRepeats: MOST_REPEATS,
+    macroChanged: () => listener.valuesChanged(),
+    addSegmentOptionMacro() {
+      if (isRefused('Add option', () => player.isAddStepOrSegmentAvailable(session.tool.id))) return;
+      listener.model().macro.steps.push({ ...NEW_STEP });
+      listener.listChanged();
+      if (isTutorialPlaying()) player.stepOrSegmentAdded();
+    },
+    removeStep(_: Event, { step }: { step: ExtrusionMacroStep }) {
+      if (isRefused('Remove macro option')) return;
+      const { macro } = listener.model();
+      macro.steps = macro.steps.filter((one) => one !== step);
+      listener.listChanged();
+    },
+    /** A macro that could not be loaded must not stay chosen: Save would overwrite it with the one that is shown. */
+    async macroChosen({ value }: { value: string }) {
+      const shown = listener.model().macro;
+      await library?.selectMacro({ value });
+      markChosen(listener.model().macro === shown ? UNSAVED : value);
+      listener.listChanged();
+    },
+    downloadMacro: () => downloadMacroFile(session.packMacro(), MACRO_TOOL),
+    uploadMacro: ({ target }: { target: Element }) =>
+      chooseMacroFile(target.closest('form')?.querySelector('#macroFileInput')),
+    macroFileChosen: ({ target }: { target: HTMLInputElement }) =>
+      uploadMacroFile(target, MACRO_TOOL, (stored) => {
+        const macro = unpack(stored);
+        listener.model().macro = macro;
+        markChosen(UNSAVED);
+        listener.listChanged();
+        return macro.name;
+      }),
+  };
+
+  async function attachLibrary(): Promise<void> {
+    library = await Services.macrosManagerFactory.integrateMacrosManagerIntoUI(
+      { dataScope: 'services/extrusionToolService', itemType: 'macro' },
+      listener.model(),
+      {
+        makeEmptyMacro: () => new ExtrusionMacro(),
+        packMacro: session.packMacro,
+        unpackMacro: ({ content }) => unpack(content),
+      },
+      { loadingMessageId: 'messages/macros/loadingList/copyOffset', blockLoadInTutorials: false },
+    );
+  }
+
+  return { members, attachLibrary };
+}

@@ -1,0 +1,46 @@
+import { Vector3 } from 'three';
+import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { Services } from '../../core/services';
+import { borrowOptions } from '../../transform/exactTransformation';
+import type { PackedStep } from './macro';
+
+const IN_DEGREES = ['rotate', 'twist', 'bend'];
+
+function readChange({ operation, x, y, z }: PackedStep): Vector3 {
+  const { mainService } = Services;
+  const change = mainService.getOrientation() === 'XZY' ? new Vector3(x, y, z) : new Vector3(x, z, y);
+  const axes = mainService.getTransformations().determineAvailableAxis(operation);
+  change.multiply({ x: Number(axes.x), y: Number(axes.y), z: Number(axes.z) });
+  const isInInches = mainService.getUnits() === 'in' && !IN_DEGREES.includes(operation);
+  return isInInches ? change.multiplyScalar(MILLIMETRES_PER_INCH) : change;
+}
+
+/** Changes the picked region in place, as if the values were added in the panel of that transformation. */
+export function applyTransformationStep(step: PackedStep): boolean {
+  const { mainService, threejsService, regionSelectionService } = Services;
+  const controller = mainService.getTransformations();
+  const { operation } = step;
+  const objects = [...threejsService.getSelectedObjects()];
+  const set = controller._modeMap.get(operation);
+  if (!set) return false;
+  controller.setMode(operation, objects);
+  const giveBack = borrowOptions(controller, operation === 'scale' ? 'scale' : 'move');
+  try {
+    controller.offsetPivotPosition(new Vector3());
+    controller.storeParameters(objects, operation, true);
+    const change = readChange(step);
+    const delta =
+      change.lengthSq() > 0 && controller.prepareDeltaModeWise(change.add(set._dimensions), operation, new Vector3());
+    if (!delta) return false;
+    set.applyDelta(delta, new Vector3());
+    controller.updateMatrices();
+    controller.updateGeometry();
+    return true;
+  } finally {
+    controller.clear(true);
+    giveBack();
+    controller.setMode('extrusion', objects);
+    regionSelectionService.updateSelection();
+    mainService.updateHolder();
+  }
+}

@@ -1,0 +1,3 @@
+import { addTutorialButtons, byClick } from '../../tutorials/autoplay/buttons';
+
+addTutorialButtons(byClick('dynamicApply'));

@@ -1,0 +1,40 @@
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { saveFile } from '../../exchange/saveFile';
+
+export function downloadMacroFile(macro: { name: string }, tool: string): Promise<void> {
+  const name = `${(macro.name || 'macro').replace(/[^\p{L}\p{N}_-]+/gu, '_')}.json`;
+  const content = JSON.stringify({ ...macro, meta: { tool } }, null, 2);
+  return saveFile(new File([content], name, { type: 'application/json;charset=utf-8' }), name);
+}
+
+export function chooseMacroFile(input: HTMLElement | null | undefined): void {
+  if (input) input.click();
+  else Services.notificationsManager.error(text('messages/copyOffset/noFileInput'));
+}
+
+/** `take` checks and uses what a file of this tool holds, and answers the macro's name. The user is told the outcome. */
+export async function uploadMacroFile(
+  input: HTMLInputElement,
+  tool: string,
+  take: (stored: unknown) => string,
+): Promise<void> {
+  const { notificationsManager: notifications } = Services;
+  const [file] = input.files ?? [];
+  input.value = '';
+  if (!file) return;
+  if (file.type !== 'application/json') {
+    warn('messages/copyOffset/notJson');
+    return;
+  }
+  try {
+    const stored: unknown = JSON.parse(await file.text());
+    const named: unknown = Object(Object(stored).meta).tool;
+    if (named !== tool) throw new Error(`Wrong macro type – expected ${tool}, got ${named ?? 'unknown'}`);
+    notifications.success(text('messages/copyOffset/macroLoaded', { name: take(stored) }));
+  } catch (error) {
+    globalThis.reportAppError(error);
+    const message = error instanceof Error ? error.message : String(error);
+    notifications.error(text('messages/copyOffset/cannotLoad', { message }), undefined, true);
+  }
+}
