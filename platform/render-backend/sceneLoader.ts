@@ -62,7 +62,7 @@ export class SceneLoader {
   async #loadTextures({ materials }: SceneDescription): Promise<Scene['textures']> {
     const maps = materials.flatMap(({ colorMap, normalMap, bumpMap }) => [colorMap, normalMap, bumpMap]);
     const entries = await this.#textures.fetch(
-      [...new Set(maps.flatMap((file) => file ?? []))].map((file) => [
+      [...new Set(maps.flatMap((map) => map?.file ?? []))].map((file) => [
         this.#files.editionOf(file),
         async () => [file, await this.#pool.run('loadTexture', this.#files.pathOf(file))],
       ]),

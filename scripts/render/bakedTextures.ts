@@ -11,13 +11,11 @@ export interface BakedMap {
 }
 
 const SWATCH = 0xf2f2f2;
-/** A material slot names its texture by one byte. */
-const MOST_TEXTURES = 256;
 
 /** The slot shows the texture only once the project has it. */
 async function storeAndApply({ object, material_index, canvas }: BakedMap): Promise<void> {
   const { defaultStorageService, materialService, sceneService } = Services;
-  if (ImageMaps.textureData.length >= MOST_TEXTURES) throw new Error(text('render/baking/tooManyTextures'));
+  if (!ImageMaps.hasRoomFor('texture')) throw new Error(text('render/baking/tooManyTextures'));
   const name = findFreeName(object.name, (candidate) => candidate in ImageMaps.textureMap);
   const picture = canvas.toDataURL('image/png');
   const token = sceneService.getCurrentSceneToken();

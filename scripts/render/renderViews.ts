@@ -1,3 +1,4 @@
+import { MathUtils } from 'three';
 import { Services } from '../core/services';
 import { encodePng, makeCanvas } from './canvases';
 import { toColorText } from './colorTexts';
@@ -14,9 +15,17 @@ export interface ViewSurroundings {
   readonly props: RenderPanelProps;
 }
 
+/** The editor's angle spans the view's height, the renderer's its shorter side. */
+function findFieldOfView({ camera_fov, preview_width, preview_height }: RenderPanelProps): number {
+  if (preview_width >= preview_height) return camera_fov;
+  const halfHeight = Math.tan(MathUtils.degToRad(camera_fov / 2));
+  return 2 * MathUtils.radToDeg(Math.atan((halfHeight * preview_width) / preview_height));
+}
+
 export const makeSceneInput = (props: RenderPanelProps, screenwindow = WHOLE_VIEW): RenderSceneInput => ({
   ...props,
   camera: Services.cameraService.getCamera(),
+  camera_fov: findFieldOfView(props),
   screenwindow,
 });
 

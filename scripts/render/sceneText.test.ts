@@ -132,13 +132,18 @@ test('differences delete what is gone, send objects once, and lead the backend t
 });
 
 const texture = new Texture();
+texture.repeat.set(2, 3);
 test.each<[Partial<RenderMaterialProps>, Texture | undefined, object]>([
   [
     { type: 'glossy', wireframe_enable: true },
     undefined,
     { type: 'glossy2', wireframe: { width: 1 }, coat: { roughnessU: 0.1 } },
   ],
-  [{ wireframe_enable: true }, texture, { wireframe: undefined, colorMap: `${texture.uuid}.png` }],
+  [
+    { wireframe_enable: true },
+    texture,
+    { wireframe: undefined, colorMap: { file: `${texture.uuid}.png`, repeat: [2, 3] } },
+  ],
   [{ type: 'metal', metal_type: 'amorphous carbon' }, undefined, { type: 'metal2', metal: 'amorphous carbon' }],
   [{ type: 'glass', glass_enable_cauchyc: true }, undefined, { ior: 1.45, cauchy: 0.001 }],
   [{ type: 'carpaint', shadow_catcher: true }, undefined, { color: [0.055, 0.063, 0.071], catchesShadows: true }],

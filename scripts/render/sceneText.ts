@@ -99,8 +99,13 @@ function writeLamp(light: RenderLightEntry): string {
   });
 }
 
-const writeTexture = ({ uuid }: Texture) =>
-  writeLines(`scene.textures.${encodeName(uuid)}`, { type: '"imagemap"', file: quoted(textureFileName(uuid)) });
+function writeTexture({ uuid, repeat }: Texture): string {
+  return writeLines(`scene.textures.${encodeName(uuid)}`, {
+    type: '"imagemap"',
+    file: quoted(textureFileName(uuid)),
+    'mapping.uvscale': (repeat.x !== 1 || repeat.y !== 1) && `${repeat.x} ${repeat.y}`,
+  });
+}
 
 /** Lines that follow one another become one action. */
 function merge(steps: readonly Step[]): RenderSceneAction[] {

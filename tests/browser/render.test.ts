@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { decode } from 'fast-png';
 import type { Page, Route } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { countUndoSteps } from '../exchangeHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { RenderHands } from '../renderToolHands';
@@ -83,7 +83,9 @@ async function paintBallRed(): Promise<void> {
 
 const isRed = ([red, green]: ArrayLike<number> & Iterable<number>) => red > 3 * green && red > 60;
 
-test('the preview shows what the view shows, also from above; a camera move sends one update and no file', async () => {
+test('the preview shows what the view shows, also upright and from above; a camera move sends one update and no file', async () => {
+  await page.setViewportSize({ width: 1000, height: 900 });
+  onTestFinished(() => page.setViewportSize({ width: 1440, height: 900 }));
   await hands.open();
   await paintBallRed();
   expect(isRed(await hands.readPreview(ball))).toBe(true);

@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { encode } from 'jpeg-js';
 import { Vector3 } from 'three';
-import { luminance, SCREEN_GAMMA } from '../../platform/render-backend/core/colors';
+import { SCREEN_GAMMA } from '../../platform/render-backend/core/colors';
 import { readPanorama } from '../../platform/render-backend/core/filtering';
 import { type Picture, readExr } from '../../platform/render-backend/files/pictures';
 import catalogue from './catalogue.json';
@@ -33,7 +33,7 @@ function limitExposure(panorama: Panorama): Panorama {
   let floor = 0;
   for (let pixel = 0; pixel < (width * height) / 2; pixel++) {
     const fromZenith = (Math.PI * (Math.floor(pixel / width) + 0.5)) / height;
-    const light = luminance(rgb[pixel * 3], rgb[pixel * 3 + 1], rgb[pixel * 3 + 2]);
+    const light = Math.max(rgb[pixel * 3], rgb[pixel * 3 + 1], rgb[pixel * 3 + 2]);
     floor += (light * Math.sin(2 * fromZenith) * Math.PI) / (width * height);
   }
   return { width, height, rgb: rgb.map((value) => value * Math.min(1, BRIGHTEST_FLOOR / floor)) };

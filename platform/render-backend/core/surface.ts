@@ -1,6 +1,6 @@
-import { Vector3 } from 'three';
+import { Vector2, Vector3 } from 'three';
 import type { Texture } from '../files/pictures';
-import type { MaterialDescription } from '../texts/sceneDescription';
+import type { MaterialDescription, TextureUse } from '../texts/sceneDescription';
 import { luminanceOf } from './colors';
 import { Frame } from './directions';
 import { AS_LIGHT, AS_SHARE, readTexture } from './filtering';
@@ -30,6 +30,7 @@ export class Surface {
   readonly #scene: Scene;
   readonly #alongS = new Vector3();
   readonly #alongT = new Vector3();
+  readonly #uv = new Vector2();
   #s = 0.5;
   #t = 0.5;
 
@@ -83,8 +84,12 @@ export class Surface {
     return target.copy(this.position).addScaledVector(this.faceNormal, offset);
   }
 
-  #findTexture(file: string | undefined): Texture | undefined {
-    return file === undefined ? undefined : this.#scene.textures.get(file);
+  /** Also finds the place on it. */
+  #findTexture(use: TextureUse | undefined): Texture | undefined {
+    if (!use) return undefined;
+    this.#s = this.#uv.x * use.repeat[0];
+    this.#t = this.#uv.y * use.repeat[1];
+    return this.#scene.textures.get(use.file);
   }
 
   #findUv({ triangle, u, v }: Hit): void {
@@ -94,8 +99,7 @@ export class Surface {
     const aT = uvs[at + 3] - uvs[at + 1];
     const bS = uvs[at + 4] - uvs[at];
     const bT = uvs[at + 5] - uvs[at + 1];
-    this.#s = uvs[at] + aS * u + bS * v;
-    this.#t = uvs[at + 1] + aT * u + bT * v;
+    this.#uv.set(uvs[at] + aS * u + bS * v, uvs[at + 1] + aT * u + bT * v);
     start.fromArray(corners, triangle * 9);
     edgeA.fromArray(corners, triangle * 9 + 3).sub(start);
     edgeB.fromArray(corners, triangle * 9 + 6).sub(start);

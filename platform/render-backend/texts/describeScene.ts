@@ -7,6 +7,7 @@ import type {
   MaterialDescription,
   SceneDescription,
   SunDescription,
+  TextureUse,
 } from './sceneDescription';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
@@ -99,6 +100,9 @@ function addLight(scene: SceneDescription, light: Properties): void {
   }
 }
 
+const describeTexture = (texture: Properties | undefined): TextureUse | undefined =>
+  texture && { file: texture.requiredWord('file'), repeat: texture.numbers('mapping.uvscale', [1, 1]) };
+
 type Coloring = Pick<MaterialDescription, 'color' | 'colorMap' | 'wireframe'>;
 
 function describeColoring(elements: Elements, material: Properties): Coloring {
@@ -107,7 +111,7 @@ function describeColoring(elements: Elements, material: Properties): Coloring {
   const texture = follow(elements, material, 'kd', 'textures');
   if (!texture) return { ...plain, color: readScreenColor(material, 'kd') };
   if (texture.choice('type', ['imagemap', 'wireframe']) === 'imagemap') {
-    return { ...plain, colorMap: texture.requiredWord('file') };
+    return { ...plain, colorMap: describeTexture(texture) };
   }
   const wireframe = { width: texture.number('width', 1), color: readScreenColor(texture, 'border') };
   return { ...plain, color: readScreenColor(texture, 'inside'), wireframe };
@@ -133,8 +137,8 @@ function describeMaterial(elements: Elements, material: Properties): MaterialDes
       reflectance: clamp(material.number(`r${layer}`, 1), 0, 1),
       roughness: material.number(`m${layer}`, 0.1),
     })),
-    normalMap: follow(elements, material, 'normaltex', 'textures')?.requiredWord('file'),
-    bumpMap: follow(elements, material, 'bumptex', 'textures')?.requiredWord('file'),
+    normalMap: describeTexture(follow(elements, material, 'normaltex', 'textures')),
+    bumpMap: describeTexture(follow(elements, material, 'bumptex', 'textures')),
     opacity: clamp(material.number('transparency', 1), 0, 1),
     catchesShadows: material.flag('shadowcatcher.enable'),
     emission: mapTriple(readLight(material, 'emission', BLACK), (value, channel) => value * emissionGain[channel]),

@@ -48,11 +48,17 @@ export interface PaintLobe {
 
 export type MetalName = 'silver' | 'aluminium' | 'copper' | 'gold' | 'amorphous carbon';
 
+export interface TextureUse {
+  file: string;
+  /** How often it fits into 0 to 1 of s and of t. */
+  repeat: readonly number[];
+}
+
 /** All colours are linear. */
 export interface MaterialDescription {
   type: 'matte' | 'glossy2' | 'metal2' | 'glass' | 'carpaint' | 'mirror';
   color: Triple;
-  colorMap: string | undefined;
+  colorMap: TextureUse | undefined;
   wireframe: { width: number; color: Triple } | undefined;
   coat: { color: Triple; roughnessU: number; roughnessV: number; absorption: number; multibounce: boolean };
   metal: MetalName;
@@ -60,8 +66,8 @@ export interface MaterialDescription {
   /** In square micrometres; 0 without dispersion. */
   cauchy: number;
   paintLobes: PaintLobe[];
-  normalMap: string | undefined;
-  bumpMap: string | undefined;
+  normalMap: TextureUse | undefined;
+  bumpMap: TextureUse | undefined;
   opacity: number;
   catchesShadows: boolean;
   emission: Triple;
