@@ -12,9 +12,14 @@ test('the render tool starts its program, gets an HDRI from the web site, outliv
   const page = await program.openEditor();
   const hands = new RenderHands(page);
   await page.getByText('Create your first project').click();
+  await page.keyboard.type('Lamp');
   await page.keyboard.press('Enter');
   await page.waitForFunction(
-    () => Corvane.Services.sceneService.isSceneLoaded() && !Corvane.Services.blockingService.getBlockState(),
+    () =>
+      Corvane.Services.undoRedoLogService.getCurrentSceneToken()?.storage === 'cloud' &&
+      Corvane.Services.sceneService.getCurrentSceneName() === 'Lamp' &&
+      Corvane.Services.sceneService.isSceneLoaded() &&
+      !Corvane.Services.blockingService.getBlockState(),
   );
   await page.locator('.projects-panel').waitFor({ state: 'hidden' });
   await hands.open();

@@ -1,5 +1,6 @@
 import type { FilmSettings } from '../texts/filmSettings';
 import {
+  BATCH,
   BLOCK_SIDE,
   BlockState,
   Channel,
@@ -7,7 +8,6 @@ import {
   type Film,
   findMostSamples,
   isBlockFinished,
-  LEAST_SAMPLES,
   PIXEL_SIZE,
   readSignal,
   readVariance,
@@ -15,6 +15,7 @@ import {
 import { PathTracer } from './pathTracer';
 import type { Scene } from './scene';
 
+const LARGEST_SQUARE = 1e30;
 const sums = new Float64Array(PIXEL_SIZE);
 
 /** The next block that nobody works on, or -1. The threads go round the film together, so it clears evenly. */
@@ -34,19 +35,24 @@ function exposePixel(tracer: PathTracer, film: Film, column: number, row: number
   const { sample } = tracer;
   const { pixels } = film;
   const at = (row * film.width + column) * PIXEL_SIZE;
-  for (let channel = 0; channel < PIXEL_SIZE; channel++) sums[channel] = pixels[at + channel] * from;
+  for (let channel = 0; channel < PIXEL_SIZE; channel++) sums[channel] = 0;
   for (let index = from; index < to; index++) {
     tracer.trace(column, row, index);
-    sample[Channel.square] = Math.min(1e30, readSignal(sample, 0) ** 2);
+    sample[Channel.square] = readSignal(sample, 0) ** 2;
     for (let channel = 0; channel < PIXEL_SIZE; channel++) sums[channel] += sample[channel];
   }
-  for (let channel = 0; channel < PIXEL_SIZE; channel++) pixels[at + channel] = sums[channel] / to;
+  if (from === BATCH) pixels[at + Channel.square] = Math.min(LARGEST_SQUARE, readSignal(pixels, at) ** 2);
+  const squares = from < BATCH ? sums[Channel.square] : readSignal(sums, 0) ** 2 / (to - from);
+  sums[Channel.square] = Math.min(LARGEST_SQUARE, squares);
+  for (let channel = 0; channel < PIXEL_SIZE; channel++) {
+    pixels[at + channel] = (pixels[at + channel] * from + sums[channel]) / to;
+  }
 }
 
-/** One sample at first, for a quick picture; then twice as many each time, up to a visit that is still short. */
+/** One sample at first, for a quick picture; then twice as many each time, up to a batch. */
 function exposeBlock(tracer: PathTracer, film: Film, block: number, halt: number): void {
   const from = film.blockSamples[block];
-  const to = Math.min(findMostSamples(halt), from + Math.min(LEAST_SAMPLES, Math.max(1, from)));
+  const to = Math.min(findMostSamples(halt), from + Math.min(BATCH - (from % BATCH), Math.max(1, from)));
   const left = (block % film.blocksAcross) * BLOCK_SIDE;
   const bottom = Math.floor(block / film.blocksAcross) * BLOCK_SIDE;
   const right = Math.min(film.width, left + BLOCK_SIDE);

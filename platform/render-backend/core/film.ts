@@ -11,7 +11,7 @@ export const Channel = {
   background: 4,
   /** The share of the pixel that objects cover. */
   cover: 7,
-  /** The square of the signal, for the variance. */
+  /** The square of the signal: of each sample in the first batch, and later of each batch's mean. */
   square: 8,
   /** What guides the denoiser. */
   color: 9,
@@ -22,6 +22,8 @@ export const PIXEL_SIZE = 16;
 
 export const BLOCK_SIDE = 8;
 export const LEAST_SAMPLES = 16;
+/** So many samples in a row are spread evenly, and their errors partly cancel: batches tell the true noise. */
+export const BATCH = 16;
 export const BlockState = { free: 0, taken: 1, finished: 2 } as const;
 /** The places in `Film.control`. */
 export const Control = { stop: 0, nextBlock: 1 } as const;
@@ -71,7 +73,8 @@ export function readSignal(values: Float32Array | Float64Array, at: number): num
 /** The variance of a pixel's mean; a single sample may be off by all it is. */
 export function readVariance(pixels: Float32Array, at: number, samples: number): number {
   const square = pixels[at + Channel.square];
-  return samples < 2 ? square : Math.max(0, square - readSignal(pixels, at) ** 2) / (samples - 1);
+  const draws = samples > BATCH ? Math.ceil(samples / BATCH) : samples;
+  return draws < 2 ? square : Math.max(0, square - readSignal(pixels, at) ** 2) / (draws - 1);
 }
 
 export const findMostSamples = (halt: number) => Math.max(LEAST_SAMPLES, Math.round(1 / (halt * halt)));
