@@ -3,6 +3,7 @@ import { decode } from 'fast-png';
 import type { Page, Route } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { countUndoSteps } from '../exchangeHands';
+import { openMaterialTool, showMaps, tile } from '../materialHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { RenderHands } from '../renderToolHands';
 
@@ -38,6 +39,15 @@ const withHeaders = (headers: object) => async (route: Route) => {
   const response = await route.fetch();
   await route.fulfill({ response, headers: { ...response.headers(), ...headers } });
 };
+
+/** Lets a render end at more noise: its last few shares of a percent take most of the time. */
+const withHalt = (halt: number) => (route: Route) =>
+  route.continue({
+    postData: route
+      .request()
+      .postData()
+      ?.replace(/halt = [\d.]+/, `halt = ${halt}`),
+  });
 
 beforeAll(async () => {
   editor = await openEditor({ showProjects: true });
@@ -149,6 +159,7 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   if (!crop) throw new Error('The crop frame does not show.');
   expect(crop.width).toBeLessThan(preview.width * 0.8);
 
+  await page.route('**/renderer/update/render', withHalt(0.1));
   // However fast the machine, the render stays half done until it is let go.
   await page.route('**/renderer/film', withHeaders({ 'x-renderer-convergence': '0.997' }));
   await hands.press('Render');
@@ -273,11 +284,8 @@ const readTextures = () =>
     }),
   );
 
-/** Baking takes long for its last few shares of a percent: the first picture that is whole will do. */
 async function bake(): Promise<void> {
-  await page.route('**/renderer/create', (route) =>
-    route.continue({ postData: route.request().postData()?.replace('halt = 0.015', 'halt = 1') }),
-  );
+  await page.route('**/renderer/create', withHalt(1));
   await hands.open('backendRendererBaking');
   await hands.reaches('done');
   await hands.settle(() => hands.panel.getByLabel('Halve the size').first().click());
@@ -308,6 +316,10 @@ test('baked light is discarded, or kept as one undo step and with the project', 
   await expect.poll(() => countUndoSteps(page)).toBe(steps + 1);
   await reload();
   await expect.poll(readTextures).toEqual(baked);
+  await hands.select(0);
+  await openMaterialTool(page);
+  await showMaps(page, 'Texture', 'My images');
+  await tile(page, await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0].name)).waitFor();
 });
 
 test('a texture that cannot be stored gives one notice and one undo step', async () => {

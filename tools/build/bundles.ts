@@ -55,6 +55,8 @@ export async function buildBundles(root: string, folder: string): Promise<string
     publicDir: false,
     plugins: [exportAllOfCore(root), keepCopyleftApart()],
     define: { 'process.env.NODE_ENV': '"production"' },
+    // Whatever NODE_ENV the build itself runs under: React's production build has no JSX for development.
+    oxc: { jsx: { development: false } },
     worker: {
       format: 'es',
       plugins: () => [keepCopyleftApart()],

@@ -36,6 +36,8 @@ async function buildScripts(root: string, folder: string): Promise<void> {
     publicDir: false,
     plugins: [made, keepCopyleftApart()],
     define: { 'process.env.NODE_ENV': '"production"' },
+    // Whatever NODE_ENV the build itself runs under: React's production build has no JSX for development.
+    oxc: { jsx: { development: false } },
     build: {
       outDir: folder,
       emptyOutDir: false,
