@@ -59,7 +59,13 @@ export async function fillControl(page: Page, row: Locator, value: unknown): Pro
   const box = 'input:is([type="text"], [type="number"], :not([type])):visible, textarea';
   if (await has('.select-toggle')) {
     await within('.select-toggle').click();
-    await page.locator(`.select-row[data-value="${value}"]:visible`).click();
+    const options = page.locator('.select-row:visible');
+    const named = options.filter({ has: page.getByText(String(value), { exact: true }) });
+    await options
+      .and(page.locator(`[data-value="${value}"]`))
+      .or(named)
+      .first()
+      .click();
   } else if (await has('select')) await within('select').selectOption(String(value));
   else if (await has(choice)) await within(choice).click();
   else if ((await has('input[type="checkbox"]')) && (typeof value === 'boolean' || !(await has(box)))) {
@@ -258,6 +264,8 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   objectParameterChanged: fillLitSettings,
   planeParameterChange: fillLitSettings,
   segmentParameterChange: fillLitSettings,
+  referenceObjectChange: async (page, { objectKey }) =>
+    fillControl(page, await reachLit(page), (await uuidOf(page, objectKey)) || 'origin'),
   transformation: transform,
   objectSelection: selectRows,
   regionSelection: clickRegions(true),

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import sharp from 'sharp';
 import { expect } from 'vitest';
 import { waitUntilFree } from './exchangeHands';
 import { activeTool } from './modellingHands';
@@ -40,7 +41,7 @@ export const tile = (page: Page, id: string) =>
 export async function showMaps(page: Page, kind: string, category: string): Promise<void> {
   await choose(page, 'settings', kind === 'Texture' ? 'Textures' : 'Maps');
   if (kind !== 'Texture') await choose(page, 'mapSettings', kind);
-  await choose(page, 'category', category);
+  await choose(page, `${kind.toLowerCase()}Category`, category);
 }
 
 export async function applyMap(page: Page, kind: string, category: string, id: string): Promise<void> {
@@ -48,11 +49,34 @@ export async function applyMap(page: Page, kind: string, category: string, id: s
   await tile(page, id).click();
 }
 
-export async function pickColor(page: Page, row: string, code: string): Promise<void> {
-  await materialRow(page, row).locator('button').click();
+export async function pickColor(page: Page, code: string, subject = 'material'): Promise<void> {
+  await page.click(`#colorpicker${subject}color`);
   const box = page.locator('.color-picker:visible input').first();
   await box.fill(code);
   await page.locator('.color-picker:visible button', { hasText: 'Save' }).click();
+}
+
+/** One pixel a colour, row by row, enlarged without blending. */
+export const paint = (...colors: Rgb[]): Promise<Buffer> => {
+  const side = Math.sqrt(colors.length);
+  return sharp(Buffer.from(colors.flat()), { raw: { width: side, height: side, channels: 3 } })
+    .resize(64, 64, { kernel: 'nearest' })
+    .png()
+    .toBuffer();
+};
+
+export async function chooseFile(page: Page, button: string, name: string, buffer: Buffer): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.click(button);
+  await (await chooser).setFiles({ name, mimeType: 'image/png', buffer });
+}
+
+export const offerPicture = (page: Page, name: string, buffer: Buffer) =>
+  chooseFile(page, '[data-setting="addImage"] button', name, buffer);
+
+export async function addPicture(page: Page, name: string, ...colors: Rgb[]): Promise<void> {
+  await offerPicture(page, name, await paint(...colors));
+  await tile(page, name).waitFor();
 }
 
 /** What the view draws at these points, without the tint of selected things. */

@@ -2,6 +2,7 @@ import type { Color, Material, Texture } from 'three';
 import type { Mesh } from '../../kernel/geometry/mesh';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 
 /** The standard material of a file, as foreign formats bring it. */
 interface ForeignMaterial extends Material {
@@ -29,7 +30,10 @@ async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'nor
   const places = ImageMaps[`${kind}Map`];
   const known = places[texture.uuid];
   if (known !== undefined) return known;
-  if (!ImageMaps.hasRoomFor('texture')) return 0;
+  if (!ImageMaps.hasRoomFor('texture')) {
+    warn('material/full');
+    return 0;
+  }
   const jpeg = drawAsJpeg(texture);
   // Materials name textures by their place: a project loads them in the order of this number.
   const customIndex = Object.keys(ImageMaps.customTextures).length;

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, bench, describe } from 'vitest';
 import { buildEditor } from '../../tools/build';
+import { walkWithMaterials } from './materialRoads';
 import { MODEL_SIZES } from './models';
 import {
   type Measure,
@@ -33,4 +34,5 @@ function walk(size: number, roads: (page: Page, size: number, measure: Measure) 
 describe('the roads of a user; their times are in the table', () => {
   for (const count of [250, 1000]) bench(`${count} cubes`, walk(count, walkWithManyObjects), ONCE);
   for (const size of MODEL_SIZES) bench(`${size} triangles`, walk(size, walkWithLargeModel), ONCE);
+  bench('materials', walk(1_000_000, walkWithMaterials), ONCE);
 });

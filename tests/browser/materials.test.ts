@@ -1,15 +1,18 @@
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
-import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, dropFiles, exportAs, listScene, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
 import { pickFaces } from '../gizmoHands';
 import {
+  addPicture,
   applyMap,
   choose,
+  chooseFile,
   endMaterialTool,
   materialRow,
+  offerPicture,
   openMaterialTool,
+  paint,
   pickColor,
   type Rgb,
   readColors,
@@ -81,28 +84,6 @@ async function step(direction: 'undo' | 'redo'): Promise<void> {
   await settle(page);
 }
 
-/** One pixel a colour, row by row, enlarged without blending. */
-const paint = (...colors: Rgb[]): Promise<Buffer> => {
-  const side = Math.sqrt(colors.length);
-  return sharp(Buffer.from(colors.flat()), { raw: { width: side, height: side, channels: 3 } })
-    .resize(64, 64, { kernel: 'nearest' })
-    .png()
-    .toBuffer();
-};
-
-async function chooseFile(button: string, name: string, buffer: Buffer): Promise<void> {
-  const chooser = page.waitForEvent('filechooser');
-  await page.click(button);
-  await (await chooser).setFiles({ name, mimeType: 'image/png', buffer });
-}
-
-const offerPicture = (name: string, buffer: Buffer) => chooseFile('[data-setting="addImage"] button', name, buffer);
-
-async function addPicture(name: string, ...colors: Rgb[]): Promise<void> {
-  await offerPicture(name, await paint(...colors));
-  await tile(page, name).waitFor();
-}
-
 /** Which of red, green and blue stand out. */
 const hueOf = (color: Rgb) => color.map((value) => (value > Math.max(...color) * 0.6 ? 255 : 0));
 const readHues = async (...points: WorldPoint[]) => (await readColors(page, ...points)).map(hueOf);
@@ -145,7 +126,7 @@ test('objects of one look change together, stroke by stroke, and Save or Cancel 
   await openMaterialTool(page);
   const looks = [PLAIN];
   const note = async () => void looks.push(String((await readLooks(page))[1]));
-  await pickColor(page, 'color', '#ff0000');
+  await pickColor(page, '#ff0000');
   await note();
   expect(await readHues(...points)).toEqual([RED, RED]);
   const [solid] = await readColors(page, FRONT);
@@ -286,12 +267,12 @@ test("the user's picture is laid on by the projection, and an unreadable one lea
   };
   await openMaterialTool(page);
   await showMaps(page, 'Texture', 'My images');
-  await offerPicture('a.png', Buffer.from('no picture'));
+  await offerPicture(page, 'a.png', Buffer.from('no picture'));
   await waitForNotice(page, 'a.png could not be read');
   expect(await tile(page, 'a.png').count()).toBe(0);
-  await addPicture('a.png', RED, GREEN, BLUE, YELLOW);
-  await offerPicture('a.png', await paint(RED));
-  await waitForNotice(page, 'in the project already');
+  await addPicture(page, 'a.png', RED, GREEN, BLUE, YELLOW);
+  await offerPicture(page, 'a.png', await paint(RED));
+  await waitForNotice(page, 'added already');
   await tile(page, 'a.png').click();
   await choose(page, 'settings', 'UV');
   await choose(page, 'projectionName', 'Face UV');
@@ -329,7 +310,8 @@ test('objects keep their picture when one before it is removed', async () => {
   };
   await openMaterialTool(page);
   await showMaps(page, 'Texture', 'My images');
-  for (const [name, color] of Object.entries({ A: RED, B: GREEN, C: BLUE })) await addPicture(`${name}.png`, color);
+  for (const [name, color] of Object.entries({ A: RED, B: GREEN, C: BLUE }))
+    await addPicture(page, `${name}.png`, color);
   await tile(page, 'C.png').click();
   await endMaterialTool(page, 'apply');
   await page.evaluate(() => {
@@ -376,7 +358,7 @@ test("the user's own surrounding is mirrored the right way up, and comes back wi
     left: CYAN,
     right: MAGENTA,
   })) {
-    await chooseFile(`.environment-modal-cube[name="${side}"]`, `${side}.png`, await paint(color));
+    await chooseFile(page, `.environment-modal-cube[name="${side}"]`, `${side}.png`, await paint(color));
     await page.locator(`.environment-modal-cube[name="${side}"] img:visible`).waitFor();
   }
   await page.locator('.confirmation-buttons-container .btn-main:visible').click();
@@ -440,7 +422,7 @@ test('a lamp lights and casts shadows, follows its target, and goes and comes wi
   const brightness = async (point = LIT) => (await readColors(page, point))[0][1];
   await select('cube1', 'cube2');
   await openMaterialTool(page);
-  await pickColor(page, 'color', '#404040');
+  await pickColor(page, '#404040');
   await choose(page, 'settings', 'Light');
   await choose(page, 'lightSettingOption', 'Shadow Settings');
   await flipSetting(page, 'receiveShadow');
@@ -507,6 +489,6 @@ test('a Save that fails leaves the objects as they were, and the tool opens agai
   await page.locator('.toast-error').waitFor();
   expect([await readLooks(page), await page.locator('.toast-error').count()]).toEqual([[[PLAIN]], 1]);
   expect(await page.evaluate(() => Corvane.Services.undoRedoLogService.getUndoCounter())).toBe(0);
-  expect(editor.consoleErrors.splice(0).join()).toContain('No memory');
+  expect(editor.consoleErrors.pop()).toContain('No memory');
   await openMaterialTool(page);
 });

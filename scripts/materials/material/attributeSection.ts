@@ -37,7 +37,8 @@ function createAttributeRow(attribute: Attribute, materials: EditedMaterials, ga
       materials.assign(attribute, take(event.value));
       gate.finish(true);
     };
-    return createRow({ kind: 'color', name, buttonId: picker.id, read, preview, commit });
+    // Not under the attribute's name: to tutorials, "color" is the code field inside the picker.
+    return createRow({ kind: 'color', name: picker.id, buttonId: picker.id, read, preview, commit }, name);
   }
   const change = gate.addControl({
     read: () => ({ [name]: materials.record[name] }),

@@ -18,9 +18,8 @@ interface Tile {
 }
 
 function pictureOf({ preview, url, frontImage }: CatalogueEntry): string | undefined {
-  const address = preview ?? url;
-  if (!address) return frontImage?.src;
-  return address.startsWith('~') ? hooks.resolveAddress(address) : address;
+  const address = frontImage?.src ?? preview ?? url ?? undefined;
+  return address?.startsWith('~') ? hooks.resolveAddress(address) : address;
 }
 
 /** Says which types have what the present one lacks. */
@@ -113,7 +112,7 @@ export class MapSection {
     const options = () => categoriesOf(kind).map(({ id, title }) => ({ value: id, label: title }));
     return createChoice(this.#gate, {
       parameter: `${kind}Category`,
-      name: 'category',
+      textsName: 'category',
       comparedBy: 'label',
       options,
       current: () => options()[materials.shownCategories[kind]],

@@ -58,9 +58,9 @@ export interface Row extends Partial<RowState> {
   preview?: Handler;
 }
 
-export const createRow = (row: Omit<Row, 'hint' | 'read'> & Partial<Pick<Row, 'read'>>): Row => ({
-  label: text(`material/${row.name}/label`),
-  hint: text(`material/${row.name}/hint`),
+export const createRow = (row: Omit<Row, 'hint' | 'read'> & Partial<Pick<Row, 'read'>>, textsName = row.name): Row => ({
+  label: text(`material/${textsName}/label`),
+  hint: text(`material/${textsName}/hint`),
   isShown: true,
   read: () => ({}),
   ...row,
@@ -90,7 +90,7 @@ export interface Choice<Chosen extends Option> {
   /** As tutorials call it. */
   parameter: string;
   /** Under which it has its texts, where that differs. */
-  name?: string;
+  textsName?: string;
   options(): readonly Chosen[];
   current(): Option | undefined;
   /** What recorded steps keep of the chosen option. */
@@ -112,7 +112,7 @@ export function readAwaitedValue(parameter: string): unknown {
 
 /** A drop-down that passes the gate. */
 export function createChoice<Chosen extends Option>(gate: MaterialGate, choice: Choice<Chosen>): Row {
-  const { parameter, name = parameter, options, current, comparedBy, recordedLabel, flashes } = choice;
+  const { parameter, textsName, options, current, comparedBy, recordedLabel, flashes } = choice;
   const change = gate.addControl({
     read: () => ({ [parameter]: current()?.[comparedBy] }),
     apply(values, outcome) {
@@ -128,17 +128,20 @@ export function createChoice<Chosen extends Option>(gate: MaterialGate, choice: 
     selected: value === current()?.value,
     highlighted: { value, label }[comparedBy] === readAwaitedValue(parameter),
   });
-  return createRow({
-    kind: 'select',
-    name,
-    parameters: [parameter],
-    read: () => ({ value: current()?.value, options: options().map(mark) }),
-    commit({ value }) {
-      const option = options().find((one) => String(one.value) === String(value));
-      if (option && choice.mayChoose?.(option) !== false) change({ [parameter]: option[comparedBy] });
-      else gate.ending.showState();
+  return createRow(
+    {
+      kind: 'select',
+      name: parameter,
+      parameters: [parameter],
+      read: () => ({ value: current()?.value, options: options().map(mark) }),
+      commit({ value }) {
+        const option = options().find((one) => String(one.value) === String(value));
+        if (option && choice.mayChoose?.(option) !== false) change({ [parameter]: option[comparedBy] });
+        else gate.ending.showState();
+      },
     },
-  });
+    textsName,
+  );
 }
 
 registerBinder<Record<string, string>>('dataset', (element, data) => void Object.assign(element.dataset, data));

@@ -55,8 +55,9 @@ export class NumericBox {
     this.setValue(value);
   }
 
+  /** What is no number leaves the value as it is. */
   readValue(): number {
-    return this.input.valueAsNumber || 0;
+    return Number.isNaN(this.input.valueAsNumber) ? this.value : this.input.valueAsNumber;
   }
 
   cropValue(value: number, withoutDecimals = false): number {
