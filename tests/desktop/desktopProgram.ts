@@ -94,7 +94,10 @@ export class DesktopProgram {
   async page(title: string | RegExp): Promise<Page> {
     return waitFor(`The window ${title}`, async () => {
       if (!this.view?.isConnected()) {
-        this.view = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`).catch(() => undefined);
+        // By default the driver would take the downloads away from the program.
+        this.view = await chromium
+          .connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true })
+          .catch(() => undefined);
       }
       for (const page of this.view?.contexts().flatMap((context) => context.pages()) ?? []) {
         // Whether a page may close is for the program to answer, so a dialog is left alone.

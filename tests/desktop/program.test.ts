@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { clearScene } from '../exchangeHands';
 import { addBlock, SlicerHands } from '../slicerHands';
 import { DesktopProgram } from './desktopProgram';
 
@@ -95,6 +96,7 @@ test('links reach the running editor, and files are saved whole', async () => {
 test('the slicer opens as a window without the bridge, and saves its file through the save dialog', async () => {
   const editor = await program.openEditor();
   await editor.evaluate(() => Corvane.Events.hideProjectsList());
+  await clearScene(editor);
   await addBlock(editor, 'Post', [-5, 0, -5], [5, 2, 5]);
   await editor.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
   await editor.click('[data-group-id="slice"]');

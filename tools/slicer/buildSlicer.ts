@@ -13,21 +13,19 @@ import { writePages } from './pages';
 const EDITOR_STYLES = ['tokens', 'base', 'controls', 'widgets', 'dialogs'].map((name) => `modules/central/${name}.css`);
 const OWN_STYLES = 'slicer/styles';
 
-/** Modules that no file holds: each exports what its function makes. */
-const madeModules = (makers: Record<string, () => Promise<unknown> | unknown>): Plugin => ({
+/** Modules that no file holds, and what each exports. */
+const madeModules = (exported: Record<string, unknown>): Plugin => ({
   name: 'corvane-made-modules',
-  resolveId: (id) => (Object.hasOwn(makers, id) ? `\0${id}` : undefined),
-  async load(id) {
-    if (!Object.hasOwn(makers, id.slice(1))) return undefined;
-    return `export default ${JSON.stringify(await makers[id.slice(1)]())};`;
-  },
+  resolveId: (id) => (Object.hasOwn(exported, id) ? `\0${id}` : undefined),
+  load: (id) =>
+    Object.hasOwn(exported, id.slice(1)) ? `export default ${JSON.stringify(exported[id.slice(1)])};` : undefined,
 });
 
 /** The application and the import client share one copy of the 3D library. */
 async function buildScripts(root: string, folder: string): Promise<void> {
   const made = madeModules({
-    'virtual:setting-definitions': makeDefinitionTexts,
-    'virtual:preview-worker': () => buildPageScript(path.join(root, 'slicer/preview/previewWorker.ts')),
+    'virtual:setting-definitions': makeDefinitionTexts(),
+    'virtual:preview-worker': await buildPageScript(path.join(root, 'slicer/preview/previewWorker.ts')),
   });
   await build({
     root,
