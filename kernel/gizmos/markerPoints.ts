@@ -35,9 +35,10 @@ export class MarkerPoints extends Points<BufferGeometry, ShaderMaterial> {
   }
 
   setColor(index: number, color: Color): void {
-    const colors = this.geometry.getAttribute('color');
+    const colors = this.geometry.getAttribute('color') as BufferAttribute;
     if (index < 0 || index >= colors.count) return;
     colors.setXYZ(index, color.r, color.g, color.b);
+    colors.addUpdateRange(index * 3, 3);
     colors.needsUpdate = true;
   }
 

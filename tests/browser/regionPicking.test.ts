@@ -112,36 +112,6 @@ test('the widget changes what a click picks, and converts what is picked', async
   await waitForNotice(page, 'Select an object first');
 });
 
-test('a picked face follows the handles, takes a colour, and is found again by its material', async () => {
-  await setScene(page, {});
-  await chooseMode(page, 'face');
-  await clickPoint(page, TOP);
-  await transform('scale', 50, 0, 50);
-  await transform('move', 0, 120, 0);
-  await page.evaluate(() => {
-    const { coloringService } = Corvane.Services;
-    coloringService.storeInitialState(true);
-    coloringService.setSelectionColor('#ff0000');
-    return coloringService.finalizeColorChanges();
-  });
-  expect(await checkSolids(page)).toMatchObject([{ closed: true, volume: 700_000 }]);
-  for (const volume of [700_000, 583_333, 1_000_000]) {
-    await undo(page);
-    await expect.poll(() => checkSolids(page)).toMatchObject([{ volume }]);
-    await expectPicked({ faces: 1 });
-  }
-  for (const steps of [2, 3, 4]) {
-    await page.keyboard.press('Control+y');
-    await expect.poll(() => countUndoSteps(page)).toBe(steps);
-  }
-  await expectPicked({ faces: 1 });
-  await chooseMode(page, 'material');
-  await clickPoint(page, [0, 120, 0]);
-  await expectCounters('1/2', '0/12', '4/8');
-  await page.click('#selectionCubeInverseIcon');
-  await expectPicked({ materials: 1, faces: 5 });
-});
-
 test('polygons grow over what is flat, or by angle', async () => {
   await setScene(page, GRID_CUBE);
   await chooseMode(page, 'polygon');
@@ -354,9 +324,12 @@ describe('faces by marquee and lasso', () => {
   });
 });
 
-test('a part of a group is picked by a click, and moves alone', async () => {
+test('a part of a group is picked by a click or in the scene tree, and moves alone', async () => {
   await setScene(page, { at: [-80, 50, 0] }, { at: [80, 50, 0] });
-  await page.evaluate(() => Corvane.Services.groupingService.group());
+  await page.evaluate(() => {
+    localStorage.setItem('wireframeModeMessage', 'true');
+    return Corvane.Services.groupingService.group();
+  });
   await lookFromTheSide();
   await openSettings();
   await tick('partSelection');
@@ -366,4 +339,62 @@ test('a part of a group is picked by a click, and moves alone', async () => {
   expect(await checkSolids(page)).toMatchObject([{ volume: 2_000_000, min: [-130, 0, -50], max: [130, 130, 50] }]);
   await undo(page);
   await expect.poll(() => checkSolids(page)).toMatchObject([{ max: [130, 100, 50] }]);
+
+  await closeSettings();
+  await page.evaluate(() => {
+    Corvane.Services.regionSelectionService.deselectRegions();
+    return Corvane.Services.sceneTreeService.openSceneTreePanel();
+  });
+  const row = (name: string) => page.locator('.tree-row', { hasText: name });
+  for (const name of ['Meshes', 'group_']) await row(name).locator('.tree-folder').click();
+  await row('cube1').locator('.tree-check').click();
+  await expectCounters('0/12', '0/24', '8/16');
+  await transform('move', 80, 30, 0);
+  expect(await checkSolids(page)).toMatchObject([{ min: [-130, 0, -50], max: [130, 130, 50] }]);
+});
+
+test('a picked face follows the handles, takes a colour, and is found again by its material', async () => {
+  // What `setScene` makes is not stored, so this one takes the cube of a new editor.
+  await editor.close();
+  editor = await openEditor();
+  page = editor.page;
+  await page.evaluate(() => {
+    const { threejsService, undoRedoLogService } = Corvane.Services;
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+    return undoRedoLogService.clearUndoLogs();
+  });
+  await lookFromTheSide();
+  await chooseMode(page, 'face');
+  await clickPoint(page, TOP);
+  await transform('scale', 50, 0, 50);
+  await transform('move', 0, 120, 0);
+  await page.evaluate(() => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+    return coloringService.finalizeColorChanges();
+  });
+  expect(await checkSolids(page)).toMatchObject([{ closed: true, volume: 700_000 }]);
+  for (const volume of [700_000, 583_333, 1_000_000]) {
+    await undo(page);
+    await expect.poll(() => checkSolids(page)).toMatchObject([{ volume }]);
+    await expectPicked({ faces: 1 });
+  }
+  for (const steps of [2, 3, 4]) {
+    await page.keyboard.press('Control+y');
+    await expect.poll(() => countUndoSteps(page)).toBe(steps);
+  }
+  await expectPicked({ faces: 1 });
+  await page.evaluate(async () => {
+    const { sceneService, threejsService } = Corvane.Services;
+    await sceneService.saveProject();
+    await sceneService.loadScene(sceneService.getCurrentSceneToken(), 'Plinth');
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+  });
+  await lookFromTheSide();
+  await chooseMode(page, 'material');
+  await clickPoint(page, [0, 120, 0]);
+  await expectCounters('1/2', '0/12', '4/8');
+  await page.click('#selectionCubeInverseIcon');
+  await expectPicked({ materials: 1, faces: 5 });
 });

@@ -137,7 +137,7 @@ test('the camera keeps still when locked, and its size when the projection chang
   expect((await readCamera()).zoom).toBe(1);
 });
 
-test('a tool gets the left button, the camera keeps the others', async () => {
+test('a tool gets the left button, the camera keeps the middle one', async () => {
   await editor.page.evaluate(() => {
     const heard = { presses: 0, moves: 0, end: () => {} };
     const { layers, attachToolFilters } = Corvane.Services.interactionService;
@@ -156,7 +156,7 @@ test('a tool gets the left button, the camera keeps the others', async () => {
   expect(await readCamera()).toEqual(before);
   const { presses, moves } = await heard();
   expect(presses).toBe(1);
-  await drag('right', [0.3, 0.5], [0.5, 0.5]);
+  await drag('middle', [0.3, 0.5], [0.5, 0.5]);
   const turned = await readCamera();
   expect(turned).not.toEqual(before);
   expect((await heard()).moves).toBeGreaterThan(moves + 3);
