@@ -254,7 +254,8 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   toolPause: clickLit,
   toolResume: clickLit,
   panelClose: clickLit,
-  pickingModeChanged: clickLit,
+  // The other kinds of face open in the middle of the label.
+  pickingModeChanged: async (page) => (await reachLit(page)).click({ position: { x: 8, y: 8 } }),
   addStepOrSegment: clickLit,
   pressButton,
   pressToolButton: clickLit,

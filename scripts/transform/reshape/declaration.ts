@@ -5,6 +5,7 @@ export function declareTools({ Transformation, SelectionFilters }: ToolsAPI): vo
     .forSelection(SelectionFilters.oneObject)
     .bindTransformationId('reshape', true)
     .allowAnimationRecording()
+    .blockWhenTutorialRecording()
     .ignoreSelectionClearing()
     .unlockWorkspaceSize()
     .setCameraFullSupportMode(true)
