@@ -53,7 +53,7 @@ export class BrushChoice {
     Services.toolsAPI.saveToolParameters(tool).catch(globalThis.reportAppError);
   }
 
-  chooseAxis(label: string): void {
+  changeSymmetryAxis(label: string): void {
     for (const axis of this.axes) axis.value = axis.labelText === label;
     this.symmetry = this.axes.some(({ value }) => value);
   }

@@ -62,7 +62,7 @@ export class SculptingPanel {
       lockAxisData: choice.axes.map(({ labelText }) => ({
         labelText,
         value: false,
-        choose: () => this.#change(() => choice.chooseAxis(labelText)),
+        choose: () => this.#change(() => choice.changeSymmetryAxis(labelText)),
       })),
       apply: this.finalizeCallback,
       setPositiveMode: () => this.#change(() => choice.writeSettings({ positive: true })),
