@@ -33,10 +33,14 @@ describe('sculpting a million triangles', async () => {
   bench('a stamp over 2,000 vertices', stampsOf(studio, 9.5), OFTEN);
   bench('a step in lock mode over 2,000 vertices', stampsOf(studio, 9.5, { _lockPosition: true }), OFTEN);
   bench('a stamp over 40,000 vertices', stampsOf(studio, 41, { _lockPosition: false }), OFTEN);
-  bench('a press, a small stamp and the release', () => {
-studio.choose('BRUSH', { _radius: 20 });
-studio.stroke([0, 0], [4, 0]);
-}, OFTEN);
+  bench(
+    'a press, a small stamp and the release',
+    () => {
+      studio.choose('BRUSH', { _radius: 20 });
+      studio.stroke([0, 0], [4, 0]);
+    },
+    OFTEN,
+  );
   bench('inverting the mask', () => app.runAsStroke(app._sculpt.getTool('MASKING'), (brush) => brush.invert()), ONCE);
   bench('Smooth All', () => app.runAsStroke(app._sculpt.getTool('SMOOTH'), (brush) => brush.smoothAll(0.2)), ONCE);
   bench('the sculpting data of the opening', () => geometry.initSculptingData(), ONCE);

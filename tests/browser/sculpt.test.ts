@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { countUndoSteps, waitForNotice, waitUntilFree } from '../exchangeHands';
 import { activeTool, applyTool, flipSetting, panelButton, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { checkSolids, chooseMode, clickPoint, countPicked, lookFrom } from '../pickingHands';
+import { checkSolids, chooseMode, clickPoint, countPicked, dragThrough, lookFrom, setSketch } from '../pickingHands';
 import {
   ball,
   cancelSculpt,
@@ -38,10 +38,25 @@ afterAll(() => editor?.close());
 const press = (name: string) => panelButton(page, name).click();
 const readEye = () => page.evaluate(() => Corvane.Services.mainService.getViewport().getActiveCamera().position.x);
 
+test('on a sketch the button says why it is off', async () => {
+  await setSketch(page, {
+    points: [
+      [0, 0, 0],
+      [50, 0, 0],
+    ],
+    edges: [[0, 1]],
+  });
+  await page.hover('[data-group-id="sculpt"]');
+  await page.getByText('Select one solid to sculpt').waitFor();
+});
+
 test('the first brush offers detail, shows its circle on the surface, and leaves presses beside it to the view', async () => {
   await showShape(page, {});
   await openSculpt(page, 'add');
   expect(await readShape(page)).toMatchObject({ faceCount: 24_576, triangles: 0 });
+  await cancelSculpt(page);
+  await openSculpt(page);
+  expect((await readShape(page)).faceCount).toBe(6);
   const measureCircle = () =>
     page.evaluate(() => {
       const { mainService, rendererService } = Corvane.Services;
@@ -60,10 +75,14 @@ test('the first brush offers detail, shows its circle on the surface, and leaves
   }
   await stroke(page, [BESIDE, [280, 280], [230, 280]]);
   await expect.poll(readEye).not.toBe(0);
+  await lookFrom(page, [0, 50, 700]);
+  await dragThrough(page, [
+    [0, 50, 50],
+    [20, 50, 50],
+    [40, 50, 50],
+  ]);
+  await expect.poll(readEye).not.toBe(0);
   expect([await countUndoSteps(page), await activeTool(page)]).toEqual([0, 'brush']);
-  await cancelSculpt(page);
-  await openSculpt(page);
-  expect((await readShape(page)).faceCount).toBe(6);
 });
 
 test('every brush comes by its keys, and its stroke is one step that undo and redo give to the bit', async () => {
@@ -96,8 +115,10 @@ test('held keys smooth, mask and dig, and a bracket changes the size', async () 
     expect((await readShape(page)).front, key).toBeLessThan(start.front);
     await pressUndo(page);
   }
-  await stroke(page, ACROSS);
+  // This one is released over the panel.
+  await stroke(page, [...ACROSS, [-600, 0]]);
   expect((await readShape(page)).front).toBeGreaterThan(start.front);
+  expect(await countUndoSteps(page)).toBe(1);
   await stroke(page, ACROSS, 'Control');
   expect((await readShape(page)).masked).toBeGreaterThan(0);
   await page.keyboard.press('BracketRight');
@@ -199,50 +220,6 @@ test('a sculpted, refined and remeshed ball is a closed solid, and one step of t
   expect(await readShape(page)).toEqual(start);
 });
 
-test("a user's picture shapes the stamp and stays with the project until it is deleted", async () => {
-  await showShape(page, {});
-  await openSculpt(page, 'add');
-  const picture = await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 32, height: 32 });
-    const context = canvas.getContext('2d');
-    if (context) context.fillStyle = 'white';
-    context?.fillRect(0, 0, 16, 32);
-    return canvas.toDataURL().split(',')[1];
-  });
-  const add = (name: string, buffer = Buffer.from(picture, 'base64')) =>
-    page.setInputFiles('.sculpting-panel input[type="file"]', { name, mimeType: 'image/png', buffer });
-  await add('half.png');
-  await page.waitForSelector('.sculpting-alphas .active[name="half.png"]');
-  await flipSetting(page, 'lockPosition');
-  await stroke(page, [
-    [0, 0],
-    [0, -80],
-  ]);
-  await flipSetting(page, 'lockPosition');
-  const sidesRaised = await page.evaluate(() => {
-    const vertices = Corvane.Services.sculptingService.getActiveObject()?.geometry.getVertices() ?? [];
-    return [...vertices].flatMap((z, at) => (at % 3 === 2 && z > 50.01 ? Math.round(vertices[at - 2] / 8) : []));
-  });
-  expect(new Set(sidesRaised.filter(Boolean).map(Math.sign))).toEqual(new Set([-1]));
-  await add('half.png');
-  await waitForNotice(page, 'has been added already');
-  await add('broken.png', Buffer.from('no picture'));
-  await waitForNotice(page, /broken.png.*can't be read/);
-
-  const reloadBrushes = () =>
-    page.evaluate(async () => {
-      const { sceneService, defaultStorageService } = Corvane.Services;
-      await defaultStorageService.initiateManualSaving();
-      THREEkv.ImageMaps.alphaBrushes.splice(4);
-      await sceneService.loadSceneAlphaBrushes();
-      return THREEkv.ImageMaps.alphaBrushes.map(({ label }) => label).slice(4);
-    });
-  expect(await reloadBrushes()).toEqual(['half.png']);
-  await press('deletePicture');
-  expect(await reloadBrushes()).toEqual([]);
-  expect(await panelButton(page, 'deletePicture').isDisabled()).toBe(true);
-});
-
 test('a failed opening leaves the object as it was, and a failed Apply keeps the work in the tool', async () => {
   const failOnce = () =>
     page.evaluate(() => {
@@ -274,4 +251,64 @@ test('a failed opening leaves the object as it was, and a failed Apply keeps the
   await applyTool(page);
   expect(await countUndoSteps(page)).toBe(1);
   expect(editor.consoleErrors.splice(0).filter((error) => !error.includes('No room for edges'))).toEqual([]);
+});
+
+test("a user's picture shapes the stamp and stays with the project until it is deleted", async () => {
+  await page.reload();
+  await page.click('.projects-panel .create-project:visible');
+  await page.fill('#new-project-name', 'Stamped');
+  await page.click('.new-project-form [type=submit]');
+  await page.waitForSelector('.projects-panel', { state: 'hidden' });
+  await waitUntilFree(page);
+  await showShape(page, { parameters: { widthSegment: 25, heightSegment: 25 } });
+  await openSculpt(page);
+  const picture = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 32, height: 32 });
+    const context = canvas.getContext('2d');
+    if (context) context.fillStyle = 'white';
+    context?.fillRect(0, 0, 16, 32);
+    return canvas.toDataURL().split(',')[1];
+  });
+  const add = (name: string, buffer = Buffer.from(picture, 'base64')) =>
+    page.setInputFiles('.sculpting-panel input[type="file"]', { name, mimeType: 'image/png', buffer });
+  await add('half.png');
+  await page.waitForSelector('.sculpting-alphas .active[name="half.png"]');
+  await flipSetting(page, 'lockPosition');
+  await stroke(page, [
+    [0, 0],
+    [0, -80],
+  ]);
+  await flipSetting(page, 'lockPosition');
+  const sidesRaised = await page.evaluate(() => {
+    const vertices = Corvane.Services.sculptingService.getActiveObject()?.geometry.getVertices() ?? [];
+    return [...vertices].flatMap((z, at) => (at % 3 === 2 && z > 50.01 ? Math.round(vertices[at - 2] / 8) : []));
+  });
+  expect(new Set(sidesRaised.filter(Boolean).map(Math.sign))).toEqual(new Set([-1]));
+  await add('half.png');
+  await waitForNotice(page, 'has been added already');
+  await add('broken.png', Buffer.from('no picture'));
+  await waitForNotice(page, /broken.png.*can't be read/);
+
+  await applyTool(page);
+  const reopen = async () => {
+    await page.evaluate(() => Corvane.Services.defaultStorageService.initiateManualSaving());
+    await page.reload();
+    await page.click('.projects-panel .project-open');
+    await page.waitForFunction(() => Corvane.Services.threejsService.getAllRealObjects().length > 0);
+    await waitUntilFree(page);
+  };
+  const sculpted = await checkSolids(page);
+  await reopen();
+  expect(await checkSolids(page)).toEqual(sculpted);
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+  });
+  await openSculpt(page);
+  expect(await panelButton(page, 'deletePicture').isDisabled()).toBe(true);
+  await press('half.png');
+  await press('deletePicture');
+  await cancelSculpt(page);
+  await reopen();
+  expect(await page.evaluate(() => THREEkv.ImageMaps.customAlphaBrushes)).toEqual({});
 });

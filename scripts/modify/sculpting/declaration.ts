@@ -6,6 +6,7 @@ export function declareTools({ Sculpting, SelectionFilters, SelectionRestriction
     const tool = Sculpting.addTool(id)
       .forSelection(SelectionFilters.oneObject, SelectionRestrictions.withoutProfiles)
       .ignoreSelectionClearing()
+      .blockGPUSelection()
       .blockSelectionChanges()
       .blockRegionSelectionChanges()
       .blockVisibilityModeChanges()

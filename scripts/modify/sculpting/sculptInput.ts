@@ -20,7 +20,7 @@ export function attachSculptInput(app: SculptApp, isReady: () => boolean): () =>
   const detachFilters = interactionService.attachToolFilters({
     mousedown(event, context) {
       if (isReady() && app.onDeviceDown(pointerOf(event))) context.markEventHandled();
-      else context.invokeLayerFilter('CAMERA', 'mousedown', event);
+      else context.invokeLayerFilter('CAMERA', 'mousedown', event, true);
     },
     mousemove(event, context) {
       isOverView = true;
