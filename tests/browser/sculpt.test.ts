@@ -46,8 +46,8 @@ test('on a sketch the button says why it is off', async () => {
     ],
     edges: [[0, 1]],
   });
-  await page.hover('[data-group-id="sculpt"]');
-  await page.getByText('Select one solid to sculpt').waitFor();
+  await page.click('[data-group-id="sculpt"]');
+  await waitForNotice(page, 'Select one solid to sculpt');
 });
 
 test('the first brush offers detail, shows its circle on the surface, and leaves presses beside it to the view', async () => {
