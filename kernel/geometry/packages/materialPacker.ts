@@ -4,6 +4,7 @@ import { hooks } from '../../base/hooks';
 import { THREEkv } from '../../base/namespace';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../../materials/slotNumbers';
 import type { Mesh, SceneObject } from '../contracts';
+import { isMesh } from '../isMesh';
 import type { ObjectPackage } from './contracts';
 import { type LoadedObjectPackage, readNumber, readNumbers, readText } from './objectPackage';
 import { convertOldMaterials, readFirstMaterials, readGlobalColor } from './oldMaterials';
@@ -11,8 +12,6 @@ import { Packer, type Property, property } from './packer';
 
 const PROPERTIES_ENTRY = 'materialProperties';
 const FLAGS = ['lightSource', 'lightSourceVisible', 'lightSourceActive', 'castShadow', 'receiveShadow'] as const;
-
-const isMeshObject = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 
 abstract class MaterialPackerBase extends Packer {
   readonly name = 'MaterialPacker';
@@ -35,7 +34,7 @@ export class MaterialPackerV2 extends MaterialPackerBase {
   };
 
   unpack(source: LoadedObjectPackage, object: SceneObject): void {
-    if (!isMeshObject(object)) {
+    if (!isMesh(object)) {
       const color = readNumbers(source, 'globalColor');
       const restored = color?.length === 3 ? new Color(color[0], color[1], color[2]) : DEFAULT_PROFILE_COLOR.clone();
       object.geometry.setColor(restored);
@@ -107,14 +106,14 @@ export class MaterialPackerV3 extends MaterialPackerV2 {
 
   pack(object: SceneObject): ObjectPackage {
     this.writeHeader().writeProperties(object);
-    if (isMeshObject(object)) this.writeMaterial(object);
+    if (isMesh(object)) this.writeMaterial(object);
     return this.finish().resultRoot;
   }
 
   writeProperties(object: SceneObject): this {
     const block = new Uint8Array(this.getPropertyArrayLength());
     block[0] = this.CURRENT_MATERIAL_PACKER_VERSION;
-    if (!isMeshObject(object)) {
+    if (!isMesh(object)) {
       this.createEntry(PROPERTIES_ENTRY, block.buffer);
       this.createEntry('globalColor', Float32Array.from(object.geometry.getColor().toArray()));
       return this;
@@ -163,7 +162,7 @@ export class MaterialPacker extends MaterialPackerBase {
   }
 
   #convertOldForm(source: LoadedObjectPackage, object: SceneObject): void {
-    if (isMeshObject(object)) convertOldMaterials(source, object);
+    if (isMesh(object)) convertOldMaterials(source, object);
     else object.geometry.setColor(readGlobalColor(source) ?? DEFAULT_PROFILE_COLOR.clone());
   }
 }

@@ -6,7 +6,6 @@ import { OpenVDB } from '../../../libs/openvdb/client';
 import { QEEC } from '../../../libs/qeec/client';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import { buildPickTree } from '../../scene/pickTreeBuilding';
 import {
   type Computation,
   createExplicitSaveTool,
@@ -67,11 +66,8 @@ async function compute({
 }: Computation<RemeshSettings>): Promise<ToolResult | undefined> {
   const [{ object, original }] = targets;
   if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
-  const triangles = await (tool.id === 'magicFix' ? remeshThroughVolume : remeshIntoBlocks)(
-    original,
-    settings,
-    progress,
-  );
+  const remesh = tool.id === 'magicFix' ? remeshThroughVolume : remeshIntoBlocks;
+  const triangles = await remesh(original, settings, progress);
   if (triangles.getAttribute('position').count === 0) {
     warn('tools/toolkit/magicFix/noVolume');
     return undefined;
@@ -111,10 +107,7 @@ Services.addFactory('magicFixMeshService', [
         settings.reset();
         warnOfLosses(session);
       },
-      async completing(_undoUsage, { targets: [{ object }] }) {
-        centerObject(object);
-        if (isMesh(object)) await buildPickTree(object.geometry);
-      },
+      completing: (_undoUsage, { targets: [{ object }] }) => centerObject(object),
       completed: ({ tool }) =>
         recordToolUse(tool, { category: 'editObject', values: settings.read(), defaults: DEFAULTS }),
     });

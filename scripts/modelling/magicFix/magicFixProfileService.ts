@@ -28,7 +28,11 @@ function compute({ targets: [{ object, original }], settings }: Computation<GapL
   if (original.isMesh()) throw new Error(`"${object.name}" is no sketch.`);
   const geometry = original.topologyClone();
   closeGaps(original, geometry, settings);
-  return { change: () => Object.assign(object, { geometry }) };
+  return {
+    change() {
+      object.geometry = geometry;
+    },
+  };
 }
 
 Services.addFactory('magicFixProfileService', () => {
