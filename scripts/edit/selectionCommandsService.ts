@@ -1,5 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 import { isAskedByTutorial, pressButton } from './tutorialButton';
 
 type LassoMode = 'full' | 'partial' | 'path';
@@ -115,6 +116,15 @@ async function mayLeaveTool(): Promise<boolean> {
   return true;
 }
 
+/** A tool that waits for Apply holds its objects, as it does against the objects list. */
+function mayChangeObjects(): boolean {
+  const { toolsAPI } = Services;
+  const tool = toolsAPI.complexTransform.tryGetTool();
+  if (!tool?.isSelectionChangesBlocked()) return true;
+  warn('messages/selectionChangingBlockedByTool', { toolName: tool.getName() });
+  return false;
+}
+
 /** Some tools invert what they work on instead. */
 function invertInTool(): boolean {
   const { toolsAPI } = Services;
@@ -139,13 +149,18 @@ function toggleLasso(mode?: LassoMode): void {
 }
 
 const service: SelectionCommandsService = {
-  selectAll: async () => pressButton(SELECT_ALL, selectEverything),
-  deselectAll: async () =>
-    pressButton(DESELECT_ALL, () => {
+  async selectAll() {
+    const picksObjects = Services.regionSelectionService.getActivePickingModeName() === 'findObject';
+    if (!picksObjects || mayChangeObjects()) await pressButton(SELECT_ALL, selectEverything);
+  },
+  async deselectAll() {
+    if (!mayChangeObjects()) return;
+    await pressButton(DESELECT_ALL, () => {
       captureSelection('deselectAll');
       clearRegions();
       Services.threejsService.deselectAllObjects();
-    }),
+    });
+  },
   async inverseSelection() {
     if (!invertInTool()) await pressButton(INVERT, invert);
   },

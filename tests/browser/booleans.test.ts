@@ -84,6 +84,7 @@ test('a union is one step: colours stay on their faces, undo gives both cubes ba
   const before = await listScene(page);
   await start('union');
   await expectPreviews(1);
+  await page.evaluate(() => Corvane.Services.commandsManager.tryUseCommand('deselectAll'));
   await applyTool(page);
   const result = [{ name: 'union_1', selected: true, isClosed: true, volume: expect.closeTo(1_500_000, -1) }];
   expect(await listScene(page)).toMatchObject(result);

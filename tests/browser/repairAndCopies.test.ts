@@ -15,6 +15,7 @@ import {
   typeSetting,
 } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
+import { chooseMode } from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -159,6 +160,36 @@ describe('Copy Offsets', () => {
     expect(await listPlaces()).toEqual([0, 20, 40, 60, 80, 100]);
     await undo(page);
     await expect.poll(listPlaces).toEqual([0]);
+  });
+
+  test('only the copies that came are counted', async () => {
+    await addSolids(page, block);
+    await start('copyOffsetPanel');
+    await choose('.copy-offset-step', 'Scale');
+    await field('x').fill('-4');
+    await field('amountOfCopies').fill('5');
+    await copy(3);
+    expect(await page.locator('#toast-container').innerText()).toContain('Copies made: 2');
+  });
+
+  test('picked faces are copied, as soon as no vertex is picked any more', async () => {
+    const pick = (kind: 'vertex' | 'face') =>
+      page.evaluate((kind) => {
+        const { threejsService, regionSelectionService } = Corvane.Services;
+        regionSelectionService.selectRegion(threejsService.getSelectedObjects()[0], [0, 1], kind);
+      }, kind);
+    await addSolids(page, block);
+    await chooseMode(page, 'vertex');
+    await pick('vertex');
+    await start('copyOffsetPanel');
+    await field('x').fill('20');
+    await field('amountOfCopies').fill('2');
+    expect(await panelButton(page, 'copy').isEnabled()).toBe(false);
+    await chooseMode(page, 'face');
+    await pick('face');
+    await copy(3);
+    const [, first, second] = await listScene(page);
+    expect([first.faces, second.faces, second.min[0] - first.min[0]]).toEqual([2, 2, 20]);
   });
 
   test('in inches 1 moves by 25.4, and a mirror step still mirrors', async () => {

@@ -18,7 +18,7 @@ interface ToolFields {
   hotKey?: string;
   /** By the tool's state: "hover", "active" and its own. */
   hints?: Record<string, string>;
-  /** The text of history steps that are recorded under the tool's id. */
+  /** The text of history steps that are recorded as an action of this id; a usage of the tool shows its name. */
   history?: string;
   /** Further texts, under their whole keys. */
   texts?: Tree;

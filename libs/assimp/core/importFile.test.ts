@@ -346,13 +346,16 @@ test.each(['ply', 'collada', 'fbx', 'x3d'])('vertex colours come back from an ex
   expect([...(colors ?? [])]).toEqual(PRIMARIES);
 });
 
-test('a zipped AMF is read, and an STL that breaks off says how much is missing', async () => {
+test('a zipped AMF without colours gets none, and an STL that breaks off says how much is missing', async () => {
   const corners = ['0 0', '1 0', '0 1']
     .map((place) => place.split(' '))
     .map(([x, y]) => `<vertex><coordinates><x>${x}</x><y>${y}</y><z>0</z></coordinates></vertex>`);
   const amf = `<?xml version="1.0"?><amf unit="millimeter"><object id="0"><mesh><vertices>${corners.join('')}</vertices><volume><triangle><v1>0</v1><v2>1</v2><v3>2</v3></triangle></volume></mesh></object></amf>`;
   const zipped = await read('a.amf', { 'a.amf': zipSync({ 'a.amf': strToU8(amf) }).slice() });
-  expect(zipped.meshes.map(countFaces)).toEqual([1]);
+  expect(zipped.meshes.map((mesh) => [countFaces(mesh), mesh.colors])).toEqual([[1, undefined]]);
+  const facet = 'facet\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 0 1 25\nendloop\nendfacet\n';
+  const cutText = await read('a.stl', { 'a.stl': `solid\n${facet}${facet.split('5')[0]}` });
+  expect([cutText.meshes.map(countFaces), cutText.warnings]).toEqual([[1], [expect.stringContaining('after 1 ')]]);
   const cut = await read('a.stl', { 'a.stl': makeBoxStl().slice(0, 213) });
   expect([cut.meshes.map(countFaces), cut.warnings]).toEqual([[2], [expect.stringContaining('10 of its 12')]]);
 });

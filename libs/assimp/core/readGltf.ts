@@ -166,7 +166,7 @@ class GltfReader {
     }
     const source = material === undefined ? undefined : this.#document.materials?.[material];
     const texture = source && textureOf(source);
-    const colors = read('COLOR_0', 3);
+    const colors = this.#isUnpainted(attributes['COLOR_0']) ? undefined : read('COLOR_0', 3);
     const uvs = read(`TEXCOORD_${texture?.texCoord ?? 0}`, 2);
     const index =
       corners ?? (mode === TRIANGLES ? undefined : Uint32Array.from({ length: vertexCount }, (_, at) => at));
@@ -179,6 +179,12 @@ class GltfReader {
       index: index && toTriangles(index, mode),
       material: material === undefined ? undefined : this.#readMaterial(material),
     };
+  }
+
+  /** The foreign module gives what a file leaves without colour a black that is wholly transparent. */
+  #isUnpainted(colors: number | undefined): boolean {
+    if (colors === undefined || this.#document.accessors?.[colors]?.type !== 'VEC4') return false;
+    return this.#readNumbers(colors, 4).every((part) => part === 0);
   }
 
   /** The first `width` components of each element, as plain numbers. */

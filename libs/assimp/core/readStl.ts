@@ -46,7 +46,11 @@ function* readText(bytes: Uint8Array): Generator<void, Float32Array> {
     scanner.skipWhitespace();
     if ((bytes[scanner.at] | 32) === LETTER_V) {
       scanner.at += 'vertex'.length;
-      for (let part = 0; part < 3; part++) positions.push(scanner.readNumber());
+      for (let part = 0; part < 3; part++) {
+        const value = scanner.readNumber();
+        // Where a file breaks off, its last number may be half a one.
+        if (!scanner.isAtEnd()) positions.push(value);
+      }
     }
     scanner.skipLine();
     if (line % SLICE === SLICE - 1) yield;

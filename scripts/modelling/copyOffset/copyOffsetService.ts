@@ -104,6 +104,8 @@ Services.addFactory('copyOffsetService', [
       client = registered;
     });
     Central.SelectedObjectsLengthChanged.subscribe(SUBSCRIBER, () => panel?.checkCopying());
+    Central.RegionSelectionChanged.subscribe(SUBSCRIBER, () => panel?.checkCopying());
+    Central.WorkspaceSettingsApplied.subscribe(SUBSCRIBER, () => panel?.refresh());
     ApplicationTools.StateChanged.subscribe(SUBSCRIBER, () => panel?.checkCopying());
     Tutorial.AvailableParametersChanged.subscribe(SUBSCRIBER, () => panel?.refresh());
     Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, followStep);

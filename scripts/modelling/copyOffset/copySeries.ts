@@ -6,7 +6,7 @@ import { duplicatePicked } from '../../edit/copyService';
 import { readRegion } from '../../edit/selectedRegion';
 import { withStillView } from '../../edit/stillView';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
-import { longWork } from '../../tools/longWork';
+import { longWork, type WorkProgress } from '../../tools/longWork';
 import type { CopyForm } from './macro';
 
 /** Whether copies can be made now, and what the panel says when not. */
@@ -42,38 +42,38 @@ function complete(operation: UndoRedoOperation, copies: readonly SceneObject[]):
   events.refreshSceneGraph();
 }
 
-/** Makes the copies as one step of the history. After a failure the user has been told; the copies so far stay, as such a step. */
-export function copySeries(objects: readonly SceneObject[], form: CopyForm): Promise<boolean> {
-  const { threejsService, undoRedoLogService } = Services;
-  const { amountOfCopies } = form;
+/**
+ * Makes the copies as one step of the history; false when none came, or after a failure. The user has then been told,
+ * and the copies so far stay, as such a step.
+ */
+export async function copySeries(objects: readonly SceneObject[], form: CopyForm): Promise<boolean> {
+  const { threejsService, undoRedoLogService, notificationsManager } = Services;
   const known = new Set(threejsService.getAllRealObjects());
   const operation = undoRedoLogService.beginActionForUndo('copyOffset').objectsUpdated(objects);
-  const copying = withStillView(() =>
+  const makeCopies = async (progress: WorkProgress) => {
+    let made = 0;
+    try {
+      for (let number = 1; number <= form.amountOfCopies; number++) {
+        await nextTurn();
+        // A copy that would be smaller than nothing is left out.
+        if ((await duplicate(objects, form, number, operation)).length > 0) made++;
+        progress.report(number);
+      }
+    } finally {
+      const copies = threejsService.getAllRealObjects((object) => !known.has(object));
+      complete(operation, copies);
+    }
+    return made;
+  };
+  const amountOfCopies = await withStillView(() =>
     longWork({
       text: 'messages/copyOffset/multipleCopy',
       cancellable: false,
-      totalItems: amountOfCopies,
-      completionText: 'messages/copyOffset/copyCreated',
+      totalItems: form.amountOfCopies,
       failureText: 'messages/copyOffset/failed',
-      values: { amountOfCopies },
-      async run(progress) {
-        try {
-          for (let number = 1; number <= amountOfCopies; number++) {
-            await nextTurn();
-            await duplicate(objects, form, number, operation);
-            progress.report(number);
-          }
-        } finally {
-          complete(
-            operation,
-            threejsService.getAllRealObjects((object) => !known.has(object)),
-          );
-        }
-      },
+      run: makeCopies,
     }),
-  );
-  return copying.then(
-    () => true,
-    () => false,
-  );
+  ).catch(() => 0);
+  if (amountOfCopies > 0) notificationsManager.success(text('messages/copyOffset/copyCreated', { amountOfCopies }));
+  return amountOfCopies > 0;
 }
