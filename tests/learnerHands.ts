@@ -42,7 +42,10 @@ async function reachLit(page: Page): Promise<Locator> {
 }
 
 async function clickLit(page: Page): Promise<void> {
-  await (await reachLit(page)).click();
+  const lit = await reachLit(page);
+  const fold = lit.locator('xpath=ancestor::details[not(@open)]/summary');
+  if ((await fold.count()) > 0) await fold.click();
+  await lit.click();
   await restPointer(page);
 }
 

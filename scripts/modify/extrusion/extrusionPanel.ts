@@ -143,7 +143,11 @@ export class ExtrusionPanel {
     );
     session.settings.write(findYieldingOptions(before, now));
     this.#settings = session.settings.read();
-    if (isSwitched && isTutorialPlaying()) this.#followTutorial();
+    if (isSwitched && isTutorialPlaying()) {
+      // The step may wait for the options that gave way as well.
+      this.#followTutorial();
+      this.#tutorial?.check();
+    }
     if (isSwitched) void session.refresh();
     else session.applyInteractiveAmounts();
   }
