@@ -139,6 +139,49 @@ describe('Extrusion and Inset', () => {
     await expectVolume(1_315_167);
   });
 
+  test('a turned cube is baked, and pushed in without a rim', async () => {
+    await pickTop();
+    await page.evaluate(() => {
+      const [cube] = Corvane.Services.threejsService.getSelectedObjects();
+      cube.rotation.set(Math.PI / 6, 0, Math.PI / 6);
+      cube.position.y = 100;
+      cube.updateMatrixWorld();
+    });
+    await use('extrusion', -20);
+    await expectVolume(800_000);
+    await waitForNotice(page, 'Intersections were cut');
+  });
+
+  test('an edge of a solid gets a quad, whose far edge is picked', async () => {
+    await chooseMode(page, 'edge');
+    await clickPoint(page, [0, 99.5, 50]);
+    await use('extrusion', 10);
+    expect(await checkSolids(page)).toMatchObject([{ vertices: 10, faces: 7 }]);
+    expect(await countPicked(page)).toEqual({ edges: 1 });
+  });
+
+  test('a circle of arcs with a spline hole gives a closed solid', async () => {
+    const around = (radius: number): WorldPoint[] => [
+      [radius, 0, 0],
+      [0, 0, radius],
+      [-radius, 0, 0],
+      [0, 0, -radius],
+    ];
+    await setSketch(page, {
+      points: [...around(40), ...around(15)],
+      arcs: [
+        [0, 1, 2],
+        [2, 3, 0],
+      ],
+      splines: [
+        [4, 5, 6],
+        [6, 7, 4],
+      ],
+    });
+    await use('extrusion', 5);
+    expect(await checkSolids(page)).toMatchObject([{ closed: true, outward: true, max: [40, 5, 40] }]);
+  });
+
   test('a corner gets a ring of vertices', async () => {
     await chooseMode(page, 'vertex');
     await clickPoint(page, [50, 100, 50]);

@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import { saveFile } from '../../exchange/saveFile';
+import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from '../../tools/parameters/macroFiles';
 import type { MacroCodec, MacrosModel } from '../../tools/parameters/macrosManagerFactory';
 import {
   isTutorialAtWork,
@@ -21,7 +21,7 @@ import {
   type StoredMacro,
   type Workspace,
 } from './macro';
-import { readMacroFile, readStoredMacro, writeMacroFile } from './macroFile';
+import { MACRO_TOOL, readStoredMacro } from './macroFile';
 import { type CopyOffsetData, recordCopies } from './macroRecording';
 import { MacroTutorial, removeButtonOf } from './macroTutorial';
 
@@ -73,8 +73,8 @@ export class CopyOffsetPanel {
       clearSelectedMacro: () => this.#askToClear(),
       macroChosen: (choice: { value: string }) => this.#load(choice.value),
       deleteMacro: () => this.#macros?.deleteSelectedMacro().then(() => this.refresh()),
-      downloadMacro: () => this.#download(),
-      uploadMacro: () => this.#chooseFile(),
+      downloadMacro: () => downloadMacroFile(this.model.macro.toStored(), MACRO_TOOL),
+      uploadMacro: () => chooseMacroFile(client.findInContent('#macroFileInput')[0]),
       macroFileChosen: ({ target }: { target: HTMLInputElement }) => this.#upload(target),
     };
     this.tutorial = new MacroTutorial(this.model, () => this.refresh());
@@ -224,35 +224,12 @@ export class CopyOffsetPanel {
     this.refresh();
   }
 
-  #download(): Promise<void> {
-    const file = writeMacroFile(this.model.macro.toStored());
-    return saveFile(file, file.name);
-  }
-
-  #chooseFile(): void {
-    const [input] = this.client.findInContent('#macroFileInput');
-    if (input) input.click();
-    else Services.notificationsManager.error(text('messages/copyOffset/noFileInput'));
-  }
-
-  async #upload(input: HTMLInputElement): Promise<void> {
-    const { notificationsManager: notifications } = Services;
-    const [file] = input.files ?? [];
-    input.value = '';
-    if (!file) return;
-    if (file.type !== 'application/json') {
-      warn('messages/copyOffset/notJson');
-      return;
-    }
-    try {
-      const stored = readMacroFile(await file.text());
+  #upload(input: HTMLInputElement): Promise<void> {
+    return uploadMacroFile(input, MACRO_TOOL, (content) => {
+      const stored = readStoredMacro(content);
       this.data.clearUsed = true;
       this.showMacro(stored);
-      notifications.success(text('messages/copyOffset/macroLoaded', { name: stored.name }));
-    } catch (error) {
-      globalThis.reportAppError(error);
-      const message = error instanceof Error ? error.message : String(error);
-      notifications.error(text('messages/copyOffset/cannotLoad', { message }), undefined, true);
-    }
+      return stored.name;
+    });
   }
 }

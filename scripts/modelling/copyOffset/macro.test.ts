@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { readMacroFile, writeMacroFile } from '../../tools/parameters/macroFiles';
 import { CopyOffsetMacro, type StoredStep } from './macro';
-import { readMacroFile, writeMacroFile } from './macroFile';
+import { MACRO_TOOL, readStoredMacro } from './macroFile';
 
 const step = (operationId: StoredStep['operationId'], x: number | boolean = 1, y = 2, z = 0): StoredStep => ({
   operationId,
@@ -38,9 +39,9 @@ test('a macro comes back from its file as it was', async () => {
     steps: [step('pivot'), step('move', true)],
     amountOfCopies: 5,
   }).toStored();
-  const file = writeMacroFile(stored);
+  const file = writeMacroFile(stored, MACRO_TOOL);
   expect([file.name, stored.steps[1].x]).toEqual(['Bolts_ring.json', 0]);
-  expect(readMacroFile(await file.text())).toEqual(stored);
+  expect(readStoredMacro(readMacroFile(await file.text(), MACRO_TOOL))).toEqual(stored);
 });
 
 test.each([
@@ -54,5 +55,5 @@ test.each([
   [{ amountOfCopies: 0 }, 'Invalid macro format'],
 ])('a file with %o is refused', (fields, message) => {
   const content = JSON.stringify({ name: 'Row', steps: [], meta: { tool: 'copy-offset' }, ...fields });
-  expect(() => readMacroFile(content)).toThrow(message);
+  expect(() => readStoredMacro(readMacroFile(content, MACRO_TOOL))).toThrow(message);
 });

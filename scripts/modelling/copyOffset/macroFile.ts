@@ -1,6 +1,6 @@
 import { AXES, MOST_COPIES, NO_OFFSET, OPERATIONS, type StoredMacro, type StoredStep } from './macro';
 
-const TOOL = 'copy-offset';
+export const MACRO_TOOL = 'copy-offset';
 const INVALID = 'Invalid macro format';
 
 const memberOf = (record: unknown, name: string): unknown => Reflect.get(Object(record), name);
@@ -26,17 +26,4 @@ export function readStoredMacro(stored: unknown): StoredMacro {
   if (typeof name !== 'string' || !Array.isArray(steps) || typeof amountOfCopies !== 'number') throw new Error(INVALID);
   if (!Number.isInteger(amountOfCopies) || amountOfCopies < 1 || amountOfCopies > MOST_COPIES) throw new Error(INVALID);
   return { name, steps: steps.map(readStep), amountOfCopies };
-}
-
-export function readMacroFile(content: string): StoredMacro {
-  const file: unknown = JSON.parse(content);
-  const tool = memberOf(memberOf(file, 'meta'), 'tool');
-  if (tool !== TOOL) throw new Error(`Wrong macro type – expected ${TOOL}, got ${tool ?? 'unknown'}`);
-  return readStoredMacro(file);
-}
-
-export function writeMacroFile(macro: StoredMacro): File {
-  const name = `${(macro.name || 'macro').replace(/[^\p{L}\p{N}_-]+/gu, '_')}.json`;
-  const content = JSON.stringify({ ...macro, meta: { tool: TOOL } }, null, 2);
-  return new File([content], name, { type: 'application/json;charset=utf-8' });
 }

@@ -2,10 +2,23 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { saveFile } from '../../exchange/saveFile';
 
-export function downloadMacroFile(macro: { name: string }, tool: string): Promise<void> {
+export function writeMacroFile(macro: { name: string }, tool: string): File {
   const name = `${(macro.name || 'macro').replace(/[^\p{L}\p{N}_-]+/gu, '_')}.json`;
   const content = JSON.stringify({ ...macro, meta: { tool } }, null, 2);
-  return saveFile(new File([content], name, { type: 'application/json;charset=utf-8' }), name);
+  return new File([content], name, { type: 'application/json;charset=utf-8' });
+}
+
+/** What a file of this tool holds; the steps are the tool's to check. */
+export function readMacroFile(content: string, tool: string): unknown {
+  const stored: unknown = JSON.parse(content);
+  const named: unknown = Object(Object(stored).meta).tool;
+  if (named !== tool) throw new Error(`Wrong macro type – expected ${tool}, got ${named ?? 'unknown'}`);
+  return stored;
+}
+
+export function downloadMacroFile(macro: { name: string }, tool: string): Promise<void> {
+  const file = writeMacroFile(macro, tool);
+  return saveFile(file, file.name);
 }
 
 export function chooseMacroFile(input: HTMLElement | null | undefined): void {
@@ -28,9 +41,7 @@ export async function uploadMacroFile(
     return;
   }
   try {
-    const stored: unknown = JSON.parse(await file.text());
-    const named: unknown = Object(Object(stored).meta).tool;
-    if (named !== tool) throw new Error(`Wrong macro type – expected ${tool}, got ${named ?? 'unknown'}`);
+    const stored = readMacroFile(await file.text(), tool);
     notifications.success(text('messages/copyOffset/macroLoaded', { name: take(stored) }));
   } catch (error) {
     globalThis.reportAppError(error);
