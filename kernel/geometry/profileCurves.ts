@@ -40,9 +40,14 @@ function nearestPoint(points: readonly Vector3[], vertex: Vector3, from: number,
   return nearest;
 }
 
-/** Moves the point nearest to each vertex onto it, so that neighbouring lines meet. */
+/** Moves the point nearest to each vertex onto it, so that neighbouring lines meet. The ends belong to the ends. */
 export function snapToVertices(points: Vector3[], vertexIds: readonly number[], vertices: readonly Vector3[]): void {
-  for (const id of vertexIds) points[nearestPoint(points, vertices[id], 0, points.length)].copy(vertices[id]);
+  const last = vertexIds.length - 1;
+  for (const [index, id] of vertexIds.entries()) {
+    const inner = nearestPoint(points, vertices[id], 1, points.length - 1);
+    const place = index === 0 ? 0 : index === last || inner < 0 ? points.length - 1 : inner;
+    points[place].copy(vertices[id]);
+  }
 }
 
 /** The points of a new drawing of the spline; its length decides how many. */
@@ -59,11 +64,6 @@ export function sampleSpline(spline: ProfileSpline, vertices: readonly Vector3[]
 export function resampleSpline(spline: ProfileSpline, vertices: readonly Vector3[], divisions: number): Vector3[] {
   if (spline.vertexIds.length < 3) return spline.vertexIds.map((id) => vertices[id].clone());
   const points = prepareCurve(spline, vertices).getSpacedPoints(divisions);
-  const last = spline.vertexIds.length - 1;
-  for (const [index, id] of spline.vertexIds.entries()) {
-    const inner = nearestPoint(points, vertices[id], 1, points.length - 1);
-    const place = index === 0 ? 0 : index === last || inner < 0 ? points.length - 1 : inner;
-    points[place].copy(vertices[id]);
-  }
+  snapToVertices(points, spline.vertexIds, vertices);
   return points;
 }

@@ -7,11 +7,12 @@ import { endTrialEdits } from './trialEdits';
 const ACTIVE = 'active-input-scope';
 const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
 const NUMBER_FIELDS = '.drawinginput, .measurementsinput';
-/** Backspace, Enter, space, digits on both pads, and minus. */
+/** Backspace, Enter, space, Delete, digits on both pads, and minus. */
 const NUMBER_KEYS = new Set([
   8,
   13,
   32,
+  46,
   109,
   189,
   ...Array.from({ length: 10 }, (_, digit) => [48 + digit, 96 + digit]).flat(),

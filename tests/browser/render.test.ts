@@ -291,7 +291,7 @@ async function bake(): Promise<void> {
   await hands.settle(() => hands.panel.getByLabel('Halve the size').first().click());
 }
 
-test('baked light is discarded, or kept as one undo step and with the project', async () => {
+test('baked light is discarded, or kept by the finalize key as one undo step and with the project', async () => {
   const steps = await countUndoSteps(page);
   const baked = [128, 256].map((width) => ({ width, facesSun: true, hasDarkSeam: false }));
   await bake();
@@ -305,7 +305,8 @@ test('baked light is discarded, or kept as one undo step and with the project', 
   expect([await readTextures(), await countUndoSteps(page)]).toEqual([[null, null], steps]);
 
   await bake();
-  await hands.end('finalize');
+  await page.locator('#corvane-canvas').focus();
+  await page.keyboard.type('ok');
   await hands.closed();
   expect([await readTextures(), await countUndoSteps(page)]).toEqual([baked, steps + 1]);
   await page.keyboard.press('Control+z');

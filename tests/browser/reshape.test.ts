@@ -117,6 +117,7 @@ test('the top of a cube becomes a smaller rectangle, and after undo a circle', a
   const cube = await describeObjects(page);
   await choose('rectangle');
   expect([await label(1).inputValue(), await label(2).inputValue()]).toEqual(['100.0', '100.0']);
+  await label(1).press('Delete');
   await type(1, '50');
   await type(2, '50');
   const [{ content }] = await exportAs(page, 'stlb');

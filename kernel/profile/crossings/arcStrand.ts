@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { EPSILON } from '../../base/constants';
 import type { ProfileArc, ProfileGeometry } from '../../geometry/contracts';
 import { append, type VertexWelder } from '../profileBuilder';
 import { NEAR } from './edgeCrossings';
@@ -17,20 +18,32 @@ class ArcFrame {
   readonly #center: Vector3;
   readonly #toStart: Vector3;
   readonly #onward: Vector3;
+  readonly #sweep: number;
 
   constructor(center: Vector3, [start, through, end]: Vector3[]) {
     this.#center = center.clone();
     this.#toStart = start.clone().sub(center).normalize();
     const normal = through.clone().sub(start).normalize().cross(arm.subVectors(end, through).normalize());
     this.#onward = normal.length() < 1e-9 ? new Vector3() : normal.cross(this.#toStart).normalize();
+    this.#sweep = this.#angleOf(end);
+  }
+
+  /** Three vertices in a row are drawn as a straight line. */
+  get isStraight(): boolean {
+    return this.#onward.lengthSq() === 0;
+  }
+
+  /** How far round the point lies. A near miss beyond an end counts as at that end, not as a turn away. */
+  placeOf(point: Vector3): number {
+    const angle = this.#angleOf(point);
+    return angle > (this.#sweep + TURN) / 2 ? 0 : Math.min(angle, this.#sweep);
   }
 
   /** The point half way round from one point to a later one, and whether that is the long way. */
   between(from: Vector3, to: Vector3): { point: Vector3; isLong: boolean } {
-    // Three vertices in a row are drawn as a straight line.
-    if (this.#onward.lengthSq() === 0) return { point: new Vector3().lerpVectors(from, to, 0.5), isLong: false };
-    const start = this.#angleOf(from);
-    const sweep = (this.#angleOf(to) - start + 2 * TURN) % TURN;
+    const start = this.placeOf(from);
+    const sweep = this.placeOf(to) - start;
+    if (this.isStraight || sweep < EPSILON) return { point: new Vector3().lerpVectors(from, to, 0.5), isLong: false };
     const radius = (from.distanceTo(this.#center) + to.distanceTo(this.#center)) / 2;
     const point = this.#center.clone().addScaledVector(this.#toStart, radius * Math.cos(start + sweep / 2));
     return {
@@ -41,7 +54,7 @@ class ArcFrame {
 
   #angleOf(point: Vector3): number {
     arm.subVectors(point, this.#center);
-    return Math.atan2(arm.dot(this.#onward), arm.dot(this.#toStart));
+    return (Math.atan2(arm.dot(this.#onward), arm.dot(this.#toStart)) + TURN) % TURN;
   }
 }
 
@@ -93,6 +106,7 @@ export class ArcStrand extends CurveStrand {
       this.#arc._center,
       this.#original.map((id) => this.vertices[id]),
     );
+    if (!frame.isStraight) this.#sortAlong(frame);
     const ends = this.vertexIds.filter((id) => this.#isCutAtThrough || id !== through);
     const ownPiece = this.vertexIds.indexOf(through) - 1;
     const added: number[] = [];
@@ -106,6 +120,13 @@ export class ArcStrand extends CurveStrand {
       if (arc !== this.#arc) added.push(arc._ID);
     }
     return added;
+  }
+
+  /** The drawn chords give the order only roughly: a piece between two swapped vertices would go all the way round. */
+  #sortAlong(frame: ArcFrame): void {
+    const placeOf = (id: number) => frame.placeOf(this.vertices[id]);
+    const inner = this.vertexIds.slice(1, -1).sort((one, other) => placeOf(one) - placeOf(other));
+    this.vertexIds.splice(1, inner.length, ...inner);
   }
 
   #appendPiece(): ProfileArc {

@@ -116,6 +116,27 @@ describe('curves', () => {
     expect(points.filter((point) => Math.abs(point.length() - 50) > 0.3 || point.z < -0.01)).toEqual([]);
   });
 
+  test.each([
+    ['just beyond an end', [199.14, 113.73, 83.89, 104.76, 14.1, 9.9], [13.45, 57.59, 14.3, 8.37, 143.25, 114.15]],
+    ['just beside a middle', [125, 100, 75, 200, 125, 50], [150, 175, 175, 50, 100, 200]],
+    ['with a middle close to an end', [175, 150, 75, 50, 50, 200], [0, 200, 150, 25, 75, 125]],
+  ])('arcs that cross %s gain no piece that goes all the way round', (_, first, second) => {
+    const lengthOf = (...arcs: number[][]) => {
+      const profile = empty();
+      for (const arc of arcs) draw(profile, 'arc', arc);
+      const pointAt = (at: number) => new Vector3().fromArray(profile.getPositions(), at);
+      const segments = profile.getArcs().flatMap(({ _bufferIndexes }) => _bufferIndexes);
+      return segments.reduce((sum, at) => sum + pointAt(at * 6).distanceTo(pointAt(at * 6 + 3)), 0);
+    };
+    expect(lengthOf(first, second) / (lengthOf(first) + lengthOf(second))).toBeCloseTo(1, 1);
+  });
+
+  test.each(['spline', 'arc'] as const)('a %s with a vertex close to its start is drawn from that start', (kind) => {
+    const profile = empty();
+    draw(profile, kind, [0, 0, 0.5, 0.5, 100, 0]);
+    expect([...profile.getPositions().subarray(0, 3)]).toEqual([0, 0, 0]);
+  });
+
   test('an arc that meets another with its own middle is cut there', () => {
     const profile = empty();
     draw(profile, 'arc', [0, -50, 0, 0, 0, 80]);

@@ -1,6 +1,5 @@
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { closeTool, finalizeTool } from '../../tools/toolPanel';
 import type { RenderMode } from '../contracts';
@@ -50,8 +49,9 @@ function createRenderTools(): ToolImplementation {
     return close();
   }
 
-  async function finalizeBaking(tool: Tool): Promise<boolean> {
-    if (!open?.isWorking()) return Boolean(open?.keepBaking()) && finalizeTool(tool);
+  /** False when nothing has been baked. An unfinished baking refuses the save. */
+  function keepBaking(): boolean {
+    if (!open?.isWorking()) return Boolean(open?.keepBaking());
     warn('render/baking/unfinished');
     throw false;
   }
@@ -67,10 +67,12 @@ function createRenderTools(): ToolImplementation {
     },
     createUIModel: (tool) => ({
       ref: { set_element: start },
-      finalizeCallback: mode === 'baking' ? () => finalizeBaking(tool) : null,
+      finalizeCallback: mode === 'baking' ? async () => keepBaking() && finalizeTool(tool) : null,
       closeCallback: closePanel,
     }),
     async saveChanges(tool, callback) {
+      // The finalize key and the questions on leaving the tool save too, not only the panel's tick.
+      if (mode === 'baking') keepBaking();
       await end();
       tool.invokeCallback(callback);
     },

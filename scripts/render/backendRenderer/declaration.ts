@@ -5,12 +5,11 @@ export function declareTools({ Rendering, SelectionFilters, ApplyBasedToolsRelat
     Rendering.addTool(id)
       .forSelection(SelectionFilters.any)
       .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-      .noSaveConfirmationRequired()
       .blockWhenTutorialRecording()
       .blockVisibilityModeChanges()
       .blockDND()
       .implementWith('backendRendererService')
       .setUITemplate('~currentDeployment/modules/backendRenderer/templates/backendRenderer.html', true);
-  declareRenderer('backendRenderer').declareAliases('render', 'photo');
+  declareRenderer('backendRenderer').noSaveConfirmationRequired().declareAliases('render', 'photo');
   declareRenderer('backendRendererBaking').declareAliases('bake', 'light map');
 }

@@ -26,9 +26,10 @@ export function CameraSection(props: RenderPanelProps) {
       {rows.checkbox('camera_optic_blur', text('render/camera/blur'))}
       {props.camera_optic_blur && (
         <>
-          {rows.slider('camera_lensradius', text('render/camera/lensRadius'), 0, grid / 20, findStep(grid / 20))}
+          {rows.length('camera_lensradius', text('render/camera/lensRadius'), 0, grid / 20, findStep(grid / 20))}
           <SliderRow
             {...rows.field<number>('camera_focaldistance', text('render/camera/focalDistance'))}
+            isLength
             min={0}
             max={5 * grid}
             step={findStep(5 * grid)}

@@ -83,7 +83,7 @@ function LightEditor({ light, onChange }: LightEditorProps) {
         onFocus={() => setAiming(false)}
       />
       {light.type === 'sphere' &&
-        rows.slider('sphere_radius', text('render/lights/radius'), grid / 1000, grid, grid / 100)}
+        rows.length('sphere_radius', text('render/lights/radius'), grid / 1000, grid, grid / 100)}
       {light.type === 'spot' && (
         <>
           <SettingRow name={text('render/lights/target')}>

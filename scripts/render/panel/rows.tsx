@@ -9,6 +9,7 @@ import {
   type Field,
   IconButton,
   NumberInput,
+  type NumberInputProps,
   type Range,
   SelectBox,
   SliderControl,
@@ -25,7 +26,7 @@ export function SettingRow({ name, children }: { name: string; children?: ReactN
 }
 
 /** Further controls stand before the number. */
-export function SliderRow({ children, ...field }: Field<number> & Range & { children?: ReactNode }) {
+export function SliderRow({ children, ...field }: NumberInputProps & Range & { children?: ReactNode }) {
   return (
     <div className="render-slider-row">
       <SettingRow name={field.name}>
@@ -56,6 +57,9 @@ export function bindRows<Values>(values: Values, onChange: (change: Partial<Valu
     field,
     slider: (key: KeysOf<Values, number>, name: string, min: number, max: number, step: number) => (
       <SliderRow key={name} {...field<number>(key, name)} min={min} max={max} step={step} />
+    ),
+    length: (key: KeysOf<Values, number>, name: string, min: number, max: number, step: number) => (
+      <SliderRow key={name} {...field<number>(key, name)} min={min} max={max} step={step} isLength />
     ),
     input: (key: KeysOf<Values, number>, name: string, min: number, max: number) =>
       row(name, <NumberInput {...field<number>(key, name)} min={min} max={max} />),

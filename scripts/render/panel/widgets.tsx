@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { ColorPicker } from '../../ui/widgets/colorPicker';
 import { ListMenu } from '../../ui/widgets/listMenu';
@@ -42,13 +44,20 @@ export function SliderControl({ value, onChange, min, max, step }: Field<number>
   );
 }
 
-type NumberInputProps = Field<number> & Partial<Range> & { onFocus?(): void };
+export interface NumberInputProps extends Field<number>, Partial<Range> {
+  /** Value and limits are millimetres; the field shows the workspace's unit. */
+  isLength?: boolean;
+  onFocus?(): void;
+}
 
 /** Keeps its own text while it is typed in, and reports only what is a number within its limits. */
-export function NumberInput({ name, value, onChange, onFocus, min = -Infinity, max = Infinity }: NumberInputProps) {
+export function NumberInput(props: NumberInputProps) {
+  const { name, value, onChange, onFocus, min = -Infinity, max = Infinity } = props;
+  const isInInches = props.isLength && Services.mainService.getUnits() !== 'mm';
+  const shown = isInInches ? (value / MILLIMETRES_PER_INCH).toFixed(3) : value.toPrecision(8);
   const [typed, setTyped] = useState<{ text: string; value: number }>();
   const type = (entry: string) => {
-    const parsed = Number.parseFloat(entry.replace(',', '.'));
+    const parsed = Number.parseFloat(entry.replace(',', '.')) * (isInInches ? MILLIMETRES_PER_INCH : 1);
     const isValid = Number.isFinite(parsed) && parsed >= min && parsed <= max;
     setTyped({ text: entry, value: isValid ? parsed : value });
     if (isValid) onChange(parsed);
@@ -58,7 +67,7 @@ export function NumberInput({ name, value, onChange, onFocus, min = -Infinity, m
       className="crv-form-control"
       inputMode="decimal"
       aria-label={name}
-      value={typed?.value === value ? typed.text : String(Number(value.toPrecision(8)))}
+      value={typed?.value === value ? typed.text : String(Number(shown))}
       onChange={({ target }) => type(target.value)}
       onFocus={onFocus}
       onBlur={() => setTyped(undefined)}
@@ -75,6 +84,7 @@ export function VectorInput({ name, value, onChange, onFocus }: Field<Point> & {
           <NumberInput
             name={`${name} ${axis.toUpperCase()}`}
             value={value[axis]}
+            isLength
             onChange={(coordinate) => onChange({ ...value, [axis]: coordinate })}
             onFocus={onFocus}
           />
