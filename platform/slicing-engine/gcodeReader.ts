@@ -57,12 +57,12 @@ export class GcodeReader {
   fed = 0;
   isRetracted = false;
   movesAreRelative = false;
+  feedIsRelative = false;
 
   #words = 0;
   readonly #values = new Float64Array(26);
   #at = 0;
   #filament = 0;
-  #feedIsRelative = false;
 
   constructor(readonly bytes: Uint8Array) {}
 
@@ -152,7 +152,7 @@ export class GcodeReader {
     else if (this.command === G92) this.#setPosition();
     else if (this.command === G10 || this.command === G11) this.isRetracted = this.command === G10;
     else if (this.command === G90 || this.command === G91) this.movesAreRelative = this.command === G91;
-    else if (this.command === M82 || this.command === M83) this.#feedIsRelative = this.command === M83;
+    else if (this.command === M82 || this.command === M83) this.feedIsRelative = this.command === M83;
   }
 
   /** Some flavours call the filament's axis A. */
@@ -167,7 +167,7 @@ export class GcodeReader {
     this.feedRate = this.value(Word.F, this.feedRate);
     const word = this.#filamentWord;
     if (!this.has(word)) return;
-    this.fed = this.#values[word] - (this.#feedIsRelative || this.movesAreRelative ? 0 : this.#filament);
+    this.fed = this.#values[word] - (this.feedIsRelative || this.movesAreRelative ? 0 : this.#filament);
     this.#filament += this.fed;
     if (Math.abs(this.fed) > ROUNDING) this.isRetracted = this.fed < 0;
   }

@@ -129,6 +129,17 @@ test.each<[Values, RegExp]>([
   expect((await print(SLAB, values)).gcode.split(';LAYER:')[0]).toMatch(expected);
 });
 
+test.each<[Values, string]>([
+  [{ machine_start_gcode: 'M83\nG1 E2' }, 'G1 E2\nM82\n'],
+  [{ machine_start_gcode: 'M83\nG1 E2', relative_extrusion: true }, 'G1 E2\nM83 '],
+  [{ machine_start_gcode: 'G91\nG1 Z5' }, 'G1 Z5\nG90\n'],
+])('a start code that leaves the printer counting relatively does not spoil the print: %o', async (values, lines) => {
+  const { gcode } = await print(SLAB, values);
+  const { filament, header } = readGcodeFacts(gcode);
+  expect(gcode).toContain(lines);
+  expect(deviation(filament, header.filament)).toBeLessThan(0.01);
+});
+
 test('objects that overlap, fall into open pieces, are turned inside out or shrink print as the plain one', async () => {
   const [slab] = SLAB;
   const broken = new Float32Array([...slab, 0, 0, 0, NaN, 1, 1, 2, 2, Infinity]);

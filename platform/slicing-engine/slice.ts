@@ -1,6 +1,7 @@
 import { BuildVolume } from './buildVolume';
 import { CheckedPrint } from './checkedPrint';
 import { type EngineFactory, type EngineOutput, runEngine } from './engine';
+import { readerOf } from './gcodeReader';
 import { assertWarmEnough, heatsByItself, withHotNozzle } from './heat';
 import { PrintSettings, readSettingList } from './printSettings';
 import { type Bytes, decode, encode, fullTypeName, type Messages, type SlicerWorkerAnswer } from './schema';
@@ -60,10 +61,21 @@ function finishHeader(header: readonly string[], settings: PrintSettings, volume
     .join('');
 }
 
+/** The engine takes the printer to count absolutely after the start code; else each move would feed all before it again. */
+function finishStartCode(settings: PrintSettings): string {
+  const code = settings.text('machine_start_gcode');
+  const reader = readerOf(code);
+  while (reader.next());
+  const lines = [code];
+  if (reader.movesAreRelative) lines.push('G90');
+  if (reader.feedIsRelative && !settings.flag('relative_extrusion')) lines.push('M82');
+  return lines.map((line) => line + settings.lineEnd).join('');
+}
+
 function finishHead(head: string, settings: PrintSettings): string {
   const withoutDummyHeader = head.slice(head.indexOf(';Generated with'));
   const [before, after] = withoutDummyHeader.split(START_MARK + settings.lineEnd);
-  return withHotNozzle(before, settings.text('machine_start_gcode') + settings.lineEnd, after, settings);
+  return withHotNozzle(before, finishStartCode(settings), after, settings);
 }
 
 /** The engine never gets to write its last lines, on which some end codes count. */

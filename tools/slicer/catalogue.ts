@@ -32,6 +32,9 @@ const BASES = ['fdmprinter', 'fdmextruder'];
 const PRINT_SETTINGS = ['retraction_amount', 'retraction_speed', 'speed_print', 'speed_travel', 'adhesion_type'];
 const STEP_SETTINGS = [...'xyze'].map((axis) => `machine_steps_per_mm_${axis}`);
 
+/** Such as "M109 S[first_layer_temperature]": nothing fills it, and the printer would get it as it stands. */
+const FOREIGN_PLACEHOLDER = /^[^;\n]*\[\w+\]/m;
+
 const FLAVOR_SPELLINGS: Record<string, string | undefined> = {
   Marlin: 'RepRap (Marlin/Sprinter)',
   // The engine has always read this one as Marlin.
@@ -127,7 +130,10 @@ function makeProfile(printer: Inherited, machineIds: string[], tables: Definitio
   const given = [...machineIds.filter((id) => source.own(id)), 'material_diameter', ...constants];
   const values = Object.fromEntries(given.map((id) => [id, source.get(id)]));
   const anyText = Object.fromEntries(tables.dag.map((id) => [id, '']));
-  for (const id of ['machine_start_gcode', 'machine_end_gcode']) fillPlaceholders(String(source.get(id)), anyText);
+  for (const id of ['machine_start_gcode', 'machine_end_gcode']) {
+    const code = fillPlaceholders(String(source.get(id)), anyText);
+    if (FOREIGN_PLACEHOLDER.test(code)) throw new Error(`${id} holds a placeholder in square brackets.`);
+  }
   return {
     name: printer.name?.trim() ?? '',
     defaultValues: layerOf({ ...values, __crv_output_type: wantsX3g ? 'x3g' : 'gcode' }),
