@@ -73,6 +73,7 @@ class FreeArea {
 
 const EDGE = 'over the edge of the plate';
 const TOP = 'above the height of the printer';
+const BOTTOM = 'below the plate';
 const AREA = 'into an area that the printer keeps free';
 
 /** The room in which a printer prints, in the coordinates of its G-code. */
@@ -103,6 +104,7 @@ export class BuildVolume {
     this.#printedTop = Math.max(this.#printedTop, to[2]);
     this.#note(part, EDGE, Math.max(this.#beyondPlate(from), this.#beyondPlate(to)));
     if (this.#isTooHigh(to[2])) this.#note(part, TOP, to[2] - this.#height);
+    this.#note(part, BOTTOM, -to[2]);
     for (const area of this.#freeAreas) this.#note(part, AREA, area.reach(from, to));
   }
 
@@ -111,13 +113,13 @@ export class BuildVolume {
     const { part, where, distance } = this.#worst;
     const shown = Number(distance.toFixed(distance < 0.1 ? 3 : 1));
     const otherWay = part === 'model' || part === 'support' ? '' : ', or choose another adhesion';
-    throw new Error(
-      `The print does not fit the printer: the ${part} reaches ${shown} mm ${where}. Move or shrink the model${otherWay}.`,
-    );
+    const advice =
+      where === BOTTOM ? 'Check the heights and gaps in the settings' : `Move or shrink the model${otherWay}`;
+    throw new Error(`The print does not fit the printer: the ${part} reaches ${shown} mm ${where}. ${advice}.`);
   }
 
   isLeftBy(point: Point): boolean {
-    return this.#beyondPlate(point) > 0 || this.#isTooHigh(point[2]);
+    return this.#beyondPlate(point) > 0 || this.#isTooHigh(point[2]) || point[2] < 0;
   }
 
   /** A point within the volume near the given one, and not below what is printed. */
@@ -128,6 +130,7 @@ export class BuildVolume {
       const within = Math.min(half, Math.max(-half, offset));
       return this.#centre[axis] + (shrink < 1 ? within - Math.sign(within) * RESOLUTION : within);
     });
+    if (point[2] < 0) return [x, y, this.#printedTop];
     return [x, y, this.#isTooHigh(point[2]) ? Math.max(this.#height, this.#printedTop) : point[2]];
   }
 

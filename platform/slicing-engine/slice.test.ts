@@ -95,6 +95,7 @@ describe('the plate', () => {
   test.each<[Triangles[], Values, string]>([
     [[box(210, 40, 1)], { adhesion_type: 'brim' }, 'the skirt or brim reaches 2.8 mm over the edge'],
     [CUBE, { adhesion_type: 'raft', machine_height: 20 }, 'the model reaches 1.1 mm above'],
+    [SLAB, { adhesion_type: 'raft', raft_airgap: -5 }, 'mm below the plate'],
     [[box(130, 130, 0.4)], ROUND, 'the model reaches 6.6 mm over the edge'],
     [[box(40, 2, 0.4, 0, -100)], FRONT_CLIP, 'mm into an area that the printer keeps free'],
   ])('refuses what sticks out: %#', async (objects, values, words) => {
@@ -114,6 +115,8 @@ describe('the plate', () => {
     const { gcode, layers } = await print(blocks);
     const hopping = await factsOf(blocks, { retraction_hop_enabled: true, machine_height: 1.2 });
     expect([readGcodeFacts(gcode).moved.y[0], hopping.moved.z[1]]).toEqual([0, 1.2]);
+    const diving = await factsOf(blocks, { retraction_hop_enabled: true, retraction_hop: -3 });
+    expect(diving.moved.z[0]).toBeGreaterThanOrEqual(0);
     expect(Math.min(...movesOf(layers).map(({ y }) => y))).toBe(0);
     expect(gcode).toContain(';MINY:0\n');
   });
