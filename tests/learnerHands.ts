@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import type { RegionListName } from '../kernel/tutorial/regionLists';
 import { isStepOf, isStepType, type StepData, type StepType, type TutorialStep } from '../kernel/tutorial/steps';
 import { dragHandle } from './gizmoHands';
-import { clickPoint, lookFrom, settle, showPoints, type WorldPoint } from './pickingHands';
+import { clickPoint, hoverPoint, lookFrom, settle, showPoints, type WorldPoint } from './pickingHands';
 
 /** What the page lights for the learner. */
 export const LIT = `:is(.asked-by-tutorial, .parameter-highlighted-by-tutorial, .tutorial-button-highlight,
@@ -250,6 +250,20 @@ async function holdingKey(page: Page, key: string | false, act: () => Promise<vo
   if (key) await page.keyboard.up(key);
 }
 
+async function dragCopy(page: Page, { direction }: StepData<'dragCopy'>): Promise<void> {
+  const middle = await page.evaluate(() => Corvane.Services.mainService.getSurroundingBox().center.toArray());
+  await lookAt(page, middle);
+  await holdingKey(page, 'Alt', async () => {
+    if (direction) await dragHandle(page, direction, [0, 0, 0], { release: false });
+    else {
+      await hoverPoint(page, middle);
+      await page.mouse.down();
+    }
+    await hoverPoint(page, await findCube(page));
+    await page.mouse.up();
+  });
+}
+
 /** A tool with a kind of step that is missing here adds how a learner does it. */
 const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise<unknown> } = {
   toolActivation: clickLit,
@@ -271,6 +285,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   referenceObjectChange: async (page, { objectKey }) =>
     fillControl(page, await reachLit(page), (await uuidOf(page, objectKey)) || 'origin'),
   transformation: transform,
+  dragCopy,
   objectSelection: selectRows,
   regionSelection: clickRegions(true),
   regionDeselection: clickRegions(false),

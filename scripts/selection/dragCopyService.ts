@@ -2,15 +2,18 @@ import type { PlainPoint } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { PointerLike } from '../scene/interactionService';
+import type { HandlerCallbacks, PointerLike } from '../scene/interactionService';
 import { Copies, canCopySelection, copySelected } from './dragCopy/copies';
 import { CopyDrag } from './dragCopy/copyDrag';
 import { controller } from './regions/regionRecord';
 
 /** Copies the selected objects by dragging them. */
 export interface DragCopyService {
-  /** Direction and plane come with a drag of the move handles. Clears the controller's `_transforming` when it is done. */
-  beginDragCopy(event: PointerLike, direction?: string, plane?: IntersectionPlane): void;
+  /**
+   * Direction and plane come with a drag of the move handles. Answers the handlers for the caller's interaction, unless
+   * no drag began. Clears the controller's `_transforming` when it is done.
+   */
+  beginDragCopy(event: PointerLike, direction?: string, plane?: IntersectionPlane): HandlerCallbacks | undefined;
   copySelected(undoAction?: UndoRedoOperation): Promise<{ uuid: string }[]>;
   dragCopyFromAutoPlay(step: { delta: PlainPoint }): Promise<void>;
 }
@@ -24,7 +27,7 @@ declare module '../core/services' {
 async function dragCopyFromAutoPlay({ delta }: { delta: PlainPoint }): Promise<void> {
   const copies = new Copies();
   copies.moveBy(delta);
-  if (!(await copies.made)) return;
+  if (!(await copies.waitUntilMade())) return;
   copies.keep();
   Services.tutorialModeService.stepCompleted();
 }
@@ -37,9 +40,10 @@ Services.addFactory('dragCopyService', (): DragCopyService => {
   };
   return {
     beginDragCopy(event, direction, plane) {
-      if (drag) return;
+      if (drag) return undefined;
       try {
         drag = canCopySelection() ? new CopyDrag(event, direction, plane) : undefined;
+        return drag?.handlers;
       } finally {
         if (drag) void drag.ended.then(end);
         else end();

@@ -176,7 +176,8 @@ class ObjectPicker implements ObjectSelectionService {
       Services.notificationsManager.warning(text);
       return;
     }
-    dragCopyService.beginDragCopy(event);
+    const handlers = dragCopyService.beginDragCopy(event);
+    if (handlers) context.prepareHandler('dragCopyService', handlers);
     context.markEventHandled();
   }
 

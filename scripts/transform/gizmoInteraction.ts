@@ -116,7 +116,8 @@ export class GizmoInteraction {
       });
       const plane = new IntersectionPlane();
       plane.copy(controller._projectionPlane);
-      dragCopyService.beginDragCopy(event, handle.direction, plane);
+      const handlers = dragCopyService.beginDragCopy(event, handle.direction, plane);
+      if (handlers) context.startInteractionWithPreparedHandlerUsingEvent(event, 'dragCopyService', handlers);
       context.markEventHandled();
       return true;
     }

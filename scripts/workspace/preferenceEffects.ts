@@ -37,6 +37,7 @@ export function showTheme(
   grid.setIsDarkThemeToBackground(applyThemeModeToBackground);
   mainService.updateGridDarkMode(false, resetColors);
   mainService.updateBackgroundDarkMode();
+  Services.eventManagerService.themeSettingsChanged();
 }
 
 function showColor(set: 'setSelectionColor' | 'setHighlightColor' | 'setWireframeColor' | 'setBackFaceColor') {

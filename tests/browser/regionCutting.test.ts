@@ -10,12 +10,14 @@ import {
   countPicked,
   dragThrough,
   GRID_CUBE,
+  hoverPoint,
   lookFrom,
   type Sketch,
   setScene,
   setSketch,
   type WorldPoint,
 } from '../pickingHands';
+import { waitForRest } from '../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -284,6 +286,38 @@ describe('a drag with Alt', () => {
     await expectObjects({ selected: false }, { selected: true, place: [100, 100, 0] });
     await undo(page);
     await expectPicked({ faces: 1 });
+  });
+
+  test('goes on while slow copies are made: their dialog waits for the release', async () => {
+    await setScene(page, {});
+    const finishCopying = await page.evaluateHandle(() => {
+      const { threejsService } = Corvane.Services;
+      const { duplicateObjects } = threejsService;
+      let finish = () => {};
+      const finished = new Promise<void>((resolve) => {
+        finish = resolve;
+      });
+      threejsService.duplicateObjects = (...all) => {
+        threejsService.duplicateObjects = duplicateObjects;
+        return finished.then(() => threejsService.duplicateObjects(...all));
+      };
+      return finish;
+    });
+    const isBlocked = () => page.evaluate(() => Corvane.Services.blockingService.isLongOperationInProgress());
+    await page.keyboard.down('Alt');
+    await hoverPoint(page, [0, 0, 0]);
+    await page.mouse.down();
+    await hoverPoint(page, [50, 0, 0]);
+    // Longer than the dialog keeps quiet, by the page's own timers.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 1100)));
+    expect(await isBlocked()).toBe(false);
+    await hoverPoint(page, [97, 0, 0]);
+    await page.mouse.up();
+    await page.keyboard.up('Alt');
+    await expect.poll(isBlocked).toBe(true);
+    await finishCopying.evaluate((finish) => finish());
+    await expectObjects({ selected: false }, { selected: true, place: [100, 50, 0] });
+    await waitForRest(page);
   });
 
   test('on a handle keeps to its axis, and without a move leaves picking alive', async () => {

@@ -98,6 +98,7 @@ class CubeSelection {
       this.#follow('gizmo');
     });
     events.Viewport.DimensionsChanged.subscribe(SUBSCRIBER, showInnerBox);
+    events.Preferences.ThemeSettingsChanged.subscribe(SUBSCRIBER, showInnerBox);
     this.#split.populateStoredGeometry();
     await objectTransformationsService.setCurrentTransformationMode('cubeSelection');
     mainService.updateHolder();
@@ -173,6 +174,7 @@ class CubeSelection {
     const { eventManagerService: events, objectTransformationsService, mainService } = Services;
     events.Region.CubeSelectionUpdated.unsubscribe(SUBSCRIBER);
     events.Viewport.DimensionsChanged.unsubscribe(SUBSCRIBER);
+    events.Preferences.ThemeSettingsChanged.unsubscribe(SUBSCRIBER);
     this.#tutorial.stop();
     this.#unshield();
     mainService.getSurroundingBox().offsets.fill(0);

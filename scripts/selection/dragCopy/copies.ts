@@ -31,21 +31,30 @@ export async function copySelected(undoAction?: UndoRedoOperation): Promise<Copy
 
 /** Copies of the selection that are moved together, and become one step of the history. */
 export class Copies {
-  /** False after a failure, of which the user was told and nothing is left. */
-  readonly made: Promise<boolean>;
+  readonly #making: Promise<boolean>;
   readonly #action = Services.undoRedoLogService.beginActionForUndo('dragCopy').captureCurrentSelection();
   readonly #known = new Set(Services.threejsService.getAllRealObjects());
   #copies: { object: SceneObject; base: Vector3 }[] = [];
   #delta: PlainPoint = { x: 0, y: 0, z: 0 };
 
   constructor() {
+    this.#making = this.#make();
+    // `waitUntilMade` tells of it.
+    this.#making.catch(() => {});
+  }
+
+  /**
+   * False after a failure, of which the user was told and nothing is left. Not for the middle of a drag: the dialog
+   * would take the pointer off the canvas.
+   */
+  waitUntilMade(): Promise<boolean> {
     const work = {
       text: 'messages/copying',
       failureText: 'messages/copyingFailed',
       cancellable: false,
       quietTime: QUIET_TIME,
     };
-    this.made = longWork({ ...work, run: () => this.#make(), restore: () => this.discard() }).catch(() => false);
+    return longWork({ ...work, run: () => this.#making, restore: () => this.discard() }).catch(() => false);
   }
 
   /** Also for copies that are still on their way. */

@@ -7,7 +7,7 @@ import { WideLine } from '../../../kernel/scene/previewHelper';
 import { createWireGeometry } from '../../../kernel/scene/wireGeometry';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { HandlerCallbacks, InteractionExecutionContext, PointerLike } from '../../scene/interactionService';
 import { controller } from '../regions/regionRecord';
 import { Copies } from './copies';
 
@@ -42,6 +42,18 @@ class HelperLine extends WideLine {
 export class CopyDrag {
   /** Never rejects. */
   readonly ended: Promise<void>;
+  /** For the interaction that the press begins: a press that had to wait is followed by the events that waited with it. */
+  readonly handlers: HandlerCallbacks = {
+    mousemove: (event, context) => {
+      context.skipLayersFlow();
+      this.#follow(event);
+    },
+    mouseup: (_event, context) => this.#release(context),
+    mouseout: (_event, context) => this.#release(context),
+    // A second button would hand the pointer to somebody else half way.
+    mousedown: (event, context) => event !== this.#press && context.skipLayersFlow(),
+  };
+  readonly #held = new AbortController();
   readonly #press: PointerLike;
   readonly #direction: string | undefined;
   readonly #plane: IntersectionPlane;
@@ -66,8 +78,8 @@ export class CopyDrag {
 
   async #run(): Promise<void> {
     try {
-      await this.#followUntilRelease();
-      if (await this.#copies?.made) this.#finish();
+      await this.#waitForRelease();
+      if (await this.#copies?.waitUntilMade()) this.#finish();
     } finally {
       this.#wakeKeys?.();
       this.#guide.dispose();
@@ -77,16 +89,17 @@ export class CopyDrag {
   }
 
   /** Nobody tells the page of a release that happens while another window has the focus. */
-  async #followUntilRelease(): Promise<void> {
-    const { canvas } = Services.rendererService;
-    const listeners = new AbortController();
-    const { signal } = listeners;
-    canvas.addEventListener('mousemove', (event) => this.#follow(event), { signal });
-    await new Promise((resolve) => {
-      for (const name of ['mouseup', 'mouseout']) canvas.addEventListener(name, resolve, { signal });
-      window.addEventListener('blur', resolve, { signal });
-    });
-    listeners.abort();
+  #waitForRelease(): Promise<unknown> {
+    const { signal } = this.#held;
+    window.addEventListener('blur', () => Services.interactionService.callMouseOutFunctions(this.#press), { signal });
+    return new Promise((resolve) => signal.addEventListener('abort', resolve));
+  }
+
+  /** Without copies it may have been a click. */
+  #release(context: InteractionExecutionContext): void {
+    context.completeInteractionAndDetachHandler();
+    if (this.#copies) context.skipLayersFlow();
+    this.#held.abort();
   }
 
   #follow(event: PointerLike): void {
