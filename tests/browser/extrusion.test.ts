@@ -53,6 +53,20 @@ async function addStep(operation: string, name: string, value: number): Promise<
   await step.locator(`input[name="${name}"]`).blur();
 }
 
+async function dragArrow(up: number): Promise<void> {
+  // Notices may lie over the arrow.
+  await page.evaluate(() => document.querySelector('#toast-container')?.replaceChildren());
+  const handle = await page.evaluate((): WorldPoint => {
+    const [arrow] = Corvane.Services.mainService.getTransformations()._intersectables;
+    return arrow.getWorldPosition(arrow.position.clone()).toArray();
+  });
+  const [from, to] = await showPoints(page, [handle, [handle[0], handle[1] + up, handle[2]]]);
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await page.mouse.move(...to, { steps: 2 });
+  await page.mouse.up();
+}
+
 async function openAdvanced(): Promise<void> {
   if ((await page.locator('.extrusion-panel details[open]').count()) === 0)
     await page.click('.extrusion-panel summary');
@@ -75,15 +89,7 @@ describe('Extrusion and Inset', () => {
     await page.keyboard.press('e');
     await panelButton(page, 'apply').hover();
     await expect.poll(() => boxOf('extrusionAmount').inputValue()).toMatch(/^5(\.0+)?$/);
-    const handle = await page.evaluate((): WorldPoint => {
-      const [arrow] = Corvane.Services.mainService.getTransformations()._intersectables;
-      return arrow.getWorldPosition(arrow.position.clone()).toArray();
-    });
-    const [from, to] = await showPoints(page, [handle, [handle[0], handle[1] + 30, handle[2]]]);
-    await page.mouse.move(...from);
-    await page.mouse.down();
-    await page.mouse.move(...to, { steps: 2 });
-    await page.mouse.up();
+    await dragArrow(30);
     await expect.poll(async () => Number(await boxOf('extrusionAmount').inputValue())).toBeGreaterThan(30);
     await panelButton(page, 'dynamicApply').click();
     await expect.poll(() => checkSolids(page)).toMatchObject([{ vertices: 12 }]);
@@ -261,6 +267,9 @@ describe('Extrusion and Inset', () => {
     await panelButton(page, 'removePath').click();
     await expectVolume(1_000_000);
     await expect.poll(() => panelButton(page, 'removePath').count()).toBe(0);
+    await type('extrusionAmount', 10);
+    await dragArrow(20);
+    await expect.poll(async () => Number(await boxOf('extrusionAmount').inputValue())).toBeGreaterThan(28);
     await clickPoint(page, [125, 0, 0]);
     await expectVolume(1_505_017);
     await applyTool(page);

@@ -1,10 +1,11 @@
 import { Vector3 } from 'three';
+import { EPSILON } from '../../base/constants';
 import { THREEkv } from '../../base/namespace';
 import type { BooleanOperation } from '../../base/solids/booleans';
 import { publish } from '../../base/utilities';
 import type { Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
-import { cornerCountOf } from '../../geometry/layout';
+import { cornerCountOf, NO_ID } from '../../geometry/layout';
 import { FaceList, facesOfRegion } from '../../profile/regionFaces';
 import type { IndexTriple } from '../../profile/triangulate';
 import { cornersOfFace, groupOfFace, polygonOfFace } from '../elements';
@@ -131,6 +132,16 @@ class Reassembly {
   }
 }
 
+/** Whether some neighbours among the picked faces part; where they run into each other there is no gap to bridge. */
+function opensGaps({ corners, twinOf, normals, next, pointOf }: PickedSurface, distance: number): boolean {
+  const fold = new Vector3();
+  return corners.some((corner) => {
+    if (twinOf[corner] === NO_ID) return false;
+    fold.crossVectors(normals[corner >> 2], normals[twinOf[corner] >> 2]);
+    return (fold.dot(pointOf(next(corner))) - fold.dot(pointOf(corner))) * Math.sign(distance) > EPSILON;
+  });
+}
+
 /** Unites a closed body with what its picked faces sweep through, or takes that away when they are pushed in. */
 export async function cutWithExtrusionQuads(
   surface: PickedSurface,
@@ -139,7 +150,7 @@ export async function cutWithExtrusionQuads(
   combine: CombineSolids,
 ): Promise<CutResult> {
   const { source } = surface;
-  const prisms = buildPrisms(surface, options);
+  const prisms = buildPrisms(surface, { ...options, isJoined: options.isJoined && opensGaps(surface, distance) });
   prisms.moveTo(distance);
   const amount = source.getFaceAmount();
   const operands = [toOperand(source, allIds(amount), 0), toOperand(prisms.geometry, prisms.movingFaces, amount)];

@@ -53,6 +53,7 @@ describe('faces', () => {
     ['two sides joined', [TOP, FRONT], 10, { isIndividual: true, isJoined: true }, 1_205_000, { faces: 15 }],
     ['each side', allIds(6), 5, { isIndividual: true }, 1_300_000, { vertices: 32, faces: 30 }],
     ['all joined', allIds(6), 5, { isIndividual: true, isJoined: true }, 1_315_167, { vertices: 24, faces: 26 }],
+    ['all joined, pushed in', allIds(6), -5, { isIndividual: true, isJoined: true }, 729_000, { faces: 6 }],
     ['normals that cancel out', allIds(6), 5, {}, 1_331_000, { vertices: 8 }],
   ])('%s of a cube', async (_, faces, distance, options, volume, counts) => {
     expectSolid(await extrude(await makeCellCube(1), faces, distance, options), volume, counts);

@@ -6,6 +6,7 @@ import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { RegionExtrusion } from '../regionTransformationService';
 import { readRegion } from '../selectedRegion';
 import type { ExtrusionPath, FaceExtrusion } from './faceExtrusion';
+import { LEAST_DISTANCE } from './slidingPreview';
 
 type Kind = 'polygons' | 'faces' | 'edges' | 'vertices';
 
@@ -71,7 +72,9 @@ function measureToPointer(...[event]: Parameters<RegionExtrusion['tryCalculateDe
   const { threejsService, mainService } = Services;
   const [hit] = threejsService.getIntersects(event, threejsService.getSelectedObjects(), false);
   if (typeof hit?.faceIndex !== 'number') return 0;
-  return mainService.getTransformations().calculateDistanceToIntersectionPoint(hit.point, hit.faceIndex);
+  const distance = mainService.getTransformations().calculateDistanceToIntersectionPoint(hit.point, hit.faceIndex);
+  // The region's own edges are level with it but for rounding, and must not pull a drag back to the start.
+  return Math.abs(distance) > LEAST_DISTANCE ? distance : 0;
 }
 
 export function createRegionExtrusion(): RegionExtrusion {

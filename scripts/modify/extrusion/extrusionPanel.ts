@@ -58,6 +58,8 @@ export class ExtrusionPanel {
       isInset,
       areOptionsAvailable,
       amount: settings.fields[session.amountName],
+      amountSlid: (): void => this.#followSlider(session.amountName),
+      holesSlid: (): void => this.#followSlider('holesExtrusionAmount'),
       nameForDuplicateMode: nameDuplicateMode(isInset),
       macro: new ExtrusionMacro(),
       showPathOption: !isInset,
@@ -129,6 +131,11 @@ export class ExtrusionPanel {
     if (showing !== 'interactive') return;
     settings.write({ [amountName]: Services.regionTransformationService.getCombinedDistance() });
     if (isTutorialPlaying()) this.#followTutorial();
+  }
+
+  /** A macro's preview takes too long to follow: it waits for the release. */
+  #followSlider(name: keyof ExtrusionSettings): void {
+    if (this.session.showing === 'interactive') this.session.settings.fields[name].valueChanged();
   }
 
   #settingsChanged(): void {

@@ -34,6 +34,11 @@ function isTooComplex({ geometry }: SceneObject): boolean {
   return isTooMuch;
 }
 
+function tellIfCompleted(isCompleted: boolean): boolean {
+  if (isCompleted) Services.notificationsManager.success(text('messages/extrusion/completed'));
+  return isCompleted;
+}
+
 /** One use of the tool. Its operations run one after the other and never reject: what went wrong has been told. */
 export class ExtrusionSession {
   readonly isInset: boolean;
@@ -80,15 +85,16 @@ export class ExtrusionSession {
   }
 
   showMacroPreview(): Promise<boolean> {
-    return this.#work((progress) => this.#showAs('macro', progress));
+    return this.#work((progress) => this.#showAs('macro', progress)).then(tellIfCompleted);
   }
 
   /** Without a path, the plain extrusion shows again. */
-  setPath(path: ExtrusionPathObject | undefined): Promise<boolean> {
-    return this.#work((progress) => {
+  async setPath(path: ExtrusionPathObject | undefined): Promise<boolean> {
+    const isDone = await this.#work((progress) => {
       this.path = path;
       return this.#showAs(path ? 'path' : 'interactive', progress);
     }, path && 'messages/extrusion/processingPath');
+    return path ? tellIfCompleted(isDone) : isDone;
   }
 
   applyInteractiveAmounts(): void {
@@ -98,8 +104,8 @@ export class ExtrusionSession {
   }
 
   /** Keeps the result as a stroke, and shows the next extrusion on it. */
-  dynamicApply(): Promise<boolean> {
-    return this.#work(async (progress) => {
+  async dynamicApply(): Promise<boolean> {
+    const isDone = await this.#work(async (progress) => {
       const { showing } = this;
       const use = this.#describeUse();
       if (!(await this.#run({ progress, keepSelection: true }))) throw false;
@@ -112,6 +118,7 @@ export class ExtrusionSession {
       this.settings.write({ isJoined: false });
       await this.#showAs(showing, progress);
     });
+    return this.areOptionsAvailable ? tellIfCompleted(isDone) : isDone;
   }
 
   goToStroke(data: unknown, textKey: string): Promise<boolean> {
@@ -125,7 +132,7 @@ export class ExtrusionSession {
 
   /** What was applied before stays and is one step of the history, whatever becomes of the last extrusion. */
   async save(): Promise<void> {
-    const { undoRedoLogService: history, notificationsManager } = Services;
+    const { undoRedoLogService: history } = Services;
     const use = this.#describeUse();
     let usage: UndoRedoOperation | undefined;
     const isDone = await this.#work(async (progress) => {
@@ -139,7 +146,7 @@ export class ExtrusionSession {
     if (!completed) this.#restoreSnapshot();
     this.#complete(completed ?? history.beginToolUsageForUndo(this.tool));
     recordUses(this.tool, this.#defaults, [...this.#uses(), use]);
-    if (completed) notificationsManager.success(text('messages/extrusion/completed'));
+    tellIfCompleted(!!completed);
   }
 
   async cancel(): Promise<void> {
@@ -192,7 +199,7 @@ export class ExtrusionSession {
   async #showInteractive(): Promise<void> {
     if (this.object.geometry !== this.#snapshots[this.#current].backup.objects[0].original) this.#restoreSnapshot();
     this.showing = 'interactive';
-    Services.mainService.getTransformations().updateGizmosVisibility();
+    this.#updateArrow();
     if (!isTooComplex(this.object)) await showExtrusion(this.#describeExtrusion());
   }
 
@@ -201,7 +208,15 @@ export class ExtrusionSession {
     if (this.showing === 'interactive' && this.object.visible) await this.#showInteractive();
     if (!(await this.#run({ progress, keepSelection: true }))) throw false;
     this.showing = showing;
-    Services.mainService.getTransformations()._extrusionTransformation.hideGizmo();
+    this.#updateArrow();
+  }
+
+  /** A result that the object itself carries cannot be dragged. */
+  #updateArrow(): void {
+    const controller = Services.mainService.getTransformations();
+    if (this.showing === 'interactive') controller._extrusionTransformation.updateVisibility();
+    else controller._extrusionTransformation.hideGizmo();
+    controller.updateGizmosVisibility();
   }
 
   /** Puts the result of the present settings into the object, starting from the current snapshot. */
