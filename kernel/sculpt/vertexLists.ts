@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { Geometry, Ids } from '../geometry/contracts';
+import { isPerVertex } from '../geometry/vertexData';
 import { SculptUtils } from './sculptUtils';
 
 /** The place of the mask among a vertex's three material channels: 1 is free, 0 frozen. */
@@ -12,6 +13,16 @@ export function paintOf({ _vertexData }: Geometry): { colors: Float32Array; mate
   const { _vertexColors: colors, _materials: materials } = _vertexData;
   if (!colors || !materials) throw new Error('The mesh has not been prepared for sculpting.');
   return { colors, materials };
+}
+
+/** By the vertices' neighbours: refining keeps those up to date, but not the table of edges. */
+export function countEdges(geometry: Geometry): number {
+  const { _vertRingVert: rings, _vrvStartCount: spans } = geometry._vertexData;
+  let ends = 0;
+  for (let vertex = 0; vertex < geometry.getVertexAmount(); vertex++) {
+    ends += isPerVertex(rings) ? rings[vertex].length : spans[vertex * 2 + 1];
+  }
+  return Math.round(ends / 2);
 }
 
 export function keepVertices(vertices: Ids, isKept: (vertex: number) => boolean): Uint32Array {

@@ -155,6 +155,41 @@ test('picked faces are all that can be sculpted, and are picked again afterwards
   expect([await readShape(page), await countPicked(page)]).toEqual([start, { faces: 1 }]);
 });
 
+test('a picked part is all that can be sculpted, and Cancel picks it again', async () => {
+  await showShape(page, {});
+  await page.evaluate(() => {
+    const { threejsService, partSelectionService } = Corvane.Services;
+    const [mesh] = threejsService.getSelectedObjects();
+    if (!(mesh instanceof THREEkv.Mesh)) return;
+    THREEkv.GroupUtils.groupFaces(mesh.geometry, [0]);
+    partSelectionService.selectParts(mesh, [mesh.geometry._groupIndex]);
+  });
+  await openSculpt(page, 'add');
+  expect((await readShape(page)).masked).toBe(24_578 - 65 * 65);
+  await cancelSculpt(page);
+  expect(await page.evaluate(() => Corvane.Services.partSelectionService.getPartIds())).toHaveLength(1);
+});
+
+test('a remesh starts the animation anew, since the keys before it move other vertices', async () => {
+  const record = (isOn: boolean) =>
+    page.evaluate((isOn) => Corvane.Services.mainService.setAnimationRecordingStatus(isOn), isOn);
+  await showShape(page, ball(32));
+  await record(true);
+  await openSculpt(page);
+  await press('registerAnimation');
+  await typeSetting(page, 'tolerance', 20);
+  await press('remesh');
+  await expect.poll(() => countUndoSteps(page)).toBe(1);
+  await applyTool(page);
+  await record(false);
+  const animation = await page.evaluate(() => {
+    const [{ geometry }] = Corvane.Services.threejsService.getAllRealObjects();
+    const storedVertices = THREEkv.AnimationUtils.packAnimationGeometryData(geometry)[2];
+    return { hasKeys: geometry.hasAnimationsRecorded(), fits: storedVertices === geometry.getVertexAmount() };
+  });
+  expect(animation).toEqual({ hasKeys: false, fits: true });
+});
+
 test('dynamic topology and a remesh are undone with colours and UVs, and Cancel gives back everything', async () => {
   await showShape(page, ball(32));
   await page.evaluate(() => {

@@ -10,9 +10,27 @@ import type { ObjectBackup } from '../../tools/objectBackup';
 
 const USUAL_RESOLUTION = Remesh.RESOLUTION;
 
+function listPickedFaces(mesh: Mesh): number[] {
+  const parts = Services.partSelectionService.getPartIds();
+  return [...(parts.length > 0 ? mesh.geometry.facesFromParts(parts) : pickedFaces(mesh))];
+}
+
+/** A backup knows of picked faces, edges and points only. The answer picks the parts again, in the scene tree too. */
+export function rememberPickedParts(mesh: Mesh): () => void {
+  const ids = [...Services.partSelectionService.getPartIds()];
+  const nodes: { _selected: boolean }[] = [];
+  mesh.traverseParts((part) => {
+    if (part._selected) nodes.push(part);
+  });
+  return () => {
+    for (const node of nodes) node._selected = true;
+    Services.partSelectionService.selectParts(mesh, ids);
+  };
+}
+
 /** Gives the mesh a geometry of its own that is ready for the brushes; picked faces become all that isn't masked. */
 export async function prepareForSculpting(mesh: Mesh, backup: ObjectBackup, detailLevel: number): Promise<void> {
-  const free = backup.region ? [...pickedFaces(mesh)] : [];
+  const free = backup.region ? listPickedFaces(mesh) : [];
   if (backup.region) Services.regionSelectionService.deselectRegions(true);
   backup.editableGeometry();
   backup.bakeTurnAndScale();

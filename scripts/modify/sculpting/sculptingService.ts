@@ -7,7 +7,14 @@ import type { BrushManager, BrushName } from '../../../kernel/sculpt/brushManage
 import { BrushVisuals } from '../../../kernel/sculpt/brushVisuals';
 import { SculptApp } from '../../../kernel/sculpt/sculptApp';
 import { buildForSculpting, finishSculpted, makeDynamic } from '../../../kernel/sculpt/sculptedMesh';
-import { paintOf, redrawAround, refreshAround, renewBounds, scatterTriples } from '../../../kernel/sculpt/vertexLists';
+import {
+  countEdges,
+  paintOf,
+  redrawAround,
+  refreshAround,
+  renewBounds,
+  scatterTriples,
+} from '../../../kernel/sculpt/vertexLists';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { restoreRegionSelection } from '../../history/sceneHandlers';
@@ -15,7 +22,7 @@ import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { longWork, tellFailure } from '../../tools/longWork';
 import { readObjectState, writeObjectState } from '../../tools/objectState';
 import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
-import { prepareForSculpting, remeshEvenly } from './sculptedObject';
+import { prepareForSculpting, rememberPickedParts, remeshEvenly } from './sculptedObject';
 import { attachSculptInput } from './sculptInput';
 import { beginMeshRecord, type MaskRecord, type MeshRecord, type MoveRecord } from './sculptRecords';
 
@@ -32,6 +39,8 @@ export const HIGHEST_DETAIL_LEVEL = 8;
 interface Session {
   readonly mesh: Mesh;
   readonly backup: ToolBackup;
+  /** Object and selection become as they were before the session. */
+  readonly rollbackGeometry: () => void;
   readonly app: SculptApp;
   readonly detachInput: () => void;
   /** The vertex colours are the object's own, and outlast the session. */
@@ -65,6 +74,11 @@ export class SculptingService {
     const [mesh] = Services.threejsService.getSelectedObjects();
     if (!mesh || !isMesh(mesh)) throw new Error('Sculpting needs a selected solid.');
     const backup = await ToolBackup.take([mesh]);
+    const pickPartsAgain = rememberPickedParts(mesh);
+    const rollbackGeometry = () => {
+      backup.restore();
+      pickPartsAgain();
+    };
     const keepsColors = mesh.areVertexColorsUsed();
     const detailLevel = addsDetail ? Math.min(segments || DEFAULT_DETAIL_LEVEL, HIGHEST_DETAIL_LEVEL) : 0;
     await longWork({
@@ -72,11 +86,11 @@ export class SculptingService {
       failureText: 'messages/sculpting/failedToPrepare',
       cancellable: false,
       run: () => prepareForSculpting(mesh, backup.objects[0], detailLevel),
-      restore: () => backup.restore(),
+      restore: rollbackGeometry,
     });
     const app = this.#createApp();
     const detachInput = attachSculptInput(app, () => this.#runningWork === 0);
-    this.#session = { mesh, backup, app, detachInput, keepsColors };
+    this.#session = { mesh, backup, rollbackGeometry, app, detachInput, keepsColors };
     Services.mainService.getSurroundingBox().visible = false;
     this.#takeUp(this.#session);
   }
@@ -92,7 +106,7 @@ export class SculptingService {
     session.app.clear();
     session.app.detachStrokesHistory();
     if (completion) session.backup.release();
-    else session.backup.restore();
+    else session.rollbackGeometry();
     Services.mainService.getSurroundingBox().visible = true;
     followChangedObjects();
     Services.eventManagerService.animationsAmountChanged();
@@ -298,7 +312,9 @@ export class SculptingService {
 }
 
 function announceStatistics(mesh: Mesh): void {
-  const statistics = Services.threejsService.getPreviewStatisticData(mesh);
+  const [vertices, allVertices, listedEdges, allEdges, ...rest] = Services.threejsService.getPreviewStatisticData(mesh);
+  const edges = countEdges(mesh.geometry);
+  const statistics = [vertices, allVertices, edges, allEdges - listedEdges + edges, ...rest];
   Services.eventManagerService.ApplicationTools.ManualStatisticUpdateHappened.broadcast(statistics);
 }
 

@@ -1,3 +1,4 @@
+import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { UndoRedoToolStroke } from '../../history/toolStroke';
@@ -17,6 +18,8 @@ declare module '../../core/services' {
     sculptingToolService: SculptingToolService;
   }
 }
+
+const copyVertices = ({ geometry }: Mesh) => geometry.getVertices().slice(0, geometry.getVertexAmount() * 3);
 
 /** Carries out every brush: the first one opens a session, and the others take it over. */
 class SculptingToolService implements ToolImplementation {
@@ -65,7 +68,7 @@ class SculptingToolService implements ToolImplementation {
     const { sculptingService: session, undoRedoLogService, eventManagerService, usageMonitor } = Services;
     const mesh = session.getActiveObject();
     const beforeCentering = () => {
-      if (mesh?.geometry.getAnimationData()._editedByTool) this.#registerAnimation();
+      if (mesh?.geometry.getAnimationData()._editedByTool || this.#hasOtherVertices()) this.#registerAnimation();
     };
     await longWork({
       text: 'messages/sculpting/startedToFinalize',
@@ -117,10 +120,7 @@ class SculptingToolService implements ToolImplementation {
     this.#choice.holdKeys(hotKeysService.getModifiersState());
     hotKeysService.subscribeForModifiersChanges(this.#onModifiers);
     objectTransformationsService.setMode('sculpting');
-    if (mainService.getAnimationRecordingStatus()) {
-      mesh.geometry.storeGeometryDataForAnimation(mesh.matrix, mesh.material);
-      this.#animationSnapshot = this.#readVertices();
-    }
+    if (mainService.getAnimationRecordingStatus()) this.#startAnimation(mesh);
     await loadOwnAlphaBrushes();
     return true;
   }
@@ -139,24 +139,32 @@ class SculptingToolService implements ToolImplementation {
     this.parametersUpdated();
   };
 
-  #readVertices(): Float64Array | undefined {
-    const geometry = Services.sculptingService.getActiveObject()?.geometry;
-    return geometry?.getVertices().slice(0, geometry.getVertexAmount() * 3);
+  #startAnimation(mesh: Mesh): void {
+    mesh.geometry.removeAnimations();
+    mesh.geometry.storeGeometryDataForAnimation(mesh.matrix, mesh.material);
+    this.#animationSnapshot = copyVertices(mesh);
+  }
+
+  /** A remesh or a refinement has come since the last key. */
+  #hasOtherVertices(): boolean {
+    const [mesh, before] = [Services.sculptingService.getActiveObject(), this.#animationSnapshot];
+    return !!mesh && !!before && before.length !== mesh.geometry.getVertexAmount() * 3;
   }
 
   #registerAnimation(): void {
     const [mesh, before] = [Services.sculptingService.getActiveObject(), this.#animationSnapshot];
     if (!mesh || !before) return;
-    const now = this.#readVertices();
-    this.#animationSnapshot = now;
     mesh.geometry.getAnimationData()._editedByTool = false;
-    if (now?.length !== before.length) {
+    if (this.#hasOtherVertices()) {
+      // The earlier keys and the state before them describe vertices that are gone.
+      this.#startAnimation(mesh);
       warn('messages/sculpting/noKeyAfterRemesh');
-      return;
+    } else {
+      this.#animationSnapshot = copyVertices(mesh);
+      mesh.geometry.registerMorphTargetDataForAnimation(before, this.#animationSnapshot, mesh.name, 'sculpting');
+      Services.notificationsManager.info(text('messages/animationAdded'));
     }
-    mesh.geometry.registerMorphTargetDataForAnimation(before, now, mesh.name, 'sculpting');
     Services.eventManagerService.animationsAmountChanged();
-    Services.notificationsManager.info(text('messages/animationAdded'));
   }
 }
 
