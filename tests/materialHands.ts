@@ -68,7 +68,7 @@ export const paint = (...colors: Rgb[]): Promise<Buffer> => {
 export async function chooseFile(page: Page, button: string, name: string, buffer: Buffer): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
   await page.click(button);
-  await (await chooser).setFiles({ name, mimeType: 'image/png', buffer });
+  await (await chooser).setFiles({ name, mimeType: name.endsWith('.svg') ? 'image/svg+xml' : 'image/png', buffer });
 }
 
 export const offerPicture = (page: Page, name: string, buffer: Buffer) =>

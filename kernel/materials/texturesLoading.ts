@@ -31,6 +31,8 @@ function loadImageForEagerUse(
   };
   const succeed = () => {
     stop();
+    // The graphics card refuses an SVG that states no size, unless its element has one.
+    Object.assign(image, { width: image.naturalWidth, height: image.naturalHeight });
     // The user's own pictures are their address: kept here, they would outlive their project.
     if (!url.startsWith('data:')) cache.set(url, image);
     onLoaded?.(image);

@@ -300,6 +300,16 @@ test("the user's picture is laid on by the projection, and an unreadable one lea
   expect(await readFront()).toEqual(original);
 });
 
+test('an SVG that states no size is drawn', async () => {
+  await setScene(page, {});
+  await openMaterialTool(page);
+  await showMaps(page, 'Texture', 'My images');
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1H0" fill="blue"/></svg>';
+  await offerPicture(page, 'blue.svg', Buffer.from(drawing));
+  await tile(page, 'blue.svg').click();
+  expect(await readHues(FRONT)).toEqual([BLUE]);
+});
+
 test('objects keep their picture when one before it is removed', async () => {
   await setScene(page, {}, { at: BESIDE });
   const expectBlue = async () => {
