@@ -174,7 +174,11 @@ test('a stored sheet opens, whatever of it is damaged; full storage is told', as
   await addSolids(page, BOX);
   const data = {
     base: [{ mm_x: 20, mm_y: 30, view: 'top', viewScaleRatio: '2:1', brightness: 0.2, outlined: false }, 7],
-    dim: [{ viewScale: 2, mm_x: 30, mm_y: 40, mm_width: 25, mm_height: 10, rotation: 180 }],
+    dim: [
+      { viewScale: 2, mm_x: 30, mm_y: 40, mm_width: 25, mm_height: 10, rotation: 180 },
+      // It starts beside the view and reaches onto it only by its turn.
+      { viewScale: 2, mm_x: 245, mm_y: 100, mm_width: 20, mm_height: 10, rotation: 90 },
+    ],
     radius: [{ viewScale: 2, mm_x: 30, mm_y: 60, mm_width: 20, mm_height: null, rotation: 0, value: 8 }],
     angle: [{ mm_x: 'far', value: 45 }],
     detail: [

@@ -1,3 +1,4 @@
+import { MathUtils } from 'three';
 import { BaseView } from './baseView';
 import { DetailView1, DetailView2 } from './detailViews';
 import { DimensionView } from './dimensionViews';
@@ -9,11 +10,16 @@ type Box = readonly [left: number, top: number, right: number, bottom: number];
 /** What rounding may part still touches, in millimetres. */
 const TOUCH = 1e-9;
 
+/** Around the object as it is turned: a turned dimension must take the scale of the view that it is seen on. */
 function boxOf(object: SheetObject): Box {
   const { width, height } = object.getSheetSize();
   const shift = object instanceof DetailView1 ? object.mm_radius : 0;
   const [left, top] = [object.mm_x - shift, object.mm_y - shift];
-  return [left, top, left + width, top + height];
+  const turn = MathUtils.degToRad(object.rotation());
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const across = [0, width * cos, -height * sin, width * cos - height * sin];
+  const down = [0, width * sin, height * cos, width * sin + height * cos];
+  return [left + Math.min(...across), top + Math.min(...down), left + Math.max(...across), top + Math.max(...down)];
 }
 
 /** The lesser side of what two boxes have in common; below zero when they lie apart. */
