@@ -21,6 +21,8 @@ export async function endMaterialTool(page: Page, button: 'apply' | 'cancel'): P
   await page.click(`.material-panel button[name="${button}"]`);
   await expect.poll(() => activeTool(page)).toBeUndefined();
   await waitUntilFree(page);
+  // The view widens when the panel has gone, which moves every point that a test reads.
+  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
 }
 
 /** In a drop-down of the panel. */
