@@ -63,7 +63,7 @@ async function selectObjects(count: number): Promise<void> {
 
 test('a plugin of plain data brings a button, a hot key and a command', async () => {
   const button = page.locator('[data-group-id="sample"] .tool-button');
-  expect(await button.innerText()).toBe('Sample\nCtrl+Shift+Y');
+  expect(await button.locator('.tool-label, .tool-hot-key').allTextContents()).toEqual(['Sample', 'Ctrl+Shift+Y']);
   await selectObjects(0);
   await page.locator('[data-group-id="sample"].disabled').waitFor();
   await button.click();
