@@ -197,6 +197,15 @@ test('a drag that begins while a copy is still being made waits, and scales the 
       // The hold of a press ends by the clock, and a busy machine is slow.
       const now = performance.now();
       performance.now = () => now;
+      // So does the quiet before the progress dialog, which would take the pointer.
+      const quietTime = 400;
+      const { setTimeout: schedule } = window;
+      const skipQuietTime = (run: () => void, delay = 0) => (delay === quietTime ? 0 : schedule(run, delay));
+      Reflect.set(window, 'setTimeout', skipQuietTime);
+      window.addEventListener('mouseup', () => Reflect.set(window, 'setTimeout', schedule), {
+        once: true,
+        capture: true,
+      });
       commandsManager.tryUseCommand('copy');
     };
     const { duplicateObjects } = threejsService;

@@ -121,12 +121,16 @@ test('a panel that follows another while the sidebar still fades in stays to be 
 });
 
 test('a folded panel opens when the one beside it is closed', async () => {
+  await expect.poll(isClosing).toBe(false);
   await editor.page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await editor.page.locator('#workspace-size').waitFor();
   await panel.evaluate(
     async (client, markup) => void (await client.showTemplateWithInnerHtml(markup, { size: 3, rows: [] })),
     MARKUP,
   );
   const workspace = editor.page.locator('.accordion-row', { has: editor.page.locator('#workspace-size') });
+  // A key does not wait for its element to be seen, as a click does.
+  await editor.page.locator('#demo-size').waitFor();
   await workspace.locator('.title-link').press('Enter');
   await editor.page.locator('#demo-size').waitFor({ state: 'hidden' });
   await workspace.locator('.close-link').click();

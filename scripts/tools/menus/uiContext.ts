@@ -323,6 +323,7 @@ class EditorContext implements UIContext {
     const regions = this.#sources.regions();
     const count = (ids: readonly number[]) => (isSelected ? ids.length : 0);
     this.#countDetails();
+    this.#isAbleToGroup = Services.groupingService.isAbleToGroup();
     this.selectedPolygonsLength = count(regions._selectedPolygonIds);
     this.selectedFacesLength = count(regions._selectedFaceIds);
     this.selectedEdgesLength = count(regions._selectedEdgeIds);
