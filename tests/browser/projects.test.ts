@@ -139,7 +139,7 @@ async function restart({ discard = false } = {}): Promise<{ page: Page; wasOffer
   const page = await run.openWindow();
   const offer = page.waitForFunction((text) => document.body.textContent?.includes(text), COUNTDOWN).then(() => true);
   const wasOffered = await Promise.race([offer, waitForStart(page).then(() => false)]);
-  if (wasOffered && discard) await page.click('button:has-text("Discard unsaved changes")');
+  if (wasOffered && discard) await page.click('button:has-text("Discard unsaved changes"):visible');
   await waitForStart(page);
   return { page, wasOffered };
 }

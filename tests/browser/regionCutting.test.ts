@@ -258,16 +258,12 @@ describe('what is picked', () => {
 
 describe('a drag with Alt', () => {
   /** The copy follows the pointer on the floor of the selection's box. */
-  const dragBy97 = (y: number) =>
-    dragThrough(
-      page,
-      [
-        [0, y, 0],
-        [50, y, 0],
-        [97, y, 0],
-      ],
-      { button: 'left', key: 'Alt' },
-    );
+  async function dragBy97(y: number): Promise<void> {
+    await waitForRest(page);
+    const way: WorldPoint[] = [0, 50, 97].map((x) => [x, y, 0]);
+    await dragThrough(page, way, { button: 'left', key: 'Alt' });
+    await waitForRest(page);
+  }
 
   test('copies the object, or its picked face, against the original; a failure leaves nothing', async () => {
     await setScene(page, {});
@@ -279,6 +275,7 @@ describe('a drag with Alt', () => {
     await expectObjects({ selected: false }, { selected: true, place: [100, 50, 0] });
     await undo(page);
     await expectObjects({ selected: true });
+    await waitForRest(page);
     await chooseMode(page, 'face');
     await clickPoint(page, TOP);
     await expectPicked({ faces: 1 });

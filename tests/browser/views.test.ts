@@ -69,12 +69,12 @@ test('the axes follow camera and orientation, and the panel types the camera in 
         [line.dataset.axis, ...['x2', 'y2'].map((name) => Number(line.getAttribute(name)).toFixed(2))].join(),
       ),
     );
-  expect(await readEnds()).toEqual(['x,66.21,57.25', 'y,45.00,20.51', 'z,23.79,57.25']);
+  await expect.poll(readEnds).toEqual(['x,66.21,57.25', 'y,45.00,20.51', 'z,23.79,57.25']);
   await page.evaluate(() => {
     Corvane.Services.mainService.setOrientation('XYZ');
     Corvane.Services.eventManagerService.unitsChanged('in');
   });
-  expect((await readEnds())[2]).toBe('y,45.00,20.51');
+  await expect.poll(async () => (await readEnds())[2]).toBe('y,45.00,20.51');
 
   await page.hover('[data-group-id="camera"]');
   await page.click('[data-submenu-fullid="topToolbar/camera/cameraSettings"]');
