@@ -17,6 +17,7 @@ import {
   stroke,
   waitForBrush,
 } from '../sculptHands';
+import { waitForRest } from '../tutorialHands';
 
 const KEYS = { flatten: 'l', inflate: 'i', smooth: 's', crease: 'c', move: 'm', drag: 'd', pinch: 'p', twist: 't' };
 const ACROSS: Offset[] = [
@@ -274,6 +275,7 @@ test('a failed opening leaves the object as it was, and a failed Apply keeps the
   await waitUntilFree(page);
   expect([await readShape(page), await activeTool(page)]).toEqual([start, undefined]);
 
+  await waitForRest(page);
   await openSculpt(page);
   await typeSetting(page, 'size', 60);
   await stroke(page, ACROSS);
