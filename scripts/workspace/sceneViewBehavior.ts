@@ -3,16 +3,24 @@ import { Services } from '../core/services';
 import { closeMenuAfterUse } from '../ui/openMenus';
 import { SceneList } from './sceneList';
 
+/** In a flood of signals the list takes at most this part of the page's time. */
+const SHARE = 1 / 20;
+const LONGEST_REST = 250;
+
 /** Signals come in groups: the list follows them once, before the next picture. */
 function oncePerFrame(act: () => void): () => void {
   let isWaiting = false;
+  let restsUntil = 0;
+  const run = () => {
+    const start = performance.now();
+    if (start < restsUntil) return void requestAnimationFrame(run);
+    isWaiting = false;
+    act();
+    restsUntil = start + Math.min(LONGEST_REST, (performance.now() - start) / SHARE);
+  };
   return () => {
-    if (isWaiting) return;
+    if (!isWaiting) requestAnimationFrame(run);
     isWaiting = true;
-    requestAnimationFrame(() => {
-      isWaiting = false;
-      act();
-    });
   };
 }
 
