@@ -196,6 +196,11 @@ export class IntersectionPlane {
     return this;
   }
 
+  /** Whether the axes run the other way round than usual: so they do on turned and on mirrored drawing planes. */
+  hasMirroredAxes(): boolean {
+    return edgeA.crossVectors(this._dx, this._dy).dot(this._normal) > 0;
+  }
+
   distanceToVector(point: Vector3): number {
     return Math.abs(this.distanceToVectorWithoutAbs(point));
   }

@@ -2,12 +2,14 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { checkSolid } from '../base/solidCheck';
+import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../geometry/layout';
+import { mergePaths, subtractPaths } from '../profile/clip';
 import { processContourHoleRelations } from '../profile/contourRelations';
 import { rectangle2 } from '../profile/pathShapes';
-import type { PathSet } from '../profile/paths';
+import { PATH_SCALE, type PathSet, pathArea } from '../profile/paths';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
 
@@ -84,6 +86,55 @@ describe('outlines on a plane', () => {
         .normalize();
       expect(looksTo.dot(normal)).toBeCloseTo(1, 6);
     }
+  });
+
+  test('on a plane with mirrored axes the solid looks outward and the surface along the normal too', () => {
+    const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(), new Vector3(0, 1, 0));
+    plane._dx.negate();
+    const paths = [square(0, 30), square(10, 20)];
+    const relations = processContourHoleRelations(paths);
+    for (const distance of [10, -10]) {
+      expect(solid(extrudePlanePaths(paths, relations, plane, distance))).toMatchObject({
+        closed: true,
+        outward: true,
+      });
+    }
+    const surface = extrudeSurfaceFromPlanePaths(paths, relations, plane);
+    const [a, b, c] = Array.from(surface.getFaces(), (vertex) =>
+      new Vector3().fromArray(surface.getVertices(), vertex * 3),
+    );
+    expect(b.sub(a).cross(c.sub(a)).y).toBeGreaterThan(0);
+  });
+
+  test('outlines that touch in a point give sound solids, whichever way they meet: 200 drawings from seed 7', () => {
+    let state = 7;
+    const random = (below: number) => {
+      state = (state * 48271) % 2147483647;
+      return state % below;
+    };
+    const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(), new Vector3(0, 1, 0));
+    let touching = 0;
+    for (let drawing = 0; drawing < 200; drawing++) {
+      const paths: PathSet = [];
+      for (let step = 0; step < 12; step++) {
+        const [x, y] = [random(8) * 10, random(8) * 10];
+        const other = [[...rectangle2({ x, y }, { x: x + 10 + random(3) * 10, y: y + 10 + random(3) * 10 })][0]];
+        (step % 3 === 2 ? subtractPaths : mergePaths)(paths, other);
+      }
+      const area = paths.reduce((sum, path) => sum + pathArea(path), 0) / PATH_SCALE ** 2;
+      const relations = processContourHoleRelations(paths);
+      const prism = extrudePlanePaths(paths, relations, plane, 10);
+      if (prism.getVertices().length / 6 !== paths.flat().length) touching++;
+      const corners = new PointTable();
+      const at = prism.getVertices().map((value) => Math.round(value * 1e4));
+      for (let place = 0; place < at.length; place += 3) corners.add(at[place], at[place + 1], at[place + 2]);
+      // With no two corners in one place, welding changes nothing.
+      expect(corners.size).toBe(at.length / 3);
+      const report = solid(prism);
+      expect(report).toMatchObject({ closed: true, outward: true });
+      expect(report.volume / (area * 10)).toBeCloseTo(1, 3);
+    }
+    expect(touching).toBeGreaterThan(20);
   });
 
   test('one cap alone leaves the other side open', () => {

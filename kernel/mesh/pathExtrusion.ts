@@ -3,7 +3,8 @@ import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import { Geometry } from '../geometry/geometry';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
-import { type ContourHoleRelations, triangulatePaths } from '../profile/contourRelations';
+import { widenTouchingPaths } from '../profile/clip';
+import { type ContourHoleRelations, processContourHoleRelations, triangulatePaths } from '../profile/contourRelations';
 import { type PathSet, pathArea } from '../profile/paths';
 import { placePathPoint } from '../profile/planeUtils';
 
@@ -66,6 +67,20 @@ export function extrudePlanePaths(
   distance: number,
   caps: Caps = BOTH_CAPS,
 ): Geometry {
+  const given = listLoops(paths, relations).loops;
+  const parted = widenTouchingPaths(given, 1);
+  return parted === given
+    ? buildPrism(paths, relations, plane, distance, caps)
+    : buildPrism(parted, processContourHoleRelations(parted), plane, distance, caps);
+}
+
+function buildPrism(
+  paths: PathSet,
+  relations: ContourHoleRelations,
+  plane: IntersectionPlane,
+  distance: number,
+  caps: Caps,
+): Geometry {
   const { loops, isHole } = listLoops(paths, relations);
   const bottom = placePaths(loops, plane, 0);
   const above = bottom.length / 3;
@@ -87,11 +102,11 @@ export function extrudePlanePaths(
     for (const region of triangles) list.addPolygon(region.map(([a, b, c]) => [above + c, above + b, above + a]));
   }
   const geometry = list.makeGeometry([...bottom, ...placePaths(loops, plane, distance)]);
-  if (distance < 0) turnInsideOut(geometry);
+  if (distance < 0 !== plane.hasMirroredAxes()) turnInsideOut(geometry);
   return geometry;
 }
 
-/** Raised against the normal, everything looks inward. */
+/** Raised against the normal, or on mirrored axes, everything looks inward. */
 function turnInsideOut(geometry: Geometry): void {
   const faces = geometry.getFaces();
   for (let at = 0; at < faces.length; at += 4) faces.subarray(at, at + (faces[at + 3] < 0 ? 3 : 4)).reverse();
@@ -104,7 +119,10 @@ export function extrudeSurfaceFromPlanePaths(
   plane: IntersectionPlane,
 ): Geometry {
   const list = new FaceList();
-  for (const region of triangulatePaths(paths, relations)) list.addPolygon(region.map(([a, b, c]) => [c, b, a]));
+  const isMirrored = plane.hasMirroredAxes();
+  for (const region of triangulatePaths(paths, relations)) {
+    list.addPolygon(isMirrored ? region : region.map(([a, b, c]) => [c, b, a]));
+  }
   return list.makeGeometry(placePaths(listLoops(paths, relations).loops, plane, 0));
 }
 

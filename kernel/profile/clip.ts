@@ -8,6 +8,7 @@ import {
   type Path64,
   type Paths64,
 } from 'clipper2-ts';
+import { haveTouches } from './outlineTouches';
 import { type IntegerPath, type PathPoint, type PathSet, pathArea } from './paths';
 
 const engine = new Clipper64();
@@ -93,5 +94,24 @@ export const pathOffsetter = {
   },
   clear: (): void => offsetter.clear(),
 };
+
+/** One widening can close another gap to nothing. */
+const MOST_WIDENINGS = 5;
+
+/**
+ * Outlines that touch in a point give a solid with four faces on an edge. Where any do, all move outward by the
+ * distance in path units, or inward when it is negative; otherwise the paths come back as they are.
+ */
+export function widenTouchingPaths(paths: PathSet, distance: number): PathSet {
+  let widened = paths;
+  for (let round = 0; round < MOST_WIDENINGS && haveTouches(widened); round++) {
+    const solution: Paths64 = [];
+    const widener = new ClipperOffset();
+    widener.addPaths(toLibrary(simplifyPaths(widened)), JoinType.Miter, EndType.Polygon);
+    widener.execute(distance, solution);
+    widened = fromLibrary(solution);
+  }
+  return widened;
+}
 
 export type { PathPoint };

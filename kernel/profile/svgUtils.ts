@@ -9,6 +9,7 @@ import {
   removeInnerEdgesFromPaths,
   simplifyPaths,
   subtractPaths,
+  widenTouchingPaths,
 } from './clip';
 import {
   processContourHoleRelations,
@@ -54,6 +55,7 @@ const members = {
   simplifyPaths,
   removeInnerEdgesFromPaths,
   getFilementsOutsidePolygons,
+  widenTouchingPaths,
   pathArea,
   pointInPathTest,
   processContourHoleRelations,
