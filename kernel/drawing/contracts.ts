@@ -1,0 +1,183 @@
+import type { Object3D, Vector3 } from 'three';
+import type { ProfileVertex } from '../geometry/contracts';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
+import type { PathSet } from '../profile/paths';
+import type { PreviewHelper } from '../scene/previewHelper';
+
+export type DrawingModeId =
+  | 'brushDrawing'
+  | 'lineDrawing'
+  | 'splineDrawing'
+  | 'arcDrawing'
+  | 'textDrawing'
+  | 'circleDrawing'
+  | 'rectangleDrawing'
+  | 'ellipseDrawing'
+  | 'donutDrawing'
+  | 'updateDrawing';
+
+export type ArcType = '1point' | '2point' | '3point';
+
+/** What a point was moved onto; the middle of an edge counts as a vertex. */
+export type SnapKind = 'none' | 'vertex' | 'edge';
+
+/** What the pointer is over, in the scene. */
+export interface DrawingHit {
+  point: Vector3;
+  object: Object3D;
+  /** In the object's own frame; sketches have no faces. */
+  face?: { normal: Vector3 } | null;
+  distance: number;
+}
+
+/** Lengths in millimetres, angles in degrees. */
+export interface DrawingSnapSettings {
+  autoPrecision: boolean;
+  decimalPrecision: number;
+  autoAnglePrecision: boolean;
+  anglePrecision: number;
+  snapToActiveProfile: boolean;
+  snapToAllProfiles: boolean;
+  snapToObjects: boolean;
+  snapToGridVertices: boolean;
+  /** What lies near wins over the steps. */
+  overrideStepSize: boolean;
+}
+
+export interface DrawingSymmetrySettings {
+  symmetry: boolean;
+  symmetryAxis: 'x' | 'y' | 'z';
+}
+
+/** The values of the active tool; each mode reads its own. */
+export interface DrawingParameters {
+  erase?: boolean;
+  measurements?: boolean;
+  edges?: number;
+  points?: number;
+  smoothness?: number;
+  text?: string;
+  textAlign?: string;
+  type?: ArcType;
+}
+
+/** Where a stroke goes: the plane it lies in, and whether it erases. */
+export interface StrokePlace {
+  plane: IntersectionPlane;
+  isErasing?: boolean;
+  /** It belongs to the mirror image, from which no stroke goes on. */
+  isMirrored?: boolean;
+}
+
+/**
+ * What the modes write into: the sketch in the scene, or the content of a freehand drawing. Points come in scene
+ * coordinates; stored vertices are in the target's own.
+ */
+export interface DrawingTarget {
+  /** Turns a stored point into scene coordinates, in place. */
+  toScene(point: Vector3): Vector3;
+  /** The other way, in place. */
+  toLocal(point: Vector3): Vector3;
+  /** A stored vertex near the point, or a mere place to snap to, which has no `_ID`. */
+  checkForCloseVertex(point: Vector3, tolerance: number, place: StrokePlace): ProfileVertex | Vector3 | undefined;
+  addVertex(point: Vector3, place: StrokePlace): ProfileVertex;
+  /** Joins two stored vertices; those that are joined already stay so. */
+  addEdge(firstId: number, secondId: number, place: StrokePlace): void;
+  addSpline(smoothness: number, place: StrokePlace): void;
+  addSplineVertex(vertex: ProfileVertex, place: StrokePlace): void;
+  addSymmetricalSpline(smoothness: number, place: StrokePlace): void;
+  addSymmetricalSplineVertex(vertex: ProfileVertex, place: StrokePlace): void;
+  /** Closed outlines in the coordinates of the plane, with their mirror images while symmetry is on. */
+  addShapes(outlines: PathSet, place: StrokePlace): void;
+  /** The chain of points has ended: the next one begins anew. */
+  resetPrevPointsData(): void;
+}
+
+/** What a hover or a press found under the pointer, after snapping and steps. */
+export interface Cursor {
+  point: Vector3;
+  snap: SnapKind;
+  isPressed: boolean;
+}
+
+/** One way of drawing. The drawing passes it processed points; the labels pass it typed values. */
+export interface DrawingMode extends Object3D {
+  /** Ends of the stroke in progress, in the coordinates of the target. */
+  _lastPoint: Vector3 | null;
+  _prevPoint: Vector3 | null;
+  _lastSymmetricalPoint: Vector3 | null;
+  /** The stroke stays in the plane of its first point. */
+  readonly _keepPlane: boolean;
+  /** The next point takes angle steps and the Shift lock. */
+  _allowAnglePrecision: boolean;
+  /** Dragging goes on drawing; the others take a press for each point. */
+  readonly drawsWhileDragging: boolean;
+  /** Whether a press begins an undoable stroke: always, or only with the first point of a shape. */
+  readonly beginsStroke: boolean;
+
+  activate(): void;
+  /** Drops or completes what is pending, and hides preview and labels. */
+  deactivate(): void;
+  /** Forgets points, stroke and preview. */
+  clear(): this;
+  updatePreview(): void;
+  hidePreview(): void;
+  /** Without a cursor the preview is drawn again where it was. */
+  showPreview(cursor?: Cursor): void;
+  /** Adds a point; a drag adds points that are no presses. */
+  draw(point: Vector3, isPress: boolean, snap: SnapKind): void;
+  /** The press, or the Enter key, has ended. */
+  finish(): void;
+  cancelCurrentStroke(): void;
+  /** Lengths in millimetres, angles in degrees. */
+  handleLabel1Update(value: number): void;
+  handleLabel2Update(value: number): void;
+  /** Commits what is typed or shown. */
+  handleKeyboardEnter(): void;
+}
+
+/** A place on the canvas; the drawing only passes it on and compares it. */
+export interface PointerPlace {
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
+export type LabelName = 'label1' | 'label2' | 'pointLabel';
+export type LabelTip = 'draw1Point' | 'draw2Point' | 'typeIn' | 'typeInPoint' | 'measurementsTogetherWithPoint';
+export type MeasuredValue = 'length' | 'angle' | 'radius' | 'bulge' | 'width';
+
+/** How tutorials take part: while one is recorded each step is told, while one plays only what it awaits counts. */
+export interface DrawingTutorial {
+  readonly isRecording: boolean;
+  readonly isPlaying: boolean;
+  canTypeInto(labelId: string): boolean;
+  typed(labelId: string, value: number): void;
+  recordTyped(labelId: string, caption: string, value: number): void;
+  /** A stroke's point, in the scene; a straight one was locked by Shift. */
+  recordClick(point: Vector3, action: string, isStraight: boolean): void;
+  recordEscape(): void;
+  /** Whether the awaited click may be here. */
+  canClick(point: Vector3): boolean;
+  clicked(point: Vector3): void;
+}
+
+/** What a drawing needs of the program around it. */
+export interface DrawingHost {
+  readonly preview: PreviewHelper;
+  readonly tutorial: DrawingTutorial;
+  /** Nearest first, in the given objects alone. */
+  intersect(place: PointerPlace, objects: readonly Object3D[]): DrawingHit[];
+  moveRulersTo(point: Vector3): void;
+  scalePreviewToCamera(): void;
+  changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;
+  /** Blocks the page with that text while the work runs. When it throws, the sketch is as before and the user is told. */
+  runBlocking(text: string, work: () => void | Promise<void>): Promise<void>;
+}
+
+/** What a drawing tells the tool that runs it. */
+export interface DrawingListener {
+  strokeStarted(): void;
+  strokeCompleted(): void;
+  optionBlockedByTutorial(): void;
+  snappedToComplexObject(): void;
+}

@@ -1,0 +1,39 @@
+import { Box3, type Matrix4, Vector3 } from 'three';
+import { BoxGrid } from '../base/boxGrid';
+import type { ProfileVertex } from '../geometry/contracts';
+
+const box = new Box3();
+
+/** Finds vertices of a sketch near points of the scene, while the sketch grows. */
+export class NearVertices {
+  readonly #grid = new BoxGrid(1);
+  readonly #places: Vector3[] = [];
+
+  constructor(
+    private readonly vertices: readonly ProfileVertex[],
+    private readonly toScene: Matrix4,
+  ) {
+    for (const vertex of vertices) this.add(vertex);
+  }
+
+  /** Vertices are added in their order. */
+  add(vertex: ProfileVertex): ProfileVertex {
+    const place = new Vector3().copy(vertex).applyMatrix4(this.toScene);
+    this.#grid.add(box.set(place, place));
+    this.#places.push(place);
+    return vertex;
+  }
+
+  /** The nearest one within the tolerance; with `before`, among the first so many only. */
+  find(point: Vector3, tolerance: number, before = this.#places.length): ProfileVertex | undefined {
+    let nearest = tolerance;
+    let found: ProfileVertex | undefined;
+    for (const id of this.#grid.find(box.set(point, point).expandByScalar(tolerance))) {
+      const distance = this.#places[id].distanceTo(point);
+      if (id >= before || distance > nearest || (found && distance === nearest)) continue;
+      nearest = distance;
+      found = this.vertices[id];
+    }
+    return found;
+  }
+}

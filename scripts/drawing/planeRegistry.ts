@@ -1,0 +1,78 @@
+import type { Vector3 } from 'three';
+import { DrawingPlane, type DrawingPlaneType } from '../../kernel/drawing/drawingPlane';
+import { Services } from '../core/services';
+
+const DEFAULT_PLANES = [
+  ['xz', 'Bottom / Top'],
+  ['xy', 'Back / Front'],
+  ['yz', 'Left / Right'],
+] as const;
+/** What the names of copies begin with. */
+const SHORT_NAMES: Readonly<Record<string, string | undefined>> = {
+  'Bottom / Top': 'B/T_',
+  'Left / Right': 'L/R_',
+  'Back / Front': 'B/F_',
+};
+
+/** Ids are never used twice on a page. */
+let planeCount = 0;
+
+function makePlane(type: DrawingPlaneType, name: string, isDefault: boolean, isVisible: boolean): DrawingPlane {
+  const { mainService } = Services;
+  const id = `drawing_plane_${planeCount++}`;
+  const [size, step] = [mainService.getGridSize(), mainService.getGridStep()];
+  return new DrawingPlane(type, id, name, isDefault, isVisible, size, step, mainService.getUnits());
+}
+
+/** The planes that a tool works on; the list is live and always the same. */
+export class PlaneRegistry {
+  readonly planes: DrawingPlane[] = [];
+  #customPlanes = 0;
+
+  /** Leaves the three default planes, of which the floor shows. */
+  reset(): void {
+    this.#customPlanes = 0;
+    this.planes.splice(
+      0,
+      this.planes.length,
+      ...DEFAULT_PLANES.map(([type, name]) => makePlane(type, name, true, type === 'xz')),
+    );
+  }
+
+  /** Those shown last come first. */
+  getSorted(): DrawingPlane[] {
+    return this.planes.toSorted((one, other) => other._visibleChangeTime - one._visibleChangeTime);
+  }
+
+  addThrough(first: Vector3, second: Vector3, third: Vector3): DrawingPlane {
+    const plane = makePlane('custom', `Custom_${this.#customPlanes++}`, false, true);
+    plane.setFromPoints(first, second, third);
+    this.planes.push(plane);
+    return plane;
+  }
+
+  /** Saves a plane as it stands; the source goes back to rest and hides. */
+  addCopy(position: number): DrawingPlane | undefined {
+    const source = this.planes[position];
+    if (!source) return undefined;
+    const short = SHORT_NAMES[source._nameToSave];
+    const name = short ? `${short}${source._amountOfCopies}` : source._nameToSave;
+    const copy = makePlane(source._type, name, false, true);
+    if (source._type === 'custom') {
+      for (const part of ['_basedPosition', '_basedDX', '_basedDY', '_basedNormal'] as const)
+        copy[part].copy(source[part]);
+    }
+    copy.setOffsetAndRotation(source._offset.value, source._rotate.x, source._rotate.y);
+    this.planes.push(copy);
+    source.resetAndHide();
+    return copy;
+  }
+
+  find(id: string): DrawingPlane | undefined {
+    return this.planes.find(({ _planeId }) => _planeId === id);
+  }
+
+  isAnyVisible(): boolean {
+    return this.planes.some(({ _isVisible }) => _isVisible);
+  }
+}
