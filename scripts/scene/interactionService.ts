@@ -99,6 +99,11 @@ export type LayerFilter<Name extends InteractionEventName = InteractionEventName
   /** What the layer that asked for this filter passed on; the camera takes true as "whatever the button". */
   extra?: unknown,
 ) => unknown;
+export interface ToolFilterOptions {
+  /** Presses of other buttons reach the tool too, instead of the camera. */
+  takesAnyButton?: boolean;
+}
+
 export type LayerFilters = { [Name in InteractionEventName]?: LayerFilter<Name> };
 
 export interface InteractionLayer {
@@ -222,7 +227,7 @@ export interface InteractionService {
    * Installs a tool's filters on the layer "tool". Presses of other buttons go to the camera, as users expect
    * while a tool runs. Answers the function that takes the filters away again; call it on every way out.
    */
-  attachToolFilters(filters: LayerFilters): () => void;
+  attachToolFilters(filters: LayerFilters, options?: ToolFilterOptions): () => void;
   /** The same in the gizmo layer, for handles that a tool shows in the view. */
   attachGizmoFilters(filters: LayerFilters): () => void;
 }
@@ -283,7 +288,7 @@ Services.addFactory('interactionService', [
       callTouchStartFunctions: call('touchstart'),
       callTouchMoveFunctions: call('touchmove'),
       callTouchEndFunctions: call('touchend'),
-      attachToolFilters: (filters) => attachToolFilters(layers.tool, filters),
+      attachToolFilters: (filters, options) => attachToolFilters(layers.tool, filters, options),
       attachGizmoFilters: (filters) => attachToolFilters(layers.gizmo, filters),
     };
   },

@@ -14,6 +14,7 @@ import type {
   LayerIdentifier,
   LayerReference,
   PointerLike,
+  ToolFilterOptions,
 } from './interactionService';
 
 type AnyFilter = LayerFilter<never>;
@@ -388,10 +389,10 @@ function attachFilter(layer: Layer, name: InteractionEventName, filter: AnyFilte
  * one go to the camera, as users expect while a tool runs. Answers what gives back the filters that were there, unless
  * another tool has put its own in their place.
  */
-export function attachToolFilters(layer: Layer, filters: LayerFilters): () => void {
+export function attachToolFilters(layer: Layer, filters: LayerFilters, options: ToolFilterOptions = {}): () => void {
   const installed: LayerFilters = { ...filters };
   const { mousedown } = filters;
-  if (mousedown) {
+  if (mousedown && !options.takesAnyButton) {
     installed.mousedown = (event, context, extra) => {
       if (event.which === 1) return mousedown(event, context, extra);
       context.invokeLayerFilter('CAMERA', 'mousedown', event, true);

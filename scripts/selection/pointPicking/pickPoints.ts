@@ -1,0 +1,108 @@
+import { Services } from '../../core/services';
+import type { InteractionFilterContext, LayerFilters, PointerLike } from '../../scene/interactionService';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+import {
+  borrowPreviewHelper,
+  drawLine,
+  highlightSnappedVertex,
+  POINT_COLOR,
+  prepareLine,
+  prepareMarker,
+  SNAPPED_COLOR,
+  showMarker,
+} from './pointMarkers';
+import {
+  findSnappedPoint,
+  findTaughtPoint,
+  type PointTargets,
+  readTaughtPoint,
+  type SnappedPoint,
+} from './snappedPoint';
+
+export interface PointPick {
+  /** So many clicks make it whole; between two of them a line is drawn. */
+  amount: 1 | 2 | 3;
+  /** Asked at each move and click. */
+  findTargets?(): PointTargets;
+  /** Other buttons click as the left one does, instead of moving the camera. */
+  takesAnyButton?: boolean;
+  /** After each click, the last one included. */
+  onClick?(point: SnappedPoint, index: number): void;
+  /** The pointer is free again by then. */
+  onDone(points: SnappedPoint[]): void;
+}
+
+export interface PointPicking {
+  /** Forgets the clicks so far. */
+  restart(): void;
+  /** Does what the playing tutorial asks for, in the learner's place. */
+  clickTaughtPoint(): void;
+  /** Gives pointer and markers back; harmless when the pick has ended. */
+  stop(): void;
+}
+
+/** Lets the user click points in the view, drawn to what is near them. One pick runs at a time. */
+export function pickPoints(pick: PointPick): PointPicking {
+  const points: SnappedPoint[] = [];
+  const helper = borrowPreviewHelper();
+  const hover = prepareMarker(helper._previewCube);
+  const clicked = [helper._previewCube2, helper._previewCube4].map((marker) => prepareMarker(marker, POINT_COLOR, 0.8));
+  const line = prepareLine(helper._previewLine);
+  const hideMarkers = () => {
+    for (const part of [hover, line, ...clicked]) part.visible = false;
+  };
+
+  const find = (event: PointerLike) => findTaughtPoint(event) ?? findSnappedPoint(event, pick.findTargets?.());
+
+  const click = (found: SnappedPoint) => {
+    const index = points.push(found) - 1;
+    const isDone = points.length === pick.amount;
+    if (isDone) stop();
+    else showMarker(clicked[index], found.point);
+    pick.onClick?.(found, index);
+    if (isDone) pick.onDone(points);
+    if (isTutorialPlaying()) Services.tutorialModeService.validateMouseClick(found.point);
+  };
+
+  const follow = (event: PointerLike, context: InteractionFilterContext) => {
+    Services.vertexSelectionService.clearHighlight();
+    const found = find(event);
+    hover.visible = false;
+    if (!found) return;
+    highlightSnappedVertex(found);
+    hover.material.color.setHex(found.isSnapped ? SNAPPED_COLOR : POINT_COLOR);
+    showMarker(hover, found.point);
+    if (pick.amount === 2 && points.length === 1) drawLine(line, points[0].point, found.point);
+    context.markEventHandled();
+  };
+
+  const press = (event: PointerLike, context: InteractionFilterContext) => {
+    const found = isTutorialPlaying() ? findTaughtPoint(event) : find(event);
+    if (!found) return;
+    context.markEventHandled();
+    click(found);
+  };
+
+  const filters: LayerFilters = {
+    mousemove: follow,
+    mousedown: press,
+    mouseup: (_event, context) => context.markEventHandled(),
+  };
+  const detach = Services.interactionService.attachToolFilters(filters, { takesAnyButton: pick.takesAnyButton });
+  const stop = () => {
+    detach();
+    Services.vertexSelectionService.clearHighlight();
+    hideMarkers();
+  };
+  return {
+    restart() {
+      points.length = 0;
+      hideMarkers();
+    },
+    clickTaughtPoint() {
+      const taught = readTaughtPoint();
+      if (taught) click(taught);
+    },
+    stop,
+  };
+}

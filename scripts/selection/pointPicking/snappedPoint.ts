@@ -1,0 +1,100 @@
+import type { Vector3 } from 'three';
+import { snapToMeshFeature } from '../../../kernel/dimension/featureSnap';
+import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { NO_ID } from '../../../kernel/geometry/layout';
+import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
+import type { PlaneName } from '../../../kernel/scene/planes';
+import { Services } from '../../core/services';
+import type { PointerLike } from '../../scene/interactionService';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+
+export interface SnappedPoint {
+  /** In the scene, and the caller's own. */
+  point: Vector3;
+  /** It was drawn to a vertex or to the middle of an edge. */
+  isSnapped: boolean;
+  /** -1 unless it was drawn to a vertex. */
+  vertexId: number;
+  /** What it lies on; a point on the grid has none. */
+  object?: SceneObject;
+  /** Where the ray met the object; only the point has moved along. */
+  hit?: KernelHit;
+  /** The plane of the grid that it lies on. */
+  plane?: PlaneName;
+}
+
+export interface PointTargets {
+  /** Instead of every object that shows. */
+  objects?: readonly SceneObject[];
+  /** Tried where none of the objects is under the pointer. */
+  others?: readonly SceneObject[];
+  /** Beside the objects there is nothing. */
+  withoutGrid?: boolean;
+}
+
+/** In millimetres. */
+const SKETCH_REACH = 4;
+const GRID_PLANES = ['XZ', 'XY', 'YZ'] as const;
+
+function findHit(event: PointerLike, { objects, others }: PointTargets): KernelHit | undefined {
+  const { threejsService } = Services;
+  const cast = (targets: readonly SceneObject[]) => threejsService.getIntersects(event, targets, false)[0];
+  const hit = objects ? cast(objects) : threejsService.pickObject(event);
+  return (hit ?? (others && cast(others))) as KernelHit | undefined;
+}
+
+/** Draws the hit to a corner, a middle or a line of a solid, or to a vertex of a sketch. */
+export function snapHit(hit: KernelHit): SnappedPoint {
+  const { object } = hit;
+  const point = hit.point.clone();
+  if (isMesh(object)) {
+    const { feature, vertexId } = snapToMeshFeature(object, point);
+    return { point, isSnapped: feature === 'vertex' || feature === 'middle', vertexId, object, hit };
+  }
+  const line = lineOfHit(hit);
+  const vertexId = line
+    ? Services.vertexSelectionService.findVertex(object, line.id, point, line.kind, true, SKETCH_REACH)
+    : NO_ID;
+  if (vertexId !== NO_ID) placeOfVertex(object, vertexId, point);
+  return { point, isSnapped: vertexId !== NO_ID, vertexId, object, hit };
+}
+
+export function findGridPoint(event: PointerLike): SnappedPoint | undefined {
+  const { mainService, threejsService } = Services;
+  for (const plane of GRID_PLANES) {
+    const [hit] = threejsService.getIntersects(event, mainService.getGridIntersectionPlanes(plane), false);
+    if (hit) return { point: hit.point.clone(), isSnapped: false, vertexId: NO_ID, plane };
+  }
+  return undefined;
+}
+
+/** The point under the pointer, drawn to what is near it. Beside the objects it lies on a plane of the grid. */
+export function findSnappedPoint(event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined {
+  const hit = findHit(event, targets);
+  if (hit) return snapHit(hit);
+  return targets.withoutGrid ? undefined : findGridPoint(event);
+}
+
+/** The point that the playing tutorial wants clicked. */
+export function readTaughtPoint(): SnappedPoint | undefined {
+  const { tutorialModeService: player, threejsService } = Services;
+  const point = player.getMouseClickPoint();
+  if (!point) return undefined;
+  const data = player.getActiveStepData('mouseClick');
+  const isVertex = data?.intersetedObjectType === 'object' && data.additionalData?.detailType === 'vertex';
+  const uuid = isVertex && player.getActiveTutorial()?.getObjectUUID(data.objectKey);
+  const object = (uuid && threejsService.getObjectByUUID(uuid)) || undefined;
+  return { point, isSnapped: true, vertexId: object ? Number(data?.additionalData?.vertexId ?? NO_ID) : NO_ID, object };
+}
+
+/** While a tutorial plays, its cube stands for the point that is asked for; it lights up under the pointer. */
+export function findTaughtPoint(event: PointerLike): SnappedPoint | undefined {
+  if (!isTutorialPlaying()) return undefined;
+  const { mainService, threejsService, tutorialVisualizationHelperService: marks } = Services;
+  const cube = mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
+  const isOnCube = cube.visible && threejsService.getIntersects(event, cube, false).length > 0;
+  if (isOnCube) marks.highlightCube();
+  else marks.cleanCubeHighlight();
+  return isOnCube ? readTaughtPoint() : undefined;
+}
