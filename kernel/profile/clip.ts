@@ -7,6 +7,7 @@ import {
   JoinType,
   type Path64,
   type Paths64,
+  simplifyPaths as straighten,
 } from 'clipper2-ts';
 import { haveTouches } from './outlineTouches';
 import { type IntegerPath, type PathPoint, type PathSet, pathArea } from './paths';
@@ -94,6 +95,11 @@ export const pathOffsetter = {
   },
   clear: (): void => offsetter.clear(),
 };
+
+/** Leaves out corners that lie within the distance of their neighbour, or of the line between their neighbours. */
+export function cleanPaths(paths: PathSet, distance: number): PathSet {
+  return fromLibrary(straighten(toLibrary(paths), distance, true)).filter(({ length }) => length > 2);
+}
 
 /** One widening can close another gap to nothing. */
 const MOST_WIDENINGS = 5;
