@@ -5,29 +5,43 @@ import type { SceneObject } from '../geometry/contracts';
 import { isMesh } from '../geometry/isMesh';
 import { mergeProfiles } from '../profile/profileGroups';
 import { bakeMatrix } from './baking';
-import { mergeGeometry } from './merging';
+import { mergeMeshes } from './merging';
 
-/** Adds an object to another of its kind, as a part of its own or welded into it; not when it was cancelled. */
-export async function addToGroup(
+/**
+ * Adds objects to another of their kind, as parts of their own or welded into it; not when it was cancelled. All of them
+ * get their matrices baked.
+ */
+export async function addAllToGroup(
+  target: SceneObject,
+  sources: readonly SceneObject[],
+  weld: boolean,
+  operation?: LongOperation | null,
+): Promise<void> {
+  const other = sources.find((source) => isMesh(source) !== isMesh(target));
+  if (other)
+    throw new Error(`"${other.name}" cannot be added to "${target.name}": one is a solid, the other a sketch.`);
+  for (const object of [target, ...sources]) {
+    object.updateMatrixWorld();
+    bakeMatrix(object, object.matrixWorld);
+  }
+  for (const { geometry, name } of sources) geometry._groupObject._name = name.replace('+', '_');
+  if (isMesh(target)) {
+    await mergeMeshes(target, sources.filter(isMesh), weld, operation);
+    return;
+  }
+  for (const source of sources) {
+    if (operation?.aborting) return;
+    if (!isMesh(source)) await mergeProfiles(target.geometry, source.geometry, weld);
+  }
+  target.geometry.drawGeometry();
+}
+
+export const addToGroup = (
   target: SceneObject,
   source: SceneObject,
   weld: boolean,
   operation?: LongOperation | null,
-): Promise<void> {
-  for (const object of [target, source]) {
-    object.updateMatrixWorld();
-    bakeMatrix(object, object.matrixWorld);
-  }
-  source.geometry._groupObject._name = source.name.replace('+', '_');
-  if (isMesh(target) && isMesh(source)) {
-    await mergeGeometry(target.geometry, source.geometry, weld, target, source, operation);
-  } else if (!isMesh(target) && !isMesh(source)) {
-    await mergeProfiles(target.geometry, source.geometry, weld);
-    target.geometry.drawGeometry();
-  } else {
-    throw new Error(`"${source.name}" cannot be added to "${target.name}": one is a solid, the other a sketch.`);
-  }
-}
+): Promise<void> => addAllToGroup(target, [source], weld, operation);
 
 const functions = { addToGroup };
 

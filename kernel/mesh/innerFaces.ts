@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { type LongOperation, nextTurn } from '../base/slices';
 import { publish } from '../base/utilities';
+import { rebuildFromTopology } from '../geometry/completion';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { polygonsAndGroupsOf } from '../geometry/layout';
 import { copyFacesBasedOnIndices } from './faceSubsets';
@@ -92,6 +93,14 @@ export async function removeInnerFaces(mesh: Mesh, operation?: LongOperation | n
   geometry._groupObject = outer._groupObject;
   geometry._groupIndex = outer._groupIndex;
   return new Set(polygonsAndGroupsOf(outer).filter((_, at) => at % 2 === 0)).size;
+}
+
+/** For a mesh whose faces were changed and not drawn since: the search needs their normals and boxes. */
+export async function findAndRemoveInnerFaces(mesh: Mesh, operation?: LongOperation | null): Promise<number> {
+  await rebuildFromTopology(mesh.geometry, mesh.getMaterialParameters());
+  mesh.geometry.initSculptingData();
+  mesh.geometry.computeBoundingBox();
+  return removeInnerFaces(mesh, operation);
 }
 
 const functions = { removeInnerFaces };

@@ -2,10 +2,10 @@ import { extendArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { cancelOnly, type LongOperation, nextTurn, runInSlices, runOverIds, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
-import { PointTable } from '../base/weld';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { RenderAttribute } from '../geometry/renderAttribute';
 import { copySlots, type SlotArrays } from './faceSubsets';
+import { VertexWeld } from './vertexWeld';
 
 const SLICE = 2500;
 const UV_SLICE = 20_000;
@@ -19,40 +19,41 @@ export function countPolygons(geometry: Geometry): number {
   return count;
 }
 
-/** The slots of both meshes, equal ones once, and which slot each of the source becomes. */
+/** The slots of all meshes, equal ones once, and which slot each of a source becomes. */
 interface MergedSlots extends SlotArrays {
   amount: number;
-  slotOfSource: number[];
+  slotOfSource: number[][];
 }
 
-function mergeSlots(target: Mesh, source: Mesh): MergedSlots {
-  const amount = target.getMaterialCount();
+function mergeSlots(target: Mesh, sources: readonly Mesh[]): MergedSlots {
   const slotOfKey = new Map<string, number>();
-  for (let slot = amount - 1; slot >= 0; slot--) slotOfKey.set(target.generateMaterialKey(slot), slot);
-  const added: number[] = [];
-  const slotOfSource = Array.from({ length: source.getMaterialCount() }, (_, slot) => {
-    const key = source.generateMaterialKey(slot);
-    const known = slotOfKey.get(key);
-    if (known !== undefined) return known;
-    slotOfKey.set(key, amount + added.length);
-    return amount + added.push(slot) - 1;
+  const own = Array.from({ length: target.getMaterialCount() }, (_, slot) => slot);
+  for (const slot of own.toReversed()) slotOfKey.set(target.generateMaterialKey(slot), slot);
+  const parts = [copySlots(target, own)];
+  let amount = own.length;
+  const slotOfSource = sources.map((source) => {
+    const added: number[] = [];
+    const places = Array.from({ length: source.getMaterialCount() }, (_, slot) => {
+      const key = source.generateMaterialKey(slot);
+      const known = slotOfKey.get(key);
+      if (known !== undefined) return known;
+      slotOfKey.set(key, amount);
+      added.push(slot);
+      return amount++;
+    });
+    parts.push(copySlots(source, added));
+    return places;
   });
-  if (amount + added.length > MOST_SLOTS) {
-    throw new Error(
-      `"${target.name}" and "${source.name}" have ${amount + added.length} materials together; an object has room for ${MOST_SLOTS}.`,
-    );
+  if (amount > MOST_SLOTS) {
+    const names = [target, ...sources].map(({ name }) => `"${name}"`).join(' and ');
+    throw new Error(`${names} have ${amount} materials together; an object has room for ${MOST_SLOTS}.`);
   }
-  const own = copySlots(
-    target,
-    Array.from({ length: amount }, (_, slot) => slot),
-  );
-  const taken = copySlots(source, added);
   return {
-    amount: amount + added.length,
+    amount,
     slotOfSource,
-    materialMaps: Uint8Array.from([...own.materialMaps, ...taken.materialMaps]),
-    materialColors: Float32Array.from([...own.materialColors, ...taken.materialColors]),
-    materialParameters: Float32Array.from([...own.materialParameters, ...taken.materialParameters]),
+    materialMaps: Uint8Array.from(parts.flatMap(({ materialMaps }) => [...materialMaps])),
+    materialColors: Float32Array.from(parts.flatMap(({ materialColors }) => [...materialColors])),
+    materialParameters: Float32Array.from(parts.flatMap(({ materialParameters }) => [...materialParameters])),
   };
 }
 
@@ -67,109 +68,114 @@ async function ensureFaceUVs(geometry: Geometry): Promise<Float32Array> {
   return geometry.getFaceUVs() ?? new Float32Array(length);
 }
 
+const totalOf = (sizes: readonly number[]): number => sizes.reduce((sum, size) => sum + size, 0);
+
 interface MergedVertices {
   vertices: Float64Array;
   colors: Float32Array | null;
-  /** The vertex of the merge that each of the source becomes. */
-  vertexOfSource: Uint32Array;
+  /** The vertex of the merge that each of a source becomes. */
+  vertexOfSource: Uint32Array[];
 }
 
 /**
- * Appends the vertices of the source; with `weld` those that lie on a known one become that one. Nothing when it was
+ * Appends the vertices of the sources; with `weld` those that lie on a known one become that one. Nothing when it was
  * cancelled.
  */
 async function mergeVertices(
   target: Geometry,
-  source: Geometry,
+  sources: readonly Geometry[],
   weld: boolean,
   operation: LongOperation,
 ): Promise<MergedVertices | null> {
-  const [own, added] = [target.getVertices(), source.getVertices()];
-  const [ownColors, addedColors] = [target.getVertexColors(), source.getVertexColors()];
-  const useColors = target.areVertexColorsUsed() && source.areVertexColorsUsed();
-  const vertices = extendArray(own, added.length);
-  const colors = useColors && ownColors && addedColors ? extendArray(ownColors, added.length) : null;
-  const vertexOfSource = new Uint32Array(added.length / 3);
-  const known = new PointTable(weld ? (own.length + added.length) / 3 : 0);
-  const vertexOfPoint = new Int32Array(weld ? (own.length + added.length) / 3 : 0);
-  const { upscale } = target;
-  const keyOf = (list: Float64Array, at: number) =>
-    known.add(Math.round(list[at] * upscale), Math.round(list[at + 1] * upscale), Math.round(list[at + 2] * upscale));
+  const own = target.getVertices();
+  const addedAmount = totalOf(sources.map((source) => source.getVertexAmount()));
+  const useColors = [target, ...sources].every((one) => one.areVertexColorsUsed() && one.getVertexColors());
+  const vertices = extendArray(own, addedAmount * 3);
+  const colors = useColors ? extendArray(target.getVertexColors() ?? new Float32Array(), addedAmount * 3) : null;
+  const weldTable = weld ? new VertexWeld(vertices, target.upscale) : null;
   let amount = own.length / 3;
   const enterOwn = (from: number, to: number) => {
-    for (let vertex = from; vertex < to; vertex++) vertexOfPoint[keyOf(own, vertex * 3)] = vertex;
+    for (let vertex = from; vertex < to; vertex++) weldTable?.enter(vertex);
   };
   if (weld && !(await runInSlices(amount, SLICE, enterOwn, operation))) return null;
-  const append = (from: number, to: number) => {
-    for (let vertex = from; vertex < to; vertex++) {
-      const points = known.size;
-      const point = weld ? keyOf(added, vertex * 3) : points;
-      if (point < points) {
-        vertexOfSource[vertex] = vertexOfPoint[point];
-        continue;
+  const vertexOfSource: Uint32Array[] = [];
+  for (const source of sources) {
+    const [added, addedColors] = [source.getVertices(), source.getVertexColors()];
+    const newVertices = new Uint32Array(added.length / 3);
+    weldTable?.beginSource(amount);
+    const append = (from: number, to: number) => {
+      for (let vertex = from; vertex < to; vertex++) {
+        for (let axis = 0; axis < 3; axis++) vertices[amount * 3 + axis] = added[vertex * 3 + axis];
+        newVertices[vertex] = weldTable?.enter(amount) ?? amount;
+        if (newVertices[vertex] < amount) continue;
+        for (let axis = 0; colors && addedColors && axis < 3; axis++)
+          colors[amount * 3 + axis] = addedColors[vertex * 3 + axis];
+        amount++;
       }
-      if (weld) vertexOfPoint[point] = amount;
-      vertexOfSource[vertex] = amount;
-      for (let axis = 0; axis < 3; axis++) {
-        vertices[amount * 3 + axis] = added[vertex * 3 + axis];
-        if (colors && addedColors) colors[amount * 3 + axis] = addedColors[vertex * 3 + axis];
-      }
-      amount++;
-    }
-  };
-  if (!(await runInSlices(vertexOfSource.length, SLICE, append, operation))) return null;
+    };
+    if (!(await runInSlices(newVertices.length, SLICE, append, operation))) return null;
+    vertexOfSource.push(newVertices);
+  }
   return { vertices: vertices.slice(0, amount * 3), colors: colors?.slice(0, amount * 3) ?? null, vertexOfSource };
 }
 
 async function mergeInto(
-  target: Geometry,
-  source: Geometry,
-  weld: boolean,
   targetObject: Mesh,
-  sourceObject: Mesh,
+  sourceObjects: readonly Mesh[],
+  weld: boolean,
   operation: LongOperation,
 ): Promise<void> {
-  const slots = mergeSlots(targetObject, sourceObject);
-  const faceUVs = extendArray(await ensureFaceUVs(target), await ensureFaceUVs(source));
+  const target = targetObject.geometry;
+  const sources = sourceObjects.map(({ geometry }) => geometry);
+  const slots = mergeSlots(targetObject, sourceObjects);
+  const ownCount = target.getFaceAmount();
+  const addedCount = totalOf(sources.map((source) => source.getFaceAmount()));
+  const faceUVs = extendArray(await ensureFaceUVs(target), addedCount * 8);
   await yieldWhenDue();
-  const merged = await mergeVertices(target, source, weld, operation);
+  const merged = await mergeVertices(target, sources, weld, operation);
   if (!merged) return;
   const { vertices, colors, vertexOfSource } = merged;
   await yieldWhenDue();
 
-  const [ownCount, addedCount] = [target.getFaceAmount(), source.getFaceAmount()];
-  const [addedFaces, addedPolygons] = [source.getFaces(), source._faceData.polygonsAndGroups()];
   const faces = extendArray(target.getFaces(), addedCount * 4);
   const polygonsAndGroups = extendArray(target._faceData.polygonsAndGroups(), addedCount * 2);
   const faceSlots = new Uint8Array(slots.amount > 1 ? ownCount + addedCount : 0);
   if (slots.amount > 1 && target.areFaceTexturesUsed()) faceSlots.set(target.getFaceTextures() ?? []);
-  const sourceSlots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
-  const firstPolygon = target._temporaryPolygonCount ?? countPolygons(target);
-  const firstGroup = weld ? 0 : target._groupIndex + 1;
-  const appendFaces = (from: number, to: number) => {
-    for (let face = from; face < to; face++) {
-      const at = ownCount + face;
-      for (let corner = 0; corner < 4; corner++) {
-        const vertex = addedFaces[face * 4 + corner];
-        faces[at * 4 + corner] = vertex < 0 ? -1 : vertexOfSource[vertex];
+  let firstFace = ownCount;
+  let firstPolygon = target._temporaryPolygonCount ?? countPolygons(target);
+  let firstGroup = target._groupIndex + 1;
+  for (const [place, source] of sources.entries()) {
+    faceUVs.set(await ensureFaceUVs(source), firstFace * 8);
+    const [addedFaces, addedPolygons] = [source.getFaces(), source._faceData.polygonsAndGroups()];
+    const sourceSlots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
+    const append = (from: number, to: number) => {
+      for (let face = from; face < to; face++) {
+        const at = firstFace + face;
+        for (let corner = 0; corner < 4; corner++) {
+          const vertex = addedFaces[face * 4 + corner];
+          faces[at * 4 + corner] = vertex < 0 ? -1 : vertexOfSource[place][vertex];
+        }
+        polygonsAndGroups[at * 2] = firstPolygon + addedPolygons[face * 2];
+        polygonsAndGroups[at * 2 + 1] = weld ? 0 : firstGroup + addedPolygons[face * 2 + 1];
+        if (slots.amount > 1) faceSlots[at] = slots.slotOfSource[place][sourceSlots?.[face] ?? 0];
       }
-      polygonsAndGroups[at * 2] = firstPolygon + addedPolygons[face * 2];
-      polygonsAndGroups[at * 2 + 1] = weld ? 0 : firstGroup + addedPolygons[face * 2 + 1];
-      if (slots.amount > 1) faceSlots[at] = slots.slotOfSource[sourceSlots?.[face] ?? 0];
-    }
-  };
-  if (!(await runInSlices(addedCount, SLICE, appendFaces, operation))) return;
+    };
+    if (!(await runInSlices(source.getFaceAmount(), SLICE, append, operation))) return;
+    firstFace += source.getFaceAmount();
+    firstPolygon += countPolygons(source);
+    firstGroup += source._groupIndex + 1;
+  }
   await nextTurn();
   if (operation.aborting) return;
 
   if (weld) keepPartsInUse(target, polygonsAndGroups);
-  else joinTrees(target, source);
+  else for (const source of sources) joinTrees(target, source);
   target.setVertices(vertices);
   target.setVertexColorsUsed(colors !== null);
   target.setVertexColors(colors);
-  if (!colors) source.setVertexColorsUsed(false);
+  if (!colors) for (const source of sources) source.setVertexColorsUsed(false);
   target.setFaces(faces);
-  target._hasOnlyTriangles &&= source._hasOnlyTriangles;
+  target._hasOnlyTriangles &&= sources.every(({ _hasOnlyTriangles }) => _hasOnlyTriangles);
   target.setFaceUVs(faceUVs);
   target.setFacePolygonsAndGroups(polygonsAndGroups);
   target.setFaceTexturesUsed(slots.amount > 1);
@@ -177,7 +183,7 @@ async function mergeInto(
   targetObject.setMaterialMaps(slots.materialMaps);
   targetObject.setMaterialColors(slots.materialColors);
   targetObject.setMaterialParameters(slots.materialParameters);
-  if (target._temporaryPolygonCount !== undefined) target._temporaryPolygonCount += countPolygons(source);
+  if (target._temporaryPolygonCount !== undefined) target._temporaryPolygonCount = firstPolygon;
 }
 
 /** An object of one part takes all faces into it; one with parts keeps them. */
@@ -213,20 +219,29 @@ function refuseWhileBusy(target: Geometry, call: string): void {
 }
 
 /**
- * Adds a mesh to another: welded into one part, or as a part of its own. The target changes at the very end only, and
+ * Adds meshes to another: welded into one part, or as parts of their own. The target changes at the very end only, and
  * not at all when the operation was cancelled. What is drawn of it is the caller's to renew.
  */
+export function mergeMeshes(
+  target: Mesh,
+  sources: readonly Mesh[],
+  weld: boolean,
+  operation?: LongOperation | null,
+): Promise<void> {
+  refuseWhileBusy(target.geometry, 'mergeGeometry');
+  return holdTarget(target.geometry, () => mergeInto(target, sources, weld, cancelOnly(operation)));
+}
+
+/** The same for one mesh. */
 export function mergeGeometry(
-  target: Geometry,
-  source: Geometry,
+  _target: Geometry,
+  _source: Geometry,
   weld: boolean | undefined,
   targetObject: Mesh,
   sourceObject: Mesh,
   operation?: LongOperation | null,
 ): Promise<void> {
-  refuseWhileBusy(target, 'mergeGeometry');
-  const work = () => mergeInto(target, source, weld ?? true, targetObject, sourceObject, cancelOnly(operation));
-  return holdTarget(target, work);
+  return mergeMeshes(targetObject, [sourceObject], weld ?? true, operation);
 }
 
 async function appendBuffers(target: Geometry, source: Geometry): Promise<void> {

@@ -10,7 +10,16 @@ export interface SettingLimits {
   inchDecimals?: number;
 }
 
-/** What `tool-slider` and `tool-switch` bind. */
+/** One of the values that a setting can take. */
+export interface SettingChoice {
+  value: unknown;
+  label: string;
+  selected: boolean;
+  highlighted: boolean;
+  choose(): void;
+}
+
+/** What `tool-slider`, `tool-switch` and `tool-choice` bind. */
 export interface SettingField {
   readonly name: string;
   value: unknown;
@@ -21,6 +30,7 @@ export interface SettingField {
   unit: string;
   disabledByTutorial: boolean;
   highlightedByTutorial: boolean;
+  choices: SettingChoice[];
   valueChanged(): void;
 }
 
@@ -79,9 +89,27 @@ export class HeldSettings<Values extends Record<string, unknown>> {
     }
   }
 
+  /** Labels, in the user's language, by the values that a setting can take. */
+  setChoices(name: keyof Values & string, choices: readonly (readonly [value: unknown, label: string])[]): void {
+    const field = this.fields[name];
+    field.choices = choices.map(([value, label]) => ({
+      value,
+      label,
+      selected: false,
+      highlighted: false,
+      choose() {
+        field.value = value;
+        field.valueChanged();
+      },
+    }));
+    this.#show(name);
+  }
+
   #show(name: string): void {
     const [value, factor] = [this.#values[name], this.#factors.get(name)];
-    this.fields[name].value = factor ? Number((Number(value) / factor).toFixed(this.fields[name].decimals)) : value;
+    const field = this.fields[name];
+    field.value = factor ? Number((Number(value) / factor).toFixed(field.decimals)) : value;
+    field.choices = field.choices.map((choice) => ({ ...choice, selected: choice.value === value }));
   }
 
   #makeField(name: string): SettingField {
@@ -95,9 +123,11 @@ export class HeldSettings<Values extends Record<string, unknown>> {
       unit: '',
       disabledByTutorial: false,
       highlightedByTutorial: false,
+      choices: [],
       valueChanged: () => {
         const factor = this.#factors.get(name);
         this.#values[name] = factor ? Number(field.value) * factor : field.value;
+        if (field.choices.length > 0) this.#show(name);
         this.onChange();
       },
     };

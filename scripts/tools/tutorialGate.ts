@@ -63,7 +63,14 @@ export async function performGated<Result>(action: GatedAction<Result>): Promise
   return result;
 }
 
-export type TutorialFields = Record<string, { disabledByTutorial?: boolean; highlightedByTutorial?: boolean }>;
+export type TutorialFields = Record<
+  string,
+  {
+    disabledByTutorial?: boolean;
+    highlightedByTutorial?: boolean;
+    choices?: { value: unknown; highlighted: boolean }[];
+  }
+>;
 
 /** While a tutorial plays, only the fields that its step still waits for can be changed, and they are marked. */
 export function lockFieldsForTutorial({ parameters }: { parameters: TutorialFields }): void {
@@ -76,5 +83,9 @@ export function lockFieldsForTutorial({ parameters }: { parameters: TutorialFiel
     const isAwaited = Object.hasOwn(expected, name) && !expected[name]?.validated;
     field.disabledByTutorial = isPlaying && !isAwaited;
     field.highlightedByTutorial = isAwaited;
+    field.choices = field.choices?.map((choice) => ({
+      ...choice,
+      highlighted: isAwaited && choice.value === expected[name].value,
+    }));
   }
 }

@@ -63,7 +63,7 @@ describe('shapes and sketches', () => {
 
 describe('200 cubes', async () => {
   const cube = await makeCubeObject(new PhongMaterial());
-  const others = Array.from({ length: 199 }, () => cube.clone());
+  const cubes = [cube, ...Array.from({ length: 199 }, () => cube.clone())];
   const progress = { aborting: false, signal: new AbortController().signal, beginStage: () => {}, report: () => {} };
-  bench('group them', () => joinObjects(cube, others).build(progress), ONCE);
+  bench('group them', () => joinObjects(cubes, { welds: false }, progress).then(() => {}), ONCE);
 });

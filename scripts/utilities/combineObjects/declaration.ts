@@ -1,0 +1,10 @@
+import type { ToolsAPI } from '../../tools/toolsAPI';
+import { opensPanel } from '../declaring';
+
+export function declareTools({ Utilities, SelectionRestrictions }: ToolsAPI): void {
+  opensPanel(Utilities.addTool('combineObjects'))
+    .forSelection((count) => count > 1, SelectionRestrictions.oneTypeObjects)
+    .enableRegionSelectionClearingOnActivation(true)
+    .implementWith('combineObjectsService')
+    .declareAliases('merge', 'join', 'weld', 'group', 'union');
+}
