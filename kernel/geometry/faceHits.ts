@@ -22,7 +22,7 @@ function buildFaceTable(geometry: Geometry): Uint32Array {
 }
 
 /** The face that a drawn triangle belongs to. */
-function faceOfTriangle(geometry: Geometry, triangle: number): number {
+export function faceOfTriangle(geometry: Geometry, triangle: number): number {
   const triangles = geometry.getFaceTriangles();
   const known = faceTables.get(geometry);
   const face = known?.triangles === triangles ? known.faces[triangle] : -1;
