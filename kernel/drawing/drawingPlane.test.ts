@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { connectKernel } from '../base/hooks';
 import type { Units } from '../geometry/contracts';
-import { DrawingPlane, type DrawingPlaneType } from './drawingPlane';
+import { arePointsInLine, DrawingPlane, type DrawingPlaneType } from './drawingPlane';
 
 const makePlane = (type: DrawingPlaneType, units: Units = 'mm') =>
   new DrawingPlane(type, 'p', 'Plane', true, true, 700, 50, units);
@@ -48,4 +48,29 @@ test('a level plane through three points has exact axes, keeps them square when 
   ]);
   plane.resetAndHide();
   expect([rounded(plane._center), plane._isVisible, plane._amountOfCopies]).toEqual([[0, 5, 10], false, 2]);
+});
+
+test('a plane slides until it holds a point, up to its limits, in inches too; three points in a line span none', () => {
+  for (const units of ['mm', 'in'] as const) {
+    const floor = makePlane('xz', units);
+    floor.setOffset(100);
+    floor.slideTo(new Vector3(12, 30, 5));
+    expect(floor._center.y).toBeCloseTo(30);
+    floor.slideTo(new Vector3(0, 900, 0));
+    expect(floor._center.y).toBeCloseTo(700);
+  }
+  const tilted = makePlane('xy');
+  tilted.setOffsetAndRotation(0, 30, 0);
+  tilted.slideTo(new Vector3(40, 50, 60));
+  expect(tilted.distanceToVector(new Vector3(40, 50, 60))).toBeCloseTo(0);
+  const [a, b, c] = [new Vector3(), new Vector3(5, 0, 0), new Vector3(10, 0, 0)];
+  for (const points of [
+    [a, b, c],
+    [a, c, b],
+    [c, a, b],
+    [a, a, c],
+  ] as const) {
+    expect(arePointsInLine(points[0], points[1], points[2])).toBe(true);
+  }
+  expect(arePointsInLine(a, c, new Vector3(10, 0, 10))).toBe(false);
 });

@@ -1,4 +1,5 @@
 import { LineSegments, MathUtils, type Object3D, Vector3 } from 'three';
+import { EPSILON } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
 import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../base/units';
@@ -20,12 +21,24 @@ const CORNER_SIGNS = [
 ];
 const CENTER_LINES_OPACITY = 0.4;
 
+/** The height of a triangle that still spans a plane. */
+const FLATTEST_TRIANGLE = 0.05;
+
 const corner = new Vector3();
+const side = new Vector3();
 
 /** A level plane gets axes that are tilted by a hair; what is drawn on it must lie in it exactly. */
 export function makeAxesExact({ _dx, _dy, _normal }: IntersectionPlane): void {
   _dx.projectOnPlane(_normal).normalize();
   _dy.crossVectors(_dx, _normal);
+}
+
+/** In any order; equal points are too. */
+export function arePointsInLine(first: Vector3, second: Vector3, third: Vector3): boolean {
+  const points = [first, second, third];
+  const longest = Math.max(...points.map((point, index) => point.distanceTo(points[(index + 1) % 3])));
+  const doubleArea = corner.subVectors(second, first).cross(side.subVectors(third, first)).length();
+  return doubleArea <= longest * FLATTEST_TRIANGLE;
 }
 
 function freeLines(lines: Object3D): void {
@@ -143,6 +156,12 @@ export class DrawingPlane extends IntersectionPlane {
     this.setOffset(this.#readOffset());
   }
 
+  /** Slides along its axis until it holds the point; a plane that lies along its axis stays. */
+  slideTo(point: Vector3): void {
+    const slope = this.#slidingAxis.dot(this._normal);
+    if (Math.abs(slope) > EPSILON) this.setOffset(this.#readOffset() + this.distanceToVectorWithoutAbs(point) / slope);
+  }
+
   /** The offset is in the units shown. */
   setOffsetAndRotation(offset: number, rotateX: number, rotateY: number): void {
     this._rotate.x = rotateX;
@@ -244,11 +263,14 @@ export class DrawingPlane extends IntersectionPlane {
     this._isSnapping = false;
   }
 
+  get #slidingAxis(): Vector3 {
+    return this._type === 'custom' ? this._basedNormal : AXES[this._type][2];
+  }
+
   #slideTo(offset: number): void {
     const { position } = this._planeMesh;
-    const axis = this._type === 'custom' ? this._basedNormal : AXES[this._type][2];
     if (this._type === 'xz') position.y = offset;
-    else position.copy(this._basedPosition).addScaledVector(axis, offset);
+    else position.copy(this._basedPosition).addScaledVector(this.#slidingAxis, offset);
     this.updateCenter(position);
   }
 

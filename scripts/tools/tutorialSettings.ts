@@ -110,6 +110,7 @@ export function followTutorial(settings: TutorialSettings): TutorialFollower {
     [Tutorial.AvailableParametersChanged, refreshLocks],
     [Tutorial.TutorialActiveStepChanged, refreshLocks],
     [Tutorial.SetToolParametersFromAutoPlay, play],
+    [Tutorial.SetPlaneParametersFromAutoPlay, play],
   ] as const;
   for (const [signal, listener] of subscriptions) signal.subscribe(subscriber, listener);
   refreshLocks();

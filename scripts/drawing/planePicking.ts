@@ -1,0 +1,49 @@
+import type { Vector3 } from 'three';
+import { arePointsInLine } from '../../kernel/drawing/drawingPlane';
+import { warn } from '../core/texts';
+import { type PointPicking, pickPoints } from '../selection/pointPicking/pickPoints';
+import type { PointTargets } from '../selection/pointPicking/snappedPoint';
+
+export type PlanePoints = [Vector3, Vector3, Vector3];
+type FindTargets = () => PointTargets;
+
+let endRunningPick: (() => void) | undefined;
+
+/** Ends the pick that is under way; whoever waits for it hears that there is no point. */
+export const stopPlanePicking = (): void => endRunningPick?.();
+
+/** Until the points are there, or Esc or another pick ends it; then `done` is called, once. */
+function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points: Vector3[]) => void): PointPicking {
+  stopPlanePicking();
+  const end = (points: Vector3[]) => {
+    picking.stop();
+    window.removeEventListener('keydown', leaveByKey, true);
+    endRunningPick = undefined;
+    done(points);
+  };
+  // Ahead of the drawing and the tools, which would end with it.
+  const leaveByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    end([]);
+  };
+  const picking = pickPoints({ amount, findTargets, onDone: (points) => end(points.map(({ point }) => point)) });
+  window.addEventListener('keydown', leaveByKey, true);
+  endRunningPick = () => end([]);
+  return picking;
+}
+
+/** One click says how far a plane slides. */
+export const pickPlaneOffset = (done: (point?: Vector3) => void, findTargets?: FindTargets): PointPicking =>
+  pick(1, findTargets, ([point]) => done(point));
+
+/** Three clicks span a plane; points in a line span none, and the user is told. */
+export function pickPlanePoints(done: (points?: PlanePoints) => void, findTargets?: FindTargets): PointPicking {
+  return pick(3, findTargets, (points) => {
+    const [first, second, third] = points.map((point) => point.multiplyScalar(10_000).round().multiplyScalar(0.0001));
+    const isPlane = third && !arePointsInLine(first, second, third);
+    if (third && !isPlane) warn('messages/colinearPointsToSetPlane');
+    done(isPlane ? [first, second, third] : undefined);
+  });
+}
