@@ -55,6 +55,7 @@ const SHIPPED_FILES: readonly ShippedFiles[] = [
     placeInSlicer: 'assets/assimp',
     licence: 'LGPL-2.1',
   },
+  { package: 'watlas', files: ['dist/watlas.wasm', 'LICENSE'], place: 'libs/xatlas', licence: 'MIT' },
   { package: 'esm-potrace-wasm', files: ['dist/index.js', 'LICENSE'], place: 'libs/potrace', licence: 'GPL-2.0' },
   { package: '@pmndrs/assets', files: [], place: 'img', licence: 'CC0-1.0' },
   ...FONT_PACKAGES.map((name) => ({ package: name, files: ['LICENSE'], place: FONTS_FOLDER, licence: 'OFL-1.1' })),
