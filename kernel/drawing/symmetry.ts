@@ -26,8 +26,7 @@ export class Mirror {
     const mirrored = new IntersectionPlane(false).copy(plane);
     this.#turnBack(mirrored._dx);
     this.#turnBack(mirrored._dy);
-    // Mirrored axes turn the other way round their normal.
-    this.#turnBack(mirrored._normal).negate();
+    this.#turnBack(mirrored._normal);
     mirrored.updateCenter(this.getSymmetricalPoint(plane._center));
     return mirrored;
   }
