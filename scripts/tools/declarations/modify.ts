@@ -74,17 +74,4 @@ export function declareTools(toolsAPI: ToolsAPI): void {
     .assignHotkey('resolution')
     .setUITemplate(`${MODULES}/resolution/templates/resolution.html`, true)
     .declareAliases('tessellate', 'density');
-
-  changesShape(Toolkit.addTool('addDetails'))
-    .forSelection(SelectionFilters.oneObject)
-    .ignoreSelectionClearing()
-    .blockGPUSelection()
-    .blockSelectionChanges()
-    .blockRegionSelectionChanges()
-    .blockVisibilityModeChanges()
-    .skipRegionVisualizationUpdate()
-    .implementWith('addDetailsToolService')
-    .assignHotkey('addDetails')
-    .setUITemplate(`${MODULES}/addDetails/templates/addDetails.html`, true)
-    .declareAliases('edge', 'vertex', 'loop cut');
 }

@@ -1,0 +1,128 @@
+import { THREEkv } from '../base/namespace';
+import { isMesh } from '../geometry/isMesh';
+import {
+  DEFAULT_SETTINGS,
+  type DetailHits,
+  type DetailSettings,
+  type DetailsDesk,
+  type DetailsSurroundings,
+  type EditOperation,
+  type FurtherHits,
+  type SnapSettings,
+} from './contracts';
+import { MeshDragEdge } from './meshDragEdge';
+
+declare module '../base/namespace' {
+  interface KernelMembers {
+    AddDetails: typeof AddDetails;
+  }
+}
+
+type ModeSettings = Pick<
+  DetailSettings,
+  'addRemoveMode' | 'edgeVertexMode' | 'edgeMode' | 'removeMode' | 'removeModeProfile'
+>;
+const MODE_SETTINGS = ['addRemoveMode', 'edgeVertexMode', 'edgeMode', 'removeMode', 'removeModeProfile'] as const;
+
+export type OperationName = 'meshDragEdge';
+
+/** Which operation the settings choose for a solid. */
+export function findMeshMode(_settings: ModeSettings): OperationName {
+  return 'meshDragEdge';
+}
+
+/** Edits the wire of one object: hands the pointer to the operation that the settings choose. */
+export class AddDetails {
+  readonly #desk: DetailsDesk;
+  readonly #settings: DetailSettings = { ...DEFAULT_SETTINGS };
+  readonly #snapSettings: SnapSettings = { snapToGuides: true, snapToVertices: true, snapToProfiles: true };
+  readonly #operations: Readonly<Record<OperationName, EditOperation>>;
+  #active: EditOperation;
+
+  constructor(surroundings: DetailsSurroundings) {
+    this.#desk = { ...surroundings, settings: this.#settings, snapSettings: this.#snapSettings };
+    const { object } = surroundings;
+    if (!isMesh(object)) throw new Error('Only solids can be edited.');
+    this.#operations = { meshDragEdge: new MeshDragEdge(this.#desk, object) };
+    this.#active = this.#operations.meshDragEdge;
+    this.setActiveMode();
+  }
+
+  get settings(): Readonly<DetailSettings> {
+    return this.#settings;
+  }
+
+  get furtherHits(): readonly FurtherHits[] {
+    return this.#active.furtherHits ?? [];
+  }
+
+  setParameters(values: Partial<DetailSettings>): void {
+    const isOtherMode = MODE_SETTINGS.some((name) => name in values && values[name] !== this.#settings[name]);
+    const isOtherUnit = 'basedOn' in values && values.basedOn !== this.#settings.basedOn;
+    Object.assign(this.#settings, values);
+    if (isOtherMode || isOtherUnit) this.setActiveMode();
+  }
+
+  setSnapSettings(values: SnapSettings): void {
+    Object.assign(this.#snapSettings, values);
+  }
+
+  hover(hits: DetailHits): void {
+    this.#clearPreview(!!this.#active.keepsFirstMarker);
+    this.#active.preview(hits, false);
+  }
+
+  press(hits: DetailHits): void {
+    this.#desk.label.disable();
+    if (hits.object.length > 0) this.#active.onMouseDown?.(hits);
+  }
+
+  drag(hits: DetailHits): void {
+    this.#clearPreview(!!this.#active.keepsFirstMarker);
+    if (hits.object.length > 0) this.#active.preview(hits, true);
+  }
+
+  release(hits: DetailHits): Promise<void> | undefined {
+    this.#clearPreview(!!this.#active.keepsFirstMarker);
+    return this.#active.stroke(hits) ?? undefined;
+  }
+
+  /** Drops what was begun. */
+  resetData(): void {
+    for (const operation of Object.values(this.#operations)) operation.clean?.();
+    this.#clearPreview();
+  }
+
+  setActiveMode(): void {
+    this.resetData();
+    this.#active = this.#operations[findMeshMode(this.#settings)];
+    this.#showLabel();
+    this.#active.activate?.();
+  }
+
+  clean(): void {
+    this.resetData();
+    this.#desk.label.hide();
+    this.#desk.preview.close();
+  }
+
+  #clearPreview(keepsFirstMarker = false): void {
+    this.#desk.preview.hideAll(keepsFirstMarker);
+    this.#desk.marks.clear();
+  }
+
+  #showLabel(): void {
+    const { label, gridSize, captionOf } = this.#desk;
+    const { addRemoveMode, edgeVertexMode, edgeMode, basedOn } = this.#settings;
+    label.hide();
+    label.setMin(0);
+    label.setMax(gridSize);
+    label.setValue(0);
+    label.disable();
+    if (addRemoveMode !== 'add' || edgeVertexMode === 'vertex') return;
+    if (edgeVertexMode === 'edge' && edgeMode === 'draw') label.show('angle', captionOf('angle'));
+    else label.show(edgeVertexMode === 'edge' ? basedOn : 'length', captionOf('length'));
+  }
+}
+
+THREEkv.AddDetails = AddDetails;

@@ -1,0 +1,71 @@
+import { DEFAULT_SETTINGS, type DetailSettings } from '../../../kernel/details/contracts';
+import { Services } from '../../core/services';
+import { HeldSettings } from '../../tools/heldSettings';
+import type { Tool } from '../../tools/tool';
+import { createPanelMembers } from '../../tools/toolPanel';
+import { lockFieldsForTutorial } from '../../tools/tutorialGate';
+import { followTutorial } from '../../tools/tutorialSettings';
+import { findVisibleControls, PARAMETERS } from './parameters';
+
+const LIMITS = {
+  minStepSize: { min: 0, max: 100, decimals: 1 },
+  minAngleStep: { min: 1, max: 360 },
+  offsetValue: { min: 0, max: 100, decimals: 1, isLength: true },
+  segmentsAmountValue: { min: 1, max: 50 },
+};
+
+/** The panel of one use of the tool: every change reaches the engine at once. */
+export class AddDetailsPanel {
+  readonly model;
+  readonly #held = new HeldSettings<DetailSettings & Record<string, unknown>>({ ...DEFAULT_SETTINGS }, LIMITS);
+  readonly #describe: () => ReturnType<typeof findVisibleControls>;
+  readonly #tutorial;
+  #settings = this.#held.read();
+
+  constructor(tool: Tool, isMeshSelected: boolean, hadSelectedEdges: boolean) {
+    this.#describe = () => findVisibleControls(this.#held.read(), isMeshSelected, hadSelectedEdges);
+    this.model = {
+      ...createPanelMembers(tool),
+      ...this.#held.fields,
+      ...this.#describe(),
+      choose: ({ target }: { target: Element }): void => this.#choose(target),
+    };
+    this.#held.onChange = () => this.#take();
+    this.#tutorial = followTutorial({
+      model: this.model,
+      read: () => this.#held.read(),
+      write: (values) => this.#held.write(values),
+      played: () => this.#settle(),
+      mark: () => lockFieldsForTutorial({ parameters: this.#held.fields }),
+    });
+  }
+
+  close(): void {
+    this.#tutorial.stop();
+  }
+
+  /** A press on one of a row of buttons. */
+  #choose(target: Element): void {
+    const button = target.closest('button');
+    const name = button?.closest<HTMLElement>('[data-setting]')?.dataset['setting'];
+    if (!button || !name) return;
+    const field = this.#held.fields[name];
+    field.value = button.name;
+    field.valueChanged();
+  }
+
+  #take(): void {
+    if (!this.#tutorial.check()) return;
+    const settings = this.#held.read();
+    for (const name of Object.keys(PARAMETERS) as (keyof DetailSettings)[]) {
+      if (settings[name] !== this.#settings[name]) this.#held.write(PARAMETERS[name].entails?.(settings) ?? {});
+    }
+    this.#settle();
+  }
+
+  #settle(): void {
+    this.#settings = this.#held.read();
+    Object.assign(this.model, this.#describe());
+    Services.addDetailsService.setParameters(this.#settings);
+  }
+}

@@ -1,0 +1,17 @@
+import { changesShape } from '../../tools/declarations/modify';
+import type { ToolsAPI } from '../../tools/toolsAPI';
+
+export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
+  changesShape(Toolkit.addTool('addDetails'))
+    .forSelection(SelectionFilters.oneObject)
+    .ignoreSelectionClearing()
+    .blockGPUSelection()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockVisibilityModeChanges()
+    .skipRegionVisualizationUpdate()
+    .implementWith('addDetailsToolService')
+    .assignHotkey('addDetails')
+    .setUITemplate('~currentDeployment/modules/modify/addDetails/templates/addDetails.html', true)
+    .declareAliases('edge', 'vertex', 'loop cut');
+}

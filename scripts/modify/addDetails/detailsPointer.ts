@@ -1,0 +1,56 @@
+import type { AddDetails } from '../../../kernel/details/addDetails';
+import type { DetailHit, DetailHits } from '../../../kernel/details/contracts';
+import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { Services } from '../../core/services';
+import type {
+  InteractionExecutionContext,
+  InteractionFilterContext,
+  PointerLike,
+} from '../../scene/interactionService';
+import { holdPointer } from '../../transform/heldPointer';
+
+const cast = (event: PointerLike, targets: Parameters<typeof Services.threejsService.getIntersects>[1]) =>
+  Services.threejsService.getIntersects(event, targets, false) as DetailHit[];
+
+/** Turns what the pointer does in the view into calls of the controller. What it misses turns the view. */
+export function attachDetailsPointer(details: AddDetails, object: SceneObject, isReady: () => boolean): () => void {
+  const findHits = (event: PointerLike): DetailHits => ({ object: cast(event, object) });
+  const isMissed = (hits: DetailHits) => Object.values(hits).every((list) => !list || list.length === 0);
+
+  function press(event: PointerLike, context: InteractionFilterContext): void {
+    const hits = isReady() ? findHits(event) : { object: [] };
+    if (isMissed(hits)) {
+      context.invokeLayerFilter('CAMERA', 'mousedown', event, true);
+      return;
+    }
+    const letGo = holdPointer(event);
+    const end = (context: InteractionExecutionContext) => {
+      context.completeInteractionAndDetachHandler();
+      context.skipLayersFlow();
+      letGo();
+    };
+    details.press(hits);
+    context.startInteractionWithPreparedHandlerUsingEvent(event, 'addDetailsService', {
+      mousemove(event, context) {
+        context.skipLayersFlow();
+        details.drag(findHits(event));
+      },
+      mouseup(event, context) {
+        end(context);
+        void details.release(findHits(event));
+      },
+      mouseout(_, context) {
+        end(context);
+        details.resetData();
+      },
+    });
+  }
+
+  return Services.interactionService.attachToolFilters({
+    mousedown: press,
+    mousemove: (event) => {
+      if (isReady()) details.hover(findHits(event));
+    },
+    mouseout: () => details.hover({ object: [] }),
+  });
+}

@@ -1,0 +1,310 @@
+import { AddDetails } from '../../../kernel/details/addDetails';
+import type {
+  DetailMarks,
+  DetailWarning,
+  Edit,
+  MeasuredValue,
+  MeasureLabel,
+  Stroke,
+  TypedTarget,
+} from '../../../kernel/details/contracts';
+import {
+  type EdgeMemory,
+  endsInObject,
+  findEdges,
+  joinMemories,
+  rememberEdges,
+} from '../../../kernel/details/edgeMemory';
+import { drawInnerEdges } from '../../../kernel/details/innerEdges';
+import { buildGeometry } from '../../../kernel/details/meshArrays';
+import { DetailsPreview } from '../../../kernel/details/preview';
+import { applyTypedValue } from '../../../kernel/details/typedValues';
+import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { takeSlotArrays } from '../../../kernel/region/subsets';
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { buildPickTree } from '../../scene/pickTreeBuilding';
+import { longWork } from '../../tools/longWork';
+import { readObjectState, writeObjectState } from '../../tools/objectState';
+import type { ToolBackup } from '../../tools/toolBackup';
+import { type DetailSnapshot, showSnapshot, takeSnapshot } from './detailSnapshots';
+import { attachDetailsPointer } from './detailsPointer';
+
+const SUBSCRIBER = 'services/addDetailsService';
+/** Most strokes are done by then, and a dialog would only flash. */
+const QUIET_TIME = 300;
+/** Fields and buttons of panels and dialogs keep their own Enter and Tab. */
+const OTHER_CONTROLS = ':is(input, select, textarea, button):not(.measurementsinput)';
+
+const WORK_TEXTS = {
+  adding: 'messages/addDetails/adding',
+  removing: 'messages/addDetails/removing',
+  collapsing: 'messages/addDetails/collapsing',
+} as const satisfies Record<Stroke['work'], string>;
+
+const WARNINGS = {
+  exists: 'messages/addDetails/exists',
+  notRemovable: 'messages/addDetails/notRemovable',
+  notDrawable: 'messages/addDetails/notDrawable',
+  notCollapsible: 'messages/addDetails/notCollapsible',
+  arc: 'messages/addDetails/arc',
+  spline: 'messages/addDetails/spline',
+} as const satisfies Record<DetailWarning, string>;
+
+const CAPTIONS = { length: 'addDetails/labels/length', angle: 'addDetails/labels/angle' } as const;
+
+function findLabel(): MeasureLabel {
+  const label = Services.measurementLabelsService.getLabel1Controls();
+  if (!label) throw new Error('The measurement label is not there yet.');
+  return label;
+}
+
+function createMarks(object: SceneObject): DetailMarks {
+  const { edgeSelectionService: edges, vertexSelectionService: vertices } = Services;
+  return {
+    highlightEdge: (edge) => edges.highlightEdges(object, [edge], [], []),
+    highlightVertex: (vertex) => vertices.highlightVertex(object, vertex),
+    clear() {
+      edges.clearHighlight();
+      vertices.clearHighlight();
+    },
+  };
+}
+
+/** One use of the tool on one object: runs the strokes, keeps their history, and takes typed values and keys. */
+export class DetailsSession {
+  readonly details: AddDetails;
+  readonly #object: SceneObject;
+  readonly #backup: ToolBackup;
+  readonly #label = findLabel();
+  readonly #preview = new DetailsPreview(Services.mainService.getPreviewHelper());
+  readonly #detachPointer: () => void;
+  #memory: EdgeMemory;
+  #baseline: DetailSnapshot;
+  /** What a typed value moves, until the next stroke. */
+  #targets: readonly TypedTarget[] = [];
+  #typedValue = -1;
+  #isBusy = false;
+  #running: Promise<unknown> = Promise.resolve();
+  #hideInnerEdges = () => {};
+
+  constructor(backup: ToolBackup) {
+    const [{ object }] = backup.objects;
+    this.#backup = backup;
+    this.#object = object;
+    const { mainService, rendererService, undoRedoService, hotKeysService, measurementLabelsService } = Services;
+    if (isMesh(object)) object.geometry.computeVertexEdgeRings(true);
+    this.#memory = this.#readPickedEdges();
+    this.#baseline = takeSnapshot(object, this.#memory);
+    this.#preview.open(rendererService.canvas.width, rendererService.canvas.height);
+    this.details = new AddDetails({
+      object,
+      label: this.#label,
+      marks: createMarks(object),
+      preview: this.#preview,
+      gridSize: mainService.getGridSize(),
+      captionOf: (kind) => text(CAPTIONS[kind]),
+      warn: (warning) => warn(WARNINGS[warning]),
+      run: (stroke) => this.#run(stroke),
+      setCancelToolPreviewOnUndo: undoRedoService.setCancelToolPreviewOnUndo,
+    });
+    this.#drawInnerEdges();
+    this.#detachPointer = attachDetailsPointer(this.details, object, () => !this.#isBusy);
+    hotKeysService.subscribeForCustomButtonDown(this.#useKey);
+    measurementLabelsService.subscribeForLabel1ValueChange(this.#takeTypedValue);
+    const { Viewport, Central } = Services.eventManagerService;
+    Viewport.DimensionsChanged.subscribe(SUBSCRIBER, (width, height) => this.#preview.resize(width, height));
+    Central.CancelToolStroke.subscribe(SUBSCRIBER, () => this.cancelCurrentStroke());
+    this.#showObject();
+  }
+
+  close(): void {
+    const { hotKeysService, measurementLabelsService, eventManagerService, mainService } = Services;
+    this.#detachPointer();
+    this.details.clean();
+    hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
+    measurementLabelsService.unsubscribeFromLabel1ValueChange(this.#takeTypedValue);
+    eventManagerService.Viewport.DimensionsChanged.unsubscribe(SUBSCRIBER);
+    eventManagerService.Central.CancelToolStroke.unsubscribe(SUBSCRIBER);
+    mainService.getTransformations().removeVertexVisualization();
+    this.#hideInnerEdges();
+  }
+
+  /** The stroke that is under way has ended. */
+  settled = (): Promise<unknown> => this.#running;
+
+  cancelCurrentStroke(): void {
+    if (this.#isBusy) return;
+    this.#label.disable();
+    this.#dropTargets();
+    this.details.resetData();
+  }
+
+  /** For undo and redo of a stroke. */
+  async restore(snapshot: DetailSnapshot): Promise<void> {
+    if (this.#isBusy) throw new Error('Cannot undo a change of details while another one is under way.');
+    this.cancelCurrentStroke();
+    await this.#keepingOthersAway(() => this.#replace(() => showSnapshot(this.#object, snapshot)));
+    this.#memory = snapshot.selectionData;
+    this.#baseline = snapshot;
+    this.#showObject();
+    const { tutorialRecordService: recorder } = Services;
+    if (snapshot.tutorialData && recorder.getTutorialRecordingStatus())
+      await recorder.setFromUndoRedo(snapshot.tutorialData);
+  }
+
+  async #run(stroke: Stroke): Promise<void> {
+    if (this.#isBusy) return;
+    this.#dropTargets();
+    const before = readObjectState(this.#object);
+    const memory = this.#memory;
+    let isDone = false;
+    // An undo has nothing to take back yet.
+    Services.undoRedoService.setCancelToolPreviewOnUndo(true);
+    const work = () =>
+      longWork({
+        text: WORK_TEXTS[stroke.work],
+        failureText: 'messages/addDetails/failed',
+        cancellable: false,
+        quietTime: QUIET_TIME,
+        run: async () => {
+          const edit = stroke.edit();
+          if (!edit) return;
+          await this.#apply(edit);
+          this.#record();
+          isDone = true;
+        },
+        restore: () => {
+          this.#memory = memory;
+          Services.regionSelectionService.deselectRegions(true);
+          this.#hideInnerEdges();
+          writeObjectState(this.#object, before);
+          this.#drawInnerEdges();
+          this.#showObject();
+        },
+      });
+    const isWhole = await this.#keepingOthersAway(() =>
+      work().then(
+        () => true,
+        () => false,
+      ),
+    );
+    Services.undoRedoService.setCancelToolPreviewOnUndo(false);
+    if (!isWhole) return;
+    if (!isDone) {
+      warn(WARNINGS[stroke.refusal]);
+      return;
+    }
+    stroke.done?.();
+    this.#offerTyping(stroke.measured);
+  }
+
+  /** Keys and the pointer rest meanwhile. */
+  #keepingOthersAway<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.#isBusy = true;
+    const running = work().finally(() => {
+      this.#isBusy = false;
+    });
+    this.#running = running.catch(() => {});
+    return running;
+  }
+
+  async #apply({ mesh: arrays, slots, targets = [], selectedEdges = [] }: Edit): Promise<void> {
+    const object = this.#object;
+    if (!isMesh(object) || !arrays) return;
+    const geometry = await buildGeometry(
+      arrays,
+      object.geometry,
+      slots?.materialParameters ?? object.getMaterialParameters(),
+    );
+    await buildPickTree(geometry);
+    await this.#replace(() => {
+      object.geometry = geometry;
+      if (!slots) return;
+      takeSlotArrays(object, slots);
+      Services.materialService.populateMaterialsFromMaterialData(object);
+    });
+    this.#memory = joinMemories(this.#memory, rememberEdges(object, selectedEdges));
+    this.#targets = targets;
+    this.#showObject();
+  }
+
+  async #replace(change: () => unknown): Promise<void> {
+    const { geometry } = this.#object;
+    Services.regionSelectionService.deselectRegions(true);
+    this.#hideInnerEdges();
+    await change();
+    this.#drawInnerEdges();
+    const isOriginal = this.#backup.objects[0].original === geometry;
+    if (!isOriginal && this.#object.geometry !== geometry) geometry.dispose();
+  }
+
+  #drawInnerEdges(): void {
+    this.#hideInnerEdges = isMesh(this.#object) ? drawInnerEdges(this.#object.geometry) : () => {};
+  }
+
+  #record(): void {
+    const before = this.#baseline;
+    this.#baseline = takeSnapshot(this.#object, this.#memory);
+    Services.undoRedoLogService.getToolStrokes()?.rememberToolAction(this.#baseline, before, 'addDetails');
+  }
+
+  /** Vertices, picked edges, box and counts as they are now. */
+  #showObject(): void {
+    const object = this.#object;
+    const { edgeSelectionService, mainService, threejsService, eventManagerService } = Services;
+    edgeSelectionService.deselectEdges();
+    const picked = findEdges(object, this.#memory);
+    if (picked.length > 0) edgeSelectionService.selectEdges(object, picked, [], [], true);
+    mainService.getTransformations().showVertexVisualization(object, false);
+    mainService.updateHolder(true, true);
+    eventManagerService.manualStatisticUpdateHappened(threejsService.getPreviewStatisticData(object, false));
+  }
+
+  #readPickedEdges(): EdgeMemory {
+    const edges = Services.edgeSelectionService.getEdgeIds();
+    return rememberEdges(
+      this.#object,
+      edges.map((edge) => endsInObject(this.#object, edge)),
+    );
+  }
+
+  #offerTyping(measured: MeasuredValue | undefined): void {
+    if (!measured) {
+      this.#label.disable();
+      return;
+    }
+    if (measured.max !== undefined) {
+      this.#label.setMax(measured.max);
+      this.#label.enable();
+    }
+    this.#label.setValue(measured.value);
+    this.#label.focus();
+  }
+
+  #dropTargets(): void {
+    this.#targets = [];
+    this.#typedValue = -1;
+  }
+
+  readonly #takeTypedValue = (value: number): void => {
+    this.#typedValue = value;
+  };
+
+  readonly #useKey = (event: KeyboardEvent, key: string): void => {
+    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
+    event.stopPropagation();
+    event.preventDefault();
+    if (this.#isBusy || key === 'tab') return;
+    if (key === 'return' && this.#typedValue > 0 && this.#targets.length > 0) this.#applyTypedValue(this.#typedValue);
+    this.cancelCurrentStroke();
+  };
+
+  #applyTypedValue(value: number): void {
+    applyTypedValue(this.#object, this.#targets, value, this.details.settings.basedOn === 'percentage');
+    this.#memory = this.#readPickedEdges();
+    this.#record();
+    this.#showObject();
+  }
+}

@@ -1,0 +1,63 @@
+import type { DetailSettings } from '../../../kernel/details/contracts';
+
+interface Parameter {
+  /** How a recorded step names it; else the recorder makes a name of the parameter's own. */
+  label?: string;
+  /** What a change of it sets besides. */
+  entails?(settings: Readonly<DetailSettings>): Partial<DetailSettings>;
+}
+
+/** Everything that the panel sets, in the order in which lessons keep it. */
+export const PARAMETERS: Readonly<Record<keyof DetailSettings, Parameter>> = {
+  addRemoveMode: { label: 'Mode' },
+  edgeVertexMode: { label: 'Part of Geometry' },
+  edgeMode: { label: 'Action' },
+  offset: { label: 'Mirror' },
+  loopFinding: { entails: () => ({ ringFinding: false, useSelectionOnly: false }) },
+  ringFinding: { entails: () => ({ loopFinding: false, useSelectionOnly: false }) },
+  useSelectionOnly: { entails: () => ({ loopFinding: false, ringFinding: false }) },
+  basedOn: {},
+  autoPrecision: { label: 'Minimum Step Size' },
+  minStepSize: { label: 'Minimum Step Size' },
+  autoAnglePrecision: { label: 'Minimum Angle Size' },
+  minAngleStep: { label: 'Minimum Angle Size' },
+  moveOption: { label: 'Move' },
+  removeMode: { label: 'Part of Geometry' },
+  removeModeProfile: { label: 'Part of Geometry' },
+  keepObjectManifold: { entails: ({ keepObjectManifold }) => (keepObjectManifold ? { removeMode: 'edge' } : {}) },
+  offsetValue: { label: 'Offset' },
+  segmentsAmountValue: { label: 'Segments Amount' },
+  automaticPathFinding: {},
+  snapToAllObjects: { entails: ({ keepObjectManifold }) => (keepObjectManifold ? { moveOption: 'start' } : {}) },
+  snapToNeighbors: {},
+};
+
+/** What the panel shows for these settings. */
+export function findVisibleControls(
+  settings: Readonly<DetailSettings>,
+  isMeshSelected: boolean,
+  hadSelectedEdges: boolean,
+) {
+  const { addRemoveMode, edgeVertexMode, edgeMode, removeMode } = settings;
+  const [isAddMode, isRemoveMode] = [addRemoveMode === 'add', addRemoveMode === 'remove'];
+  const isEdgeMode = isAddMode && edgeVertexMode === 'edge';
+  const showMinStepSizeEdge = isEdgeMode && edgeMode === 'drag';
+  const showLoopFindingAdd = isMeshSelected && showMinStepSizeEdge;
+  const showLoopFindingRemove = isMeshSelected && isRemoveMode && removeMode === 'edge';
+  return {
+    isMeshSelected,
+    isAddMode,
+    isRemoveMode,
+    isCollapseMode: addRemoveMode === 'collapse',
+    isVertexMode: isAddMode && edgeVertexMode === 'vertex',
+    isEdgeMode,
+    isFaceMode: isAddMode && edgeVertexMode === 'face',
+    isDragMode: isEdgeMode && edgeMode === 'drag',
+    isDrawMode: isEdgeMode && edgeMode === 'draw',
+    showLoopFinding: showLoopFindingAdd || showLoopFindingRemove,
+    showRingFinding: showLoopFindingAdd,
+    showMinStepSize: showMinStepSizeEdge || (isAddMode && edgeVertexMode === 'face'),
+    showMinAngleStep: isEdgeMode && edgeMode === 'draw',
+    showUseSelectionOnly: hadSelectedEdges && showMinStepSizeEdge,
+  };
+}

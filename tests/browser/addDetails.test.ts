@@ -1,0 +1,147 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { countUndoSteps, undo, waitUntilFree } from '../exchangeHands';
+import { activeTool, applyTool, flipSetting, panelButton, pressToolbarEntry, startAfresh } from '../modellingHands';
+import { type OpenEditor, openEditor } from '../openEditor';
+import { checkSolids, lookFrom, setScene, showPoints, type WorldPoint } from '../pickingHands';
+
+let editor: OpenEditor;
+let page: Page;
+
+const expectSolid = (expected: object) => expect.poll(() => checkSolids(page)).toMatchObject([expected]);
+const label = () => page.locator('#measurementsLabel1input');
+const expectLabel = (value: RegExp) => expect.poll(() => label().inputValue()).toMatch(value);
+
+/** On the top, beside its front side. */
+const FRONT: WorldPoint = [0, 100, 49];
+
+async function start(): Promise<void> {
+  await pressToolbarEntry(page, 'Modify', 'addDetails');
+  await panelButton(page, 'apply').waitFor();
+  await waitUntilFree(page);
+}
+
+async function drag(from: WorldPoint, to: WorldPoint): Promise<void> {
+  const [start, end] = await showPoints(page, [from, to]);
+  await page.mouse.move(...start);
+  await page.mouse.down();
+  await page.mouse.move((start[0] + end[0]) / 2, (start[1] + end[1]) / 2);
+  await page.mouse.move(...end);
+  await page.mouse.up();
+  await waitUntilFree(page);
+}
+
+const dragEdge = (depth: number) => drag(FRONT, [0, 100, 50 - depth]);
+
+async function type(value: number): Promise<void> {
+  await expect.poll(() => label().isEnabled()).toBe(true);
+  await label().pressSequentially(String(value));
+  await page.keyboard.press('Enter');
+}
+
+/** Of the vertices behind the first ones, in the scene. */
+const readVertices = (from = 8): Promise<number[][]> =>
+  page.evaluate((from) => {
+    const [{ geometry, position }] = Corvane.Services.threejsService.getAllRealObjects();
+    if (!geometry.isMesh()) return [];
+    const places = Array.from({ length: geometry.getVertexAmount() }, (_, id) =>
+      position
+        .clone()
+        .fromArray(geometry.getVertices(), id * 3)
+        .add(position)
+        .toArray(),
+    );
+    return places.slice(from);
+  }, from);
+/** How far the new vertices are from the front. */
+const expectDepth = (depth: number) =>
+  expect
+    .poll(async () => (await readVertices()).map(([, , z]) => 50 - z))
+    .toEqual([depth, depth].map((one) => expect.closeTo(one, 2)));
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+});
+afterAll(() => editor.close());
+beforeEach(async () => {
+  await startAfresh(page);
+  await setScene(page, {});
+  await lookFrom(page, [150, 350, 300]);
+});
+
+describe('Add Details', () => {
+  test('drags an edge out of a side, takes the exact distance, and leaves one step', async () => {
+    const steps = await countUndoSteps(page);
+    await start();
+    const [press, target] = await showPoints(page, [FRONT, [0, 100, 25]]);
+    await page.mouse.move(...press);
+    await page.mouse.down();
+    await page.mouse.move(...target);
+    await expectLabel(/^2[45]\.\d$/);
+    await page.mouse.up();
+    await expectSolid({ vertices: 10, closed: true, outward: true, volume: 1_000_000 });
+    await type(30);
+    await expectDepth(30);
+    await undo(page);
+    await expect.poll(async () => (await readVertices())[0]?.[2]).not.toBeCloseTo(20, 2);
+    await undo(page);
+    await expectSolid({ vertices: 8 });
+    await page.keyboard.press('Control+y');
+    await page.keyboard.press('Control+y');
+    await expectDepth(30);
+
+    await undo(page);
+    await undo(page);
+    await dragEdge(25);
+    await type(500);
+    await expectDepth(99.9);
+    await undo(page);
+    await undo(page);
+    await dragEdge(47);
+    await expectDepth(50);
+    await page.keyboard.press('Enter');
+    await panelButton(page, 'percentage').click();
+    await expectDepth(50);
+    await undo(page);
+    await dragEdge(20);
+    await type(50);
+    await expectDepth(50);
+    await applyTool(page);
+    expect(await countUndoSteps(page)).toBe(steps + 1);
+    await undo(page);
+    await expectSolid({ vertices: 8 });
+  });
+
+  test('cuts a corner off, turns the view beside the object, and gives everything back on Cancel', async () => {
+    await start();
+    await drag([49, 100, 49], [20, 100, 20]);
+    await expectSolid({ vertices: 10, faces: 11, closed: true, volume: 1_000_000 });
+    const readEye = () => page.evaluate(() => Corvane.Services.cameraService.getCamera().position.toArray());
+    const eye = await readEye();
+    await drag([130, 0, 0], [130, 0, 40]);
+    await expect.poll(readEye).not.toEqual(eye);
+    await panelButton(page, 'cancel').click();
+    await expect.poll(() => activeTool(page)).toBeUndefined();
+    await expectSolid({ vertices: 8 });
+  });
+
+  test('adds rings, loops and mirrored edges in one stroke each', async () => {
+    await start();
+    await flipSetting(page, 'offset');
+    await dragEdge(25);
+    await expectSolid({ vertices: 12, closed: true, volume: 1_000_000 });
+    await undo(page);
+    await flipSetting(page, 'ringFinding');
+    await dragEdge(25);
+    await expectSolid({ vertices: 24, faces: 32, closed: true, volume: 1_000_000 });
+    await undo(page);
+    await expectSolid({ vertices: 8 });
+    await flipSetting(page, 'offset');
+    await dragEdge(25);
+    await expectSolid({ vertices: 16, faces: 20, closed: true, volume: 1_000_000 });
+    await flipSetting(page, 'loopFinding');
+    const isOn = (name: string) => page.locator(`[data-setting="${name}"] input`).isChecked();
+    expect([await isOn('ringFinding'), await isOn('loopFinding')]).toEqual([false, true]);
+  });
+});
