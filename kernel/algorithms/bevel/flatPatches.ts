@@ -1,0 +1,216 @@
+import { GrowingNumbers } from '../../base/growingNumbers';
+import { PairTable } from '../../base/pairTable';
+import type { Geometry } from '../../geometry/contracts';
+import { groupOfFace } from '../../region/elements';
+
+/** Normals whose dot product is above this belong to one plane. */
+const FLAT = 1 - 1e-6;
+/** Of the mesh's size: how far a face may lie from the plane of its patch. */
+const PLANE_TOLERANCE = 1e-5;
+/** Sine of the angle below which a border runs straight on. */
+const STRAIGHT = 1e-4;
+
+const NONE = -1;
+
+/**
+ * A surface as flat patches. A side goes by four times its face plus the corner where it begins; the border of a patch
+ * runs along the sides whose other face belongs to another patch, or that have none.
+ */
+export class FlatPatches {
+  readonly faces: Int32Array;
+  readonly vertices: Float64Array;
+  readonly faceAmount: number;
+  /** Per side, or -1 for the fourth of a triangle and for sides without a length. */
+  readonly edges: Int32Array;
+  /** Per side the one that runs back, or -1. */
+  readonly twins: Int32Array;
+  readonly edgeTable: PairTable;
+  /** Per edge 1 when more than two faces meet there, or two that look to opposite sides. */
+  readonly isTangled: Uint8Array;
+  readonly patchOfFace: Int32Array;
+  /** x, y, z per patch. */
+  readonly normals: Float64Array;
+  readonly patchAmount: number;
+  readonly #faceNormals: Float64Array;
+
+  constructor(geometry: Geometry) {
+    this.faces = geometry.getFaces();
+    this.vertices = geometry.getVertices();
+    this.faceAmount = geometry.getFaceAmount();
+    this.edges = new Int32Array(this.faces.length).fill(NONE);
+    this.twins = new Int32Array(this.faces.length).fill(NONE);
+    this.edgeTable = new PairTable(this.faces.length / 2);
+    this.isTangled = this.#joinSides();
+    this.#faceNormals = this.#measureNormals();
+    this.patchOfFace = new Int32Array(this.faceAmount).fill(NONE);
+    this.normals = this.#flood(geometry);
+    this.patchAmount = this.normals.length / 3;
+  }
+
+  next(side: number): number {
+    const last = (side & ~3) + (this.faces[side | 3] < 0 ? 2 : 3);
+    return side === last ? side & ~3 : side + 1;
+  }
+
+  previous(side: number): number {
+    if (side & 3) return side - 1;
+    return side + (this.faces[side | 3] < 0 ? 2 : 3);
+  }
+
+  start = (side: number): number => this.faces[side];
+  end = (side: number): number => this.faces[this.next(side)];
+  patchOf = (side: number): number => this.patchOfFace[side >> 2];
+
+  isBorder(side: number): boolean {
+    const twin = this.twins[side];
+    return twin < 0 || this.patchOf(twin) !== this.patchOf(side);
+  }
+
+  /** The border side that ends where this one begins. */
+  borderBefore(side: number): number {
+    let before = this.previous(side);
+    while (!this.isBorder(before)) before = this.previous(this.twins[before]);
+    return before;
+  }
+
+  borderAfter(side: number): number {
+    let after = this.next(side);
+    while (!this.isBorder(after)) after = this.next(this.twins[after]);
+    return after;
+  }
+
+  runsStraightOn(before: number, after: number): boolean {
+    const { vertices } = this;
+    const [a, b, c] = [this.start(before) * 3, this.start(after) * 3, this.end(after) * 3];
+    const [ux, uy, uz] = [
+      vertices[b] - vertices[a],
+      vertices[b + 1] - vertices[a + 1],
+      vertices[b + 2] - vertices[a + 2],
+    ];
+    const [vx, vy, vz] = [
+      vertices[c] - vertices[b],
+      vertices[c + 1] - vertices[b + 1],
+      vertices[c + 2] - vertices[b + 2],
+    ];
+    const turn = Math.hypot(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
+    return ux * vx + uy * vy + uz * vz > 0 && turn <= STRAIGHT * Math.hypot(ux, uy, uz) * Math.hypot(vx, vy, vz);
+  }
+
+  /** The cosine of the angle between the normals of the two patches at a side that has both. */
+  bendOf(side: number): number {
+    const [a, b] = [this.patchOf(side) * 3, this.patchOf(this.twins[side]) * 3];
+    return (
+      this.normals[a] * this.normals[b] +
+      this.normals[a + 1] * this.normals[b + 1] +
+      this.normals[a + 2] * this.normals[b + 2]
+    );
+  }
+
+  /** Also true beside a face without area, which bends nowhere. */
+  isFlat(side: number): boolean {
+    const isEmpty = (patch: number) => this.normals.subarray(patch * 3, patch * 3 + 3).every((value) => value === 0);
+    const twin = this.twins[side];
+    return twin >= 0 && (this.bendOf(side) > FLAT || isEmpty(this.patchOf(side)) || isEmpty(this.patchOf(twin)));
+  }
+
+  #joinSides(): Uint8Array {
+    const firstSides = new Int32Array(this.faces.length).fill(NONE);
+    const isTangled = new Uint8Array(this.faces.length);
+    for (let side = 0; side < this.faces.length; side++) {
+      if (this.faces[side] < 0 || this.faces[side] === this.end(side)) continue;
+      const edge = this.edgeTable.add(this.faces[side], this.end(side));
+      this.edges[side] = edge;
+      const first = firstSides[edge];
+      if (first < 0) {
+        firstSides[edge] = side;
+      } else if (this.twins[first] >= 0 || isTangled[edge] || this.faces[first] === this.faces[side]) {
+        if (this.twins[first] >= 0) this.twins[this.twins[first]] = NONE;
+        this.twins[first] = NONE;
+        isTangled[edge] = 1;
+      } else {
+        this.twins[first] = side;
+        this.twins[side] = first;
+      }
+    }
+    return isTangled;
+  }
+
+  #measureNormals(): Float64Array {
+    const { faces, vertices } = this;
+    const normals = new Float64Array(this.faceAmount * 3);
+    for (let face = 0; face < this.faceAmount; face++) {
+      const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
+      for (let corner = 0; corner < corners; corner++) {
+        const [a, b] = [faces[face * 4 + corner] * 3, faces[face * 4 + ((corner + 1) % corners)] * 3];
+        normals[face * 3] += (vertices[a + 1] - vertices[b + 1]) * (vertices[a + 2] + vertices[b + 2]);
+        normals[face * 3 + 1] += (vertices[a + 2] - vertices[b + 2]) * (vertices[a] + vertices[b]);
+        normals[face * 3 + 2] += (vertices[a] - vertices[b]) * (vertices[a + 1] + vertices[b + 1]);
+      }
+      const length = Math.hypot(normals[face * 3], normals[face * 3 + 1], normals[face * 3 + 2]);
+      for (let axis = 0; axis < 3 && length > 0; axis++) normals[face * 3 + axis] /= length;
+    }
+    return normals;
+  }
+
+  /** Gathers neighbouring faces of one plane, one slot and one part; answers the normals of the patches. */
+  #flood(geometry: Geometry): Float64Array {
+    const { vertices, faces, patchOfFace } = this;
+    const normals = this.#faceNormals;
+    const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
+    const tolerance = PLANE_TOLERANCE * sizeOf(vertices);
+    const found = new GrowingNumbers(new Float64Array(64));
+    const pending = new Int32Array(this.faceAmount);
+    const hasArea = (face: number) =>
+      normals[face * 3] !== 0 || normals[face * 3 + 1] !== 0 || normals[face * 3 + 2] !== 0;
+    const isInPlane = (face: number, seed: number, level: number) => {
+      const [x, y, z] = [normals[seed * 3], normals[seed * 3 + 1], normals[seed * 3 + 2]];
+      const [u, v, w] = [normals[face * 3], normals[face * 3 + 1], normals[face * 3 + 2]];
+      // A face without area looks nowhere: only its place tells.
+      if (x * u + y * v + z * w <= FLAT && hasArea(face)) return false;
+      for (let at = face * 4; at < face * 4 + 4; at++) {
+        const vertex = faces[at] * 3;
+        if (vertex < 0) continue;
+        if (Math.abs(vertices[vertex] * x + vertices[vertex + 1] * y + vertices[vertex + 2] * z - level) > tolerance)
+          return false;
+      }
+      return true;
+    };
+    for (let turn = 0; turn < this.faceAmount * 2; turn++) {
+      // Faces without area come last: they belong to a neighbour, if to anything.
+      const seed = turn % this.faceAmount;
+      if (patchOfFace[seed] >= 0 || (turn < this.faceAmount && !hasArea(seed))) continue;
+      const patch = found.length / 3;
+      const first = faces[seed * 4] * 3;
+      let level = 0;
+      for (let axis = 0; axis < 3; axis++) {
+        found.push(normals[seed * 3 + axis]);
+        level += normals[seed * 3 + axis] * vertices[first + axis];
+      }
+      const [slot, group] = [slots?.[seed], groupOfFace(geometry, seed)];
+      patchOfFace[seed] = patch;
+      pending[0] = seed;
+      for (let size = 1; size > 0; ) {
+        const face = pending[--size];
+        for (let side = face * 4; side < face * 4 + 4; side++) {
+          if (this.twins[side] < 0) continue;
+          const neighbour = this.twins[side] >> 2;
+          if (patchOfFace[neighbour] >= 0 || slots?.[neighbour] !== slot || groupOfFace(geometry, neighbour) !== group)
+            continue;
+          if (!isInPlane(neighbour, seed, level)) continue;
+          patchOfFace[neighbour] = patch;
+          pending[size++] = neighbour;
+        }
+      }
+    }
+    return found.finish();
+  }
+}
+
+function sizeOf(vertices: Float64Array): number {
+  let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (let at = 0; at < vertices.length; at++) {
+    if (vertices[at] < least) least = vertices[at];
+    if (vertices[at] > most) most = vertices[at];
+  }
+  return Math.max(most - least, 0);
+}
