@@ -10,11 +10,10 @@ import { type BevelSettings, bevelEdges } from './bevelEdges';
 import type { PickedElements } from './bevelSelection';
 
 const SETTINGS: BevelSettings = {
-  size: 10,
+  sizeWithin: () => 10,
   level: 1,
   profileOffset: 0.5,
   profileWeight: 0.5,
-  isPercentage: false,
   nonManifold: false,
   fillPolygons: true,
   fillEdges: true,
@@ -63,8 +62,8 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['the edges of one side', cube, { polygons: [TOP] }, {}, 981_333, 50, {}],
   ['one corner', cube, { vertices: [corner] }, {}, 999_833, 100, {}],
   ['the upright edges of an angle', angle, pickUpright(angle), {}, 730_000, 25, {}],
-  ['every edge of an angle', angle, undefined, { size: 5 }, 735_667, 25, {}],
-  ['the largest size, in percent', cube, undefined, { size: 50, isPercentage: true }, 708_333, 50, {}],
+  ['every edge of an angle', angle, undefined, { sizeWithin: () => 5 }, 735_667, 25, {}],
+  ['the largest size, in percent', cube, undefined, { sizeWithin: (limit) => limit / 2 }, 708_333, 50, {}],
   ['round edges', cube, undefined, { level: 10 }, 975_216, 50, {}],
   ['round edges without height', cube, oneEdge, { level: 10, profileOffset: 0 }, 995_000, 100, {}],
 ])('%s', (_, source, picked, settings, volume, limit, counts) => {
@@ -84,10 +83,10 @@ test('a rounded corner lies on a ball', () => {
 });
 
 test('a second bevel goes round what the first has made', async () => {
-  const rounded = await prepare(bevel(cube, pickUpright(cube), { size: 20, level: 8 }).geometry);
+  const rounded = await prepare(bevel(cube, pickUpright(cube), { sizeWithin: () => 20, level: 8 }).geometry);
   expect(solidOf(rounded).volume).toBeCloseTo(964_858, 0);
   const top = allIds(rounded.getFaceAmount()).filter((face) => rounded.getFaceNormals()[face * 3 + 2] > 0.99);
-  const solid = solidOf(bevel(rounded, { polygons: rounded.polygonsFromFaces(top) }, { size: 5 }).geometry);
+  const solid = solidOf(bevel(rounded, { polygons: rounded.polygonsFromFaces(top) }, { sizeWithin: () => 5 }).geometry);
   expect(solid).toMatchObject({ closed: true });
   expect(solid.volume).toBeCloseTo(960_421, 0);
 });
@@ -115,7 +114,7 @@ describe.each([1, 4])('in %d segments', (level) => {
         ),
     ],
   ])('%s stays closed', async (_, make) => {
-    expect(solidOf(bevel(await make(), undefined, { size: 5, level }).geometry)).toMatchObject({
+    expect(solidOf(bevel(await make(), undefined, { sizeWithin: () => 5, level }).geometry)).toMatchObject({
       closed: true,
       outward: true,
     });
@@ -132,7 +131,7 @@ describe.each([1, 4])('in %d segments', (level) => {
     );
     column.applyMatrixTopology(randomTilt(random));
     const edges = allIds(column.getEdgeAmount()).filter(() => random() < 0.4);
-    const { geometry } = bevel(column, { edges }, { size: 50, isPercentage: true, level });
+    const { geometry } = bevel(column, { edges }, { sizeWithin: (limit) => limit / 2, level });
     expect(solidOf(geometry)).toMatchObject({ closed: true, outward: true });
   });
 });

@@ -16,10 +16,8 @@ import { limitSize } from './sizeLimit';
 import { mapTexture, type TextureMapping } from './textureMapping';
 
 export interface BevelSettings extends SectionShape {
-  /** How far the new borders stand from the old edge, along each face. */
-  size: number;
-  /** The size is a share of the largest one, in percent. */
-  isPercentage: boolean;
+  /** How far the new borders stand from the old edge, along each face; gets the size at which they would first meet. */
+  sizeWithin(limit: number): number;
   /** Open borders are cut back as well. */
   nonManifold: boolean;
   fillPolygons: boolean;
@@ -241,8 +239,7 @@ export function* bevelEdges(
     limit = limitSize(outlines[patch], normalOf(patch), plan.points, surface.vertices, limit);
     if (patch % PATCHES_PER_STEP === 0) yield;
   }
-  const wanted = settings.isPercentage ? (settings.size / 100) * limit : settings.size;
-  const mesh = new BevelledMesh(source, surface, plan, Math.min(wanted, limit * MOST));
+  const mesh = new BevelledMesh(source, surface, plan, Math.min(settings.sizeWithin(limit), limit * MOST));
   const name = (polygon: readonly (readonly number[])[]) =>
     polygon.map((face) => face.map((point) => mesh.vertexOf(point)));
   for (const [patch, faceIds] of faces.entries()) {

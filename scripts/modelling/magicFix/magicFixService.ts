@@ -1,5 +1,5 @@
-import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
+import { dispatchByKind } from '../../tools/kindDispatcher';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 
 declare module '../../core/services' {
@@ -9,17 +9,9 @@ declare module '../../core/services' {
   }
 }
 
-Services.addFactory('magicFixService', (): ToolImplementation => {
-  let variant: ToolImplementation | undefined;
-  return {
-    activate(tool, wasPaused) {
-      const [object] = Services.threejsService.getSelectedObjects();
-      variant = isMesh(object) ? Services.magicFixMeshService : Services.magicFixProfileService;
-      return variant.activate?.(tool, wasPaused);
-    },
-    createUIModel: (tool) => variant?.createUIModel?.(tool) ?? {},
-    parametersUpdated: (tool) => variant?.parametersUpdated?.(tool),
-    saveChanges: (tool, callback) => variant?.saveChanges?.(tool, callback),
-    cancelChanges: (tool) => variant?.cancelChanges?.(tool),
-  };
-});
+Services.addFactory('magicFixService', () =>
+  dispatchByKind(
+    () => Services.magicFixMeshService,
+    () => Services.magicFixProfileService,
+  ),
+);

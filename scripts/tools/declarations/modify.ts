@@ -15,24 +15,7 @@ export const changesShape = (tool: Tool): Tool =>
 
 /** Tools that change faces, edges and corners of one object. */
 export function declareTools(toolsAPI: ToolsAPI): void {
-  const { Toolkit, SelectionFilters, SelectionRestrictions, DeletionModes, ApplyBasedToolsRelations } = toolsAPI;
-
-  const declareBevel = (id: string) =>
-    changesShape(Toolkit.addTool(id))
-      .forSelection(SelectionFilters.oneObject)
-      .setComplexityLimit(15_000)
-      .withDeletionFlowMode(DeletionModes.CancelTransform)
-      .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-      .ignoreSelectionClearing()
-      .blockSelectionChanges()
-      .blockRegionSelectionChanges()
-      .blockGPUSelection()
-      .blockRenderingModeChanges()
-      .implementWith('bevelToolService')
-      .assignHotkey(id)
-      .setUITemplate(`${MODULES}/bevel/templates/${id}.html`, true);
-  declareBevel('chamfer').declareAliases('bevel', 'cut corners');
-  declareBevel('fillet');
+  const { Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
 
   changesShape(Toolkit.addTool('roundCorners'))
     .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)

@@ -110,6 +110,8 @@ export class NumericBox {
 
   #listen(): void {
     const { input } = this;
+    const followLimits = new MutationObserver(() => this.readLimits());
+    followLimits.observe(this.element, { attributeFilter: ['min', 'max'] });
     for (const name of LIMIT_EVENTS) this.element.addEventListener(name, (event) => this.#changeLimits(event));
     input.addEventListener('mousedown', () => {
       this.spinnerMode = true;

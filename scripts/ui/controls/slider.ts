@@ -17,6 +17,11 @@ class SliderControl {
   readonly #binding: Binding;
   readonly #slider: Slider;
   readonly #listeners = new AbortController();
+  /** Limits that are bound to the model may change while the panel is open. */
+  readonly #boundLimits = new MutationObserver(() => {
+    const { min, max } = readSliderSettings(this.#field);
+    this.#slider.setLimits(min, max);
+  });
   #slides = 0;
   #isDragged = false;
 
@@ -79,6 +84,7 @@ class SliderControl {
   }
 
   tryDestroy(): void {
+    this.#boundLimits.disconnect();
     this.#listeners.abort();
     this.#slider.destroy();
   }
@@ -90,6 +96,7 @@ class SliderControl {
 
   #listen(): void {
     const { signal } = this.#listeners;
+    this.#boundLimits.observe(this.#field, { attributeFilter: ['data-slider-min', 'data-slider-max'] });
     this.#field.addEventListener('slider:limits-changed', (event) => this.#changeLimits(event), { signal });
     // The box may be bound, or come into the page, after the slider.
     for (const name of ['change', 'change-success', 'focusout', 'keydown']) {

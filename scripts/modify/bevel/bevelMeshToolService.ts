@@ -1,0 +1,127 @@
+import { bevelEdges } from '../../../kernel/algorithms/bevel/bevelEdges';
+import type { PickedElements } from '../../../kernel/algorithms/bevel/bevelSelection';
+import { runSteps } from '../../../kernel/base/slices';
+import { rebuildFromTopology } from '../../../kernel/geometry/completion';
+import type { Geometry } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import {
+  type Computation,
+  createExplicitSaveTool,
+  type ExplicitSaveTool,
+  type ToolResult,
+  type ToolSession,
+  type ToolTarget,
+} from '../../tools/explicitSaveTool';
+import { HeldSettings } from '../../tools/heldSettings';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
+import { recordToolUse } from '../../tools/tutorialSettings';
+import { type BevelToolSettings, CHAMFER_DEFAULTS, FILLET_DEFAULTS, limitsOfSize } from './bevelSettings';
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    /** Chamfer and Fillet for a solid: breaks or rounds its picked edges, or all that are sharp. */
+    bevelMeshToolService: ExplicitSaveTool<BevelToolSettings>;
+  }
+}
+
+const MOST_ELEMENTS = 15_000;
+
+const defaultsOf = (toolId: string) => (toolId === 'chamfer' ? CHAMFER_DEFAULTS : FILLET_DEFAULTS);
+
+/** Counts the picked polygons; without any the faces, without those the edges, and without a region all faces. */
+function isTooComplex({ original, region }: ToolTarget): boolean {
+  const { polygons = [], faces = [], edges = [] } = region ?? {};
+  const picked = polygons.length || faces.length || edges.length;
+  return (region ? picked : (original as Geometry).getFaceAmount()) > MOST_ELEMENTS;
+}
+
+class MeshBevel {
+  readonly settings = new HeldSettings<BevelToolSettings>(CHAMFER_DEFAULTS, {
+    size: { min: 0, max: 100, decimals: 1, isLength: true },
+    level: { min: 2, max: 10 },
+    profileOffset: { min: -4, max: 1, decimals: 2 },
+    profileWeight: { min: 0, max: 1, decimals: 2 },
+  });
+
+  /** The size and its unit stay as they were, except in tutorials. */
+  open({ tool, targets: [target] }: ToolSession<BevelToolSettings>): void {
+    const defaults = defaultsOf(tool.id);
+    const { size, isPercentageSelected } = isTutorialAtWork() ? defaults : this.settings.read();
+    this.settings.setChoices('isPercentageSelected', [
+      ['false', text('bevel/units/length')],
+      ['true', text('bevel/units/percent')],
+    ]);
+    this.settings.write({ ...defaults, size: Math.max(size, 1), isPercentageSelected });
+    this.settings.setLimits({
+      size: limitsOfSize(Number.POSITIVE_INFINITY, isPercentageSelected === 'true', Services.mainService.getUnits()),
+    });
+    if (isTooComplex(target)) warn('messages/tooComplexGeometryMayBeProduced');
+    if (target.original.isMesh() && !target.original.hasCorrectEdgeStructure())
+      warn('messages/nonManifoldEdges', { toolName: tool.getName() });
+  }
+
+  async compute({
+    targets: [target],
+    settings,
+    progress,
+  }: Computation<BevelToolSettings>): Promise<ToolResult | undefined> {
+    const { object, original, region } = target;
+    if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
+    if (isTooComplex(target)) {
+      warn('messages/tooComplexGeometryMayBeProduced');
+      return undefined;
+    }
+    const isPercentage = settings.isPercentageSelected === 'true';
+    const limitsWithin = (limit: number) => limitsOfSize(limit, isPercentage, Services.mainService.getUnits());
+    const sizeWithin = (limit: number) =>
+      isPercentage ? (settings.size / 100) * limit : Math.min(settings.size, limitsWithin(limit).max);
+    const picked: PickedElements | undefined = region;
+    const bevel = await runSteps(bevelEdges(original, picked, { ...settings, sizeWithin }), progress);
+    if (!bevel || bevel.geometry.getFaceAmount() === 0) return undefined;
+    await rebuildFromTopology(bevel.geometry, object.getMaterialParameters());
+    return {
+      change: () => {
+        const limits = limitsWithin(bevel.limit);
+        // What is shown was made with the size that the panel shows now.
+        settings.size = Math.min(settings.size, limits.max);
+        this.settings.write({ size: settings.size });
+        this.settings.setLimits({ size: limits });
+        Object.assign(object, { geometry: bevel.geometry });
+      },
+    };
+  }
+}
+
+Services.addFactory('bevelMeshToolService', () => {
+  const bevel = new MeshBevel();
+  const { settings } = bevel;
+  return createExplicitSaveTool<BevelToolSettings>({
+    settings,
+    bakes: true,
+    renderingMode: 'combined',
+    compute: (computation) => bevel.compute(computation),
+    createPanel: (members, { tool }) => ({
+      ...members,
+      ...settings.fields,
+      isFillet: tool.id === 'fillet',
+    }),
+    tutorial: {
+      advanced: ['profileOffset', 'profileWeight', 'nonManifold', 'isPercentageSelected'],
+      groups: { fillSettings: ['fillPolygons', 'fillEdges', 'fillCorners'] },
+    },
+    texts: {
+      progress: 'messages/bevel/processing',
+      applying: 'tools/toolkit/chamfer/finalizing',
+      completion: 'tools/toolkit/chamfer/finalized',
+      applyFailure: 'tools/toolkit/chamfer/failedToComplete',
+      noResult: 'tools/toolkit/chamfer/noResult',
+    },
+    opened: (session) => bevel.open(session),
+    completed({ tool }) {
+      Services.eventManagerService.objectTransformationCompleted();
+      recordToolUse(tool, { category: 'editObject', values: settings.read(), defaults: defaultsOf(tool.id) });
+    },
+  });
+});
