@@ -93,6 +93,8 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   async preview(): Promise<boolean> {
     if (this.#isOver || this.#work.isApplying()) return false;
     const settings = this.readSettings();
+    // More than the settings may have changed: until the new result is there, Apply must not take the old one.
+    this.#shownSettings = undefined;
     const isComputed = await this.#work.show(settings);
     if (isComputed) this.#shownSettings = settings;
     this.#tellShown();

@@ -111,6 +111,7 @@ export function followTutorial(settings: TutorialSettings): TutorialFollower {
     [Tutorial.TutorialActiveStepChanged, refreshLocks],
     [Tutorial.SetToolParametersFromAutoPlay, play],
     [Tutorial.SetPlaneParametersFromAutoPlay, play],
+    [Tutorial.SetSegmentParametersFromAutoPlay, play],
   ] as const;
   for (const [signal, listener] of subscriptions) signal.subscribe(subscriber, listener);
   refreshLocks();

@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { type PickedLine, startLinePicking, stopLinePicking } from '../../selection/linePicking';
 import { createPanelMembers, finalizeTool } from '../../tools/toolPanel';
 import { isTutorialPlaying, lockFieldsForTutorial } from '../../tools/tutorialGate';
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
@@ -7,7 +8,7 @@ import type { ExtrusionSession } from './extrusionSession';
 import { ExtrusionMacro, NEW_STEP } from './macro';
 import { createMacroControls, describeSteps, isRefused } from './macroControls';
 import { type ExtrusionSettings, findYieldingOptions, isOption, nameDuplicateMode } from './options';
-import { buildPathObject, type PickedLine, startPathPicking, stopPathPicking } from './pathPicking';
+import { buildPathObject } from './pathObject';
 
 const SUBSCRIBER = 'services/extrusionToolService';
 const MOST_FACES_TO_CUT = 300_000;
@@ -82,7 +83,7 @@ export class ExtrusionPanel {
   close(): void {
     this.#tutorial?.stop();
     this.session.settings.onChange = () => {};
-    stopPathPicking();
+    stopLinePicking();
     Services.eventManagerService.Region.ExtrusionUpdated.unsubscribe(SUBSCRIBER);
     Services.hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
     document.removeEventListener('keydown', this.#useEnterInBox, true);
@@ -182,11 +183,11 @@ export class ExtrusionPanel {
     const { model, session } = this;
     model.isPath = isPath;
     if (isPath)
-      startPathPicking(
+      startLinePicking(
         () => !model.path.added,
         (line) => this.takePath(line),
       );
-    else stopPathPicking();
+    else stopLinePicking();
     if (!isPath && session.path) void session.setPath(undefined);
   }
 

@@ -11,7 +11,7 @@ import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { applyShown, type Extrusion, type Run, runExtrusionMacro, showExtrusion } from './extrusionRuns';
 import { ExtrusionMacro, type PackedMacro } from './macro';
 import type { ExtrusionSettings } from './options';
-import type { ExtrusionPathObject } from './pathPicking';
+import type { ExtrusionPathObject } from './pathObject';
 import { type AppliedUse, recordUses } from './recording';
 
 /** The object between two strokes, and the Applies that led there. Geometries are never written into, only replaced. */

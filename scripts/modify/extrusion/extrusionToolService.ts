@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { findTaughtLine } from '../../selection/linePicking';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { Tool } from '../../tools/tool';
 import { ToolBackup } from '../../tools/toolBackup';
@@ -9,7 +10,6 @@ import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { ExtrusionPanel } from './extrusionPanel';
 import { ExtrusionSession } from './extrusionSession';
 import { EXTRUSION_DEFAULTS, type ExtrusionSettings } from './options';
-import { findTaughtLine } from './pathPicking';
 
 /** Extrusion and Inset: pulls what is picked out, pushes it in, or sets a border into it. */
 export interface ExtrusionToolService extends ToolImplementation {

@@ -1,26 +1,15 @@
-import type { Vector3 } from 'three';
-import type { KernelHit, Profile } from '../../../kernel/geometry/contracts';
-import { isMesh } from '../../../kernel/geometry/isMesh';
-import { readVertex } from '../../../kernel/profile/coplanarPaths';
-import { findPrimitivePath, type PrimitiveKind } from '../../../kernel/profile/primitivePaths';
-import { LINE_KINDS, type LineIds, lineOfHit } from '../../../kernel/region/elements';
-import { listPaths, straightenLines } from '../../../kernel/region/extrusion/lineExtrusion';
-import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
-import { isTutorialPlaying } from '../../tools/tutorialGate';
-import type { PathPick } from '../../tutorials/record/toolUse';
+import type { KernelHit, Profile } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import { findPrimitivePath, type PrimitiveKind } from '../../kernel/profile/primitivePaths';
+import { LINE_KINDS, type LineIds, lineOfHit } from '../../kernel/region/elements';
+import { Services } from '../core/services';
+import type { PointerLike } from '../scene/interactionService';
+import { isTutorialPlaying } from '../tools/tutorialGate';
 
 export interface PickedLine {
   profile: Profile;
   kind: PrimitiveKind;
   id: number;
-}
-
-export interface ExtrusionPathObject {
-  name: string;
-  /** In the scene; a closed chain lists each point once. */
-  initPoints: Vector3[];
-  pick: PathPick;
 }
 
 const LEFT = 1;
@@ -35,20 +24,11 @@ function pickProfilePrimitive(event: PointerLike): PickedLine | undefined {
   return line && profile && { profile, ...line };
 }
 
-function findChain({ profile, kind, id }: PickedLine): LineIds {
+/** The chain of lines through the picked one, by kind. */
+export function findChain({ profile, kind, id }: PickedLine): LineIds {
   const chain: [number[], number[], number[]] = [[], [], []];
   findPrimitivePath(profile.geometry, id, kind, ...chain);
   return chain;
-}
-
-export function buildPathObject(line: PickedLine): ExtrusionPathObject {
-  const { profile, kind, id } = line;
-  const raw = straightenLines(profile.geometry, findChain(line));
-  const initPoints = (listPaths(raw)[0]?.ids ?? []).map((vertex) =>
-    readVertex(raw, vertex).applyMatrix4(profile.matrix),
-  );
-  const pick = { uuid: profile.uuid, edgeId: -1, splineId: -1, arcId: -1, [`${kind}Id`]: id };
-  return { name: profile.name, initPoints, pick };
 }
 
 /** The line that the tutorial's step wants clicked. */
@@ -62,14 +42,14 @@ export function findTaughtLine(): PickedLine | undefined {
   return profile && { profile, kind, id };
 }
 
-export function stopPathPicking(): void {
+export function stopLinePicking(): void {
   for (const name of ['mousedown', 'mousemove', 'mouseup'] as const)
     Services.interactionService.layers.tool.removeFilter(name);
   Services.edgeSelectionService.clearHighlight();
 }
 
-/** Until `stopPathPicking`; clicks change no selection meanwhile. */
-export function startPathPicking(isArmed: () => boolean, take: (line: PickedLine) => void): void {
+/** Until `stopLinePicking`; clicks change no selection meanwhile. */
+export function startLinePicking(isArmed: () => boolean, take: (line: PickedLine) => void): void {
   const { edgeSelectionService: edges, tutorialModeService: player } = Services;
   Services.interactionService.layers.tool.setFilters({
     mousemove(event) {

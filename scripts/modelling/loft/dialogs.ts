@@ -1,0 +1,48 @@
+import { Services } from '../../core/services';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+import type { ModalHandle } from '../../ui/modalsProvider';
+
+const TEMPLATES = '~currentDeployment/modules/tools/loft/templates';
+
+let isOpen = false;
+
+function open(name: string, choices: (close: () => Promise<unknown>) => object): void {
+  if (isOpen) return;
+  isOpen = true;
+  const dialog: ModalHandle = Services.dialogsHelper.openCustomDialog({
+    modalId: name,
+    templateUrl: `${TEMPLATES}/${name}.html`,
+    keyboard: false,
+    model: choices(() => dialog.close()),
+    keys: {},
+  });
+  const closed = () => {
+    isOpen = false;
+  };
+  dialog.result.then(closed, closed);
+}
+
+/** The outlines have so many edges that a loft through them would take long and look rough. */
+export function offerConversion(convert: () => void, cancel: () => void): void {
+  open('loft-conversion-modal', (close) => ({
+    isTutorialPlaying: isTutorialPlaying(),
+    async convert() {
+      await close();
+      convert();
+    },
+    async cancel() {
+      if (isTutorialPlaying()) return;
+      await close();
+      cancel();
+    },
+  }));
+}
+
+export function explainSolids(cancel: () => void): void {
+  open('loft-solids-modal', (close) => ({
+    async confirm() {
+      await close();
+      cancel();
+    },
+  }));
+}
