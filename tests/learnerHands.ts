@@ -108,9 +108,13 @@ async function reachCube(page: Page): Promise<WorldPoint> {
   return cube;
 }
 
+/** A press soon after the last one is part of a double click and drags nothing. The page's own timer runs behind that. */
+const waitForNextPress = (page: Page) => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
+
 /** Takes what is under the pointer to a point of the scene. */
 export async function dragTo(page: Page, point: WorldPoint): Promise<void> {
   const [[x, y]] = await showPoints(page, [point]);
+  await waitForNextPress(page);
   await page.mouse.down();
   await page.mouse.move(x + 30, y + 30, { steps: 3 });
   await page.mouse.move(x, y, { steps: 2 });

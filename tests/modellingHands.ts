@@ -44,9 +44,19 @@ export async function startAfresh(page: Page): Promise<void> {
 
 export const activeTool = (page: Page) => page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.tryGetId());
 
+/** Until no panel closes any more, and no button takes a click for the second half of a double click. */
+export async function waitForToolbar(page: Page): Promise<void> {
+  await page.waitForFunction(() => {
+    const { panelsManager, toolbarsManager } = Corvane.Services;
+    const groups = toolbarsManager.getTopToolbar()?.groups ?? [];
+    const buttons = groups.flatMap(({ groupButton, buttons }) => [...buttons, ...(groupButton ? [groupButton] : [])]);
+    return !panelsManager.isToolSidebarClosing() && !buttons.some(({ blockClick }) => blockClick);
+  });
+}
+
 /** Through its group of the toolbar. */
 export async function pressToolbarEntry(page: Page, group: string, command: string): Promise<void> {
-  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
+  await waitForToolbar(page);
   await page.hover(`[data-group-id="${group}"]`);
   await page.click(`[data-submenu-fullid$="/${command}"]`);
   await page.mouse.move(700, 800);

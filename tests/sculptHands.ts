@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { countUndoSteps, waitUntilFree } from './exchangeHands';
-import { activeTool, panelButton, startAfresh } from './modellingHands';
+import { activeTool, panelButton, startAfresh, waitForToolbar } from './modellingHands';
 import { lookFrom, setScene, showPoints } from './pickingHands';
 
 /** Pixels from where the middle of the shape shows, to the right and down. */
@@ -20,7 +20,7 @@ export async function showShape(page: Page, shape: Parameters<typeof setScene>[1
 }
 
 export async function pressSculpt(page: Page): Promise<void> {
-  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
+  await waitForToolbar(page);
   await page.click('[data-group-id="sculpt"]');
   await page.waitForSelector('.sculpting-detail');
 }

@@ -189,8 +189,6 @@ const LESSONS: Record<string, () => Promise<void>> = {
   },
 };
 
-test.for(Object.keys(LESSONS))('a learner and "Next Step" end where the author did: %s', async (name, { skip }) => {
-  skip(name === 'the commands and the list of objects', 'On a fast machine the click that unlocks a row gets lost.');
-  skip(name === 'deforming a shape from its panel', 'On a fast machine it hangs now and then; the cause is unknown.');
+test.for(Object.keys(LESSONS))('a learner and "Next Step" end where the author did: %s', async (name) => {
   await proveLesson(page, LESSONS[name]);
 });

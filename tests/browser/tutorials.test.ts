@@ -111,7 +111,7 @@ test('the stored project follows a reset, and keeps its own units through a relo
 });
 
 // Skipped until its race is found: on a fast machine, the step that follows a wrong action now and then does not end.
-test.skip('wrong actions are refused or taken back, and the workspace is only borrowed', async () => {
+test('wrong actions are refused or taken back, and the workspace is only borrowed', async () => {
   await page.evaluate(() => {
     Corvane.Services.mainService.setUnits('in');
     Corvane.Services.mainService.setOrientation('XYZ');
