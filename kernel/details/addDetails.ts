@@ -1,5 +1,7 @@
 import { THREEkv } from '../base/namespace';
+import type { Mesh } from '../geometry/contracts';
 import { isMesh } from '../geometry/isMesh';
+import { CollapseVertices } from './collapseVertices';
 import {
   DEFAULT_SETTINGS,
   type DetailHits,
@@ -10,7 +12,11 @@ import {
   type FurtherHits,
   type SnapSettings,
 } from './contracts';
+import { MeshAddVertex } from './meshAddVertex';
 import { MeshDragEdge } from './meshDragEdge';
+import { MeshDrawEdge } from './meshDrawEdge';
+import { MeshRemoveEdge, MeshRemoveFace, MeshRemoveVertex } from './meshRemoval';
+import { collapseMeshVertices, moveMeshVertices } from './vertexCollapse';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -18,17 +24,41 @@ declare module '../base/namespace' {
   }
 }
 
-type ModeSettings = Pick<
-  DetailSettings,
-  'addRemoveMode' | 'edgeVertexMode' | 'edgeMode' | 'removeMode' | 'removeModeProfile'
->;
 const MODE_SETTINGS = ['addRemoveMode', 'edgeVertexMode', 'edgeMode', 'removeMode', 'removeModeProfile'] as const;
 
-export type OperationName = 'meshDragEdge';
+/** The operations for a solid. */
+function createMeshOperations(desk: DetailsDesk, mesh: Mesh) {
+  return {
+    meshDragEdge: new MeshDragEdge(desk, mesh),
+    meshDrawEdge: new MeshDrawEdge(desk, mesh),
+    meshAddVertex: new MeshAddVertex(desk, mesh),
+    meshRemoveEdge: new MeshRemoveEdge(desk, mesh),
+    meshRemoveVertex: new MeshRemoveVertex(desk, mesh),
+    meshRemoveFace: new MeshRemoveFace(desk, mesh),
+    meshCollapseVertices: new CollapseVertices(desk, {
+      merge: (first, second) => {
+        const { moveOption, offsetValue } = desk.settings;
+        const arrays = collapseMeshVertices(mesh.geometry, first, second, moveOption, offsetValue);
+        return arrays && { mesh: arrays };
+      },
+      move: (vertex, place) => ({ mesh: moveMeshVertices(mesh.geometry, [vertex, place]) }),
+    }),
+  };
+}
 
-/** Which operation the settings choose for a solid. */
-export function findMeshMode(_settings: ModeSettings): OperationName {
-  return 'meshDragEdge';
+type MeshOperationName = keyof ReturnType<typeof createMeshOperations>;
+
+function findMeshMode({
+  addRemoveMode,
+  edgeVertexMode,
+  edgeMode,
+  removeMode,
+}: Readonly<DetailSettings>): MeshOperationName {
+  if (addRemoveMode === 'collapse') return 'meshCollapseVertices';
+  if (addRemoveMode === 'remove')
+    return ({ edge: 'meshRemoveEdge', vertex: 'meshRemoveVertex', face: 'meshRemoveFace' } as const)[removeMode];
+  if (edgeVertexMode === 'vertex') return 'meshAddVertex';
+  return edgeMode === 'draw' ? 'meshDrawEdge' : 'meshDragEdge';
 }
 
 /** Edits the wire of one object: hands the pointer to the operation that the settings choose. */
@@ -36,14 +66,14 @@ export class AddDetails {
   readonly #desk: DetailsDesk;
   readonly #settings: DetailSettings = { ...DEFAULT_SETTINGS };
   readonly #snapSettings: SnapSettings = { snapToGuides: true, snapToVertices: true, snapToProfiles: true };
-  readonly #operations: Readonly<Record<OperationName, EditOperation>>;
+  readonly #operations: Readonly<Record<MeshOperationName, EditOperation>>;
   #active: EditOperation;
 
   constructor(surroundings: DetailsSurroundings) {
     this.#desk = { ...surroundings, settings: this.#settings, snapSettings: this.#snapSettings };
     const { object } = surroundings;
     if (!isMesh(object)) throw new Error('Only solids can be edited.');
-    this.#operations = { meshDragEdge: new MeshDragEdge(this.#desk, object) };
+    this.#operations = createMeshOperations(this.#desk, object);
     this.#active = this.#operations.meshDragEdge;
     this.setActiveMode();
   }

@@ -1,6 +1,5 @@
 import type { Vector3 } from 'three';
 import type { KernelHit, ProfileGeometry, SceneObject } from '../geometry/contracts';
-import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { SlotArrays } from '../mesh/faceSubsets';
 import type { PlacedVertex } from './crossings';
 import type { MeshArrays } from './meshArrays';
@@ -103,7 +102,9 @@ export interface LengthTarget {
 /** The end of a drawn edge, which a typed angle moves along the edge that it lies on. */
 export interface AngleTarget {
   kind: 'angle';
-  plane: IntersectionPlane;
+  /** Unit vectors at the start: along the edge that the angle is read from, and across it. */
+  along: Vector3;
+  across: Vector3;
   /** In degrees. */
   min: number;
   max: number;
@@ -143,6 +144,8 @@ export interface Stroke {
   edit(): Edit | undefined;
   refusal: DetailWarning;
   measured?: MeasuredValue;
+  /** The user reads how many elements have gone. */
+  tellsCounts?: boolean;
   /** The object has changed. */
   done?(): void;
 }

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
-import type { Mesh, SceneObject } from '../geometry/contracts';
+import type { Geometry, Mesh, SceneObject } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
+import { rangeOf } from '../geometry/meshElements';
 import {
   cornersOfFace,
   findNearestEdge,
@@ -50,3 +51,6 @@ export function computeVertexTolerance({ geometry }: Mesh, face: number): number
   );
   return Math.min(Math.min(...sides) / 10, 5);
 }
+
+export const facesAround = (geometry: Geometry, vertex: number): Uint32Array =>
+  rangeOf(geometry.getVertexFaceStartCount(), geometry.getVertexFaceIds(), vertex);

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge, rangeOf } from '../geometry/meshElements';
+import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import { facesOfEdge } from '../region/elements';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation, LengthTarget } from './contracts';
@@ -15,7 +15,7 @@ import {
   type Offset,
 } from './crossings';
 import { isClear, type LoopStep, prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
-import { computeVertexTolerance, edgeOfHit, placeInScene, toLocal, vertexOfHit } from './elements';
+import { computeVertexTolerance, edgeOfHit, facesAround, placeInScene, toLocal, vertexOfHit } from './elements';
 import { type AlphaData, computeAlphaValue, computeDiagonalAlphaValue, type OffsetSettings } from './offsets';
 import { BAD, GOOD, PLAIN } from './preview';
 
@@ -56,8 +56,7 @@ export class MeshDragEdge implements EditOperation {
     const { geometry } = this.#mesh;
     const face = hit.faceIndex ?? NO_ID;
     const vertexId = vertexOfHit(this.#mesh, hit, computeVertexTolerance(this.#mesh, face));
-    const faces =
-      vertexId === NO_ID ? [] : rangeOf(geometry.getVertexFaceStartCount(), geometry.getVertexFaceIds(), vertexId);
+    const faces = vertexId === NO_ID ? [] : facesAround(geometry, vertexId);
     this.#press = { edgeId: this.#findEdge(hit), vertexId, faces: [...faces] };
   }
 

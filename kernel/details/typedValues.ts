@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import type { Geometry, Mesh, SceneObject } from '../geometry/contracts';
 import { rangeOf } from '../geometry/meshElements';
+import { placeByAngle } from './angles';
 import type { LengthTarget, TypedTarget } from './contracts';
 import { placeOnSide } from './crossings';
 
@@ -59,7 +60,9 @@ export function applyTypedValue(
 ): void {
   if (!('computeFaceNormals' in object)) return;
   const moved = targets.flatMap((target) =>
-    target.kind === 'length' ? placeByLength(object.geometry, target, value, isPercentage) : [],
+    target.kind === 'length'
+      ? placeByLength(object.geometry, target, value, isPercentage)
+      : placeByAngle(target, value, (vertex) => new Vector3().fromArray(object.geometry.getVertices(), vertex * 3)),
   );
   moveVertices(object, moved);
 }

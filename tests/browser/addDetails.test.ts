@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { countUndoSteps, undo, waitUntilFree } from '../exchangeHands';
+import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
 import { activeTool, applyTool, flipSetting, panelButton, pressToolbarEntry, startAfresh } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { checkSolids, lookFrom, setScene, showPoints, type WorldPoint } from '../pickingHands';
+import { checkSolids, GRID_CUBE, lookFrom, setScene, showPoints, type WorldPoint } from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -58,6 +58,17 @@ const expectDepth = (depth: number) =>
   expect
     .poll(async () => (await readVertices()).map(([, , z]) => 50 - z))
     .toEqual([depth, depth].map((one) => expect.closeTo(one, 2)));
+
+/** A press on one of the panel's rows of buttons. */
+const choose = (setting: string, value: string) =>
+  page.click(`[data-setting="${setting}"] button[name="${value}"]:visible`);
+
+async function clickAt(place: WorldPoint): Promise<void> {
+  const [spot] = await showPoints(page, [place]);
+  await page.mouse.move(...spot);
+  await page.mouse.click(...spot);
+  await waitUntilFree(page);
+}
 
 beforeAll(async () => {
   editor = await openEditor();
@@ -143,5 +154,52 @@ describe('Add Details', () => {
     await flipSetting(page, 'loopFinding');
     const isOn = (name: string) => page.locator(`[data-setting="${name}"] input`).isChecked();
     expect([await isOn('ringFinding'), await isOn('loopFinding')]).toEqual([false, true]);
+  });
+
+  test('puts vertices into faces and on edges, and takes details away', async () => {
+    await start();
+    await choose('edgeVertexMode', 'vertex');
+    await clickAt([20, 100, 10]);
+    await expectSolid({ vertices: 9, faces: 9, closed: true, volume: 1_000_000 });
+    await undo(page);
+    await expectSolid({ vertices: 8 });
+    await clickAt([3, 100, 50]);
+    await expectSolid({ vertices: 9, closed: true });
+    expect((await readVertices())[0][0]).toBeCloseTo(0, 5);
+    await undo(page);
+    await expectSolid({ vertices: 8 });
+
+    await choose('addRemoveMode', 'remove');
+    await clickAt([0, 100, 49]);
+    await waitForNotice(page, 'This detail cannot be removed');
+    await choose('removeMode', 'face');
+    await waitForNotice(page, 'Switch Keep Manifold off');
+    await flipSetting(page, 'keepObjectManifold');
+    await choose('removeMode', 'face');
+    await clickAt([0, 100, 0]);
+    await expectSolid({ faces: 5, closed: false });
+  });
+
+  test('collapses vertices, onto those of another object too', async () => {
+    await start();
+    await choose('addRemoveMode', 'collapse');
+    for (const x of [-50, 50]) {
+      await clickAt([x * 0.98, 100, -49]);
+      await clickAt([x * 0.98, 100, 49]);
+    }
+    await expectSolid({ vertices: 6, faces: 5, closed: true, volume: 500_000 });
+    await waitForNotice(page, 'Removed: 1 faces, 1 vertices');
+  });
+
+  test('finds a loop in a cube of cells again', async () => {
+    await startAfresh(page);
+    await setScene(page, GRID_CUBE);
+    await start();
+    await flipSetting(page, 'loopFinding');
+    await drag([5, 100, 9.5], [5, 100, 7]);
+    await expectSolid({ vertices: 642, faces: 640, closed: true });
+    await choose('addRemoveMode', 'remove');
+    await clickAt([5, 100, 7]);
+    await expectSolid({ vertices: 602, faces: 600, closed: true });
   });
 });

@@ -1,5 +1,6 @@
 import { DEFAULT_SETTINGS, type DetailSettings } from '../../../kernel/details/contracts';
 import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
@@ -49,6 +50,11 @@ export class AddDetailsPanel {
     const button = target.closest('button');
     const name = button?.closest<HTMLElement>('[data-setting]')?.dataset['setting'];
     if (!button || !name) return;
+    if (name === 'removeMode' && this.#settings.keepObjectManifold) {
+      // Only edges can go without opening the solid.
+      warn('messages/switchRegionKeepManifold');
+      return;
+    }
     const field = this.#held.fields[name];
     field.value = button.name;
     field.valueChanged();
@@ -57,6 +63,10 @@ export class AddDetailsPanel {
   #take(): void {
     if (!this.#tutorial.check()) return;
     const settings = this.#held.read();
+    if (settings.moveOption !== this.#settings.moveOption && settings.snapToAllObjects) {
+      this.#held.write({ moveOption: this.#settings.moveOption });
+      warn('messages/moveOptionWithSnapToAllObjects');
+    }
     for (const name of Object.keys(PARAMETERS) as (keyof DetailSettings)[]) {
       if (settings[name] !== this.#settings[name]) this.#held.write(PARAMETERS[name].entails?.(settings) ?? {});
     }

@@ -1,6 +1,7 @@
 import type { AddDetails } from '../../../kernel/details/addDetails';
-import type { DetailHit, DetailHits } from '../../../kernel/details/contracts';
+import type { DetailHit, DetailHits, FurtherHits } from '../../../kernel/details/contracts';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import type {
   InteractionExecutionContext,
@@ -12,9 +13,20 @@ import { holdPointer } from '../../transform/heldPointer';
 const cast = (event: PointerLike, targets: Parameters<typeof Services.threejsService.getIntersects>[1]) =>
   Services.threejsService.getIntersects(event, targets, false) as DetailHit[];
 
+const listVisible = () => Services.threejsService.getAllRealObjects(({ visible }) => visible);
+
 /** Turns what the pointer does in the view into calls of the controller. What it misses turns the view. */
 export function attachDetailsPointer(details: AddDetails, object: SceneObject, isReady: () => boolean): () => void {
-  const findHits = (event: PointerLike): DetailHits => ({ object: cast(event, object) });
+  const targetsOf: Record<FurtherHits, () => Parameters<typeof cast>[1]> = {
+    guides: () => Services.mainService.getPreviewHelper()._previewLineSegments3,
+    profiles: () => listVisible().filter((one) => !isMesh(one)),
+    vertexPoints: () => Services.mainService.getTransformations()._vertexPoints,
+    allObjects: listVisible,
+  };
+  const findHits = (event: PointerLike): DetailHits => ({
+    object: cast(event, object),
+    ...Object.fromEntries(details.furtherHits.map((name) => [name, cast(event, targetsOf[name]())])),
+  });
   const isMissed = (hits: DetailHits) => Object.values(hits).every((list) => !list || list.length === 0);
 
   function press(event: PointerLike, context: InteractionFilterContext): void {

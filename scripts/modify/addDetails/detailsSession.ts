@@ -72,6 +72,20 @@ function createMarks(object: SceneObject): DetailMarks {
   };
 }
 
+const countElements = ({ geometry }: SceneObject) => ({
+  others: geometry.isMesh() ? geometry.getFaceAmount() : geometry.getEdgeAmount(),
+  vertices: geometry.getVertexAmount(),
+});
+
+function tellCollapse(object: SceneObject, before: ReturnType<typeof countElements>): void {
+  const now = countElements(object);
+  const [others, vertex] = [before.others - now.others, before.vertices - now.vertices];
+  const message = isMesh(object)
+    ? text('tools/utilities/collapseSuccessFacesVertices', { face: others, vertex })
+    : text('tools/utilities/collapseSuccessEdgesVertices', { edge: others, vertex });
+  Services.notificationsManager.success(message);
+}
+
 /** One use of the tool on one object: runs the strokes, keeps their history, and takes typed values and keys. */
 export class DetailsSession {
   readonly details: AddDetails;
@@ -159,6 +173,7 @@ export class DetailsSession {
     this.#dropTargets();
     const before = readObjectState(this.#object);
     const memory = this.#memory;
+    const counts = countElements(this.#object);
     let isDone = false;
     // An undo has nothing to take back yet.
     Services.undoRedoService.setCancelToolPreviewOnUndo(true);
@@ -197,6 +212,7 @@ export class DetailsSession {
       return;
     }
     stroke.done?.();
+    if (stroke.tellsCounts) tellCollapse(this.#object, counts);
     this.#offerTyping(stroke.measured);
   }
 

@@ -44,6 +44,7 @@ export function findVisibleControls(
   const showMinStepSizeEdge = isEdgeMode && edgeMode === 'drag';
   const showLoopFindingAdd = isMeshSelected && showMinStepSizeEdge;
   const showLoopFindingRemove = isMeshSelected && isRemoveMode && removeMode === 'edge';
+  const showMinStepSize = showMinStepSizeEdge || (isAddMode && edgeVertexMode === 'face');
   return {
     isMeshSelected,
     isAddMode,
@@ -54,10 +55,14 @@ export function findVisibleControls(
     isFaceMode: isAddMode && edgeVertexMode === 'face',
     isDragMode: isEdgeMode && edgeMode === 'drag',
     isDrawMode: isEdgeMode && edgeMode === 'draw',
-    showLoopFinding: showLoopFindingAdd || showLoopFindingRemove,
+    showLoopFindingAdd,
+    showLoopFindingRemove,
     showRingFinding: showLoopFindingAdd,
-    showMinStepSize: showMinStepSizeEdge || (isAddMode && edgeVertexMode === 'face'),
+    showMinStepSize,
+    showStepSize: showMinStepSize && settings.autoPrecision,
+    showSnapToNeighbors: isMeshSelected && isAddMode && edgeVertexMode === 'vertex',
     showMinAngleStep: isEdgeMode && edgeMode === 'draw',
+    showAngleStep: isEdgeMode && edgeMode === 'draw' && settings.autoAnglePrecision,
     showUseSelectionOnly: hadSelectedEdges && showMinStepSizeEdge,
   };
 }

@@ -1,0 +1,148 @@
+import { Vector3 } from 'three';
+import type { Mesh } from '../geometry/contracts';
+import { NO_ID } from '../geometry/layout';
+import { endsOfEdge } from '../geometry/meshElements';
+import { cornersOfFace, facesOfEdge } from '../region/elements';
+import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits } from './contracts';
+import { edgeOfHit, placeInScene, toLocal } from './elements';
+import { FaceRewriter } from './faceRewriter';
+import { isNearMiddle, LEAST_DISTANCE } from './offsets';
+import { GOOD, PLAIN } from './preview';
+
+/** So near to an edge, in millimetres, the pointer means the edge. */
+const EDGE_REACH = 1;
+const MOST_SNAP_TO_MIDDLE = 5;
+
+const one = new Vector3();
+const other = new Vector3();
+
+/** Where a click puts a vertex: everything in the scene. */
+interface Plan {
+  place: Vector3;
+  isExact: boolean;
+  /** The corners that are joined to it. */
+  joined: number[];
+  write(rewriter: FaceRewriter): void;
+}
+
+/** How far along an edge a vertex goes, from 0 to 1, drawn to the middle; nothing next to an end. */
+export function computeVertexAlphaValue(start: Vector3, end: Vector3, point: Vector3): number | undefined {
+  const length = start.distanceTo(end);
+  const distance = start.distanceTo(point);
+  if (distance < LEAST_DISTANCE || length - distance < LEAST_DISTANCE) return undefined;
+  return isNearMiddle(distance / length) ? 0.5 : distance / length;
+}
+
+/** Puts a vertex into a face or on an edge, or makes one that a neighbour has there a corner of the face. */
+export class MeshAddVertex implements EditOperation {
+  readonly #desk: DetailsDesk;
+  readonly #mesh: Mesh;
+  /** On which the vertex slides while the button is down. */
+  #edge = NO_ID;
+
+  constructor(desk: DetailsDesk, mesh: Mesh) {
+    this.#desk = desk;
+    this.#mesh = mesh;
+  }
+
+  get furtherHits(): readonly FurtherHits[] {
+    return this.#desk.settings.snapToNeighbors ? ['vertexPoints'] : [];
+  }
+
+  onMouseDown({ object: [hit] }: DetailHits): void {
+    this.#edge = edgeOfHit(this.#mesh, hit, EDGE_REACH);
+  }
+
+  preview(hits: DetailHits, isDragging: boolean): void {
+    const [hit] = hits.object;
+    if (!hit) return;
+    const plan = this.#plan(hits, isDragging ? this.#edge : edgeOfHit(this.#mesh, hit, EDGE_REACH));
+    if (!plan) return;
+    const color = plan.isExact ? GOOD : PLAIN;
+    const lines = plan.joined.flatMap((corner) => [...placeInScene(this.#mesh, corner), ...plan.place]);
+    this.#desk.preview.showLines('edges', lines, color);
+    this.#desk.preview.showMarker(plan.place, color);
+  }
+
+  stroke(hits: DetailHits): Promise<void> | undefined {
+    if (hits.object.length === 0) return undefined;
+    const plan = this.#plan(hits, this.#edge);
+    return this.#desk.run({
+      work: 'adding',
+      refusal: 'exists',
+      edit: () => {
+        if (!plan) return undefined;
+        const rewriter = new FaceRewriter(this.#mesh.geometry);
+        plan.write(rewriter);
+        return { mesh: rewriter.finish() };
+      },
+    });
+  }
+
+  clean(): void {
+    this.#edge = NO_ID;
+  }
+
+  #plan({ object: [hit], vertexPoints = [] }: DetailHits, edge: number): Plan | undefined {
+    const face = hit.faceIndex ?? NO_ID;
+    const neighbour = vertexPoints[0]?.index ?? NO_ID;
+    const corners = cornersOfFace(this.#mesh.geometry, face);
+    if (neighbour !== NO_ID && !corners.includes(neighbour)) return this.#planNeighbour(hit, face, neighbour);
+    return edge === NO_ID ? this.#planInFace(hit, face) : this.#planOnEdge(hit, edge);
+  }
+
+  /** Closes the gap that a vertex on a side leaves between the faces there. */
+  #planNeighbour(hit: DetailHit, face: number, vertex: number): Plan {
+    const [a, b] = endsOfEdge(this.#mesh.geometry, edgeOfHit(this.#mesh, hit));
+    const corners = [...cornersOfFace(this.#mesh.geometry, face)];
+    return {
+      place: placeInScene(this.#mesh, vertex),
+      isExact: true,
+      joined: corners.filter((corner) => corner !== a && corner !== b),
+      write: (rewriter) => rewriter.splitSideOf(face, a, b, vertex),
+    };
+  }
+
+  #planOnEdge({ point, alphaData }: DetailHit, edge: number): Plan | undefined {
+    const { geometry } = this.#mesh;
+    const [a, b] = endsOfEdge(geometry, edge);
+    const [start, end] = [placeInScene(this.#mesh, a), placeInScene(this.#mesh, b)];
+    const alpha = alphaData?.alpha ?? computeVertexAlphaValue(start, end, point);
+    if (alpha === undefined) return undefined;
+    const faces = facesOfEdge(geometry, edge).filter((face) => face !== NO_ID);
+    const place = start.lerp(end, alpha);
+    return {
+      place,
+      isExact: alpha === 0.5,
+      joined: faces.flatMap((face) => [...cornersOfFace(geometry, face)].filter((id) => id !== a && id !== b)),
+      write: (rewriter) => rewriter.splitSide(a, b, rewriter.addVertex(toLocal(this.#mesh, place), a)),
+    };
+  }
+
+  #planInFace({ point }: DetailHit, face: number): Plan {
+    const corners = [...cornersOfFace(this.#mesh.geometry, face)];
+    const places = corners.map((corner) => placeInScene(this.#mesh, corner));
+    const middle = places.reduce((sum, place) => sum.add(place), new Vector3()).divideScalar(corners.length);
+    const isExact = point.distanceTo(middle) < Math.min(measureArea(places) * 0.005, MOST_SNAP_TO_MIDDLE);
+    const place = isExact ? middle : point.clone();
+    return {
+      place,
+      isExact,
+      joined: corners,
+      write: (rewriter) => {
+        const vertex = rewriter.addVertex(toLocal(this.#mesh, place), corners[0]);
+        const fan = corners.map((corner, at) => [corner, corners[(at + 1) % corners.length], vertex]);
+        rewriter.replaceFace(face, fan);
+      },
+    };
+  }
+}
+
+function measureArea(places: readonly Vector3[]): number {
+  let area = 0;
+  for (let at = 2; at < places.length; at++) {
+    one.subVectors(places[at - 1], places[0]);
+    area += one.cross(other.subVectors(places[at], places[0])).length() / 2;
+  }
+  return area;
+}
