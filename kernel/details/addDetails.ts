@@ -15,6 +15,7 @@ import {
 import { MeshAddVertex } from './meshAddVertex';
 import { MeshDragEdge } from './meshDragEdge';
 import { MeshDrawEdge } from './meshDrawEdge';
+import { MeshDrawFace } from './meshDrawFace';
 import { MeshRemoveEdge, MeshRemoveFace, MeshRemoveVertex } from './meshRemoval';
 import { collapseMeshVertices, moveMeshVertices } from './vertexCollapse';
 
@@ -30,6 +31,7 @@ const MODE_SETTINGS = ['addRemoveMode', 'edgeVertexMode', 'edgeMode', 'removeMod
 function createMeshOperations(desk: DetailsDesk, mesh: Mesh) {
   return {
     meshDragEdge: new MeshDragEdge(desk, mesh),
+    meshDrawFace: new MeshDrawFace(desk, mesh),
     meshDrawEdge: new MeshDrawEdge(desk, mesh),
     meshAddVertex: new MeshAddVertex(desk, mesh),
     meshRemoveEdge: new MeshRemoveEdge(desk, mesh),
@@ -57,7 +59,7 @@ function findMeshMode({
   if (addRemoveMode === 'collapse') return 'meshCollapseVertices';
   if (addRemoveMode === 'remove')
     return ({ edge: 'meshRemoveEdge', vertex: 'meshRemoveVertex', face: 'meshRemoveFace' } as const)[removeMode];
-  if (edgeVertexMode === 'vertex') return 'meshAddVertex';
+  if (edgeVertexMode !== 'edge') return edgeVertexMode === 'face' ? 'meshDrawFace' : 'meshAddVertex';
   return edgeMode === 'draw' ? 'meshDrawEdge' : 'meshDragEdge';
 }
 
@@ -115,6 +117,12 @@ export class AddDetails {
   release(hits: DetailHits): Promise<void> | undefined {
     this.#clearPreview(!!this.#active.keepsFirstMarker);
     return this.#active.stroke(hits) ?? undefined;
+  }
+
+  /** Enter was pressed; false when that drops what was begun. */
+  takeReturn(typedValue: number): boolean {
+    if (typedValue > 0) this.#active.takeTypedValue?.(typedValue);
+    return !!this.#active.keepsOnReturn;
   }
 
   /** Drops what was begun. */

@@ -200,6 +200,10 @@ export interface EditOperation {
   preview(hits: DetailHits, isDragging: boolean): void;
   onMouseDown?(hits: DetailHits): void;
   stroke(hits: DetailHits): Promise<void> | void;
+  /** Enter ends the typing only, not what was begun. */
+  readonly keepsOnReturn?: boolean;
+  /** For what is not in the object yet. */
+  takeTypedValue?(value: number): void;
   /** Drops what was begun. */
   clean?(): void;
 }

@@ -4,12 +4,12 @@ import { NO_ID } from '../geometry/layout';
 import { endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { findMeshEdgePath } from '../profile/meshBorders';
 import { cornersOfFace } from '../region/elements';
-import { edgesOfVertex, getEdgeIdFromAB } from './edgeWalks';
+import { getEdgeIdFromAB } from './edgeWalks';
 import { FaceRewriter, facesBetween } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';
 import { LEAST_DISTANCE } from './offsets';
 import { fillOutline } from './polygonFilling';
-import { facesOfPoint, readVertex, type SurfacePoint, vertexAtPoint } from './surfacePoints';
+import { facesOfPoint, openEdgesAt, readVertex, type SurfacePoint, vertexAtPoint } from './surfacePoints';
 
 export interface DrawnEdge {
   arrays: MeshArrays;
@@ -68,15 +68,15 @@ export function findHole(geometry: Geometry, openEdge: number): number[] | undef
   return runsAlong ? vertices.reverse() : vertices;
 }
 
-export const openEdgesAt = (geometry: Geometry, { vertex, edge }: SurfacePoint): number[] =>
-  (vertex === NO_ID ? [edge] : [...edgesOfVertex(geometry, vertex)]).filter((id) => isOpenEdge(geometry, id));
+const openEdgesOf = (geometry: Geometry, { vertex, edge }: SurfacePoint): number[] =>
+  vertex === NO_ID ? [edge].filter((id) => isOpenEdge(geometry, id)) : openEdgesAt(geometry, vertex);
 
 /** The hole on whose border both points lie. */
 export function findCommonHole(geometry: Geometry, one: SurfacePoint, other: SurfacePoint): number[] | undefined {
   const holds = (hole: number[], { vertex, edge }: SurfacePoint) =>
     vertex === NO_ID ? endsOfEdge(geometry, edge).every((end) => hole.includes(end)) : hole.includes(vertex);
-  if (openEdgesAt(geometry, other).length === 0) return undefined;
-  for (const edge of openEdgesAt(geometry, one)) {
+  if (openEdgesOf(geometry, other).length === 0) return undefined;
+  for (const edge of openEdgesOf(geometry, one)) {
     const hole = findHole(geometry, edge);
     if (hole && holds(hole, other)) return hole;
   }

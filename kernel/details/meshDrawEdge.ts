@@ -12,12 +12,11 @@ import {
   findCommonFace,
   findCommonHole,
   getDataForEdgeWrap,
-  openEdgesAt,
   wrapAndDrawEdge,
 } from './edgeDrawing';
 import { edgesOfVertex, getEdgeIdFromAB } from './edgeWalks';
 import { GOOD, PLAIN } from './preview';
-import { pointOfHit, pointOnEdge, readVertex, type SurfacePoint } from './surfacePoints';
+import { openEdgesAt, pointOfHit, pointOnEdge, readVertex, type SurfacePoint } from './surfacePoints';
 
 /** Clicks that are closer, in millimetres, make no edge. */
 const LEAST_LENGTH = 2;
@@ -171,7 +170,7 @@ export class MeshDrawEdge implements EditOperation {
     const { geometry } = this.#mesh;
     if (start.vertex === NO_ID) return start.edge;
     const face = findCommonFace(geometry, start, end);
-    const near = face === NO_ID ? openEdgesAt(geometry, start) : [...edgeIdsOfFace(geometry, face)];
+    const near = face === NO_ID ? openEdgesAt(geometry, start.vertex) : [...edgeIdsOfFace(geometry, face)];
     const around = [...edgesOfVertex(geometry, start.vertex)];
     return [start.edge, ...around].find((edge) => around.includes(edge) && near.includes(edge)) ?? around[0];
   }

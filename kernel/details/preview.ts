@@ -1,5 +1,6 @@
 import { BufferAttribute, type Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
+import { Profile } from '../geometry/profile';
 import { BufferProfileGeometry } from '../geometry/profileGeometry';
 import type { PreviewHelper, WideLine } from '../scene/previewHelper';
 
@@ -16,6 +17,9 @@ const LINE_WIDTH = 2;
 export class DetailsPreview {
   readonly #helper: PreviewHelper;
   readonly #lines: Readonly<Record<'edges' | 'arc', WideLine>>;
+
+  /** For the pointer, which takes sketches more easily than wide lines. */
+  readonly guides = new Profile(new BufferProfileGeometry());
 
   constructor(helper: PreviewHelper) {
     this.#helper = helper;
@@ -99,10 +103,12 @@ export class DetailsPreview {
     gridSize: number,
   ): void {
     this.#helper.setIntersectLines(object, previous, place, vertex, gridSize);
+    this.guides.geometry = this.#helper._previewLineSegments3.geometry;
   }
 
   hideGuides(): void {
     this.#helper._previewLineSegments3.visible = false;
+    this.guides.geometry = new BufferProfileGeometry();
   }
 
   hideAll(keepsFirstMarker = false): void {

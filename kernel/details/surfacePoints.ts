@@ -1,8 +1,9 @@
 import { Vector3 } from 'three';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
+import { endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import type { DetailHit } from './contracts';
+import { edgesOfVertex } from './edgeWalks';
 import { edgeOfHit, facesAround, toLocal, vertexOfHit } from './elements';
 import { type FaceRewriter, facesBetween } from './faceRewriter';
 import { isNearMiddle, LEAST_DISTANCE } from './offsets';
@@ -72,3 +73,6 @@ export function vertexAtPoint(
   rewriter.splitSide(a, b, added);
   return added;
 }
+
+export const openEdgesAt = (geometry: Geometry, vertex: number): number[] =>
+  [...edgesOfVertex(geometry, vertex)].filter((edge) => isOpenEdge(geometry, edge));

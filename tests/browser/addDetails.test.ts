@@ -1,7 +1,15 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
-import { activeTool, applyTool, flipSetting, panelButton, pressToolbarEntry, startAfresh } from '../modellingHands';
+import {
+  activeTool,
+  applyTool,
+  flipSetting,
+  panelButton,
+  pressToolbarEntry,
+  startAfresh,
+  typeSetting,
+} from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { checkSolids, GRID_CUBE, lookFrom, setScene, showPoints, type WorldPoint } from '../pickingHands';
 
@@ -201,5 +209,69 @@ describe('Add Details', () => {
     await choose('addRemoveMode', 'remove');
     await clickAt([5, 100, 7]);
     await expectSolid({ vertices: 602, faces: 600, closed: true });
+  });
+
+  test('draws edges, divides them, and turns them to a typed angle', async () => {
+    await start();
+    await choose('edgeMode', 'draw');
+    await typeSetting(page, 'segmentsAmountValue', 3);
+    await clickAt([0, 100, 49]);
+    await clickAt([0, 100, -49]);
+    await expectSolid({ vertices: 12, closed: true, volume: 1_000_000 });
+    await expectLabel(/^90\.0$/);
+    await type(70);
+    await expect.poll(async () => Math.abs((await readVertices())[1][0])).toBeCloseTo(36.4, 2);
+    await clickAt([49, 100, 0]);
+    await page.keyboard.press('Control+z');
+    await clickAt([-49, 100, 0]);
+    await page.keyboard.press('Escape');
+    await expectSolid({ vertices: 12 });
+    await undo(page);
+    await undo(page);
+    await expectSolid({ vertices: 8 });
+  });
+
+  test('closes a hole corner by corner, at once, and by an edge across it', async () => {
+    await start();
+    await choose('addRemoveMode', 'remove');
+    await flipSetting(page, 'keepObjectManifold');
+    await choose('removeMode', 'face');
+    await clickAt([0, 100, 0]);
+    await expectSolid({ faces: 5, closed: false });
+    await choose('addRemoveMode', 'add');
+    await choose('edgeVertexMode', 'face');
+    const rim: WorldPoint[] = [
+      [50, 100, 50],
+      [50, 100, -50],
+      [-50, 100, -50],
+      [-50, 100, 50],
+    ];
+    for (const corner of rim) await clickAt(corner);
+    await expectSolid({ vertices: 8, faces: 6, closed: true, outward: true, volume: 1_000_000 });
+    await undo(page);
+    await expectSolid({ faces: 5 });
+    await flipSetting(page, 'automaticPathFinding');
+    for (const corner of [rim[0], rim[2]]) await clickAt(corner);
+    await expectSolid({ vertices: 8, faces: 7, closed: true, outward: true, volume: 1_000_000 });
+    await undo(page);
+    await expectSolid({ faces: 5 });
+    await choose('edgeVertexMode', 'edge');
+    await choose('edgeMode', 'draw');
+    await clickAt([0, 99.5, 50]);
+    await clickAt([0, 99.5, -50]);
+    await expectSolid({ vertices: 10, closed: true, outward: true, volume: 1_000_000 });
+  });
+
+  test('takes a corner from a guide line, at a typed length', async () => {
+    await start();
+    await choose('edgeVertexMode', 'face');
+    await clickAt([50, 100, 50]);
+    await clickAt([50, 100, -50]);
+    await clickAt([90, 100, -50]);
+    await page.screenshot({ path: '/tmp/details/guide.png' });
+    await type(40);
+    await clickAt([50, 100, 50]);
+    await expectSolid({ vertices: 9, faces: 7, closed: false });
+    expect((await readVertices())[0]).toEqual([90, 100, -50].map((value) => expect.closeTo(value, 3)));
   });
 });

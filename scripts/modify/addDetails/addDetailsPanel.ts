@@ -1,4 +1,4 @@
-import { DEFAULT_SETTINGS, type DetailSettings } from '../../../kernel/details/contracts';
+import { DEFAULT_SETTINGS, type DetailSettings, type SnapSettings } from '../../../kernel/details/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
@@ -15,6 +15,9 @@ const LIMITS = {
   segmentsAmountValue: { min: 1, max: 50 },
 };
 
+const SNAP_NAMES = ['snapToGuides', 'snapToVertices', 'snapToProfiles'] as const;
+const FIRST_SNAP_SETTINGS: SnapSettings = { snapToGuides: true, snapToVertices: true, snapToProfiles: true };
+
 /** The panel of one use of the tool: every change reaches the engine at once. */
 export class AddDetailsPanel {
   readonly model;
@@ -30,6 +33,8 @@ export class AddDetailsPanel {
       ...this.#held.fields,
       ...this.#describe(),
       choose: ({ target }: { target: Element }): void => this.#choose(target),
+      ...FIRST_SNAP_SETTINGS,
+      toggleSnap: ({ target }: { target: Element }): void => this.#toggleSnap(target.closest('button')?.name),
     };
     this.#held.onChange = () => this.#take();
     this.#tutorial = followTutorial({
@@ -58,6 +63,12 @@ export class AddDetailsPanel {
     const field = this.#held.fields[name];
     field.value = button.name;
     field.valueChanged();
+  }
+
+  #toggleSnap(chosen: string | undefined): void {
+    for (const name of SNAP_NAMES) if (name === chosen) this.model[name] = !this.model[name];
+    const { snapToGuides, snapToVertices, snapToProfiles } = this.model;
+    Services.addDetailsService.setSnapSettings({ snapToGuides, snapToVertices, snapToProfiles });
   }
 
   #take(): void {

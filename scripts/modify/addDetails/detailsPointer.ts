@@ -16,9 +16,15 @@ const cast = (event: PointerLike, targets: Parameters<typeof Services.threejsSer
 const listVisible = () => Services.threejsService.getAllRealObjects(({ visible }) => visible);
 
 /** Turns what the pointer does in the view into calls of the controller. What it misses turns the view. */
-export function attachDetailsPointer(details: AddDetails, object: SceneObject, isReady: () => boolean): () => void {
+export function attachDetailsPointer(
+  details: AddDetails,
+  object: SceneObject,
+  guides: SceneObject,
+  isReady: () => boolean,
+  pressed: () => void,
+): () => void {
   const targetsOf: Record<FurtherHits, () => Parameters<typeof cast>[1]> = {
-    guides: () => Services.mainService.getPreviewHelper()._previewLineSegments3,
+    guides: () => guides,
     profiles: () => listVisible().filter((one) => !isMesh(one)),
     vertexPoints: () => Services.mainService.getTransformations()._vertexPoints,
     allObjects: listVisible,
@@ -41,6 +47,7 @@ export function attachDetailsPointer(details: AddDetails, object: SceneObject, i
       context.skipLayersFlow();
       letGo();
     };
+    pressed();
     details.press(hits);
     context.startInteractionWithPreparedHandlerUsingEvent(event, 'addDetailsService', {
       mousemove(event, context) {

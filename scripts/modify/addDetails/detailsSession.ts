@@ -124,7 +124,13 @@ export class DetailsSession {
       setCancelToolPreviewOnUndo: undoRedoService.setCancelToolPreviewOnUndo,
     });
     this.#drawInnerEdges();
-    this.#detachPointer = attachDetailsPointer(this.details, object, () => !this.#isBusy);
+    this.#detachPointer = attachDetailsPointer(
+      this.details,
+      object,
+      this.#preview.guides,
+      () => !this.#isBusy,
+      () => this.#dropTargets(),
+    );
     hotKeysService.subscribeForCustomButtonDown(this.#useKey);
     measurementLabelsService.subscribeForLabel1ValueChange(this.#takeTypedValue);
     const { Viewport, Central } = Services.eventManagerService;
@@ -313,8 +319,12 @@ export class DetailsSession {
     event.stopPropagation();
     event.preventDefault();
     if (this.#isBusy || key === 'tab') return;
-    if (key === 'return' && this.#typedValue > 0 && this.#targets.length > 0) this.#applyTypedValue(this.#typedValue);
-    this.cancelCurrentStroke();
+    const typed = this.#typedValue;
+    if (key === 'return' && typed > 0 && this.#targets.length > 0) this.#applyTypedValue(typed);
+    if (key === 'return' && this.details.takeReturn(typed)) {
+      this.#label.disable();
+      this.#dropTargets();
+    } else this.cancelCurrentStroke();
   };
 
   #applyTypedValue(value: number): void {
