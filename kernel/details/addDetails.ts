@@ -1,5 +1,6 @@
+import type { Object3D } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { Mesh } from '../geometry/contracts';
+import type { Mesh, Profile } from '../geometry/contracts';
 import { isMesh } from '../geometry/isMesh';
 import { CollapseVertices } from './collapseVertices';
 import {
@@ -17,6 +18,10 @@ import { MeshDragEdge } from './meshDragEdge';
 import { MeshDrawEdge } from './meshDrawEdge';
 import { MeshDrawFace } from './meshDrawFace';
 import { MeshRemoveEdge, MeshRemoveFace, MeshRemoveVertex } from './meshRemoval';
+import { ProfileAddVertex } from './profileAddVertex';
+import { ProfileDragEdge } from './profileDragEdge';
+import { ProfileDrawEdge } from './profileDrawEdge';
+import { collapseProfileVertices, moveProfileVertex, ProfileRemoveEdge, ProfileRemoveVertex } from './profileRemoval';
 import { collapseMeshVertices, moveMeshVertices } from './vertexCollapse';
 
 declare module '../base/namespace' {
@@ -63,20 +68,57 @@ function findMeshMode({
   return edgeMode === 'draw' ? 'meshDrawEdge' : 'meshDragEdge';
 }
 
+/** The operations for a sketch. */
+function createProfileOperations(desk: DetailsDesk, profile: Profile) {
+  return {
+    profileDragEdge: new ProfileDragEdge(desk, profile),
+    profileDrawEdge: new ProfileDrawEdge(desk, profile),
+    profileAddVertex: new ProfileAddVertex(desk, profile),
+    profileRemoveEdge: new ProfileRemoveEdge(desk, profile),
+    profileRemoveVertex: new ProfileRemoveVertex(desk, profile),
+    profileCollapseVertices: new CollapseVertices(desk, {
+      merge: (first, second) => {
+        const { moveOption, offsetValue } = desk.settings;
+        return collapseProfileVertices(profile.geometry, first, second, moveOption, offsetValue);
+      },
+      move: (vertex, place) => moveProfileVertex(profile.geometry, vertex, place),
+    }),
+  };
+}
+
+type ProfileOperationName = keyof ReturnType<typeof createProfileOperations>;
+
+function findProfileMode(settings: Readonly<DetailSettings>): ProfileOperationName {
+  const { addRemoveMode, edgeVertexMode, edgeMode, removeModeProfile } = settings;
+  if (addRemoveMode === 'collapse') return 'profileCollapseVertices';
+  if (addRemoveMode === 'remove') return removeModeProfile === 'edge' ? 'profileRemoveEdge' : 'profileRemoveVertex';
+  if (edgeVertexMode !== 'edge') return 'profileAddVertex';
+  return edgeMode === 'draw' ? 'profileDrawEdge' : 'profileDragEdge';
+}
+
+/** All operations for the object, and the choice among them. */
+function createOperations(desk: DetailsDesk): { all: EditOperation[]; choose(): EditOperation } {
+  const { object, settings } = desk;
+  if (isMesh(object)) {
+    const operations = createMeshOperations(desk, object);
+    return { all: Object.values(operations), choose: () => operations[findMeshMode(settings)] };
+  }
+  const operations = createProfileOperations(desk, object);
+  return { all: Object.values(operations), choose: () => operations[findProfileMode(settings)] };
+}
+
 /** Edits the wire of one object: hands the pointer to the operation that the settings choose. */
 export class AddDetails {
   readonly #desk: DetailsDesk;
   readonly #settings: DetailSettings = { ...DEFAULT_SETTINGS };
   readonly #snapSettings: SnapSettings = { snapToGuides: true, snapToVertices: true, snapToProfiles: true };
-  readonly #operations: Readonly<Record<MeshOperationName, EditOperation>>;
+  readonly #operations: ReturnType<typeof createOperations>;
   #active: EditOperation;
 
   constructor(surroundings: DetailsSurroundings) {
     this.#desk = { ...surroundings, settings: this.#settings, snapSettings: this.#snapSettings };
-    const { object } = surroundings;
-    if (!isMesh(object)) throw new Error('Only solids can be edited.');
-    this.#operations = createMeshOperations(this.#desk, object);
-    this.#active = this.#operations.meshDragEdge;
+    this.#operations = createOperations(this.#desk);
+    this.#active = this.#operations.choose();
     this.setActiveMode();
   }
 
@@ -86,6 +128,10 @@ export class AddDetails {
 
   get furtherHits(): readonly FurtherHits[] {
     return this.#active.furtherHits ?? [];
+  }
+
+  get dragSurface(): Object3D | undefined {
+    return this.#active.dragSurface;
   }
 
   setParameters(values: Partial<DetailSettings>): void {
@@ -127,13 +173,13 @@ export class AddDetails {
 
   /** Drops what was begun. */
   resetData(): void {
-    for (const operation of Object.values(this.#operations)) operation.clean?.();
+    for (const operation of this.#operations.all) operation.clean?.();
     this.#clearPreview();
   }
 
   setActiveMode(): void {
     this.resetData();
-    this.#active = this.#operations[findMeshMode(this.#settings)];
+    this.#active = this.#operations.choose();
     this.#showLabel();
     this.#active.activate?.();
   }

@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import type { Object3D, Vector3 } from 'three';
 import type { KernelHit, ProfileGeometry, SceneObject } from '../geometry/contracts';
 import type { SlotArrays } from '../mesh/faceSubsets';
 import type { PlacedVertex } from './crossings';
@@ -194,6 +194,8 @@ export interface DetailsDesk extends DetailsSurroundings {
 /** What the pointer does in one mode of the tool. It draws previews, and changes the object by strokes only. */
 export interface EditOperation {
   readonly furtherHits?: readonly FurtherHits[];
+  /** What the pointer is followed on while it drags; the object itself when absent. */
+  readonly dragSurface?: Object3D;
   /** The marker of the first pick stays while the pointer is elsewhere. */
   readonly keepsFirstMarker?: boolean;
   activate?(): void;

@@ -1,46 +1,45 @@
 import { Vector3 } from 'three';
-import type { Geometry, Mesh, SceneObject } from '../geometry/contracts';
-import { rangeOf } from '../geometry/meshElements';
+import type { Mesh, ProfileGeometry, SceneObject } from '../geometry/contracts';
 import { placeByAngle } from './angles';
 import type { LengthTarget, TypedTarget } from './contracts';
 import { placeOnSide } from './crossings';
+import { facesAround } from './elements';
+import { finishSketch } from './sketchEditor';
 
-const start = new Vector3();
-const end = new Vector3();
+type PlaceOf = (vertex: number) => Vector3;
 
 interface MovedVertex {
   vertexId: number;
   place: Vector3;
 }
 
-function placeByLength(
-  geometry: Geometry,
-  { vertexData, halfLimit }: LengthTarget,
-  value: number,
-  isPercentage: boolean,
-) {
+function placeInSolid({ vertexData, halfLimit }: LengthTarget, value: number, isPercentage: boolean, placeOf: PlaceOf) {
+  const offset = { alpha: isPercentage ? value / 100 : value, isPercentage, halfLimit };
   return vertexData.map(({ vertexId, startId, endId }): MovedVertex => {
-    start.fromArray(geometry.getVertices(), startId * 3);
-    end.fromArray(geometry.getVertices(), endId * 3).sub(start);
-    const length = end.length();
-    const offset = { alpha: isPercentage ? value / 100 : value, isPercentage, halfLimit };
-    const distance = placeOnSide(offset, length);
-    return { vertexId, place: start.clone().addScaledVector(end.normalize(), distance) };
+    const [start, end] = [placeOf(startId), placeOf(endId)];
+    const length = start.distanceTo(end);
+    return { vertexId, place: start.lerp(end, placeOnSide(offset, length) / length) };
   });
 }
 
-/** Of a solid. The arrays are copied first, since snapshots hold on to the present ones. */
-function moveVertices(mesh: Mesh, moved: readonly MovedVertex[]): void {
+/** Of a sketch the value is always a length, straight across from where the edge was dragged. */
+function placeInSketch({ vertexData }: LengthTarget, value: number, placeOf: PlaceOf) {
+  return vertexData.map(({ vertexId, startId, endId, sinValue = 1, offset }): MovedVertex => {
+    const start = placeOf(startId);
+    if (offset) return { vertexId, place: start.addScaledVector(offset, value) };
+    const way = placeOf(endId).sub(start);
+    const length = endId === vertexId ? value : Math.min(way.length(), value / sinValue);
+    return { vertexId, place: start.addScaledVector(way.normalize(), length) };
+  });
+}
+
+/** The arrays are copied first, since snapshots hold on to the present ones. */
+function moveInSolid(mesh: Mesh, moved: readonly MovedVertex[]): void {
   const { geometry } = mesh;
   const vertices = geometry.getVertices().slice();
   for (const { vertexId, place } of moved) place.toArray(vertices, vertexId * 3);
   geometry.setVertices(vertices);
-  const faces = new Set<number>();
-  for (const { vertexId } of moved) {
-    for (const face of rangeOf(geometry.getVertexFaceStartCount(), geometry.getVertexFaceIds(), vertexId))
-      faces.add(face);
-  }
-  const changed = [...faces];
+  const changed = [...new Set(moved.flatMap(({ vertexId }) => [...facesAround(geometry, vertexId)]))];
   geometry.updateRenderingBuffers(changed, true);
   geometry.updateFacesAabbAndNormal(changed);
   mesh.computeFaceNormals();
@@ -51,18 +50,30 @@ function moveVertices(mesh: Mesh, moved: readonly MovedVertex[]): void {
   geometry.computeUVs(changed);
 }
 
-/** Moves what the last stroke has added to the typed distance. */
+function moveInSketch(source: ProfileGeometry, moved: readonly MovedVertex[]): ProfileGeometry {
+  const profile = source.topologyClone();
+  for (const { vertexId, place } of moved) profile.getVertices()[vertexId].copy(place);
+  return finishSketch(profile);
+}
+
+/** Moves what the last stroke has added to the typed value. Answers a sketch's new geometry; a solid keeps its own. */
 export function applyTypedValue(
   object: SceneObject,
   targets: readonly TypedTarget[],
   value: number,
   isPercentage: boolean,
-): void {
-  if (!('computeFaceNormals' in object)) return;
-  const moved = targets.flatMap((target) =>
-    target.kind === 'length'
-      ? placeByLength(object.geometry, target, value, isPercentage)
-      : placeByAngle(target, value, (vertex) => new Vector3().fromArray(object.geometry.getVertices(), vertex * 3)),
-  );
-  moveVertices(object, moved);
+): ProfileGeometry | undefined {
+  const { geometry } = object;
+  const placeOf: PlaceOf = geometry.isMesh()
+    ? (vertex) => new Vector3().fromArray(geometry.getVertices(), vertex * 3)
+    : (vertex) => new Vector3().copy(geometry.getVertices()[vertex]);
+  const moved = targets.flatMap((target) => {
+    if (target.kind === 'angle') return placeByAngle(target, value, placeOf);
+    return geometry.isMesh()
+      ? placeInSolid(target, value, isPercentage, placeOf)
+      : placeInSketch(target, value, placeOf);
+  });
+  if (!geometry.isMesh()) return moveInSketch(geometry, moved);
+  if ('computeFaceNormals' in object) moveInSolid(object, moved);
+  return undefined;
 }

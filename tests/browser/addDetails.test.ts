@@ -11,7 +11,16 @@ import {
   typeSetting,
 } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { checkSolids, GRID_CUBE, lookFrom, setScene, showPoints, type WorldPoint } from '../pickingHands';
+import {
+  checkSolids,
+  GRID_CUBE,
+  lookFrom,
+  type Sketch,
+  setScene,
+  setSketch,
+  showPoints,
+  type WorldPoint,
+} from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -273,5 +282,119 @@ describe('Add Details', () => {
     await clickAt([50, 100, 50]);
     await expectSolid({ vertices: 9, faces: 7, closed: false });
     expect((await readVertices())[0]).toEqual([90, 100, -50].map((value) => expect.closeTo(value, 3)));
+  });
+});
+
+describe('Add Details on a sketch', () => {
+  const SQUARE: Sketch = {
+    points: [
+      [-50, 0, -50],
+      [50, 0, -50],
+      [50, 0, 50],
+      [-50, 0, 50],
+    ],
+    edges: [
+      [0, 1],
+      [1, 2],
+      [2, 3],
+      [3, 0],
+    ],
+  };
+  const countLines = () =>
+    page.evaluate(() => {
+      const [{ geometry }] = Corvane.Services.threejsService.getAllRealObjects();
+      if (geometry.isMesh()) throw new Error('No sketch.');
+      return [
+        geometry.getVertexAmount(),
+        geometry.getEdges().length,
+        geometry.getSplines().length,
+        geometry.getArcs().length,
+      ];
+    });
+  const expectLines = (...counts: number[]) => expect.poll(countLines).toEqual([...counts, 0, 0].slice(0, 4));
+  const open = async (sketch: Sketch) => {
+    await setSketch(page, sketch);
+    await lookFrom(page, [0, 300, 1], [0, 0, 0]);
+  };
+
+  test('drags sides in and out, and a whole outline at a typed distance', async () => {
+    await open(SQUARE);
+    await start();
+    await drag([0, 0, 50], [0, 0, 70]);
+    await expectLines(6, 7);
+    await undo(page);
+    await expectLines(4, 4);
+    await drag([0, 0, 50], [0, 0, -2]);
+    await expectLines(6, 7);
+    await expectLabel(/^50\.0$/);
+    await panelButton(page, 'cancel').click();
+    await expect.poll(() => activeTool(page)).toBeUndefined();
+    await expectLines(4, 4);
+
+    await page.evaluate(() => {
+      const { threejsService, regionSelectionService, edgeSelectionService } = Corvane.Services;
+      const [sketch] = threejsService.getSelectedObjects();
+      regionSelectionService.setPickingMode('findEdge', true);
+      edgeSelectionService.selectAllEdges(sketch);
+    });
+    await start();
+    await drag([0, 0, 50], [0, 0, 30]);
+    await expectLines(8, 12);
+    await type(15);
+    const inner = () =>
+      page.evaluate(() => {
+        const { edgeSelectionService, threejsService } = Corvane.Services;
+        const [{ geometry }] = threejsService.getAllRealObjects();
+        if (geometry.isMesh()) return [];
+        const reach = geometry
+          .getVertices()
+          .slice(4)
+          .map(({ x }) => Math.round(Math.abs(x) * 100) / 100);
+        return [edgeSelectionService.getEdgeIds().length, ...reach];
+      });
+    await expect.poll(inner).toEqual([8, 35, 35, 35, 35]);
+    await page.screenshot({ path: '/tmp/details/sketch.png' });
+    await applyTool(page);
+  });
+
+  test('draws and removes', async () => {
+    await open(SQUARE);
+    await start();
+    await choose('edgeMode', 'draw');
+    await typeSetting(page, 'segmentsAmountValue', 3);
+    await clickAt([0, 0, 50]);
+    await clickAt([0, 0, -50]);
+    await expectLines(8, 9);
+    await undo(page);
+    await expectLines(4, 4);
+    await choose('addRemoveMode', 'remove');
+    await choose('removeModeProfile', 'vertex');
+    await clickAt([49, 0, 50]);
+    await expectLines(3, 3);
+    await choose('addRemoveMode', 'collapse');
+    await clickAt([-49, 0, -50]);
+    await clickAt([49, 0, -50]);
+    await expectLines(2, 1);
+    await waitForNotice(page, 'Removed: 2 edges, 1 vertices');
+  });
+
+  test('puts vertices on arcs and splines, which stay where they are', async () => {
+    const points: WorldPoint[] = [
+      [50, 0, 0],
+      [0, 0, 50],
+      [-50, 0, 0],
+      [-50, 0, -40],
+      [0, 0, -60],
+      [50, 0, -40],
+    ];
+    await open({ points, arcs: [[0, 1, 2]], splines: [[3, 4, 5]] });
+    await start();
+    await drag([0, 0, 50], [0, 0, 30]);
+    await waitForNotice(page, 'You cannot drag arcs');
+    await choose('edgeVertexMode', 'vertex');
+    await clickAt([35.4, 0, 35.4]);
+    await expectLines(8, 0, 1, 2);
+    await clickAt([25, 0, -55]);
+    await expectLines(9, 0, 1, 2);
   });
 });

@@ -33,6 +33,8 @@ export function attachDetailsPointer(
     object: cast(event, object),
     ...Object.fromEntries(details.furtherHits.map((name) => [name, cast(event, targetsOf[name]())])),
   });
+  const findDragHits = (event: PointerLike): DetailHits =>
+    details.dragSurface ? { object: cast(event, details.dragSurface) } : findHits(event);
   const isMissed = (hits: DetailHits) => Object.values(hits).every((list) => !list || list.length === 0);
 
   function press(event: PointerLike, context: InteractionFilterContext): void {
@@ -52,11 +54,11 @@ export function attachDetailsPointer(
     context.startInteractionWithPreparedHandlerUsingEvent(event, 'addDetailsService', {
       mousemove(event, context) {
         context.skipLayersFlow();
-        details.drag(findHits(event));
+        details.drag(findDragHits(event));
       },
       mouseup(event, context) {
         end(context);
-        void details.release(findHits(event));
+        void details.release(findDragHits(event));
       },
       mouseout(_, context) {
         end(context);

@@ -19,7 +19,7 @@ import { drawInnerEdges } from '../../../kernel/details/innerEdges';
 import { buildGeometry } from '../../../kernel/details/meshArrays';
 import { DetailsPreview } from '../../../kernel/details/preview';
 import { applyTypedValue } from '../../../kernel/details/typedValues';
-import type { SceneObject } from '../../../kernel/geometry/contracts';
+import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { takeSlotArrays } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
@@ -232,25 +232,28 @@ export class DetailsSession {
     return running;
   }
 
-  async #apply({ mesh: arrays, slots, targets = [], selectedEdges = [] }: Edit): Promise<void> {
+  async #apply({ mesh: arrays, slots, profile, targets = [], selectedEdges = [] }: Edit): Promise<void> {
     const object = this.#object;
-    if (!isMesh(object) || !arrays) return;
-    const geometry = await buildGeometry(
-      arrays,
-      object.geometry,
-      slots?.materialParameters ?? object.getMaterialParameters(),
-    );
-    await buildPickTree(geometry);
-    await this.#replace(() => {
-      object.geometry = geometry;
-      if (!slots) return;
-      takeSlotArrays(object, slots);
-      Services.materialService.populateMaterialsFromMaterialData(object);
-    });
+    if (isMesh(object) && arrays) {
+      const parameters = slots?.materialParameters ?? object.getMaterialParameters();
+      const geometry = await buildGeometry(arrays, object.geometry, parameters);
+      await buildPickTree(geometry);
+      await this.#replace(() => {
+        object.geometry = geometry;
+        if (!slots) return;
+        takeSlotArrays(object, slots);
+        Services.materialService.populateMaterialsFromMaterialData(object);
+      });
+    } else if (profile) await this.#showSketch(profile);
     this.#memory = joinMemories(this.#memory, rememberEdges(object, selectedEdges));
     this.#targets = targets;
     this.#showObject();
   }
+
+  #showSketch = (profile: ProfileGeometry): Promise<void> =>
+    this.#replace(() => {
+      this.#object.geometry = profile;
+    });
 
   async #replace(change: () => unknown): Promise<void> {
     const { geometry } = this.#object;
@@ -320,16 +323,19 @@ export class DetailsSession {
     event.preventDefault();
     if (this.#isBusy || key === 'tab') return;
     const typed = this.#typedValue;
-    if (key === 'return' && typed > 0 && this.#targets.length > 0) this.#applyTypedValue(typed);
+    if (key === 'return' && typed > 0 && this.#targets.length > 0) void this.#applyTypedValue(typed);
     if (key === 'return' && this.details.takeReturn(typed)) {
       this.#label.disable();
       this.#dropTargets();
     } else this.cancelCurrentStroke();
   };
 
-  #applyTypedValue(value: number): void {
-    applyTypedValue(this.#object, this.#targets, value, this.details.settings.basedOn === 'percentage');
-    this.#memory = this.#readPickedEdges();
+  async #applyTypedValue(value: number): Promise<void> {
+    const object = this.#object;
+    const picked = Services.edgeSelectionService.getEdgeIds().map((edge) => endsInObject(object, edge));
+    const profile = applyTypedValue(object, this.#targets, value, this.details.settings.basedOn === 'percentage');
+    if (profile) await this.#showSketch(profile);
+    this.#memory = rememberEdges(object, picked);
     this.#record();
     this.#showObject();
   }

@@ -1,0 +1,56 @@
+import { Vector3 } from 'three';
+import type { Profile } from '../geometry/contracts';
+import { NO_ID } from '../geometry/layout';
+import { listLines, onlyLine, verticesOfLine } from '../region/elements';
+import type { DetailHit, DetailHits, DetailsDesk, EditOperation } from './contracts';
+import { placeInScene, toLocal } from './elements';
+import { computeVertexAlphaValue } from './meshAddVertex';
+import { LEAST_DISTANCE } from './offsets';
+import { GOOD, PLAIN } from './preview';
+import { addVertexToProfileEdge, findLine } from './sketchPoints';
+
+/** Puts a vertex on an edge, a spline or an arc. */
+export class ProfileAddVertex implements EditOperation {
+  readonly #desk: DetailsDesk;
+  readonly #object: Profile;
+
+  constructor(desk: DetailsDesk, object: Profile) {
+    this.#desk = desk;
+    this.#object = object;
+  }
+
+  preview({ object: [hit] }: DetailHits): void {
+    const found = hit && this.#find(hit);
+    if (found) this.#desk.preview.showMarker(found.place, found.isExact ? GOOD : PLAIN);
+  }
+
+  stroke({ object: [hit] }: DetailHits): Promise<void> | undefined {
+    const line = hit && findLine(hit);
+    if (!line) return undefined;
+    const found = this.#find(hit);
+    return this.#desk.run({
+      work: 'adding',
+      refusal: 'exists',
+      edit: () =>
+        found && {
+          profile: addVertexToProfileEdge(this.#object.geometry, line, toLocal(this.#object, found.place)),
+        },
+    });
+  }
+
+  /** In the scene; nothing at a vertex that is there. */
+  #find(hit: DetailHit): { place: Vector3; isExact: boolean } | undefined {
+    const { geometry } = this.#object;
+    const line = findLine(hit);
+    if (!line) return undefined;
+    const [element] = listLines(geometry, onlyLine(line.kind, line.id));
+    const places = verticesOfLine(element).map((vertex) => placeInScene(this.#object, vertex));
+    if (line.kind !== 'edge') {
+      const isFree = places.every((place) => place.distanceTo(hit.point) >= LEAST_DISTANCE);
+      return isFree ? { place: hit.point, isExact: false } : undefined;
+    }
+    const alpha = hit.alphaData?.alpha ?? computeVertexAlphaValue(places[0], places[1], hit.point);
+    if (alpha === undefined || alpha === NO_ID) return undefined;
+    return { place: new Vector3().lerpVectors(places[0], places[1], alpha), isExact: alpha === 0.5 };
+  }
+}

@@ -1,0 +1,132 @@
+import { Vector3 } from 'three';
+import type { Profile, ProfileGeometry } from '../geometry/contracts';
+import { NO_ID } from '../geometry/layout';
+import { otherEnd } from '../profile/edgePaths';
+import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
+import type { AngleTarget, DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
+import { roundToStep } from './offsets';
+import { GOOD, PLAIN } from './preview';
+import { SketchEditor } from './sketchEditor';
+import { type SketchPoint, sketchPointOfHit } from './sketchPoints';
+
+/** Clicks that are closer, in millimetres, make no edge. */
+const LEAST_LENGTH = 2;
+
+/** Two clicks draw a straight edge from one line of a sketch to another. */
+export class ProfileDrawEdge implements EditOperation {
+  readonly #desk: DetailsDesk;
+  readonly #object: Profile;
+  #pressed: SketchPoint | undefined;
+  #start: SketchPoint | undefined;
+
+  constructor(desk: DetailsDesk, object: Profile) {
+    this.#desk = desk;
+    this.#object = object;
+  }
+
+  onMouseDown({ object: [hit] }: DetailHits): void {
+    this.#pressed = sketchPointOfHit(this.#object, hit);
+  }
+
+  preview({ object: [hit] }: DetailHits): void {
+    const end = hit && this.#findEnd(hit);
+    if (!end) return;
+    const { preview, label } = this.#desk;
+    const toScene = (place: Vector3) => place.clone().applyMatrix4(this.#object.matrixWorld);
+    preview.showMarker(toScene(end.place), end.isExact ? GOOD : PLAIN);
+    if (!this.#start) return;
+    preview.showLines('edges', [...toScene(this.#start.place), ...toScene(end.place)], PLAIN);
+    const angle = this.#measure(this.#start, end);
+    label.setValue(toDegrees(angle?.angle ?? 0));
+    const radius = this.#start.place.distanceTo(end.place) / 4;
+    if (angle) preview.showLines('arc', drawArc({ ...angle, center: toScene(angle.center) }, radius), PLAIN);
+  }
+
+  stroke({ object: [hit] }: DetailHits): Promise<void> | undefined {
+    const start = this.#start;
+    if (!start) {
+      this.#start = this.#pressed;
+      if (this.#start) this.#desk.setCancelToolPreviewOnUndo(true);
+      return undefined;
+    }
+    const end = hit && this.#findEnd(hit);
+    if (!end) return undefined;
+    this.clean();
+    if (start.place.distanceTo(end.place) < LEAST_LENGTH) return undefined;
+    const angle = this.#measure(start, end);
+    const isTurnable = end.vertex === NO_ID && angle !== undefined;
+    return this.#desk.run({
+      work: 'adding',
+      refusal: 'exists',
+      measured: { value: toDegrees(angle?.angle ?? 0), ...(isTurnable && { max: toDegrees(angle.max) }) },
+      edit: () => (this.#areJoined(start.vertex, end.vertex) ? undefined : this.#drawEdge(start, end, angle)),
+    });
+  }
+
+  clean(): void {
+    this.#pressed = undefined;
+    if (!this.#start) return;
+    this.#start = undefined;
+    this.#desk.setCancelToolPreviewOnUndo(false);
+  }
+
+  get #geometry(): ProfileGeometry {
+    return this.#object.geometry;
+  }
+
+  #areJoined(start: number, end: number): boolean {
+    const [edges, vertices] = [this.#geometry.getEdges(), this.#geometry.getVertices()];
+    if (start === NO_ID || end === NO_ID) return false;
+    return start === end || vertices[start].edgeIds.some((id) => otherEnd(edges[id], start) === end);
+  }
+
+  #placesOf(edgeId: number): [Vector3, Vector3] {
+    const { a, b } = this.#geometry.getEdges()[edgeId];
+    return [this.#geometry.getVertices()[a], this.#geometry.getVertices()[b]];
+  }
+
+  /** Only between edges: curves have no angle of their own. */
+  #measure(start: SketchPoint, end: SketchPoint): DrawnAngle | undefined {
+    if (start.edge === NO_ID || end.edge === NO_ID) return undefined;
+    return measureAngle(start.place, end.place, this.#placesOf(start.edge), this.#placesOf(end.edge));
+  }
+
+  /** With steps on, the edge turns to the nearest one and ends at the edge that it meets there. */
+  #findEnd(hit: DetailHits['object'][number]): SketchPoint | undefined {
+    const end = sketchPointOfHit(this.#object, hit);
+    const { autoAnglePrecision, minAngleStep } = this.#desk.settings;
+    const angle =
+      autoAnglePrecision && this.#start && end?.vertex === NO_ID ? this.#measure(this.#start, end) : undefined;
+    if (!end || !angle) return end;
+    const stepped = toRadians(roundToStep(toDegrees(angle.angle), minAngleStep));
+    const offers = this.#geometry.getEdges().flatMap((edge, id) => {
+      const place = id === this.#start?.edge ? undefined : meetEdge(angle, stepped, this.#placesOf(id));
+      return place ? [{ ...end, edge: id, group: edge._groupID, place, isExact: true }] : [];
+    });
+    const distance = ({ place }: SketchPoint) => place.distanceTo(end.place);
+    return offers.reduce<SketchPoint>(
+      (best, one) => (best === end || distance(one) < distance(best) ? one : best),
+      end,
+    );
+  }
+
+  #drawEdge(start: SketchPoint, end: SketchPoint, angle: DrawnAngle | undefined): Edit {
+    const editor = new SketchEditor(this.#geometry);
+    const segments = this.#desk.settings.segmentsAmountValue;
+    const vertexAt = ({ vertex, place }: SketchPoint) => (vertex === NO_ID ? editor.addVertex(place) : vertex);
+    const [startVertexId, vertexId] = [vertexAt(start), vertexAt(end)];
+    const segmentVertexIds = Array.from({ length: segments - 1 }, (_, at) =>
+      editor.addVertex(new Vector3().lerpVectors(start.place, end.place, (at + 1) / segments)),
+    );
+    const row = [startVertexId, ...segmentVertexIds, vertexId];
+    for (const [at, vertex] of row.slice(1).entries()) editor.addEdge(row[at], vertex, start.group);
+    const profile = editor.finish();
+    if (!angle || end.vertex !== NO_ID) return { profile };
+    const { a: edgeA, b: edgeB } = this.#geometry.getEdges()[end.edge];
+    const { along, across, min, max } = angle;
+    const limits = { min: toDegrees(min), max: toDegrees(max) };
+    const vertices = { startVertexId, vertexId, segmentVertexIds, edgeA, edgeB };
+    const target: AngleTarget = { kind: 'angle', along, across, ...limits, ...vertices };
+    return { profile, targets: [target] };
+  }
+}

@@ -1,0 +1,139 @@
+import { Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
+import type { ProfileGeometry } from '../geometry/contracts';
+import { ProfileArc, ProfileSpline } from '../geometry/profileElements';
+import { append } from '../profile/profileBuilder';
+import { collapseProfileVertices, removeProfileVertex } from './profileRemoval';
+import { addCopies, copyChain, copyEdge, findSelectedChain } from './sketchCopies';
+import { buildSketch, readSketchData } from './sketchData';
+import { addVertexToProfileEdge } from './sketchPoints';
+
+const sketch = (): ProfileGeometry => makeProfile(square(100), ring(4));
+const countsOf = (profile: ProfileGeometry | undefined) =>
+  profile && [
+    profile.getVertexAmount(),
+    profile.getEdges().length,
+    profile.getSplines().length,
+    profile.getArcs().length,
+  ];
+
+/** Straight to the inside of a square, or out of it. */
+function inward(profile: ProfileGeometry, edgeId: number): Vector3 {
+  const { a, b } = profile.getEdges()[edgeId];
+  const [start, end] = [a, b].map((id) => profile.getVertices()[id]);
+  const middle = profile
+    .getVertices()
+    .reduce((sum, vertex) => sum.add(vertex), new Vector3())
+    .divideScalar(4);
+  const way = end.clone().sub(start).normalize();
+  const across = middle.sub(start);
+  return new Vector3().copy(across).addScaledVector(way, -across.dot(way)).normalize();
+}
+
+describe('a dragged edge', () => {
+  test.each([
+    ['into the square, on its neighbours', 25, 25, 1],
+    ['drawn to their middles', 52, 50, 1],
+    ['out of it, joined to the edge', 20, 20, -1],
+  ])('%s', (_, wanted, expected, direction) => {
+    const profile = sketch();
+    const side = inward(profile, 0).multiplyScalar(direction);
+    const copy = copyEdge(profile, 0, side, wanted, true);
+    expect(copy.distance).toBe(expected);
+    const { profile: edited, targets } = addCopies(profile, [copy]);
+    expect(countsOf(edited)).toEqual([6, 7, 0, 0]);
+    expect(targets[0].vertexData.length).toBe(2);
+    expect(countsOf(profile)).toEqual([4, 4, 0, 0]);
+  });
+
+  test('a whole outline keeps its distance everywhere', () => {
+    const profile = sketch();
+    for (const edge of profile.getEdges()) edge._selected = true;
+    const chain = findSelectedChain(profile, 1);
+    expect(chain).toMatchObject({ isClosed: true });
+    const copy = copyChain(profile, 1, chain ?? expect.fail(), inward(profile, 1), 15);
+    const { profile: edited, selectedEdges } = addCopies(profile, [copy]);
+    expect([countsOf(edited), selectedEdges.length]).toEqual([[8, 12, 0, 0], 4]);
+    const [a, b] = selectedEdges[0].map((vertex) => edited.getVertices()[vertex]);
+    expect(a.distanceTo(b)).toBeCloseTo(70);
+  });
+
+  test('an open chain ends where nothing more is selected', () => {
+    const profile = makeProfile(
+      [0, 1, 2, 3, 4].map((at): Point => [at * 10, (at % 2) * 10, 0]),
+      [0, 1, 2, 3].map((at): [number, number] => [at, at + 1]),
+    );
+    for (const edge of profile.getEdges().slice(0, 3)) edge._selected = true;
+    expect(findSelectedChain(profile, 1)?.vertexIds.toSorted()).toEqual([0, 1, 2, 3]);
+    expect(findSelectedChain(profile, 3)).toBeUndefined();
+  });
+});
+
+describe('vertices', () => {
+  test('an arc becomes two on the same circle', () => {
+    const profile = makeProfile(
+      [
+        [50, 0, 0],
+        [0, 50, 0],
+        [-50, 0, 0],
+      ],
+      [],
+    );
+    append(profile.getArcs(), Object.assign(new ProfileArc(), { vertexIds: [0, 1, 2] }));
+    profile.drawGeometry();
+    profile.computeVertexRings();
+    const split = addVertexToProfileEdge(profile, { kind: 'arc', id: 0 }, new Vector3(35, 35, 0));
+    expect(countsOf(split)).toEqual([5, 0, 0, 2]);
+    for (const vertex of split.getVertices()) expect(vertex.length()).toBeCloseTo(50);
+    const drawn = Array.from({ length: split.getPositions().length / 3 }, (_, at) =>
+      new Vector3().fromArray(split.getPositions(), at * 3),
+    );
+    for (const point of drawn) expect([point.length(), point.y > -0.01]).toEqual([expect.closeTo(50, 2), true]);
+  });
+
+  test('a spline gets one more, between its neighbours there', () => {
+    const profile = makeProfile(
+      [0, 10, 20, 30].map((x): Point => [x, x % 20, 0]),
+      [],
+    );
+    append(profile.getSplines(), Object.assign(new ProfileSpline(), { vertexIds: [0, 1, 2, 3] }));
+    profile.drawGeometry();
+    profile.computeVertexRings();
+    const edited = addVertexToProfileEdge(profile, { kind: 'spline', id: 0 }, new Vector3(15, 6, 0));
+    expect(edited.getSplines()[0].vertexIds).toEqual([0, 1, 4, 2, 3]);
+  });
+
+  test('go one by one, or two become one', () => {
+    expect(countsOf(removeProfileVertex(sketch(), 2))).toEqual([3, 3, 0, 0]);
+    expect(countsOf(collapseProfileVertices(sketch(), 0, 1, 'start', 0)?.profile)).toEqual([3, 3, 0, 0]);
+    expect(countsOf(collapseProfileVertices(sketch(), 0, 1, 'both', 2)?.profile)).toEqual([4, 4, 0, 0]);
+    const line = makeProfile(
+      [
+        [0, 0, 0],
+        [10, 0, 0],
+      ],
+      [[0, 1]],
+    );
+    expect(collapseProfileVertices(line, 0, 1, 'start', 0)).toBeUndefined();
+    expect(removeProfileVertex(line, 0)).toBeUndefined();
+  });
+});
+
+test('a sketch comes back from its plain values, with its parts', () => {
+  const profile = sketch();
+  profile.getEdges()[3]._groupID = 1;
+  const split = addVertexToProfileEdge(
+    profile,
+    { kind: 'edge', id: 3 },
+    new Vector3().lerpVectors(...ends(profile, 3), 0.5),
+  );
+  expect(split.getEdges().map(({ _groupID }) => _groupID)).toEqual([0, 0, 0, 1, 1]);
+  const again = buildSketch(structuredClone(readSketchData(split)), profile);
+  expect(readSketchData(again)).toEqual(readSketchData(split));
+});
+
+function ends(profile: ProfileGeometry, edgeId: number): [Vector3, Vector3] {
+  const { a, b } = profile.getEdges()[edgeId];
+  return [profile.getVertices()[a], profile.getVertices()[b]];
+}
