@@ -30,6 +30,8 @@ export interface ToolResult {
   /** Ready to be drawn. They are shown among the helpers, and added and selected at Apply. */
   added?: readonly SceneObject[];
   adding?: Pick<AddToSceneOptions, 'skipSnap' | 'hasEdges'>;
+  /** What nameless new objects are called, with a number behind it; "mesh" or "profile" when absent. */
+  namedAs?: string;
   /** Objects that keep their selection beside the added ones. */
   staySelected?: readonly SceneObject[];
   /** Hidden in the preview, deleted at Apply. */

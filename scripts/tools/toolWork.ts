@@ -17,11 +17,16 @@ const QUIET_TIME = 300;
 const whenStopped = ({ signal }: WorkProgress) =>
   new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
 
-async function addToScene({ added = [], adding }: ToolResult, undoUsage: UndoRedoOperation): Promise<SceneObject[]> {
+async function addToScene(
+  { added = [], adding, namedAs }: ToolResult,
+  undoUsage: UndoRedoOperation,
+): Promise<SceneObject[]> {
   const { threejsService, objectInitializationService } = Services;
   const objects: SceneObject[] = [];
   for (const object of added) {
-    object.name ||= objectInitializationService.generateObjectNameByType(isMesh(object) ? 'mesh' : 'profile');
+    object.name ||= objectInitializationService.generateObjectNameByType(
+      namedAs ?? (isMesh(object) ? 'mesh' : 'profile'),
+    );
     const undoRedoLogAction = (one: SceneObject, skipSnap: boolean) => undoUsage.objectAdded(one, skipSnap);
     if (await threejsService.addToScene(object, { ...adding, undoRedoLogAction })) objects.push(object);
   }

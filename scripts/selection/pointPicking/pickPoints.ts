@@ -1,3 +1,4 @@
+import { GEOM_TOLERANCE } from '../../../kernel/base/constants';
 import { Services } from '../../core/services';
 import type { InteractionFilterContext, LayerFilters, PointerLike } from '../../scene/interactionService';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
@@ -55,6 +56,8 @@ export function pickPoints(pick: PointPick): PointPicking {
   const find = (event: PointerLike) => findTaughtPoint(event) ?? findSnappedPoint(event, pick.findTargets?.());
 
   const click = (found: SnappedPoint) => {
+    // Two clicks at one place make neither a line nor a plane.
+    if (points.some(({ point }) => point.distanceTo(found.point) < GEOM_TOLERANCE)) return;
     const index = points.push(found) - 1;
     const isDone = points.length === pick.amount;
     if (isDone) stop();

@@ -19,20 +19,4 @@ export function declareTools(toolsAPI: ToolsAPI): void {
     .assignHotkey('followPath')
     .setUITemplate(`${MODULES}/tools/followPath/templates/followPath.html`, true)
     .declareAliases('sweep', 'pipe');
-
-  Toolkit.addTool('revolve')
-    .forSelection(SelectionFilters.oneObject, SelectionRestrictions.withoutVertices)
-    .setComplexityLimit(1000)
-    .setProfileComplexityLimit(5000)
-    .blockGPUSelection()
-    .blockSelectionChanges()
-    .blockVisibilityModeChanges()
-    .blockDND()
-    .hideSelectedObjectsDimensions()
-    .implementWith('revolveService')
-    .assignContext('toolkit-complex')
-    .assignToolbarName('Tools')
-    .assignHotkey('revolve')
-    .setUITemplate(`${MODULES}/tools/revolve/templates/revolve.html`, true)
-    .declareAliases('lathe', 'rotate profile');
 }
