@@ -243,7 +243,7 @@ export interface Geometry extends AnyGeometry {
   getEdgeTypes(): Uint8Array;
   computeTriangleData(): void;
   computeUVs(faceIds?: Ids | null, kind?: UvKind, range?: ArrayLike<number> | null, slot?: number): void;
-  drawFaceUVs(): void;
+  drawFaceUVs(faceIds?: Ids | null): void;
   populateUVsFromAttribute(): void;
   computeFaceNormals(useLibraryNormals?: boolean, materialParameters?: ArrayLike<number> | null): void;
   computeVertexColors(onStart?: (process: CancelableProcess<void>) => void): Promise<void>;

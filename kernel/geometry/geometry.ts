@@ -247,8 +247,8 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     this._uvData.computeUVs(faceIds, kind, range, slot);
   }
 
-  drawFaceUVs(): void {
-    this._uvData.drawFaceUVs();
+  drawFaceUVs(faceIds?: Ids | null): void {
+    this._uvData.drawFaceUVs(faceIds);
   }
   populateUVsFromAttribute(): void {
     this._uvData.populateUVsFromAttribute();

@@ -120,10 +120,11 @@ export class UvData {
     this.#project(projectPlane, faceIds, range, slot);
   }
 
-  /** Shows coordinates that were written from outside. */
-  drawFaceUVs(): void {
+  /** Shows coordinates that were written from outside; without a list, those of all faces. */
+  drawFaceUVs(faceIds?: Ids | null): void {
     const uvs = this.#faceUVs();
-    for (let face = 0; face < this._geometry.getFaceAmount(); face++) this.#draw(face, uvs);
+    const count = faceIds?.length ?? this._geometry.getFaceAmount();
+    for (let at = 0; at < count; at++) this.#draw(faceIds ? faceIds[at] : at, uvs);
     this._geometry.attributes.uv.needsUpdate = true;
   }
 

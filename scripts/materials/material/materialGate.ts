@@ -26,6 +26,8 @@ export interface Control {
   /** The selection's tint gives way for a moment, so that the change can be seen. */
   flashes?: boolean;
   writesBack?: boolean;
+  /** For changes that have a step of their own kind. */
+  record?(values: ParameterValues, before: ParameterValues): void;
 }
 
 export interface PanelButton {
@@ -36,7 +38,10 @@ export interface PanelButton {
   /** In the warning of a tutorial that doesn't ask for it. */
   action: string;
   flashes?: boolean;
-  perform(): void;
+  /** The step is recorded later, with what the button begins. */
+  isRecordedLater?: boolean;
+  /** False when nothing has changed that is worth a stroke. */
+  perform(): unknown;
 }
 
 /** What every edit ends in. */
@@ -91,20 +96,18 @@ export class MaterialGate {
   }
 
   addButton(button: PanelButton): () => Promise<unknown> {
-    const { id, name, purpose, action } = button;
+    const { id, name, purpose, action, isRecordedLater } = button;
     const press = async () => {
-      const isPressed = await performGated({
+      const isStroke = await performGated({
         isExpected: (player) => player.isButtonPressAvailable(id),
         warning: 'messages/tutorials/actionBlockedByTutorial',
         warningValues: { action },
-        perform() {
-          button.perform();
-          return true;
-        },
+        perform: async () => (await button.perform()) !== false,
         report: (player) => player.validateButtonPress(id),
-        record: (recorder) => recorder.recordPressToolButton(id, name, purpose, CATEGORY),
+        record: isRecordedLater ? undefined : (recorder) => recorder.recordPressToolButton(id, name, purpose, CATEGORY),
       });
-      if (isPressed) this.finish(button.flashes);
+      if (isStroke) this.finish(button.flashes);
+      else this.ending.showState();
     };
     this.#buttons.set(id, press);
     return press;
@@ -154,7 +157,9 @@ export class MaterialGate {
     const wasReplaced = names.some((name) => values[name] !== given[name]);
     const outcome = { wasReplaced, isValidated: !isTutorialPlaying() || player.validateParameters(values) };
     if (isTutorialRecorded()) {
-      recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, values, before, control.labels);
+      if (control.record) control.record(values, before);
+      else
+        recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, values, before, control.labels);
     }
     control.apply(values, outcome);
     this.finish(control.flashes);

@@ -166,6 +166,7 @@ export class MaterialPanel {
     this.model.addMedium = kind === 'environment' ? rows.addEnvironment : rows.addImage;
     this.model.removeMedium = kind === 'environment' ? userMedia.removeCustomEnvironmentMap : userMedia.removeCustom;
     this.model.uvLack = materials.takes({ types: TYPES.lit }) ? '' : describeLack(TYPES.lit);
+    this.#parts.uv.unwrap.refresh();
     for (const row of this.#rows) Object.assign(row, row.read());
     updateTutorialBlocking(this.#rows, this.model);
   }

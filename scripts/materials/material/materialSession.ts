@@ -30,6 +30,7 @@ export class MaterialSession implements ToolParts, EditEnding {
   readonly #flash: ColoringFlash;
   #previousToolState: MaterialToolState;
   #removePickFilters: (() => void) | undefined;
+  #isClosing = false;
 
   constructor(
     tool: Tool,
@@ -42,13 +43,12 @@ export class MaterialSession implements ToolParts, EditEnding {
     this.materials = new EditedMaterials(backup, objects, pickedFaces);
     this.#gate = new MaterialGate(tool, this);
     this.#flash = new ColoringFlash(() => objects);
-    this.uv = new UvSection(this.materials, this.#gate);
+    this.uv = new UvSection(this.materials, this.#gate, options, (isOn) => this.#setPicking(isOn));
     this.light = new LightSection(objects, this.#gate);
     this.userMedia = new UserMediaButtons(this.materials, this.#gate, backup);
     this.panel = new MaterialPanel(this, this.#gate);
     this.#previousToolState = this.#settle();
-    if (!isTutorialAtWork())
-      this.#removePickFilters = installPickFilters(this.materials, () => this.#gate.finish(true));
+    this.#setPicking(true);
     for (const [signal, listener] of this.#listTutorialSignals()) signal.subscribe(SUBSCRIBER, listener);
   }
 
@@ -89,7 +89,8 @@ export class MaterialSession implements ToolParts, EditEnding {
 
   /** Comes before the slots are stored or put back. */
   close(): void {
-    this.#removePickFilters?.();
+    this.#isClosing = true;
+    this.#setPicking(false);
     this.#gate.stopTimers();
     this.#flash.stop();
     this.materials.restoreHighlightedMaterial();
@@ -97,6 +98,13 @@ export class MaterialSession implements ToolParts, EditEnding {
     this.uv.close();
     for (const [signal] of this.#listTutorialSignals()) signal.unsubscribe(SUBSCRIBER);
     resetCatalogueState();
+  }
+
+  /** Clicks in the scene copy looks, but for while a tutorial or something of the tool's own needs them. */
+  #setPicking(isOn: boolean): void {
+    if (isOn === (this.#removePickFilters !== undefined) || (isOn && (this.#isClosing || isTutorialAtWork()))) return;
+    this.#removePickFilters?.();
+    this.#removePickFilters = isOn ? installPickFilters(this.materials, () => this.#gate.finish(true)) : undefined;
   }
 
   #settle(): MaterialToolState {

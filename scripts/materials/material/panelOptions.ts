@@ -29,12 +29,21 @@ export interface PanelOptions {
   materialSettingOption: (typeof materialDropdownSettings)[number]['value'];
   mapSettingOption: (typeof mapsDropdownSettings)[number]['value'];
   lightSettingOption: (typeof lightDropdownSettings)[number]['value'];
+  /** Whether the islands of a layout have handles, or the picture under them. */
+  gizmoMode: 'profile' | 'texture';
+  /** Faces are laid flat for all materials, not only for the current one. */
+  applyToAllMaterials: boolean;
+  /** Islands are drawn in the colours of their materials. */
+  colorProfiles: boolean;
 }
 
 export const FIRST_OPTIONS: Readonly<PanelOptions> = {
   materialSettingOption: 'materials',
   mapSettingOption: 'bump',
   lightSettingOption: 'lightSettings',
+  gizmoMode: 'profile',
+  applyToAllMaterials: false,
+  colorProfiles: false,
 };
 
 /** The three drop-downs that choose the page, by the names of their handlers. */

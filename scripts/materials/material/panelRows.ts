@@ -38,15 +38,16 @@ interface RowState {
   max: number;
   step: number;
   unit: string;
+  /** What tutorials lock it by. */
+  parameters: readonly string[];
 }
 
 /** One line of the panel, as `ui/material/rows.html` draws it. */
 export interface Row extends Partial<RowState> {
-  kind: 'slider' | 'range' | 'switch' | 'color' | 'select' | 'button';
+  kind: 'slider' | 'range' | 'switch' | 'color' | 'select' | 'segments' | 'list' | 'button';
   /** Under this name it has its label and hint. */
   name: string;
-  /** What tutorials lock it by: parameters, or the id of a button. */
-  parameters?: readonly string[];
+  /** What tutorials lock a button by. */
   buttonId?: string;
   hint: string;
   decimals?: number;

@@ -79,7 +79,7 @@ export async function restoreToolState(parts: ToolParts, state: MaterialToolStat
   if (customTexturesData && isTutorialRecorded()) await userMedia.restoreImages(customTexturesData);
   Object.assign(options, state.options);
   restoreLook(materials, state);
-  uv.restore(state.uv);
+  await uv.restore(state.uv);
   light.restore(state.light);
   if (tutorialData && isTutorialRecorded()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
 }

@@ -8,6 +8,19 @@ const BUTTONS = [
   'uvsResetDefaults',
   'lightResetDefaults',
   'resetMaterial',
+  'mappingPreview',
+  'generateUV',
+  'unwrap',
+  'editUVPreview',
+  'addSeams',
+  'removeSeams',
+  'finalizeSeamsAdding',
+  'selectParts',
+  'splitSelectedParts',
+  'packUV',
+  'moveToTextureCenter',
+  'fitToTexture',
+  'autoRotate',
 ];
 const PICKERS = ['material', 'emissive', 'specular', 'wireframe', 'light'].map((name) => `colorpicker${name}color`);
 

@@ -44,6 +44,8 @@ function lockRow(row: Row, locks: TutorialLocks): boolean {
     locks.blockedByTutorialsButtons[buttonId] = isPlaying && !player.isButtonPressAvailable(buttonId);
     return locks.blockedByTutorialsButtons[buttonId];
   }
+  // A row that no step can ask for is out of reach while a tutorial plays.
+  if (parameters.length === 0 && !Object.hasOwn(DROPDOWNS, name)) return isPlaying;
   if (!Object.hasOwn(DROPDOWNS, name)) return parameters.every((one) => locks.blockedByTutorialsFeatures[one]);
   locks.blockedByTutorialsDropdowns[DROPDOWNS[name]] = isPlaying && !isDropdownOpen(row);
   return locks.blockedByTutorialsDropdowns[DROPDOWNS[name]];

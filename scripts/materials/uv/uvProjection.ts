@@ -60,7 +60,7 @@ export class UvVersions {
     for (const [index, version] of versions.entries()) {
       if (this.#current[index] === version) continue;
       const { geometry } = this.#materials.objects[index];
-      const uvs = this.#beginWriting(index);
+      const uvs = this.edit(index);
       uvs.set(this.#versions[index][version] ?? new Float32Array(uvs.length));
       geometry.drawFaceUVs();
       this.#current[index] = version;
@@ -69,7 +69,7 @@ export class UvVersions {
 
   project(kind: UvKind, parameters: readonly ProjectionParameters[]): void {
     this.#materials.forEachSlot((mesh, slot, index) => {
-      this.#beginWriting(index);
+      this.edit(index);
       mesh.geometry.computeUVs(this.#materials.pickedFaces, kind, parameters[index], slot);
     });
   }
@@ -80,7 +80,7 @@ export class UvVersions {
       const version = versions[index];
       const source = version === undefined ? null : this.#versions[index][version];
       if (!source || version === this.#current[index]) return;
-      const uvs = this.#beginWriting(index);
+      const uvs = this.edit(index);
       const { pickedFaces } = this.#materials;
       for (let place = 0; place < (pickedFaces?.length ?? mesh.geometry.getFaceAmount()); place++) {
         const face = pickedFaces ? pickedFaces[place] : place;
@@ -91,11 +91,13 @@ export class UvVersions {
     });
   }
 
-  #beginWriting(index: number): Float32Array {
+  /** The live coordinates of an object, for the caller to write into and to draw. */
+  edit(index: number): Float32Array {
     const mesh = this.#materials.objects[index];
     this.#materials.makeEditable(mesh);
     const { geometry } = mesh;
     const present = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
+    if (present && this.#current[index] === undefined) return present;
     // A geometry that was cloned before the tool opened its panel holds the first version itself.
     const uvs = present === this.#versions[index][0] ? present?.slice() : present;
     const own = uvs ?? new Float32Array(geometry.getFaceAmount() * UVS_PER_FACE);

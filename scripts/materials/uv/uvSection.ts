@@ -1,10 +1,13 @@
 import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { Range } from '../material/attributes';
 import type { EditedMaterials } from '../material/editedMaterials';
 import { type MaterialGate, resetButton } from '../material/materialGate';
+import type { PanelOptions } from '../material/panelOptions';
 import { createChoice, createRow, type Handler, limitsOf, type Row, toNumber } from '../material/panelRows';
+import { UNWRAPPED, UnwrapSection, type UnwrapState } from './unwrapSection';
 import { type ProjectionParameters, readProjectionParameters, UvVersions } from './uvProjection';
 
 const projectionOptions = [
@@ -14,7 +17,6 @@ const projectionOptions = [
   { value: 3, label: 'Plane UV' },
   { value: 4, label: 'Unwrapped UV' },
 ] as const;
-const UNWRAPPED = 4;
 
 /** The projections that read a setting. */
 const PROJECTED = [1, 2, 3];
@@ -32,6 +34,7 @@ export interface UvState {
   meshUVs: number[];
   /** Per record the versions that were left when its projection was changed from "Unwrapped UV". */
   storedUnwrappedUV: (number[] | undefined)[];
+  unwrapping: UnwrapState;
 }
 
 const usesInches = () => Services.mainService.getUnits() !== 'mm';
@@ -41,6 +44,9 @@ const toShown = (length: number) => Math.round(length * (usesInches() ? INCHES_P
 export class UvSection {
   readonly rows: Row[];
   readonly handlers: Record<string, Handler>;
+  /** The rows of the projection, which the page shows in one of its modes. */
+  readonly projectionRows: Row[];
+  readonly unwrap: UnwrapSection;
   readonly #materials: EditedMaterials;
   readonly #gate: MaterialGate;
   readonly #versions: UvVersions;
@@ -49,7 +55,12 @@ export class UvSection {
   #uvProjectionParameters: ProjectionParameters[];
   #storedUnwrappedUV: UvState['storedUnwrappedUV'] = [];
 
-  constructor(materials: EditedMaterials, gate: MaterialGate) {
+  constructor(
+    materials: EditedMaterials,
+    gate: MaterialGate,
+    options: PanelOptions,
+    setPicking: (isOn: boolean) => void,
+  ) {
     this.#materials = materials;
     this.#gate = gate;
     this.#versions = new UvVersions(materials);
@@ -57,7 +68,10 @@ export class UvSection {
     this.#firstParameters = [...this.#uvProjectionParameters[0]];
     const projection = this.#createProjectionRow();
     const resetSettings = gate.addButton(resetButton('uvsResetDefaults', () => this.reset()));
-    this.rows = [
+    const { objects, pickedFaces } = materials;
+    const editFaceUVs = (mesh: Mesh) => this.#versions.edit(objects.indexOf(mesh));
+    this.unwrap = new UnwrapSection(materials, gate, options, { objects, pickedFaces, editFaceUVs }, setPicking);
+    this.projectionRows = [
       projection,
       ...RANGES.map((range) => this.#createRangeRow(range)),
       this.#createSlider('utile', 6, TILES, 'U Tile'),
@@ -65,8 +79,8 @@ export class UvSection {
       { ...this.#createSlider('rotation', 8, [0, 360, 1]), unit: '°' },
       createRow({ kind: 'button', name: 'reset', buttonId: 'uvsResetDefaults', commit: resetSettings }),
     ];
-    this.handlers = { projectionChanged: projection.commit };
-    Services.uvUnwrappingService.prepareData(materials.records);
+    this.rows = [...this.unwrap.rows, ...this.projectionRows];
+    this.handlers = { ...this.unwrap.handlers, projectionChanged: projection.commit };
   }
 
   applyUvProjection(): void {
@@ -82,23 +96,30 @@ export class UvSection {
   }
 
   stopUnwrapPreview(): void {
-    Services.uvUnwrappingService.deactivate();
+    this.unwrap.stopUnwrapPreview();
   }
 
   capture(): UvState {
-    return structuredClone({
+    return {
       projectionId: this.#materials.record.projectionId,
-      uvProjectionParameters: this.#uvProjectionParameters,
+      uvProjectionParameters: structuredClone(this.#uvProjectionParameters),
       meshUVs: this.#versions.capture(),
-      storedUnwrappedUV: this.#storedUnwrappedUV,
-    });
+      storedUnwrappedUV: structuredClone(this.#storedUnwrappedUV),
+      unwrapping: this.unwrap.capture(),
+    };
   }
 
-  restore(state: UvState): void {
-    const { projectionId, uvProjectionParameters, meshUVs, storedUnwrappedUV } = structuredClone(state);
+  async restore({
+    projectionId,
+    uvProjectionParameters,
+    meshUVs,
+    storedUnwrappedUV,
+    unwrapping,
+  }: UvState): Promise<void> {
     this.#materials.record.projectionId = projectionId;
-    this.#uvProjectionParameters = uvProjectionParameters;
-    this.#storedUnwrappedUV = storedUnwrappedUV;
+    this.#uvProjectionParameters = structuredClone(uvProjectionParameters);
+    this.#storedUnwrappedUV = structuredClone(storedUnwrappedUV);
+    await this.unwrap.restore(unwrapping);
     this.#versions.restore(meshUVs);
   }
 

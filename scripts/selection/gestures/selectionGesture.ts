@@ -54,7 +54,7 @@ export function canUseGestures(): boolean {
   return isDrawingPaused || (!complexTransform.chosen() && !dynamicTransform.chosen());
 }
 
-function hasToolUseForButton(): boolean {
+function hasToolUseForButton(event: PointerLike): boolean {
   const { toolsAPI, uvUnwrappingService: uv } = Services;
   const { complexTransform, dynamicTransform } = toolsAPI;
   return (
@@ -62,7 +62,7 @@ function hasToolUseForButton(): boolean {
     complexTransform.is('basicDrawing') ||
     complexTransform.is('sculpting') ||
     TOOLS_WITH_OWN_BUTTON.includes(toolsAPI.activeToolId() ?? '') ||
-    (uv.isUnwrappingPartSelectionActive() && uv.isMouseOnViewport0())
+    (uv.isUnwrappingPartSelectionActive() && uv.isMouseOnViewport0(event))
   );
 }
 
@@ -136,7 +136,7 @@ export abstract class SelectionGesture {
     const startsAnyway =
       isMarqueeButton && (isEnabled || uv.isUnwrappingPartSelectionActive()) && this.ownsMarqueeButton();
     const startsSwitchedOn = this.isActive && isEnabled && event.which === this.#preferences.selectionButton;
-    if (isMarqueeButton && !isEnabled && !hasToolUseForButton()) {
+    if (isMarqueeButton && !isEnabled && !hasToolUseForButton(event)) {
       warn('messages/gpuSelection/blockedByTool', { toolName: toolsAPI.activeToolName() });
       context.markEventHandled();
     } else if (!startsAnyway && !startsSwitchedOn) return;

@@ -13,7 +13,11 @@ export async function openSaveTextureImageDialog(): Promise<void> {
     transparentBackground: false,
     async download() {
       const side = Number(model.resolution);
-      const image = await Services.uvUnwrappingService.getImage(side, side, model.transparentBackground);
+      const image = await Services.uvUnwrappingService.getImage({
+        width: side,
+        height: side,
+        transparentBackground: model.transparentBackground,
+      });
       await saveFile(image, FILE_NAME);
       dismissQuietly(modal);
     },

@@ -1,0 +1,69 @@
+import { Color, type Object3D, type Vector3 } from 'three';
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import { BufferProfileGeometry } from '../../../../kernel/geometry/profileGeometry';
+import { WideLine } from '../../../../kernel/scene/previewHelper';
+import { Services } from '../../../core/services';
+import type { PointerLike } from '../../../scene/interactionService';
+import { offsetOf } from '../../../scene/pointerOffset';
+import type { IslandSet } from './islandSet';
+import type { TexturePicture } from './texturePicture';
+
+/** The open layout, as the ways of editing it see it. */
+export interface OpenLayout {
+  readonly islands: IslandSet;
+  readonly picture: TexturePicture;
+  /** Gives the faces the coordinates of their islands: of all, or of those that have changed. */
+  applyLayout(islands?: Iterable<number>): void;
+  /** An edit is finished, and worth a stroke. */
+  finishEdit(): void;
+}
+
+export const FORBIDDEN = new Color(0xff0000);
+export const isOnLayout = (event: PointerLike): boolean => {
+  const { x, y } = offsetOf(Services.uiHelper, event);
+  return Services.mainService.getViewport().getVieportIndexFromMouseClick(x, y) === 0;
+};
+
+/** The point of the layout under the pointer, a copy; none beside its view. */
+export function readGround(event: PointerLike): Vector3 | undefined {
+  if (!isOnLayout(event)) return undefined;
+  const ground = Services.mainService.getGridIntersectionPlanes('XZ');
+  return Services.threejsService.getIntersects(event, ground as Object3D, false)[0]?.point.clone();
+}
+
+/** Lines over everything else, to show what a click would take. */
+export class HoverLines {
+  readonly line: WideLine;
+
+  constructor(linewidth: number, renderOrder: number) {
+    const material = new LineMaterial({ linewidth, vertexColors: true, transparent: true, depthTest: false });
+    this.line = new WideLine(new BufferProfileGeometry(), material);
+    this.line.renderOrder = renderOrder;
+    this.line.frustumCulled = false;
+    this.line.visible = false;
+  }
+
+  show(ends: readonly Vector3[], color: Color): void {
+    showLines(this.line, ends, color);
+  }
+
+  hide(): void {
+    this.line.visible = false;
+  }
+
+  remove(): void {
+    this.line.removeFromParent();
+    this.line.geometry.dispose();
+    this.line.material.dispose();
+  }
+}
+
+export function showLines(line: WideLine, ends: readonly Vector3[], color: Color): void {
+  const geometry = new BufferProfileGeometry();
+  geometry.setPositions(ends.flatMap((end) => end.toArray()));
+  geometry.setColors(ends.flatMap(() => color.toArray()));
+  geometry.setSelection(new Uint8Array(ends.length));
+  line.geometry.dispose();
+  line.geometry = geometry;
+  line.visible = ends.length > 0;
+}
