@@ -1,5 +1,5 @@
 import type { Object3D, Vector3 } from 'three';
-import type { ProfileVertex } from '../geometry/contracts';
+import type { Mesh, ProfileArc, ProfileVertex } from '../geometry/contracts';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { PathSet } from '../profile/paths';
 import type { PreviewHelper } from '../scene/previewHelper';
@@ -67,6 +67,14 @@ export interface StrokePlace {
   isErasing?: boolean;
   /** It belongs to the mirror image, from which no stroke goes on. */
   isMirrored?: boolean;
+  /** Strokes are laid onto this surface. */
+  surface?: DrawingSurface;
+}
+
+export interface DrawingSurface {
+  mesh: Mesh;
+  /** The side of the mesh that is drawn on, in the scene. */
+  normal: Vector3;
 }
 
 /**
@@ -85,20 +93,30 @@ export interface DrawingTarget {
   addEdge(firstId: number, secondId: number, place: StrokePlace): void;
   addSpline(smoothness: number, place: StrokePlace): void;
   addSplineVertex(vertex: ProfileVertex, place: StrokePlace): void;
+  /** The vertices of the spline in progress, in the scene. */
+  getSplinePoints(): Vector3[];
   addSymmetricalSpline(smoothness: number, place: StrokePlace): void;
   addSymmetricalSplineVertex(vertex: ProfileVertex, place: StrokePlace): void;
+  /** Takes the arc with its centre and points in the scene. */
+  addArc(arc: ProfileArc, place: StrokePlace): void;
   /** Closed outlines in the coordinates of the plane, with their mirror images while symmetry is on. */
   addShapes(outlines: PathSet, place: StrokePlace): void;
   /** The chain of points has ended: the next one begins anew. */
   resetPrevPointsData(): void;
 }
 
-/** What a hover or a press found under the pointer, after snapping and steps. */
+/** What a hover found under the pointer, after snapping and steps. */
 export interface Cursor {
   point: Vector3;
   snap: SnapKind;
   isPressed: boolean;
 }
+
+/**
+ * By the distance from the last point, or around the point before it; by the width beside the line through both, or half
+ * of it; or each coordinate by itself.
+ */
+export type StepKind = 'length' | 'aroundFirst' | 'width' | 'halfWidth' | 'coordinates';
 
 /** One way of drawing. The drawing passes it processed points; the labels pass it typed values. */
 export interface DrawingMode extends Object3D {
@@ -112,6 +130,8 @@ export interface DrawingMode extends Object3D {
   _allowAnglePrecision: boolean;
   /** Dragging goes on drawing; the others take a press for each point. */
   readonly drawsWhileDragging: boolean;
+  /** How steps of length count for the next point. */
+  readonly steps: StepKind;
   /** Whether a press begins an undoable stroke: always, or only with the first point of a shape. */
   readonly beginsStroke: boolean;
 
@@ -134,6 +154,8 @@ export interface DrawingMode extends Object3D {
   handleLabel2Update(value: number): void;
   /** Commits what is typed or shown. */
   handleKeyboardEnter(): void;
+  /** Shows which labels take values now. */
+  refreshLabels(): void;
 }
 
 /** A place on the canvas; the drawing only passes it on and compares it. */
@@ -142,6 +164,7 @@ export interface PointerPlace {
   readonly clientY: number;
 }
 
+/** What a box beside the pointer is for. */
 export type LabelName = 'label1' | 'label2' | 'pointLabel';
 export type LabelTip = 'draw1Point' | 'draw2Point' | 'typeIn' | 'typeInPoint' | 'measurementsTogetherWithPoint';
 export type MeasuredValue = 'length' | 'angle' | 'radius' | 'bulge' | 'width';
@@ -167,17 +190,21 @@ export interface DrawingHost {
   readonly tutorial: DrawingTutorial;
   /** Nearest first, in the given objects alone. */
   intersect(place: PointerPlace, objects: readonly Object3D[]): DrawingHit[];
+  /** Which way the user looks at the point. */
+  getViewDirection(point: Vector3): Vector3;
   moveRulersTo(point: Vector3): void;
   scalePreviewToCamera(): void;
   changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;
-  /** Blocks the page with that text while the work runs. When it throws, the sketch is as before and the user is told. */
-  runBlocking(text: string, work: () => void | Promise<void>): Promise<void>;
+  /** Blocks the page while strokes are laid onto a surface. */
+  runWrapping(work: () => void | Promise<void>): Promise<void>;
 }
 
 /** What a drawing tells the tool that runs it. */
 export interface DrawingListener {
   strokeStarted(): void;
   strokeCompleted(): void;
+  /** A write threw half way: the sketch is to be as before the stroke. */
+  strokeFailed(error: unknown): void;
   optionBlockedByTutorial(): void;
   snappedToComplexObject(): void;
 }

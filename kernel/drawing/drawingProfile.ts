@@ -105,6 +105,11 @@ export class DrawingProfile implements DrawingTarget {
     this._spline = this.#startSpline(smoothness);
   }
 
+  getSplinePoints(): Vector3[] {
+    const vertices = this._profile.geometry.getVertices();
+    return (this._spline?.vertexIds ?? []).map((id) => this.toScene(new Vector3().copy(vertices[id])));
+  }
+
   addSymmetricalSpline(smoothness: number): void {
     this._symmetricalSpline = this.#startSpline(smoothness);
   }
@@ -115,6 +120,12 @@ export class DrawingProfile implements DrawingTarget {
 
   addSymmetricalSplineVertex(vertex: contracts.ProfileVertex): void {
     if (this._symmetricalSpline) this.#extendSpline(this._symmetricalSpline, vertex);
+  }
+
+  /** After an undo the splines in progress are those that the sketch holds. */
+  continueSplines(spline: contracts.ProfileSpline | undefined, mirrored: contracts.ProfileSpline | undefined): void {
+    this._spline = spline ?? null;
+    this._symmetricalSpline = mirrored ?? null;
   }
 
   updateSplineSmoothness(smoothness: number): void {

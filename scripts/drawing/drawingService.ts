@@ -4,26 +4,20 @@ import type {
   DrawingParameters,
   DrawingSnapSettings,
   DrawingSymmetrySettings,
-  LabelName,
-  LabelTip,
-  MeasuredValue,
 } from '../../kernel/drawing/contracts';
 import type { DrawingPlane, DrawingPlaneType } from '../../kernel/drawing/drawingPlane';
 import type { ParsedFont } from '../../kernel/drawing/typeface';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import type { Profile } from '../../kernel/geometry/profile';
+import { Services } from '../core/services';
+import { getLabelsTooltips, type LabelsTooltips } from './engine/drawingHost';
+import { SketchEngine } from './engine/sketchEngine';
+import { PlaneRegistry } from './planeRegistry';
 
 /** Why a dragged shape could not become an outline, or that it is becoming one. */
 export const FLAT_SHAPE = { earlierDropRuns: 0, tooComplex: 1, wrongPlane: 2, started: 3 } as const;
 export type FlatShapeAnswer = (typeof FLAT_SHAPE)[keyof typeof FLAT_SHAPE];
-
-/** What the boxes beside the pointer say when it rests on them. */
-export interface LabelsTooltips {
-  label1Tooltip: string;
-  label2Tooltip: string;
-  pointLabeltooltip: string;
-}
 
 export type DrawingKey = 'tab' | 'esc' | 'return';
 
@@ -43,34 +37,29 @@ export interface DrawingPlanesMembers {
   changePlaneType(position: number, type: DrawingPlaneType, isFreehand?: boolean): void;
   updatePlaneRotation(isFreehand: boolean, id: string): void;
   updatePlanesOffset(isFreehand: boolean, id: string): void;
-  updatePlaneMap(isFreehand?: boolean): void;
   isAnyPlaneVisible(isFreehand?: boolean): boolean;
   resetDrawingPlanes(): void;
 }
 
 /** What both sketch tools ask of their drawing; without one, nothing happens. */
 export interface RunningDrawingMembers {
-  enableDrawingEvents(isFreehand?: boolean): void;
   pressedButtonHandler(key: DrawingKey, isFreehand?: boolean): void;
   cancelCurrentStroke(isFreehand?: boolean): void;
+  /** The stroke goes on from where the history has left it. */
   undoRedoUsed(isFreehand?: boolean): void;
-  /** The visible objects, which are drawn on and snapped to. */
+  /** Reads the visible objects, which are drawn on and snapped to. */
   setIntersectionArray(isFreehand?: boolean): void;
   setSnapSettings(isFreehand: boolean, settings: DrawingSnapSettings): void;
   setSymmetrySettings(isFreehand: boolean, settings: DrawingSymmetrySettings, dropsStroke?: boolean): void;
   setFont(isFreehand: boolean, id: string): void;
   getLastUsedFont(isFreehand: boolean): string;
   setShiftButtonStatus(isPressed: boolean, isFreehand?: boolean): void;
-  updatePlanesDimensions(): void;
-  updateUnits(): void;
-  updateOrientation(): void;
+  /** Takes over the size and the grid of the workspace, its units and which way is up. */
+  updateSettings(): void;
   updateDrawingDefaultColor(isFreehand?: boolean): void;
   updateCamera(isFreehand?: boolean): void;
-  invokeMouseClickFromTutorialAutoPlaying(isFreehand?: boolean): void;
-  invokeMeasureValueTypeInFromTutorialAutoPlaying(isFreehand?: boolean): void;
   /** One record for as long as the page lives; it changes in place. */
   getLabelsTooltips(): LabelsTooltips;
-  changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;
 }
 
 /** The sketch in space, which writes each stroke into an object of the scene. */
@@ -83,18 +72,16 @@ export interface SketchMembers {
   stopDrawing(): void;
   pauseDrawing(): void;
   resumeDrawing(): void;
-  setDrawingMode(mode: DrawingModeId, toolName: string): void;
-  setParameters(parameters: DrawingParameters, changedName?: string, value?: unknown, keepsStroke?: boolean): void;
-  showArcDrawingLabels(type: DrawingParameters['type']): void;
-  enableDrawOnObjectMode(): void;
-  disableDrawOnObjectMode(): void;
+  setDrawingMode(mode: DrawingModeId): void;
+  setParameters(parameters: DrawingParameters, keepsStroke?: boolean): void;
+  /** Strokes are laid onto the surfaces of objects. */
+  setDrawOnObjectMode(isOn: boolean): void;
   changeColor(color: unknown): void;
+  /** Only a sketch that is in the scene. */
   getActiveProfile(): Profile | null;
   /** One selected sketch is drawn on; otherwise the next stroke begins a new one. */
   activeProfileNeedsUdpate(): void;
   updateVertexVisualization(): void;
-  updateActiveProfileHelperPoint(): void;
-  updatePrevDataFromGeometry(): void;
 }
 
 /** The flat drawing, whose outlines become objects when it is applied. */
@@ -132,3 +119,128 @@ declare module '../core/services' {
     drawingService: DrawingService;
   }
 }
+
+/** Nothing is being drawn by hand. */
+const withoutFreehand: FreehandMembers = {
+  pickPoints() {},
+  getBasicDrawingVisiblePlanes: () => [],
+  newDNDStarted() {},
+  canceledDND() {},
+  dndCompleted() {},
+  convertToFlatShape: () => FLAT_SHAPE.wrongPlane,
+  updateShapePosition() {},
+  mouseReleased: () => Promise.resolve(),
+};
+
+function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: SketchEngine): DrawingPlanesMembers {
+  const of = (isFreehand = false) => (isFreehand ? freehand : sketch);
+  const refresh = (isFreehand = false) => {
+    if (!isFreehand) engine.drawing?.updateDrawingPlanes();
+    Services.eventManagerService.drawingPlanesChanged();
+  };
+  const move = (isFreehand: boolean, id: string, change: (plane: DrawingPlane) => void) => {
+    const plane = of(isFreehand).find(id);
+    if (!plane) return;
+    const { width, height } = Services.rendererService.canvas;
+    change(plane);
+    plane.updateCenterLinesMaterialResolutions(width, height);
+  };
+  return {
+    getDrawingPlanes: () => sketch.planes,
+    getSortedDrawingPlanes: () => sketch.getSorted(),
+    getBasicDrawingPlanes: () => freehand.planes,
+    getSortedBasicDrawingPlanes: () => freehand.getSorted(),
+    updateDrawingPlanes: refresh,
+    updatePlanesVisibility: refresh,
+    addCustomPlane(first, second, third, isFreehand) {
+      of(isFreehand).addThrough(first, second, third);
+      refresh(isFreehand);
+    },
+    addPlane(isFreehand, position) {
+      if (of(isFreehand).addCopy(position)) refresh(isFreehand);
+    },
+    removePlane(position, isFreehand) {
+      of(isFreehand).planes.splice(position, 1);
+      refresh(isFreehand);
+    },
+    changePlaneType: (position, type, isFreehand) => void of(isFreehand).planes[position]?.setType(type),
+    updatePlaneRotation: (isFreehand, id) => move(isFreehand, id, (plane) => plane.updatePlaneRotation()),
+    updatePlanesOffset: (isFreehand, id) => move(isFreehand, id, (plane) => plane.updateOffset()),
+    isAnyPlaneVisible: (isFreehand) => of(isFreehand).isAnyVisible(),
+    resetDrawingPlanes: () => sketch.reset(),
+  };
+}
+
+function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers {
+  /** The sketch's drawing; the freehand one is not running. */
+  const of = (isFreehand = false) => (isFreehand ? undefined : engine.drawing);
+  return {
+    startDrawing: (parameters, snap, symmetry) => engine.start(parameters, snap, symmetry),
+    stopDrawing: () => engine.stop(),
+    pauseDrawing: () => engine.pause(),
+    resumeDrawing: () => engine.resume(),
+    setDrawingMode: (mode) => engine.activateMode(mode),
+    setParameters(parameters, keepsStroke) {
+      const { drawing } = engine;
+      drawing?.setParameters(parameters);
+      if (!keepsStroke) drawing?.mode?.cancelCurrentStroke();
+      else drawing?.mode?.refreshLabels();
+    },
+    setDrawOnObjectMode: (isOn) => engine.drawing?.setDrawOnObject(isOn),
+    changeColor: (color) => engine.changeColor(color),
+    getActiveProfile: () => (engine.drawing?.isProfileAdded ? engine.drawing.getActiveProfile() : null),
+    activeProfileNeedsUdpate: () => engine.followSelection(),
+    updateVertexVisualization: () => engine.showVertices(),
+    pressedButtonHandler(key, isFreehand) {
+      const drawing = of(isFreehand);
+      if (key === 'tab') drawing?.pressTab();
+      else if (key === 'return') drawing?.pressEnter();
+      else drawing?.pressEscape();
+    },
+    cancelCurrentStroke: (isFreehand) => of(isFreehand)?.pressEscape(),
+    undoRedoUsed: (isFreehand) => void (isFreehand || engine.continueAfterUndo()),
+    setIntersectionArray: (isFreehand) => void (isFreehand || engine.updateTargets()),
+    setSnapSettings(isFreehand, settings) {
+      const drawing = of(isFreehand);
+      if (!drawing) return;
+      drawing.snapSettings = settings;
+      engine.showVertices();
+    },
+    setSymmetrySettings(isFreehand, settings, dropsStroke) {
+      const drawing = of(isFreehand);
+      drawing?.setSymmetry(settings);
+      if (dropsStroke) drawing?.pressEscape();
+    },
+    setFont(isFreehand, id) {
+      Services.fontStore.setLastUsedFont(isFreehand, id);
+      const drawing = of(isFreehand);
+      if (drawing) drawing._font = id;
+      drawing?.mode?.showPreview();
+    },
+    getLastUsedFont: (isFreehand) => Services.fontStore.getLastUsedFont(isFreehand),
+    setShiftButtonStatus(isPressed, isFreehand) {
+      const drawing = of(isFreehand);
+      if (drawing) drawing.isShiftPressed = isPressed;
+    },
+    updateSettings: () => engine.updateSettings(),
+    updateDrawingDefaultColor: (isFreehand) => void (isFreehand || engine.updateDefaultColor()),
+    updateCamera: (isFreehand) => of(isFreehand)?.updateCamera(Services.cameraService.getCamera()),
+    getLabelsTooltips,
+  };
+}
+
+Services.addFactory('drawingService', [
+  'mainService',
+  (): DrawingService => {
+    const [sketchPlanes, freehandPlanes] = [new PlaneRegistry(), new PlaneRegistry()];
+    const engine = new SketchEngine(sketchPlanes);
+    sketchPlanes.reset();
+    return {
+      ...keepPlanes(sketchPlanes, freehandPlanes, engine),
+      ...runSketch(engine),
+      ...withoutFreehand,
+      addCustomFont: (font) => Services.fontStore.addCustomFont(font),
+      removeCustomFont: (id) => Services.fontStore.removeCustomFont(id),
+    };
+  },
+]);

@@ -1,0 +1,507 @@
+import { type Object3D, Vector3 } from 'three';
+import { THREEkv } from '../base/namespace';
+import { HiddenObject3D } from '../geometry/hiddenObject3D';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
+import type {
+  Cursor,
+  DrawingHit,
+  DrawingHost,
+  DrawingListener,
+  DrawingMode,
+  DrawingModeId,
+  DrawingParameters,
+  DrawingSnapSettings,
+  DrawingSurface,
+  DrawingSymmetrySettings,
+  DrawingTarget,
+  PointerPlace,
+  SnapKind,
+  StrokePlace,
+} from './contracts';
+import { DrawingLabels, type LabelFieldName, type LabelFields, type PointCaption } from './drawingLabels';
+import { type DrawingPlane, makeAxesExact } from './drawingPlane';
+import { DrawingPreview } from './drawingPreview';
+import { DrawingTools } from './drawingTools';
+import { applySteps, findLockedDirection, type StepContext } from './steps';
+import { Mirror } from './symmetry';
+import { findTopologySnap } from './topologySnap';
+
+declare module '../base/namespace' {
+  interface KernelMembers {
+    Drawing: typeof Drawing;
+  }
+}
+
+const TOPOLOGY_EXPONENT = 1.8;
+const HELPING_POINT_REACH = 3;
+/** Of the grid step. */
+const GRID_REACH = 0.2;
+const MIRROR_REACH = 2;
+/** In pixels. */
+const DRAG_START = 1;
+const NEAR_PLANE = 0.05;
+const UP = new Vector3(0, 1, 0);
+
+const roundToHundredths = (point: Vector3) => point.multiplyScalar(100).round().multiplyScalar(0.01);
+
+const DEFAULT_SNAPPING: DrawingSnapSettings = {
+  autoPrecision: false,
+  decimalPrecision: 10,
+  autoAnglePrecision: false,
+  anglePrecision: 15,
+  snapToActiveProfile: true,
+  snapToAllProfiles: true,
+  snapToObjects: true,
+  snapToGridVertices: false,
+  overrideStepSize: false,
+};
+
+/** What lies under the pointer, and where it would draw. */
+interface Found extends Cursor {
+  hit: DrawingHit;
+}
+
+/** Turns presses, drags and typed values into points of the active mode. */
+export abstract class Drawing extends HiddenObject3D {
+  /** What the strokes are written into. */
+  abstract readonly target: DrawingTarget;
+
+  _mode: DrawingModeId;
+  readonly _modeMap: Partial<Record<DrawingModeId, DrawingMode>> = {};
+  readonly preview: DrawingPreview;
+  readonly labels: DrawingLabels;
+  readonly _drawingTools = new DrawingTools();
+  /** Holds the planes that can be drawn on. */
+  readonly _planeHolder = new HiddenObject3D();
+  readonly _planesArray: IntersectionPlane[] = [];
+  /** The plane of the stroke. It is never replaced, only written into. */
+  readonly _intersectionPlane = new IntersectionPlane();
+  /** Where the angle of a first segment is counted. */
+  readonly _anglePlane = new IntersectionPlane(false);
+  readonly _temporaryPlane = new IntersectionPlane();
+
+  parameters: DrawingParameters = {};
+  snapSettings: DrawingSnapSettings = DEFAULT_SNAPPING;
+  _font = 'gentilis';
+  _gridSize = 700;
+  _gridStep = 50;
+  isShiftPressed = false;
+  /** Strokes are laid onto the surfaces of objects. */
+  isOnObject = false;
+  /** Set while the pointer is over such a surface. */
+  protected surface: DrawingSurface | undefined;
+
+  #symmetry: DrawingSymmetrySettings = { symmetry: false, symmetryAxis: 'x' };
+  #helpingPoints: readonly Vector3[] = [];
+  #isPressed = false;
+  #pressedAt: PointerPlace = { clientX: 0, clientY: 0 };
+  #lockedDirection: Vector3 | undefined;
+  #hovered: Vector3 = new Vector3();
+  #highlighted: IntersectionPlane | undefined;
+
+  constructor(
+    readonly host: DrawingHost,
+    readonly listener: DrawingListener,
+    fields: LabelFields,
+    /** The live list of the tool. */
+    protected readonly drawingPlanes: readonly DrawingPlane[],
+    mode: DrawingModeId,
+  ) {
+    super();
+    this._mode = mode;
+    this.preview = new DrawingPreview(host.preview, () => host.scalePreviewToCamera());
+    this.labels = new DrawingLabels(fields);
+    this.add(this._planeHolder);
+  }
+
+  /** What a press or a hover can meet; a drag leaves out what it is drawing. */
+  protected abstract listTargets(isDrag: boolean): Object3D[];
+  /** Of what lies under the pointer, nearest first, the one that is meant. */
+  protected abstract chooseHit(hits: readonly DrawingHit[]): DrawingHit | undefined;
+  protected abstract canSnapTo(object: Object3D): boolean;
+  /** Lays the stroke's plane through the point that was pressed. */
+  protected abstract choosePlane(hit: DrawingHit): void;
+  abstract beginDrawingStroke(): void;
+  abstract finishDrawingStroke(): void;
+
+  // Its run
+
+  start(): void {
+    this.preview.open();
+    this.labels.fields.listener = (field, value) => this.#takeTyped(field, value);
+    this.updateDrawingPlanes();
+  }
+
+  stop(): void {
+    this.mode?.deactivate();
+    this.#highlight(undefined);
+    this.labels.hideAll();
+    this.labels.fields.listener = undefined;
+    this.preview.close();
+  }
+
+  get mode(): DrawingMode | undefined {
+    return this._modeMap[this._mode];
+  }
+
+  activateMode(mode: DrawingModeId): void {
+    if (!this._modeMap[mode]) throw new Error(`This drawing has no mode ${mode}.`);
+    if (mode !== this._mode) this.mode?.deactivate();
+    this._mode = mode;
+    this.mode?.activate();
+  }
+
+  // Settings
+
+  get mirror(): Mirror | null {
+    return this.preview.mirror;
+  }
+
+  setSymmetry(settings: DrawingSymmetrySettings): void {
+    this.#symmetry = settings;
+    this.updateMirror();
+  }
+
+  setParameters(parameters: DrawingParameters): void {
+    this.parameters = parameters;
+    const { _pathColor, _holeColor } = this._drawingTools;
+    this.preview.color = parameters.erase ? _holeColor : _pathColor;
+  }
+
+  updatePlanesDimensions(gridSize: number, gridStep: number): void {
+    this._gridSize = this.labels.gridSize = gridSize;
+    this._gridStep = gridStep;
+    this.labels.setLimits();
+    this.updateMirror();
+  }
+
+  setHelpingPoints(points: readonly Vector3[]): void {
+    this.#helpingPoints = points;
+  }
+
+  /** Where the next stroke goes. */
+  get place(): StrokePlace {
+    return { plane: this._intersectionPlane, isErasing: this.parameters.erase === true, surface: this.surface };
+  }
+
+  // Planes
+
+  updateDrawingPlanes(): void {
+    this._planeHolder.clear();
+    this._planesArray.length = 0;
+    if (this.isOnObject) return;
+    for (const plane of this.drawingPlanes) if (plane._isVisible) this.#showPlane(plane);
+  }
+
+  /** The plane of three points: that of the stroke when they lie in it, else their own. */
+  setPlaneThrough(first: Vector3, second: Vector3, third: Vector3): IntersectionPlane {
+    const plane = this._intersectionPlane;
+    const isInPlane = [first, second, third].every((point) => plane.distanceToVector(point) <= NEAR_PLANE);
+    if (isInPlane) return plane;
+    const normal = new Vector3().subVectors(second, first).cross(new Vector3().subVectors(third, first));
+    if (normal.lengthSq() < NEAR_PLANE ** 2) return plane;
+    this.setStrokePlane(second, normal.normalize());
+    return plane;
+  }
+
+  /** For a start point that was typed: a level plane at its height, on which the pointer can go on. */
+  setStartPointPlane(point: Vector3): void {
+    this._anglePlane.setFromPointAndNormal(point, UP);
+    makeAxesExact(this._anglePlane);
+    if (this.mode?._lastPoint) return;
+    this.setStrokePlane(point, UP);
+    this.addTemporaryPlane(new Vector3(0, point.y, 0), UP);
+  }
+
+  protected setStrokePlane(point: Vector3, normal: Vector3): void {
+    this._intersectionPlane.setFromPointAndNormal(point, normal);
+    makeAxesExact(this._intersectionPlane);
+    this._intersectionPlane.updatePlaneMesh(this._gridSize);
+  }
+
+  /** Shows a further plane until the next stroke. */
+  protected addTemporaryPlane(point: Vector3, normal: Vector3): void {
+    this._temporaryPlane.setFromPointAndNormal(point, normal);
+    makeAxesExact(this._temporaryPlane);
+    this._temporaryPlane.updatePlaneMesh(this._gridSize, this._gridStep);
+    if (!this._planesArray.includes(this._temporaryPlane)) this.#showPlane(this._temporaryPlane);
+  }
+
+  protected planeOf(object: Object3D): IntersectionPlane | undefined {
+    return this._planesArray.find(({ _planeMesh }) => _planeMesh === object);
+  }
+
+  // The pointer
+
+  hover(place: PointerPlace): void {
+    const found = this.#find(place, false);
+    this.#highlight(found && this.planeOf(found.hit.object));
+    if (!found) {
+      this.mode?.hidePreview();
+      return;
+    }
+    this.mode?.showPreview(found);
+  }
+
+  /** False when there is nothing to draw on: then the camera takes the press. */
+  press(place: PointerPlace): boolean {
+    const { mode, host } = this;
+    const found = this.#find(place, false);
+    if (!mode || !found) {
+      mode?.hidePreview();
+      return false;
+    }
+    if (host.tutorial.isPlaying && !host.tutorial.canClick(found.point)) return true;
+    this.#isPressed = true;
+    this.#pressedAt = place;
+    if (!mode._keepPlane) this.choosePlane(found.hit);
+    mode.showPreview(found);
+    this.#write(() => {
+      if (mode.beginsStroke) this.beginDrawingStroke();
+      mode.draw(found.point, true, found.snap);
+    });
+    if (mode._lastPoint && !mode._keepPlane) this.#countAnglesFrom(found);
+    return true;
+  }
+
+  drag(place: PointerPlace): void {
+    const { mode, host } = this;
+    const { clientX, clientY } = this.#pressedAt;
+    const isFar = Math.hypot(place.clientX - clientX, place.clientY - clientY) >= DRAG_START;
+    const isTaught = host.tutorial.isPlaying || host.tutorial.isRecording;
+    if (!this.#isPressed || !mode?.drawsWhileDragging || !isFar || isTaught) return;
+    const found = this.#find(place, true);
+    if (!found) return;
+    this.#write(() => mode.draw(found.point, false, found.snap));
+    mode.showPreview(found);
+  }
+
+  release(): void {
+    if (!this.#isPressed) return;
+    this.#isPressed = false;
+    this.#lockedDirection = undefined;
+    this.#write(() => this.mode?.finish());
+  }
+
+  // Keys and labels
+
+  pressTab(): void {
+    this.labels.fields.takeTyped();
+    this.labels.fields.focusNext();
+  }
+
+  pressEnter(): void {
+    const { mode, labels, host } = this;
+    if (!mode || this.isOnObject || host.tutorial.isPlaying) return;
+    labels.fields.takeTyped();
+    this.#write(() => {
+      if (!labels.isPointTyped) {
+        if (mode.beginsStroke) this.beginDrawingStroke();
+        mode.handleKeyboardEnter();
+        return;
+      }
+      const point = labels.getStartPoint(this.#hovered);
+      this.setStartPointPlane(point);
+      if (mode.beginsStroke) this.beginDrawingStroke();
+      mode.draw(point, true, 'none');
+      mode.finish();
+    });
+    mode.showPreview();
+  }
+
+  pressEscape(): void {
+    this.#isPressed = false;
+    this.mode?.cancelCurrentStroke();
+    this.updateDrawingPlanes();
+  }
+
+  showPointLabel(caption: PointCaption, isOpen: boolean): void {
+    this.labels.fields.showPoint(caption);
+    this.labels.enablePoint(isOpen);
+    this.host.changeLabelTooltip('pointLabel', isOpen ? 'typeInPoint' : 'measurementsTogetherWithPoint', 'length');
+  }
+
+  /** The typed start point has been drawn. */
+  releaseTypedPoint(): void {
+    this.labels.resetTyped();
+  }
+
+  /** Lets a finished shape write into the drawing, and ends its stroke. */
+  commitStroke(write: () => void): void {
+    if (!this.surface) {
+      write();
+      this.finishDrawingStroke();
+      return;
+    }
+    void this.host
+      .runWrapping(write)
+      .then(() => this.finishDrawingStroke())
+      .catch((error: unknown) => this.#fail(error));
+  }
+
+  protected updateMirror(): void {
+    const { symmetry, symmetryAxis } = this.#symmetry;
+    this.preview.mirror = symmetry && !this.isOnObject ? new Mirror(symmetryAxis, this._gridSize) : null;
+  }
+
+  /** What was written half way is taken back, and the next stroke begins anew. */
+  #write(write: () => void): void {
+    try {
+      write();
+    } catch (error) {
+      this.#fail(error);
+    }
+  }
+
+  #fail(error: unknown): void {
+    this.#isPressed = false;
+    this.listener.strokeFailed(error);
+    this.mode?.cancelCurrentStroke();
+  }
+
+  #showPlane(plane: IntersectionPlane): void {
+    if (!plane._planeMesh) return;
+    this._planesArray.push(plane);
+    this._planeHolder.add(plane._planeMesh);
+    plane._planeMesh.updateMatrixWorld();
+  }
+
+  #highlight(plane: IntersectionPlane | undefined): void {
+    if (this.#highlighted?._planeMesh) this.#highlighted._planeMesh.material.opacity = 0.1;
+    if (plane?._planeMesh) plane._planeMesh.material.opacity = 0.25;
+    this.#highlighted = plane;
+  }
+
+  #find(place: PointerPlace, isDrag: boolean): Found | undefined {
+    const hit = this.#cast(place, isDrag);
+    if (!hit) return undefined;
+    this.#hovered.copy(hit.point);
+    const cursor = this.#process(hit, isDrag);
+    if (this.labels.isPointTyped) cursor.point = this.labels.getStartPoint(cursor.point);
+    return { ...cursor, isPressed: this.#isPressed, hit };
+  }
+
+  /** A stroke that keeps its plane follows the pointer in it, wherever that leads. */
+  #cast(place: PointerPlace, isDrag: boolean): DrawingHit | undefined {
+    const hit = this.chooseHit(this.host.intersect(place, this.listTargets(isDrag)));
+    const { _planeMesh } = this._intersectionPlane;
+    if (!this.mode?._keepPlane || this.isOnObject || !_planeMesh) return hit;
+    const [inPlane] = this.host.intersect(place, [_planeMesh]);
+    const snap = hit && findTopologySnap(hit.object, hit.point, this.topologyScale());
+    if (!hit || snap?.kind === 'none') return inPlane ?? hit;
+    this._intersectionPlane.projectPoint(hit.point);
+    return hit;
+  }
+
+  /** Snapping and steps, in the order that the settings give. */
+  #process(hit: DrawingHit, isDrag: boolean): { point: Vector3; snap: SnapKind } {
+    const { snapSettings: settings, mode } = this;
+    const point = new Vector3().copy(hit.point);
+    const isOnGrid =
+      settings.snapToGridVertices && !this.host.tutorial.isPlaying && this.#snapToGrid(hit.object, point);
+    const near = this.#findSnap(hit);
+    const allowsAngle = mode?._allowAnglePrecision ?? false;
+    const isLocked = this.isShiftPressed && allowsAngle && !this.isOnObject;
+    const hasSteps = settings.autoPrecision || (allowsAngle && settings.autoAnglePrecision) || isLocked;
+    const isFree = near.kind === 'none' && !isOnGrid;
+    let snap: SnapKind = 'none';
+    if (hasSteps && !this.host.tutorial.isPlaying && (isFree || !settings.overrideStepSize)) {
+      applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
+    } else if (near.kind !== 'none') {
+      snap = near.kind;
+      point.copy(near.point);
+    }
+    if (snap === 'none') roundToHundredths(point);
+    this.#mergeWithMirror(point);
+    return { point, snap };
+  }
+
+  #mergeWithMirror(point: Vector3): void {
+    const image = this.snapSettings.snapToActiveProfile && this.mirror?.getSymmetricalPoint(point);
+    if (image && image.distanceTo(point) < MIRROR_REACH) point.lerp(image, 0.5);
+  }
+
+  /** Where steps alone decide, nothing is near. */
+  protected topologyScale(): number {
+    const { autoPrecision, autoAnglePrecision, overrideStepSize } = this.snapSettings;
+    const hasSteps = autoPrecision || (autoAnglePrecision && this.mode?._allowAnglePrecision);
+    return hasSteps && !overrideStepSize ? 0 : this.preview.reachScale ** TOPOLOGY_EXPONENT;
+  }
+
+  #findSnap({ object, point }: DrawingHit): { kind: SnapKind; point: Vector3 } {
+    const none = { kind: 'none' as const, point };
+    if (this.isShiftPressed && !this.isOnObject && this.mode?._allowAnglePrecision) return none;
+    const scale = this.topologyScale();
+    const near = this.canSnapTo(object) ? findTopologySnap(object, point, scale) : none;
+    if (near.kind !== 'none' || !this.snapSettings.snapToAllProfiles) return near;
+    let reach = scale === 0 ? 0 : HELPING_POINT_REACH * this.preview.reachScale ** 2;
+    let found: Vector3 | undefined;
+    for (const helping of this.#helpingPoints) {
+      if (helping.distanceTo(point) >= reach) continue;
+      reach = helping.distanceTo(point);
+      found = helping;
+    }
+    return found ? { kind: 'vertex', point: found } : none;
+  }
+
+  #snapToGrid(object: Object3D, point: Vector3): boolean {
+    const plane = this.planeOf(object) ?? (this._intersectionPlane._planeMesh === object && this._intersectionPlane);
+    if (!plane) return false;
+    const step = this._gridStep;
+    const corner = plane.projectPoint(new Vector3().copy(point)).divideScalar(step).round().multiplyScalar(step);
+    const place = plane.unprojectPoint(corner);
+    if (place.distanceTo(point) > step * GRID_REACH) return false;
+    point.copy(place);
+    return true;
+  }
+
+  #describeSteps(point: Vector3, allowsAngle: boolean, isLocked: boolean, isDrag: boolean): StepContext {
+    const { mode, target, snapSettings: settings } = this;
+    const read = (stored: Vector3 | null | undefined) => stored && target.toScene(new Vector3().copy(stored));
+    const kind = mode?.steps ?? 'length';
+    const points = [read(mode?._lastPoint) ?? undefined, read(mode?._prevPoint) ?? undefined];
+    const [last, previous] = kind === 'aroundFirst' ? points.toReversed() : points;
+    if (isLocked && isDrag && last) this.#lockedDirection ??= findLockedDirection(point, last, this._anglePlane);
+    const widthSteps = { width: 1, halfWidth: 0.5 } as const;
+    return {
+      settings,
+      last,
+      previous,
+      anglePlane: this._anglePlane,
+      strokePlane: this._intersectionPlane,
+      allowsAngle,
+      isLocked,
+      lockedDirection: this.#lockedDirection,
+      stepsCoordinates: kind === 'coordinates',
+      widthStep: kind === 'width' || kind === 'halfWidth' ? settings.decimalPrecision * widthSteps[kind] : undefined,
+      isOnObject: this.isOnObject,
+    };
+  }
+
+  /** Angles count from the axes of the plane that was pressed. */
+  #countAnglesFrom({ hit, point }: Found): void {
+    this._anglePlane.copy(this.planeOf(hit.object) ?? this._intersectionPlane);
+    this._anglePlane.updateCenter(point);
+  }
+
+  #takeTyped(field: LabelFieldName, value: number): void {
+    const { mode, host, labels, listener } = this;
+    if (!mode) return;
+    if (field === 'label1') return mode.handleLabel1Update(value);
+    if (field === 'label2') return mode.handleLabel2Update(value);
+    const id = `drawingLabel${field.toUpperCase()}`;
+    if (host.tutorial.isPlaying && !host.tutorial.canTypeInto(id)) {
+      labels.fields[field].resetFlags();
+      listener.optionBlockedByTutorial();
+      return;
+    }
+    for (const label of ['label1', 'label2'] as const) {
+      labels.enable(label, false);
+      host.changeLabelTooltip(label, 'measurementsTogetherWithPoint', 'length');
+    }
+    mode.showPreview({ point: labels.getStartPoint(this.#hovered), snap: 'none', isPressed: false });
+    if (host.tutorial.isPlaying) host.tutorial.typed(id, value);
+  }
+}
+
+THREEkv.Drawing = Drawing;

@@ -1,0 +1,310 @@
+import { MathUtils, Vector3 } from 'three';
+import type { ProfileVertex } from '../../geometry/contracts';
+import { HiddenObject3D } from '../../geometry/hiddenObject3D';
+import type { Cursor, DrawingMode, LabelTip, SnapKind, StepKind, StrokePlace } from '../contracts';
+import type { Drawing } from '../drawing';
+import type { LabelCaption, PointCaption } from '../drawingLabels';
+import { cornerFrame, measureCorner, measureInPlane, pointInFrame } from '../measurements';
+
+/** What a label is for at a stage of the stroke. A closed one tells by its tip what to do first. */
+export interface StageLabel {
+  caption: LabelCaption;
+  /** True while values can be typed. */
+  isOpen: boolean;
+  closedTip: LabelTip;
+}
+
+export interface Stage {
+  label1?: StageLabel;
+  label2?: StageLabel;
+  point: PointCaption;
+  allowsAngle: boolean;
+}
+
+/** Where the next click would land. */
+export interface Aim {
+  point: Vector3;
+  /** The stored vertex, or the bare place, that the point was drawn to. */
+  near: ProfileVertex | Vector3 | undefined;
+}
+
+const MARKERS = { vertex: 0x44ff44, edge: 0x4444ff };
+/** How far the pointer is drawn to vertices of the sketch, in shares of the marker. */
+const SNAP_FACTOR = 3;
+const STEPPED_SNAP_FACTOR = 1;
+const PLAYING_SNAP_FACTOR = 0.01;
+const TWO_TURNS = 720;
+/** Typed points are exact but for rounding. */
+const TYPED_TOLERANCE = 0.001;
+/** A point this close to its mirror image is drawn onto the mirror. */
+export const MIRROR_REACH = 2;
+
+export const isStored = (point: Vector3 | null | undefined): point is ProfileVertex => !!point && '_ID' in point;
+
+const isSameVertex = (one: Vector3 | null, other: Vector3 | null | undefined) =>
+  isStored(one) && isStored(other) && one._ID === other._ID;
+
+/** What all ways of drawing share: the marker, typed values, labels, and their part in tutorials. */
+export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
+  _lastPoint: Vector3 | null = null;
+  _prevPoint: Vector3 | null = null;
+  _lastSymmetricalPoint: Vector3 | null = null;
+  _keepPlane = false;
+  _allowAnglePrecision = false;
+  readonly drawsWhileDragging: boolean = false;
+  /** What the pointer was on last. */
+  protected cursor: Cursor = { point: new Vector3(), snap: 'none', isPressed: false };
+  /** Values that steer the next point. */
+  protected typed: { first?: number; second?: number } = {};
+
+  constructor(protected readonly drawing: Drawing) {
+    super();
+  }
+
+  /** What a click is called in a tutorial. */
+  protected abstract readonly actionName: string;
+  protected abstract describeStage(): Stage;
+  protected abstract drawPreview(aim: Aim): void;
+  /** The point that the typed values give. */
+  protected abstract findTypedPoint(): Vector3 | undefined;
+  abstract draw(point: Vector3, isPress: boolean, snap: SnapKind): void;
+  abstract finish(): void;
+
+  get steps(): StepKind {
+    return 'length';
+  }
+
+  get beginsStroke(): boolean {
+    return this._lastPoint === null && this._prevPoint === null;
+  }
+
+  activate(): void {
+    this.updatePreview();
+  }
+
+  deactivate(): void {
+    this.clear();
+    this.drawing.preview.hide();
+    this.drawing.labels.hideAll();
+  }
+
+  override clear(): this {
+    this._lastPoint = this._prevPoint = this._lastSymmetricalPoint = null;
+    this._keepPlane = false;
+    this.typed = {};
+    this.drawing.preview.clearLines();
+    return this;
+  }
+
+  updatePreview(): void {
+    this.typed = {};
+    this.drawing.preview.clearLines();
+    this.drawing.labels.resetTyped();
+    this.refreshLabels();
+  }
+
+  hidePreview(): void {
+    this.drawing.preview.hide();
+  }
+
+  showPreview(cursor?: Cursor): void {
+    if (cursor) this.cursor = { ...cursor, point: cursor.point.clone() };
+    const { point, snap, isPressed } = this.cursor;
+    const aim = this.aim(this.findTypedPoint() ?? point, snap);
+    this.drawing.preview.moveMarker(aim.point, this.#markerColor(aim, snap, isPressed));
+    this.drawing.host.moveRulersTo(aim.point);
+    this.drawPreview(aim);
+    this.drawing.labels.showPoint(aim.point);
+  }
+
+  cancelCurrentStroke(): void {
+    this.clear();
+    this.updatePreview();
+  }
+
+  handleLabel1Update(value: number): void {
+    this.#takeTyped('drawingLabel1', value, () => {
+      this.typed.first = value > 0 ? value : undefined;
+    });
+  }
+
+  handleLabel2Update(value: number): void {
+    this.#takeTyped('drawingLabel2', value, () => {
+      const isAngle = this.describeStage().label2?.caption === 'angle';
+      this.typed.second = isAngle || value > 0 ? value : undefined;
+    });
+  }
+
+  handleKeyboardEnter(): void {
+    this.draw(this.cursor.point, true, this.cursor.snap);
+    this.finish();
+    this.showPreview();
+  }
+
+  refreshLabels(): void {
+    const { labels, host, parameters, isOnObject } = this.drawing;
+    const stage = this.describeStage();
+    const takesValues = !isOnObject && !host.tutorial.isPlaying;
+    for (const name of ['label1', 'label2'] as const) {
+      const label = stage[name];
+      if (!label || parameters.measurements === false) {
+        labels.fields.hide(name);
+        continue;
+      }
+      labels.show(name, label.caption, this.limitsOfAngle());
+      labels.enable(name, label.isOpen && takesValues);
+      host.changeLabelTooltip(name, label.isOpen ? 'typeIn' : label.closedTip, label.caption);
+    }
+    this._allowAnglePrecision = stage.allowsAngle;
+    this.drawing.showPointLabel(stage.point, takesValues);
+    labels.fields.resetFocus();
+  }
+
+  protected limitsOfAngle(): readonly [lowest: number, highest: number] {
+    return [-TWO_TURNS, TWO_TURNS];
+  }
+
+  protected get isTyping(): boolean {
+    return this.typed.first !== undefined || this.typed.second !== undefined;
+  }
+
+  protected get place(): StrokePlace {
+    return this.drawing.place;
+  }
+
+  /** A copy in the scene. */
+  protected toScene(point: Vector3): Vector3 {
+    return this.drawing.target.toScene(new Vector3().copy(point));
+  }
+
+  protected toLocal(point: Vector3): Vector3 {
+    return this.drawing.target.toLocal(new Vector3().copy(point));
+  }
+
+  /** Draws the point to what is stored near it. */
+  protected aim(point: Vector3, snap: SnapKind): Aim {
+    const near = this.findNear(point, snap);
+    return { point: near ? (isStored(near) ? this.toScene(near) : near.clone()) : point.clone(), near };
+  }
+
+  protected findNear(point: Vector3, snap: SnapKind, place = this.place): ProfileVertex | Vector3 | undefined {
+    const { snapSettings, target } = this.drawing;
+    return snapSettings.snapToActiveProfile
+      ? target.checkForCloseVertex(point, this.#snapTolerance(snap), place)
+      : undefined;
+  }
+
+  protected isLastPoint(near: Vector3 | undefined): boolean {
+    return isSameVertex(this._lastPoint, near);
+  }
+
+  /** The typed length towards the pointer, the typed angle at its distance, or both. */
+  protected findTypedEnd(): Vector3 | undefined {
+    const { _lastPoint, _prevPoint, typed, cursor } = this;
+    if (!_lastPoint || !this.isTyping) return undefined;
+    const { _anglePlane, _intersectionPlane } = this.drawing;
+    const last = this.toScene(_lastPoint);
+    const distance = typed.first ?? last.distanceTo(cursor.point);
+    if (typed.second === undefined) {
+      const direction = new Vector3().subVectors(cursor.point, last);
+      // The pointer still rests where it placed the last point.
+      if (direction.lengthSq() < TYPED_TOLERANCE) direction.copy(_anglePlane._dx);
+      return last.addScaledVector(direction.normalize(), distance);
+    }
+    const frame = _prevPoint
+      ? cornerFrame(this.toScene(_prevPoint), last, cursor.point, _intersectionPlane)
+      : { x: _anglePlane._dx, y: _anglePlane._dy };
+    return pointInFrame(frame, last, MathUtils.degToRad(typed.second), distance);
+  }
+
+  /** The line to the pointer with its length and angle. */
+  protected showSegment(point: Vector3): void {
+    const { preview, labels, _anglePlane, _intersectionPlane, parameters } = this.drawing;
+    if (!this._lastPoint) {
+      preview.clearLines();
+      return;
+    }
+    const last = this.toScene(this._lastPoint);
+    const previous = this._prevPoint && this.toScene(this._prevPoint);
+    preview.showBand([last, point]);
+    const { distance, angle, radius, pointIsOnPlane } = previous
+      ? measureCorner(previous, last, point, _intersectionPlane)
+      : measureInPlane(last, point, _anglePlane);
+    labels.showValue('label1', distance);
+    labels.showValue('label2', MathUtils.radToDeg(angle));
+    if (!previous && !this.drawing.isOnObject && !this.drawing.host.tutorial.isPlaying) {
+      labels.enable('label2', pointIsOnPlane);
+    }
+    if (!pointIsOnPlane || parameters.measurements === false) {
+      preview.hideAngle();
+      return;
+    }
+    const frame = previous
+      ? cornerFrame(previous, last, point, _intersectionPlane)
+      : { x: _anglePlane._dx, y: _anglePlane._dy };
+    preview.showAngle(angle, (at) => pointInFrame(frame, last, at, radius));
+  }
+
+  protected recordPoint(point: Vector3, actionName = this.actionName): void {
+    const { host, labels, isShiftPressed } = this.drawing;
+    const { tutorial } = host;
+    if (tutorial.isRecording) {
+      const stage = this.describeStage();
+      const { first, second } = this.typed;
+      if (first !== undefined && stage.label1) {
+        tutorial.recordTyped('drawingLabel1', capitalize(stage.label1.caption), first);
+      }
+      if (second !== undefined && stage.label2) {
+        tutorial.recordTyped('drawingLabel2', capitalize(stage.label2.caption), second);
+      }
+      for (const { letter, value } of labels.listTypedCoordinates()) {
+        tutorial.recordTyped(`drawingLabel${letter}`, `Point Position ${letter}`, value);
+      }
+      const isStraight = this._allowAnglePrecision && isShiftPressed;
+      tutorial.recordClick(point, isStraight ? 'draw straight line' : actionName, isStraight);
+    }
+    if (tutorial.isPlaying) tutorial.clicked(point);
+  }
+
+  /** Typed values have served their point. */
+  protected settle(): void {
+    this.typed = {};
+    this.drawing.labels.resetTyped();
+    this.drawing.releaseTypedPoint();
+    this.refreshLabels();
+  }
+
+  #takeTyped(id: string, value: number, take: () => void): void {
+    const { host, listener, labels } = this.drawing;
+    if (host.tutorial.isPlaying && !host.tutorial.canTypeInto(id)) {
+      listener.optionBlockedByTutorial();
+      return;
+    }
+    take();
+    labels.enablePoint(!this.isTyping && !host.tutorial.isPlaying);
+    this.showPreview();
+    if (host.tutorial.isPlaying) host.tutorial.typed(id, value);
+  }
+
+  #snapTolerance(snap: SnapKind): number {
+    const { snapSettings, preview, host } = this.drawing;
+    if (this.isTyping) return TYPED_TOLERANCE;
+    if (host.tutorial.isPlaying) return PLAYING_SNAP_FACTOR * preview.reachScale;
+    const isStepped = snapSettings.autoPrecision && (!snapSettings.overrideStepSize || snap === 'none');
+    return (isStepped ? STEPPED_SNAP_FACTOR : SNAP_FACTOR) * preview.reachScale;
+  }
+
+  #markerColor({ point, near }: Aim, snap: SnapKind, isPressed: boolean): number {
+    const { preview, snapSettings } = this.drawing;
+    const isOnMirror =
+      preview.mirror &&
+      snapSettings.snapToActiveProfile &&
+      (!snapSettings.overrideStepSize || snap === 'none') &&
+      preview.mirror.getSymmetricalPoint(point).distanceTo(point) < MIRROR_REACH;
+    if (isOnMirror || (near && !this.isLastPoint(near))) return MARKERS.vertex;
+    if (near && !isPressed) return MARKERS.edge;
+    return snap === 'none' ? preview.color : MARKERS[snap];
+  }
+}
+
+const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);

@@ -1,0 +1,39 @@
+import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { intersectPaths, simplifyPaths } from '../../profile/clip';
+import type { PathSet } from '../../profile/paths';
+import { BaseMode } from './baseMode';
+
+/** Draws closed outlines: the clicks give their place and size, and the last release writes them. */
+export abstract class OutlineMode extends BaseMode {
+  protected outlines: PathSet = [];
+  /** The last click has come. */
+  protected isReady = false;
+
+  override clear(): this {
+    this.outlines = [];
+    this.isReady = false;
+    return super.clear();
+  }
+
+  finish(): void {
+    if (!this.isReady) return;
+    const { outlines, place } = this;
+    const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane) };
+    this.clear();
+    this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
+    this.drawing.updateDrawingPlanes();
+    this.updatePreview();
+  }
+
+  /** Takes outlines that lie in the plane, and shows them. Shape functions reuse their lists. */
+  protected takeOutlines(outlines: PathSet, plane: IntersectionPlane, isClipped = true): void {
+    this.outlines = outlines.map((path) => [...path]);
+    if (isClipped) {
+      const { _drawingTools, _gridSize } = this.drawing;
+      _drawingTools.preparePlanePath(_gridSize / 2, plane);
+      intersectPaths(this.outlines, _drawingTools._planePath);
+      this.outlines = simplifyPaths(this.outlines);
+    }
+    this.drawing.preview.showOutlines(this.outlines, plane);
+  }
+}

@@ -1,0 +1,55 @@
+import { Vector2, Vector3 } from 'three';
+import { THREEkv } from '../../base/namespace';
+import { text, uniteGlyphOutlines } from '../../profile/textPaths';
+import type { Stage } from './baseMode';
+import { TwoPointShape } from './twoPointShape';
+
+declare module '../../base/namespace' {
+  interface KernelMembers {
+    TextDrawing: typeof TextDrawing;
+  }
+}
+
+const SHORTEST = 5;
+/** Letters are about this much higher than they are wide. */
+const HEIGHT = 1.5;
+
+const direction = new Vector2();
+
+/** A line of text from its first point to the second. */
+export class TextDrawing extends TwoPointShape {
+  protected readonly actionName = 'draw text';
+
+  protected describeStage(): Stage {
+    const isOpen = this._lastPoint !== null;
+    return {
+      label1: { caption: 'length', isOpen, closedTip: 'draw1Point' },
+      label2: { caption: 'angle', isOpen, closedTip: 'draw1Point' },
+      point: isOpen ? 'lengthPoint' : 'startPoint',
+      allowsAngle: isOpen,
+    };
+  }
+
+  protected findTypedPoint(): Vector3 | undefined {
+    return this.findTypedEnd();
+  }
+
+  protected build(point: Vector3): boolean {
+    if (!this._lastPoint) return false;
+    const { _intersectionPlane: plane, parameters, _font } = this.drawing;
+    const start = plane.projectPoint(this.toScene(this._lastPoint)).clone();
+    direction.copy(plane.projectPoint(new Vector3().copy(point))).sub(start);
+    const length = direction.length();
+    if (length <= SHORTEST) return false;
+    direction.divideScalar(length);
+    const content = parameters.text ?? '';
+    const size = (length / Math.max(1, content.length)) * HEIGHT;
+    const { smoothness = 1, textAlign } = parameters;
+    const letters = text(content, size, length, smoothness, start, -direction.y, -direction.x, _font, false, textAlign);
+    // Letters of joined-up writing overlap.
+    this.takeOutlines(uniteGlyphOutlines(letters), plane);
+    return true;
+  }
+}
+
+THREEkv.TextDrawing = TextDrawing;

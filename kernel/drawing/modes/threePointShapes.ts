@@ -1,0 +1,124 @@
+import { type Vector2, Vector3 } from 'three';
+import { THREEkv } from '../../base/namespace';
+import { pointToLineDistance } from '../../mesh/orientation';
+import { donut3, elipse3, rectangle3 } from '../../profile/pathShapes';
+import type { PathSet } from '../../profile/paths';
+import type { SnapKind, StepKind } from '../contracts';
+import { type Aim, isStored, type Stage } from './baseMode';
+import { OutlineMode } from './outlineMode';
+
+declare module '../../base/namespace' {
+  interface KernelMembers {
+    RectangleDrawing: typeof RectangleDrawing;
+    ElipseDrawing: typeof ElipseDrawing;
+    DonutDrawing: typeof DonutDrawing;
+  }
+}
+
+const SAME = 0.01;
+
+/** Two clicks give a base line, the third how far the shape extends beside it. */
+abstract class ThreePointShape extends OutlineMode {
+  /** Of the width that the user reads: shapes around the base line extend by half of it. */
+  protected abstract readonly widthShare: number;
+  protected abstract readonly isClipped: boolean;
+  protected abstract makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet;
+
+  draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
+    const { point, near } = this.aim(this.findTypedPoint() ?? given, snap);
+    const last = this._lastPoint && this.toScene(this._lastPoint);
+    if (last && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
+      this._lastPoint = this._prevPoint = null;
+      this.drawing.host.tutorial.recordEscape();
+    } else {
+      this.recordPoint(point);
+      if (this._prevPoint) {
+        this.#build(point);
+        this.isReady = true;
+      } else {
+        this._prevPoint = this._lastPoint;
+        this._lastPoint = isStored(near) ? near : this.toLocal(point);
+      }
+    }
+    this.settle();
+  }
+
+  protected get edges(): number {
+    return this.drawing.parameters.edges ?? 0;
+  }
+
+  protected describeStage(): Stage {
+    const hasTwo = this._prevPoint !== null;
+    const hasOne = this._lastPoint !== null;
+    return {
+      label1: { caption: hasTwo ? 'width' : 'length', isOpen: hasOne, closedTip: 'draw1Point' },
+      label2: { caption: 'angle', isOpen: hasOne && !hasTwo, closedTip: 'draw1Point' },
+      point: hasTwo ? 'widthPoint' : hasOne ? 'lengthPoint' : 'startPoint',
+      allowsAngle: hasOne && !hasTwo,
+    };
+  }
+
+  protected findTypedPoint(): Vector3 | undefined {
+    return this._prevPoint ? undefined : this.findTypedEnd();
+  }
+
+  protected drawPreview({ point }: Aim): void {
+    const { preview, labels } = this.drawing;
+    if (!this._prevPoint) {
+      this.showSegment(point);
+      return;
+    }
+    preview.clearLines();
+    labels.showValue('label1', this.#build(point) / this.widthShare);
+  }
+
+  /** Lays the shape into the plane of its three points; answers its extent. */
+  #build(point: Vector3): number {
+    if (!this._prevPoint || !this._lastPoint) return 0;
+    const [first, last] = [this.toScene(this._prevPoint), this.toScene(this._lastPoint)];
+    const plane = this.drawing.setPlaneThrough(first, last, point);
+    const typed = this.typed.first;
+    const extent = typed === undefined ? pointToLineDistance(point, first, last) : typed * this.widthShare;
+    const [a, b, c] = [first, last, point].map((each) => plane.projectPoint(new Vector3().copy(each)).clone());
+    this.takeOutlines(this.makeOutlines(a, b, c, extent), plane, this.isClipped);
+    return extent;
+  }
+}
+
+export class RectangleDrawing extends ThreePointShape {
+  protected readonly actionName = 'draw rectangle';
+  protected readonly widthShare = 1;
+  protected readonly isClipped = false;
+
+  override get steps(): StepKind {
+    return this._prevPoint ? 'width' : 'length';
+  }
+
+  protected makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet {
+    return rectangle3(a, b, c, extent, Math.max(1, this.edges));
+  }
+}
+
+export class ElipseDrawing extends ThreePointShape {
+  protected readonly actionName: string = 'draw elipse';
+  protected readonly widthShare = 0.5;
+  protected readonly isClipped = true;
+
+  override get steps(): StepKind {
+    return this._prevPoint ? 'halfWidth' : 'length';
+  }
+
+  protected makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet {
+    return elipse3(a, b, c, extent, this.edges);
+  }
+}
+
+export class DonutDrawing extends ElipseDrawing {
+  protected override readonly actionName = 'draw donut';
+
+  protected override makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet {
+    return donut3(a, b, c, extent, this.edges);
+  }
+}
+
+Object.assign(THREEkv, { RectangleDrawing, ElipseDrawing, DonutDrawing });

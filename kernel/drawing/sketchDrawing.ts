@@ -1,0 +1,246 @@
+import { Color, Matrix3, type Object3D, Vector3 } from 'three';
+import type { Mesh, SceneObject } from '../geometry/contracts';
+import type { Profile } from '../geometry/profile';
+import { isSceneObject } from '../gizmos/hoverSnap';
+import { MarkerPoints } from '../gizmos/markerPoints';
+import type { ViewCamera } from '../scene/viewCamera';
+import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace } from './contracts';
+import { Drawing } from './drawing';
+import type { LabelFields } from './drawingLabels';
+import type { DrawingPlane } from './drawingPlane';
+import { DrawingProfile } from './drawingProfile';
+import { ArcDrawing } from './modes/arcDrawing';
+import { CircleDrawing } from './modes/circleDrawing';
+import { LineDrawing } from './modes/lineDrawing';
+import { PathMode } from './modes/pathMode';
+import { SplineDrawing } from './modes/splineDrawing';
+import { TextDrawing } from './modes/textDrawing';
+import { DonutDrawing, ElipseDrawing, RectangleDrawing } from './modes/threePointShapes';
+
+const UP = new Vector3(0, 1, 0);
+/** A line this close to the pointer's ray is under it. */
+const LINE_REACH = 7;
+const SAME_PLACE = 0.001;
+const IN_PLANE = 0.05;
+const SELECTED = new Color(0xffff00);
+const UNSELECTED = new Color(0x000000);
+const VERTEX_SIZE = 6;
+
+const toWorld = new Matrix3();
+
+export const isProfile = (object: Object3D): object is Profile => isSceneObject(object) && !object.geometry.isMesh();
+const isMesh = (object: Object3D): object is Mesh => isSceneObject(object) && object.geometry.isMesh();
+
+/** Draws lines in space, on planes and on objects, into a sketch of the scene. */
+export class SketchDrawing extends Drawing {
+  readonly target: DrawingProfile;
+  /** The vertices of the other sketches. */
+  readonly _vertexPoints = new MarkerPoints();
+  #objects: readonly SceneObject[] = [];
+  /** Too heavy to be drawn on. */
+  #complexObjects: readonly SceneObject[] = [];
+  /** Of the surface at the last clicks. */
+  #normals: Vector3[] = [];
+
+  constructor(
+    host: DrawingHost,
+    listener: DrawingListener,
+    fields: LabelFields,
+    planes: readonly DrawingPlane[],
+    color: Color,
+  ) {
+    super(host, listener, fields, planes, 'lineDrawing');
+    this.target = new DrawingProfile(color);
+    Object.assign(this._modeMap, {
+      lineDrawing: new LineDrawing(this),
+      splineDrawing: new SplineDrawing(this),
+      arcDrawing: new ArcDrawing(this),
+      textDrawing: new TextDrawing(this),
+      circleDrawing: new CircleDrawing(this),
+      rectangleDrawing: new RectangleDrawing(this),
+      ellipseDrawing: new ElipseDrawing(this),
+      donutDrawing: new DonutDrawing(this),
+    });
+    this.add(this._vertexPoints);
+  }
+
+  setIntersectionArray(objects: readonly SceneObject[], complexObjects: readonly SceneObject[]): void {
+    this.#objects = objects;
+    this.#complexObjects = complexObjects;
+  }
+
+  setDrawOnObject(isOn: boolean): void {
+    this.isOnObject = isOn;
+    this.surface = undefined;
+    this.#normals = [];
+    this.updateMirror();
+    this.updateDrawingPlanes();
+    this.mode?.cancelCurrentStroke();
+  }
+
+  override press(place: PointerPlace): boolean {
+    const [complex] = this.host.intersect(place, this.#complexObjects);
+    const [nearest] = complex ? this.host.intersect(place, this.listTargets(false)) : [];
+    if (complex && !(nearest?.distance <= complex.distance)) this.listener.snappedToComplexObject();
+    return super.press(place);
+  }
+
+  protected override updateMirror(): void {
+    super.updateMirror();
+    this.target.mirror = this.mirror;
+  }
+
+  // The sketch in progress
+
+  getActiveProfile(): Profile {
+    return this.target._profile;
+  }
+
+  /** The stroke in progress is dropped: its points belong to the sketch before. */
+  setProfile(profile: Profile): void {
+    if (this.target._profile !== profile) this.mode?.clear();
+    this.target.setProfile(profile);
+  }
+
+  createNewProfile(): void {
+    this.mode?.clear();
+    this.target.createNewProfile();
+  }
+
+  get isProfileAdded(): boolean {
+    return this.target._isProfileAdded;
+  }
+
+  /** The new sketch holds something. */
+  get isProfileCreated(): boolean {
+    return this.target._profile.geometry.getVertexAmount() > 0;
+  }
+
+  beginDrawingStroke(): void {
+    this.listener.strokeStarted();
+  }
+
+  /** Lines and splines leave in the sketch where they can go on after an undo. */
+  finishDrawingStroke(): void {
+    const { mode, _mode } = this;
+    if (mode instanceof PathMode) {
+      if (mode._lastPoint && !mode._prevPoint) return;
+      const read = (point: Vector3 | null) => point && this.target.toScene(new Vector3().copy(point));
+      const { geometry } = this.getActiveProfile();
+      geometry._prevPoint = read(mode._prevPoint);
+      geometry._lastPoint = read(mode._lastPoint);
+      geometry._lastSymmetricalPoint = read(mode._lastSymmetricalPoint);
+      geometry._lastMode = _mode === 'splineDrawing' ? 'splineDrawing' : 'lineDrawing';
+    }
+    this.listener.strokeCompleted();
+  }
+
+  /** After an undo or redo, the stroke goes on from the vertices at the places where it stood. */
+  updatePrevDataFromGeometry(): void {
+    const { geometry } = this.getActiveProfile();
+    const mode = geometry._lastMode && this._modeMap[geometry._lastMode];
+    if (!(mode instanceof PathMode)) return;
+    const find = (point: Vector3 | null) => (point && this.target.checkForCloseVertex(point, SAME_PLACE)) ?? null;
+    const last = find(geometry._lastPoint);
+    mode.continueFrom(last, last && find(geometry._prevPoint), last && find(geometry._lastSymmetricalPoint));
+    if (!(mode instanceof SplineDrawing) || !last) return;
+    const splines = geometry.getSplines();
+    if (splines.length === 0) mode.drawNewSplineFromLastPoint(last);
+    else if (this.mirror && splines.length > 1) this.target.continueSplines(splines.at(-2), splines.at(-1));
+    else this.target.continueSplines(splines.at(-1), undefined);
+  }
+
+  // Vertices of the other sketches
+
+  showVertexVisualization(selected: readonly SceneObject[], camera: ViewCamera): void {
+    if (!this.snapSettings.snapToAllProfiles) {
+      this._vertexPoints.clearPoints();
+      return;
+    }
+    const others = this.#objects.filter((object) => isProfile(object) && object !== this.getActiveProfile());
+    const dots = others.filter(isProfile).flatMap((profile) => {
+      const color = selected.includes(profile) ? SELECTED : UNSELECTED;
+      return profile.geometry.getVertices().map((vertex) => ({ vertex, color, matrix: profile.matrix }));
+    });
+    this._vertexPoints.show(dots.length, VERTEX_SIZE, (point, index) => {
+      const { vertex, color, matrix } = dots[index];
+      point.copy(vertex).applyMatrix4(matrix);
+      return color;
+    });
+    this.updateCamera(camera);
+  }
+
+  updateCamera(camera: ViewCamera): void {
+    this._vertexPoints.followCamera(camera, 0.6, 4.5, 1);
+  }
+
+  // What can be drawn on
+
+  protected listTargets(isDrag: boolean): Object3D[] {
+    if (this.isOnObject) {
+      return this.surface && this.mode?._lastPoint ? [this.surface.mesh] : this.#objects.filter(isMesh);
+    }
+    const active = this.getActiveProfile();
+    const objects: Object3D[] = this.#objects.filter(
+      (object) => object !== active && (isMesh(object) || this.canSnapTo(object)),
+    );
+    const planes = this._planesArray.flatMap(({ _planeMesh }) => _planeMesh ?? []);
+    const snapsToActive = !isDrag && this.snapSettings.snapToActiveProfile && this.isProfileCreated;
+    return [...objects, ...planes, ...(snapsToActive ? [active] : [])];
+  }
+
+  /** Lines count only where the pointer would snap to them, and what is in front of them hides them. */
+  protected chooseHit(hits: readonly DrawingHit[]): DrawingHit | undefined {
+    const solid = hits.find(({ object }) => !isProfile(object));
+    const line = hits.find(({ object }) => isProfile(object));
+    if (!line || !solid) return solid ?? line;
+    const reach = LINE_REACH * this.topologyScale();
+    const isInFront = line.distance < solid.distance - LINE_REACH;
+    return reach > 0 && (isInFront || line.point.distanceTo(solid.point) < reach) ? line : solid;
+  }
+
+  protected canSnapTo(object: Object3D): boolean {
+    const { snapToActiveProfile, snapToAllProfiles, snapToObjects } = this.snapSettings;
+    if (isMesh(object)) return snapToObjects;
+    if (!isProfile(object)) return false;
+    return object === this.getActiveProfile() ? snapToActiveProfile : snapToAllProfiles;
+  }
+
+  protected choosePlane(hit: DrawingHit): void {
+    const { mode, isOnObject } = this;
+    if (isMesh(hit.object) && isOnObject) this.#takeSurface(hit.object, hit);
+    if (!hit.face) {
+      const coplanar = this._planesArray.find((plane) => plane.distanceToVector(hit.point) < IN_PLANE);
+      this.#layPlane(hit.point, coplanar?._normal ?? UP);
+      return;
+    }
+    const normal = this.#normalOf(hit);
+    this.#layPlane(hit.point, normal);
+    const isShape = !(mode instanceof PathMode);
+    if (isMesh(hit.object) && isShape && mode?._lastPoint && !isOnObject) this.addTemporaryPlane(hit.point, normal);
+  }
+
+  /** Planes have two sides: what is drawn on one is to be read from where the user stands. */
+  #layPlane(point: Vector3, normal: Vector3): void {
+    const facing = new Vector3().copy(normal);
+    if (facing.dot(this.host.getViewDirection(point)) > 0) facing.negate();
+    this.setStrokePlane(point, facing);
+  }
+
+  #normalOf({ object, face }: DrawingHit): Vector3 {
+    const plane = this.planeOf(object);
+    if (plane) return plane._normal;
+    toWorld.getNormalMatrix(object.matrixWorld);
+    return new Vector3()
+      .copy(face?.normal ?? UP)
+      .applyMatrix3(toWorld)
+      .normalize();
+  }
+
+  #takeSurface(mesh: Mesh, hit: DrawingHit): void {
+    if (!this.mode?._lastPoint) this.#normals = [];
+    this.#normals = [...this.#normals, this.#normalOf(hit)].slice(-3);
+    const normal = this.#normals.reduce((sum, each) => sum.add(each), new Vector3()).normalize();
+    this.surface = { mesh, normal };
+  }
+}

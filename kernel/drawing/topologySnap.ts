@@ -1,0 +1,134 @@
+import { Box3, Line3, Matrix4, type Object3D, Vector3 } from 'three';
+import { pickTreeOf } from '../base/pickTree';
+import type { Geometry, ProfileGeometry } from '../geometry/contracts';
+import { faceOfTriangle } from '../geometry/faceHits';
+import { isSceneObject } from '../gizmos/hoverSnap';
+import type { SnapKind } from './contracts';
+
+/** How far the pointer may be from what it snaps to, in millimetres while the camera is far away. */
+const REACH = 7;
+const VERTEX_REACH = 3;
+/** Shares of the length of the edge. */
+const POINT_SHARE = 0.2;
+const EDGE_SHARE = 0.4;
+const MIDDLE_EXPONENT = 0.25;
+
+const toLocal = new Matrix4();
+const box = new Box3();
+const line = new Line3();
+const middle = new Vector3();
+const foot = new Vector3();
+
+/** Keeps the best that the point could be drawn to, while the edges near it pass by. */
+class SnapSearch {
+  readonly found = { kind: 'none' as SnapKind, point: new Vector3() };
+  #nearestPoint = Number.POSITIVE_INFINITY;
+  #nearestEdge = Number.POSITIVE_INFINITY;
+  #nearestVertex = Number.POSITIVE_INFINITY;
+  readonly #onEdge = new Vector3();
+  readonly #vertex = new Vector3();
+
+  constructor(
+    private readonly point: Vector3,
+    private readonly scale: number,
+  ) {}
+
+  meet(edge: Line3, hasMiddle: boolean): void {
+    const { start, end } = edge;
+    const length = start.distanceTo(end);
+    if (length === 0) return;
+    this.#meetPoint(start, length * POINT_SHARE * this.scale);
+    this.#meetPoint(end, length * POINT_SHARE * this.scale);
+    if (hasMiddle) {
+      this.#meetPoint(middle.lerpVectors(start, end, 0.5), length * POINT_SHARE * this.scale ** MIDDLE_EXPONENT);
+    }
+    edge.closestPointToPoint(this.point, false, foot);
+    const distance = foot.distanceTo(this.point);
+    const reach = Math.min(REACH * this.scale, length * EDGE_SHARE * this.scale);
+    if (distance < this.#nearestEdge && distance < reach) {
+      this.#nearestEdge = distance;
+      this.#onEdge.copy(foot);
+    }
+  }
+
+  meetVertex(vertex: Vector3): void {
+    const distance = vertex.distanceTo(this.point);
+    if (distance >= this.#nearestVertex || distance >= VERTEX_REACH * this.scale) return;
+    this.#nearestVertex = distance;
+    this.#vertex.copy(vertex);
+  }
+
+  finish(): { kind: SnapKind; point: Vector3 } {
+    const { found } = this;
+    if (this.#nearestPoint < Number.POSITIVE_INFINITY) found.kind = 'vertex';
+    else if (this.#nearestEdge < Number.POSITIVE_INFINITY) Object.assign(found, { kind: 'edge', point: this.#onEdge });
+    else if (this.#nearestVertex < Number.POSITIVE_INFINITY)
+      Object.assign(found, { kind: 'vertex', point: this.#vertex });
+    return found;
+  }
+
+  #meetPoint(candidate: Vector3, reach: number): void {
+    const distance = candidate.distanceTo(this.point);
+    if (distance >= this.#nearestPoint || distance >= Math.min(REACH * this.scale, reach)) return;
+    this.#nearestPoint = distance;
+    this.found.point.copy(candidate);
+  }
+}
+
+/** Passes the edges and corners of the faces near the point; edges that aren't drawn only have corners. */
+function searchMesh(search: SnapSearch, geometry: Geometry, matrix: Matrix4, near: Box3): void {
+  const [vertices, edges, isInner] = [geometry.getVertices(), geometry.getEdges(), geometry.getEdgeInnerFlags()];
+  const [startCount, edgeIds] = [geometry.getFaceEdgeStartCount(), geometry.getFaceEdgeIds()];
+  const seen = new Set<number>();
+  pickTreeOf(geometry).shapecast({
+    intersectsBounds: (bounds) => bounds.intersectsBox(near),
+    intersectsTriangle(triangle, index) {
+      if (!near.intersectsTriangle(triangle)) return false;
+      const face = faceOfTriangle(geometry, index);
+      for (let at = startCount[face * 2]; at < startCount[face * 2] + startCount[face * 2 + 1]; at++) {
+        seen.add(edgeIds[at]);
+      }
+      return false;
+    },
+  });
+  for (const id of seen) {
+    line.start.fromArray(vertices, edges[id * 6] * 3);
+    line.end.fromArray(vertices, edges[id * 6 + 1] * 3);
+    line.applyMatrix4(matrix);
+    if (isInner[id] !== 1) search.meet(line, true);
+    search.meetVertex(line.start);
+    search.meetVertex(line.end);
+  }
+}
+
+function searchProfile(search: SnapSearch, geometry: ProfileGeometry, matrix: Matrix4, near: Box3): void {
+  const [vertices, positions] = [geometry.getVertices(), geometry.getPositions()];
+  const isNear = () => near.intersectsBox(box.setFromPoints([line.start, line.end]));
+  for (const { a, b } of geometry.getEdges()) {
+    line.set(vertices[a], vertices[b]);
+    if (isNear()) search.meet(line.applyMatrix4(matrix), true);
+  }
+  for (const slot of geometry.getArcs().flatMap(({ _bufferIndexes }) => _bufferIndexes)) {
+    line.start.fromArray(positions, slot * 6);
+    line.end.fromArray(positions, slot * 6 + 3);
+    if (isNear()) search.meet(line.applyMatrix4(matrix), false);
+  }
+  for (const vertex of vertices) {
+    if (near.containsPoint(vertex)) search.meetVertex(middle.copy(vertex).applyMatrix4(matrix));
+  }
+}
+
+/**
+ * What the point of the scene would snap to on the object: a corner, the middle of an edge, an edge. `scale` shrinks the
+ * reach; at 0 nothing is near.
+ */
+export function findTopologySnap(object: Object3D, point: Vector3, scale: number): { kind: SnapKind; point: Vector3 } {
+  const search = new SnapSearch(point, scale);
+  if (scale <= 0 || !isSceneObject(object)) return search.finish();
+  const { geometry, matrixWorld } = object;
+  const near = new Box3().setFromCenterAndSize(point, foot.setScalar(2 * REACH * scale));
+  near.applyMatrix4(toLocal.copy(matrixWorld).invert());
+  if (geometry.isMesh()) searchMesh(search, geometry, matrixWorld, near);
+  else searchProfile(search, geometry, matrixWorld, near);
+  return search.finish();
+}

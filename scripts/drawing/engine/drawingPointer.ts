@@ -1,0 +1,62 @@
+import type { Drawing } from '../../../kernel/drawing/drawing';
+import { Services } from '../../core/services';
+import type { PointerLike } from '../../scene/interactionService';
+
+/** Hands the pointer to a drawing; where there is nothing to draw on, it turns the view. Answers the way back. */
+export function attachDrawingPointer(drawing: Drawing): () => void {
+  const { interactionService, objectSelectionService } = Services;
+  const listening = new AbortController();
+  let isDrawing = false;
+  let latest: PointerLike | undefined;
+  let frame = 0;
+
+  const follow = () => {
+    frame = 0;
+    const event = latest;
+    latest = undefined;
+    if (!event) return;
+    if (isDrawing) drawing.drag(event);
+    else drawing.hover(event);
+  };
+  /** What waits for the next frame comes first: the press goes on from there. */
+  const catchUp = () => {
+    cancelAnimationFrame(frame);
+    follow();
+  };
+
+  objectSelectionService.detachPickingEvents();
+  const detachFilters = interactionService.attachToolFilters({
+    mousedown(event, context) {
+      catchUp();
+      isDrawing = drawing.press(event);
+      if (isDrawing) context.markEventHandled();
+      else context.invokeLayerFilter('CAMERA', 'mousedown', event);
+    },
+    mousemove(event, context) {
+      latest = event;
+      frame ||= requestAnimationFrame(follow);
+      if (isDrawing) context.markEventHandled();
+    },
+    mouseout() {
+      if (!isDrawing) drawing.mode?.hidePreview();
+    },
+  });
+  // The button may be released anywhere, or never within this window.
+  const release = () => {
+    if (!isDrawing) return;
+    catchUp();
+    isDrawing = false;
+    drawing.release();
+  };
+  const { signal } = listening;
+  window.addEventListener('mouseup', (event) => event.button === 0 && release(), { capture: true, signal });
+  window.addEventListener('touchend', release, { capture: true, signal });
+  window.addEventListener('blur', release, { signal });
+
+  return () => {
+    listening.abort();
+    cancelAnimationFrame(frame);
+    detachFilters();
+    objectSelectionService.attachPickingEvents();
+  };
+}

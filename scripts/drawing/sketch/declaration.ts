@@ -1,0 +1,33 @@
+import type { ToolsAPI } from '../../tools/toolsAPI';
+import type { Tool } from '../../tools/tool';
+
+const ROUND = 60;
+
+export function declareTools({ Drawing, SelectionFilters }: ToolsAPI): void {
+  const declare = (id: string): Tool =>
+    Drawing.addTool(id)
+      .forSelection(SelectionFilters.any)
+      .enableRegionSelectionClearingOnActivation()
+      .disableAutoSelectionOnUIActivities()
+      .implementWith('drawingToolsService')
+      .assignContext('toolkit-complex')
+      .setUITemplate('~currentDeployment/modules/drawing/3dsketch/templates/3dsketch.html', true)
+      .declareBooleanParameter('measurements', true)
+      .declareBooleanParameter('erase', false);
+  const declareShape = (id: string) => declare(id).declareNumberParameter('edges', ROUND, 3, 360);
+
+  declare('lineDrawing').assignHotkey('sketch').declareNumberParameter('edges', 1, 1, 100);
+  declare('splineDrawing').declareNumberParameter('points', 1, 1, 100).declareNumberParameter('smoothness', 5, 1, 20);
+  declare('arcDrawing')
+    .declareNumberParameter('edges', 15, 3, 360)
+    .declareChoiceParameter('type', '1point', '1point', '2point', '3point');
+  declare('textDrawing')
+    .declareStringParameter('text', 'Text')
+    .declareNumberParameter('smoothness', 3, 1, 5)
+    .declareChoiceParameter('textAlign', 'bottom', 'bottom', 'center', 'top')
+    .declareBooleanParameter('isText', true, true);
+  declareShape('circleDrawing');
+  declare('rectangleDrawing').declareNumberParameter('edges', 1, 1, 100);
+  declareShape('ellipseDrawing');
+  declareShape('donutDrawing');
+}

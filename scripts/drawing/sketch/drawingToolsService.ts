@@ -1,0 +1,250 @@
+import type { ArcType, DrawingModeId, DrawingParameters } from '../../../kernel/drawing/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
+import type { Tool } from '../../tools/tool';
+import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
+import type { ToolImplementation } from '../../tools/toolImplementation';
+import type { ModifiersState } from '../../ui/hotKeysService';
+import type { DrawingKey } from '../drawingService';
+import { SketchPanel } from './sketchPanel';
+import { SketchSettings } from './sketchSettings';
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    drawingToolsService: SketchTool;
+  }
+}
+
+const SUBSCRIBER = 'services/drawingToolsService';
+/** Fields and buttons of panels keep their own Enter, Tab and Esc. */
+const OTHER_CONTROLS = ':is(input, select, textarea):not(.drawinginput)';
+
+export type DrawingSurfaceMode = 'Planes' | 'Objects';
+
+/** The 3D sketch: eight tools, each a mode of the one drawing. */
+export class SketchTool implements ToolImplementation {
+  readonly activeTransformationsBlockMode = TransformationsBlockModes.All;
+  readonly settings = new SketchSettings();
+  surface: DrawingSurfaceMode = 'Planes';
+  areOthersHidden = false;
+  panel: SketchPanel | undefined;
+  #showOthers: (() => void) | undefined;
+
+  constructor() {
+    this.settings.onChange = () => this.#settingsChanged();
+  }
+
+  isActive = (): boolean => Services.toolsAPI.Drawing.isActive();
+
+  get isDrawOnObjectAtive(): boolean {
+    return this.surface === 'Objects';
+  }
+
+  get activeArc(): ArcType {
+    return Services.toolsAPI.Drawing.resolve('arcDrawing').getParameter('type') as ArcType;
+  }
+
+  /** The 3D Sketch button. */
+  toggleLastUsedMode(source?: string): Promise<unknown> {
+    const { Drawing } = Services.toolsAPI;
+    return Drawing.toggle(Drawing.getLastUsedTool() ?? 'lineDrawing', source);
+  }
+
+  activate(tool: Tool): Tool {
+    const { drawingService, eventManagerService: events } = Services;
+    this.#enter();
+    tool.setParameter('erase', false, skipNotification);
+    this.settings.refreshUnits();
+    drawingService.startDrawing(
+      this.#parametersOf(tool),
+      this.settings.collectSnapSettings(this.isDrawOnObjectAtive),
+      this.settings.collectSymmetrySettings(),
+    );
+    drawingService.setFont(false, drawingService.getLastUsedFont(false));
+    drawingService.setDrawingMode(tool.id as DrawingModeId);
+    if (this.isDrawOnObjectAtive) drawingService.setDrawOnObjectMode(true);
+    events.setCameraButtonsVisibility(false);
+    this.#subscribe();
+    return tool;
+  }
+
+  pause(): void {
+    Services.drawingService.pauseDrawing();
+    this.#leave();
+    if (this.panel) this.panel.isPaused = true;
+  }
+
+  resume(): void {
+    this.#enter();
+    Services.drawingService.resumeDrawing();
+    if (this.panel) this.panel.isPaused = false;
+  }
+
+  makeInactive(): void {
+    const { drawingService, eventManagerService: events, objectTransformationsService } = Services;
+    drawingService.stopDrawing();
+    this.#leave();
+    this.#unsubscribe();
+    this.panel?.close();
+    this.panel = undefined;
+    objectTransformationsService.setMode('transformation');
+    events.changeDrawingMode(false);
+    events.setCameraButtonsVisibility(true);
+  }
+
+  createUIModel(tool: Tool): SketchPanel {
+    this.panel?.close();
+    this.panel = new SketchPanel(this, tool);
+    return Services.toolsAPI.prepareToolParametersForUI(tool, this.panel, () => this.parametersUpdated(tool));
+  }
+
+  parametersUpdated(tool: Tool): void {
+    if (tool.isActive()) Services.drawingService.setParameters(this.#parametersOf(tool), true);
+  }
+
+  enableArcModeByCommand(points: 1 | 2 | 3, source?: string): Promise<unknown> | undefined {
+    const { Drawing } = Services.toolsAPI;
+    const arc = Drawing.resolve('arcDrawing');
+    const type: ArcType = `${points}point`;
+    const isNew = this.activeArc !== type;
+    arc.setParameter('type', type);
+    this.panel?.refreshModes();
+    return arc.isActive() && isNew ? undefined : Drawing.toggle('arcDrawing', source);
+  }
+
+  /** False when splines are in use, which only lie on planes. */
+  setSurface(surface: DrawingSurfaceMode): boolean {
+    const { toolsAPI, drawingService } = Services;
+    if (surface === 'Objects' && toolsAPI.activeToolId() === 'splineDrawing') {
+      warn('messages/3dSketch/splineDrawingBlocked');
+      return false;
+    }
+    this.surface = surface;
+    drawingService.setDrawOnObjectMode(this.isDrawOnObjectAtive);
+    this.#settingsChanged();
+    return true;
+  }
+
+  setOthersHidden(areHidden: boolean): void {
+    this.areOthersHidden = areHidden;
+    this.#hideOthers(areHidden);
+    Services.drawingService.setIntersectionArray();
+  }
+
+  createNewProfile = (): void => this.panel?.createNewProfile();
+  setPlaneFromPoints = (): void => this.panel?.setPlaneFromPoints();
+
+  resetParameters(): void {
+    const { toolsAPI } = Services;
+    for (const tool of toolsAPI.Drawing.getTools()) void toolsAPI.resetToolParameters(tool);
+    this.surface = 'Planes';
+    this.settings.reset();
+  }
+
+  /** What another tool or the view may not see of a drawing. */
+  #enter(): void {
+    const { regionSelectionService, undoRedoLogService, hotKeysService, mainService, eventManagerService } = Services;
+    if (regionSelectionService.isAnyRegionSelected()) {
+      undoRedoLogService.captureCurrentSelection();
+      regionSelectionService.deselectRegions();
+    }
+    eventManagerService.drawingStateChange();
+    mainService.setGridSettingForDrawing();
+    mainService.getSurroundingBox().visible = false;
+    hotKeysService.subscribeForCustomButtonDown(this.#useKey);
+    hotKeysService.subscribeForModifiersChanges(this.#useModifiers);
+    if (this.areOthersHidden) this.#hideOthers(true);
+  }
+
+  #leave(): void {
+    const { hotKeysService, mainService, eventManagerService } = Services;
+    hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
+    hotKeysService.unsubscribeFromModifiersChanges(this.#useModifiers);
+    this.#hideOthers(false);
+    mainService.revertGridSettingForDrawing();
+    mainService.updateHolder();
+    eventManagerService.drawingStateChange();
+  }
+
+  #hideOthers(areHidden: boolean): void {
+    this.#showOthers?.();
+    this.#showOthers = undefined;
+    if (areHidden) {
+      const active = Services.drawingService.getActiveProfile();
+      this.#showOthers = Services.threejsService.hideAllObjectsForAction(active ? [active] : []);
+    }
+    Services.eventManagerService.sceneUpdated('VisibilityChange');
+  }
+
+  #parametersOf = (tool: Tool): DrawingParameters => tool.getAllParameters() ?? {};
+
+  #settingsChanged(): void {
+    const { drawingService } = Services;
+    drawingService.setSnapSettings(false, this.settings.collectSnapSettings(this.isDrawOnObjectAtive));
+    drawingService.setSymmetrySettings(false, this.settings.collectSymmetrySettings());
+  }
+
+  readonly #useKey = (event: KeyboardEvent, key: string): void => {
+    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
+    event.preventDefault();
+    Services.hotKeysService.blockKeyUpEvent(event);
+    Services.drawingService.pressedButtonHandler(key as DrawingKey);
+  };
+
+  readonly #useModifiers = ({ shift }: ModifiersState): void => Services.drawingService.setShiftButtonStatus(shift);
+
+  #isRunning(): boolean {
+    const { dynamicTransform } = Services.toolsAPI;
+    return dynamicTransform.is('drawing') && !dynamicTransform.isPaused();
+  }
+
+  #subscribe(): void {
+    const { drawingService, toolsAPI, eventManagerService: events } = Services;
+    const whileRunning = (react: () => void) => () => {
+      if (this.#isRunning()) react();
+    };
+    events.Central.SelectedObjectsLengthChanged.subscribe(
+      SUBSCRIBER,
+      whileRunning(() => {
+        drawingService.activeProfileNeedsUdpate();
+        this.panel?.refreshProfiles();
+      }),
+    );
+    events.Central.PickingModeChanged.subscribe(SUBSCRIBER, (mode) => {
+      if (mode !== 'findObject' && this.#isRunning()) void toolsAPI.dynamicTransform.tryPause();
+    });
+    events.Central.UndoRedoUsed.subscribe(SUBSCRIBER, () => drawingService.undoRedoUsed());
+    events.Central.CancelToolStroke.subscribe(SUBSCRIBER, () => drawingService.cancelCurrentStroke());
+    events.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, () => drawingService.updateSettings());
+    events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => {
+      drawingService.updateSettings();
+      this.settings.refreshUnits();
+    });
+    events.Preferences.ThemeSettingsChanged.subscribe(SUBSCRIBER, () => drawingService.updateDrawingDefaultColor());
+    events.Transformation.CameraTransformed.subscribe(SUBSCRIBER, () => drawingService.updateCamera());
+    events.Drawing.DrawingColorChanged.subscribe(SUBSCRIBER, (color) => drawingService.changeColor(color));
+    events.Drawing.DrawingPlanesChanged.subscribe(SUBSCRIBER, () => this.panel?.refreshPlanes());
+  }
+
+  #unsubscribe(): void {
+    const { Central, Preferences, Transformation, Drawing } = Services.eventManagerService;
+    const signals = [
+      Central.SelectedObjectsLengthChanged,
+      Central.PickingModeChanged,
+      Central.UndoRedoUsed,
+      Central.CancelToolStroke,
+      Preferences.GridDimensionChanged,
+      Preferences.UnitsChanged,
+      Preferences.ThemeSettingsChanged,
+      Transformation.CameraTransformed,
+      Drawing.DrawingColorChanged,
+      Drawing.DrawingPlanesChanged,
+    ];
+    for (const signal of signals) signal.unsubscribe(SUBSCRIBER);
+  }
+}
+
+export const listProfiles = () => Services.threejsService.getAllRealObjects((object) => !isMesh(object));
+
+Services.addFactory('drawingToolsService', () => new SketchTool());
