@@ -261,6 +261,7 @@ export abstract class Drawing extends HiddenObject3D {
       mode.draw(found.point, true, found.snap);
     });
     if (mode._lastPoint && !mode._keepPlane) this.#countAnglesFrom(found);
+    mode.showPreview();
     return true;
   }
 
@@ -281,6 +282,7 @@ export abstract class Drawing extends HiddenObject3D {
     this.#isPressed = false;
     this.#lockedDirection = undefined;
     this.#write(() => this.mode?.finish());
+    this.mode?.showPreview();
   }
 
   // Keys and labels
@@ -485,10 +487,16 @@ export abstract class Drawing extends HiddenObject3D {
   }
 
   #takeTyped(field: LabelFieldName, value: number): void {
-    const { mode, host, labels, listener } = this;
+    const { mode } = this;
     if (!mode) return;
-    if (field === 'label1') return mode.handleLabel1Update(value);
-    if (field === 'label2') return mode.handleLabel2Update(value);
+    if (field === 'label1') mode.handleLabel1Update(value);
+    else if (field === 'label2') mode.handleLabel2Update(value);
+    else this.#takeCoordinate(mode, field, value);
+  }
+
+  /** Typed coordinates hold the next point; lengths and angles wait. */
+  #takeCoordinate(mode: DrawingMode, field: 'x' | 'y' | 'z', value: number): void {
+    const { host, labels, listener } = this;
     const id = `drawingLabel${field.toUpperCase()}`;
     if (host.tutorial.isPlaying && !host.tutorial.canTypeInto(id)) {
       labels.fields[field].resetFlags();

@@ -70,17 +70,9 @@ export class DrawingPreview extends HiddenObject3D {
   }
 
   open(): void {
-    const { helper } = this;
-    helper.reset();
-    helper.clear();
-    helper.scaleFactor = SCALE_FACTOR;
-    helper._previewCube.renderOrder = 0.8;
-    helper._previewCube2.renderOrder = 0.75;
-    helper._previewCube2.material.color.set(MIRRORED_MARKER);
-    helper.add(helper._previewCube, helper._previewCube2, this);
-    helper.visible = false;
     this.clearLines();
-    this.scaleToCamera();
+    this.#borrowMarkers();
+    this.hide();
   }
 
   /** Hands the shared markers back as they were. */
@@ -101,6 +93,8 @@ export class DrawingPreview extends HiddenObject3D {
   }
 
   moveMarker(point: Vector3, color = this.color): void {
+    // Another pick has used the markers meanwhile.
+    if (this.parent !== this.helper) this.#borrowMarkers();
     const { _previewCube: marker, _previewCube2: mirrored } = this.helper;
     marker.position.copy(point);
     marker.material.color.set(color);
@@ -141,6 +135,18 @@ export class DrawingPreview extends HiddenObject3D {
 
   hideAngle(): void {
     this.#angle.visible = false;
+  }
+
+  #borrowMarkers(): void {
+    const { helper } = this;
+    helper.reset();
+    helper.clear();
+    helper.scaleFactor = SCALE_FACTOR;
+    helper._previewCube.renderOrder = 0.8;
+    helper._previewCube2.renderOrder = 0.75;
+    helper._previewCube2.material.color.set(MIRRORED_MARKER);
+    helper.add(helper._previewCube, helper._previewCube2, this);
+    this.scaleToCamera();
   }
 
   get #lines(): readonly Line[] {

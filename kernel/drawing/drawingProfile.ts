@@ -1,6 +1,7 @@
 import { type Color, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { THREEkv } from '../base/namespace';
+import { arcPointsFrom3Vertices } from '../geometry/arcPoints';
 import type * as contracts from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { type ProfileArc, ProfileSpline } from '../geometry/profileElements';
@@ -13,6 +14,7 @@ import { append, appendEdge } from '../profile/profileBuilder';
 import type { DrawingTarget, StrokePlace } from './contracts';
 import { NearVertices } from './nearVertices';
 import type { Mirror } from './symmetry';
+import { wrapEdge, wrapLine, wrapOutlines } from './wrapping';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -90,12 +92,18 @@ export class DrawingProfile implements DrawingTarget {
     return found;
   }
 
-  addEdge(firstId: number, secondId: number): void {
+  addEdge(firstId: number, secondId: number, { surface }: Partial<StrokePlace> = {}): void {
     const { geometry } = this._profile;
     const isJoined = geometry
       .getEdges()
       .some(({ a, b }) => (a === firstId && b === secondId) || (a === secondId && b === firstId));
     if (isJoined || firstId === secondId) return;
+    if (surface) {
+      const [from, to] = [firstId, secondId].map((id) => this.#placeOf(id));
+      const inner = wrapEdge(surface.mesh, from, to, surface.normal).slice(1, -1);
+      this.addEdges(joinAll([firstId, ...inner.map((point) => this.addVertex(point)._ID), secondId]));
+      return;
+    }
     appendEdge(geometry.getEdges(), firstId, secondId);
     checkLastPrimitiveIntersection(geometry, 'edge', false, true);
     this.refresh();
@@ -106,8 +114,7 @@ export class DrawingProfile implements DrawingTarget {
   }
 
   getSplinePoints(): Vector3[] {
-    const vertices = this._profile.geometry.getVertices();
-    return (this._spline?.vertexIds ?? []).map((id) => this.toScene(new Vector3().copy(vertices[id])));
+    return (this._spline?.vertexIds ?? []).map((id) => this.#placeOf(id));
   }
 
   addSymmetricalSpline(smoothness: number): void {
@@ -134,7 +141,12 @@ export class DrawingProfile implements DrawingTarget {
   }
 
   /** Takes the arc with its centre and points in the scene. */
-  addArc(arc: ProfileArc): void {
+  addArc(arc: ProfileArc, { surface }: Partial<StrokePlace> = {}): void {
+    if (surface) {
+      const line = arcPointsFrom3Vertices(arc._v0, arc._v1, arc._v2, arc.smoothness);
+      this.#addChains([wrapLine(surface.mesh, line, surface.normal)]);
+      return;
+    }
     this.#appendArc(arc, (point) => new Vector3().copy(point));
     const { mirror } = this;
     if (mirror) this.#appendArc(arc, (point) => mirror.getSymmetricalPoint(point));
@@ -143,7 +155,12 @@ export class DrawingProfile implements DrawingTarget {
     this.refresh();
   }
 
-  addShapes(outlines: PathSet, { plane }: StrokePlace): void {
+  addShapes(outlines: PathSet, { plane, surface }: StrokePlace): void {
+    if (surface) {
+      const loops = outlines.map((outline) => outline.map((point) => placePathPoint(point, plane, new Vector3())));
+      this.#addChains(wrapOutlines(surface.mesh, loops, surface.normal));
+      return;
+    }
     const vertices = this._profile.geometry.getVertices();
     const near = new NearVertices(vertices, this._profile.matrix);
     const older = vertices.length;
@@ -192,6 +209,18 @@ export class DrawingProfile implements DrawingTarget {
     this._profile.geometry = geometry;
   }
 
+  /** A copy in the scene. */
+  #placeOf(id: number): Vector3 {
+    return this.toScene(new Vector3().copy(this._profile.geometry.getVertices()[id]));
+  }
+
+  /** Lines that end where they end; near points become one vertex. */
+  #addChains(chains: readonly (readonly Vector3[])[]): void {
+    const near = new NearVertices(this._profile.geometry.getVertices(), this._profile.matrix);
+    const find = (point: Vector3) => (near.find(point, SAME) ?? near.add(this.addVertex(point)))._ID;
+    this.addEdges(chains.flatMap((chain) => joinAll(chain.map(find))));
+  }
+
   #makeProfile(): Profile {
     const geometry = new ProfileGeometry();
     geometry._color.copy(this.color);
@@ -230,6 +259,13 @@ export class DrawingProfile implements DrawingTarget {
     }
   }
 }
+
+/** The edges along a line of vertices. */
+const joinAll = (ids: readonly number[]): [number, number][] =>
+  ids
+    .slice(1)
+    .map((id, at): [number, number] => [ids[at], id])
+    .filter(([a, b]) => a !== b);
 
 /** The edges of a closed outline, without those that have one end only. */
 const closeLoop = (ids: readonly number[]): [number, number][] =>

@@ -15,7 +15,7 @@ const corners = Array.from({ length: 8 }, () => new Vector3());
 
 /** What all modes share of a drawing. */
 export class DrawingTools extends HiddenObject3D {
-  readonly _pathColor = 0x000000;
+  _pathColor = 0x000000;
   readonly _holeColor = 0xff0000;
   /** The workspace as seen in the plane of the stroke: shapes end there. */
   _planePath: PathSet = [];

@@ -23,6 +23,7 @@ export type DrawingKey = 'tab' | 'esc' | 'return';
 
 /** The planes that the two sketch tools draw on; each tool has a list of its own. */
 export interface DrawingPlanesMembers {
+  getPlaneRegistry(isFreehand: boolean): PlaneRegistry;
   /** The live list. */
   getDrawingPlanes(): DrawingPlane[];
   getSortedDrawingPlanes(): DrawingPlane[];
@@ -146,6 +147,7 @@ function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: Sket
     plane.updateCenterLinesMaterialResolutions(width, height);
   };
   return {
+    getPlaneRegistry: of,
     getDrawingPlanes: () => sketch.planes,
     getSortedDrawingPlanes: () => sketch.getSorted(),
     getBasicDrawingPlanes: () => freehand.planes,

@@ -128,8 +128,7 @@ export function arrangeWorkspace(
     },
     getDefaultGridSettings: () => structuredClone(readDefaults()),
     setGridSettingForDrawing() {
-      const { show } = readGridSettings(graph, 0);
-      state.beforeDrawing = show;
+      state.beforeDrawing ??= readGridSettings(graph, 0).show;
       for (const plane of graph.grid.gridNames) graph.grid.setPlaneVisibility(false, plane);
     },
     revertGridSettingForDrawing() {
@@ -142,6 +141,7 @@ export function arrangeWorkspace(
       graph.grid.setColorPlanesVisibility(colors);
       graph.grid.setLabelsVisibility(labels);
       graph.grid.setRulerPlanesVisibility(measurements);
+      state.beforeDrawing = undefined;
     },
     setGridSize(size, step) {
       state.stepValue = step;

@@ -29,12 +29,6 @@ declare module '../core/services' {
 const HINT_DISTANCE = 2;
 const HINT_PAUSE = 5000;
 const PICKER_CURSOR = 'color-picker-blue';
-const DRAWING_TOOLS = ['TextDrawing', 'LineDrawing', 'SplineDrawing', 'ArcDrawing', 'CircleDrawing'].concat([
-  'RectangleDrawing',
-  'EllipseDrawing',
-  'DonutDrawing',
-]);
-
 const findTutorialCube = (event: PointerLike) => {
   const cube = Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
   return Services.threejsService.getIntersects(event, cube, false)[0];
@@ -161,7 +155,7 @@ class ObjectPicker implements ObjectSelectionService {
 
   #canDragCopy({ altKey, ctrlKey, metaKey }: PointerLike): boolean {
     const { toolsAPI, mainService } = Services;
-    const isDrawing = DRAWING_TOOLS.includes(toolsAPI.activeTool()?.getName() ?? '');
+    const isDrawing = toolsAPI.Drawing.isActive() || toolsAPI.BasicDrawing.isActive();
     const isFree = !toolsAPI.complexTransform.chosen() && !mainService.getTransformations()._transforming;
     return (altKey || ctrlKey || metaKey) && !isDrawing && isFree;
   }

@@ -86,7 +86,7 @@ export class LabelBox implements MeasurementLabelControls {
     this.takeFocus();
     if (this.#isTyping || Services.browserDetector.isMobile) return;
     if (this.#isEdited) this.#input.focus();
-    else setTimeout(() => this.#input.select());
+    else setTimeout(() => this.#isTyping || this.#isEdited || this.#input.select());
   }
 
   setMin(value: number): void {
@@ -100,7 +100,9 @@ export class LabelBox implements MeasurementLabelControls {
   setValue(value: number): void {
     if (this.#isTyping) return;
     this.#value = value;
-    this.#input.value = (this.#isInInches ? value * INCHES_PER_MILLIMETRE : value).toFixed(this.#decimals);
+    const shown = (this.#isInInches ? value * INCHES_PER_MILLIMETRE : value).toFixed(this.#decimals);
+    // Just below zero there is no minus.
+    this.#input.value = Number(shown) === 0 ? (0).toFixed(this.#decimals) : shown;
     this.#refocus();
   }
 

@@ -1,5 +1,11 @@
 import { Vector3 } from 'three';
-import type { DrawingHost, DrawingTutorial, LabelName, LabelTip, MeasuredValue } from '../../../kernel/drawing/contracts';
+import type {
+  DrawingHost,
+  DrawingTutorial,
+  LabelName,
+  LabelTip,
+  MeasuredValue,
+} from '../../../kernel/drawing/contracts';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { PointerLike } from '../../scene/interactionService';

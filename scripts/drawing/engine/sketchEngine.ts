@@ -24,6 +24,9 @@ import { createDrawingTutorial } from './drawingTutorial';
 const MOST_DETAILS = 500_000;
 const DARK_THEME_COLOR = 0x888888;
 const LIGHT_THEME_COLOR = 0x444444;
+/** Of what is not drawn yet. */
+const DARK_THEME_PREVIEW = 0xdddddd;
+const LIGHT_THEME_PREVIEW = 0x000000;
 
 const sizeOf = ({ geometry }: SceneObject) =>
   geometry.isMesh() ? geometry.getVertexAmount() : geometry.getPositions().length / 6;
@@ -113,7 +116,10 @@ export class SketchEngine {
   /** New sketches are to be seen on the background. */
   updateDefaultColor(): void {
     const { themeMode, darkThemeToBackground } = Services.mainService.getGridThemeSettings();
-    this.#color.set(themeMode === 'dark' && darkThemeToBackground ? DARK_THEME_COLOR : LIGHT_THEME_COLOR);
+    const isDark = themeMode === 'dark' && darkThemeToBackground;
+    this.#color.set(isDark ? DARK_THEME_COLOR : LIGHT_THEME_COLOR);
+    if (!this.drawing) return;
+    this.drawing._drawingTools._pathColor = isDark ? DARK_THEME_PREVIEW : LIGHT_THEME_PREVIEW;
   }
 
   /** The user picked a colour while nothing was selected. */

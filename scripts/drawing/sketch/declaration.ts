@@ -1,5 +1,5 @@
-import type { ToolsAPI } from '../../tools/toolsAPI';
 import type { Tool } from '../../tools/tool';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
 const ROUND = 60;
 

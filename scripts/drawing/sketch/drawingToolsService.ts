@@ -1,5 +1,4 @@
 import type { ArcType, DrawingModeId, DrawingParameters } from '../../../kernel/drawing/contracts';
-import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
@@ -42,7 +41,7 @@ export class SketchTool implements ToolImplementation {
   }
 
   get activeArc(): ArcType {
-    return Services.toolsAPI.Drawing.resolve('arcDrawing').getParameter('type') as ArcType;
+    return Services.toolsAPI.Drawing.resolveTool('arcDrawing').getParameter('type') as ArcType;
   }
 
   /** The 3D Sketch button. */
@@ -96,7 +95,10 @@ export class SketchTool implements ToolImplementation {
   createUIModel(tool: Tool): SketchPanel {
     this.panel?.close();
     this.panel = new SketchPanel(this, tool);
-    return Services.toolsAPI.prepareToolParametersForUI(tool, this.panel, () => this.parametersUpdated(tool));
+    const follow = () => this.parametersUpdated(tool);
+    Services.toolsAPI.prepareToolParametersForUI(tool, this.panel, follow, follow);
+    this.panel.completeFields();
+    return this.panel;
   }
 
   parametersUpdated(tool: Tool): void {
@@ -105,11 +107,11 @@ export class SketchTool implements ToolImplementation {
 
   enableArcModeByCommand(points: 1 | 2 | 3, source?: string): Promise<unknown> | undefined {
     const { Drawing } = Services.toolsAPI;
-    const arc = Drawing.resolve('arcDrawing');
+    const arc = Drawing.resolveTool('arcDrawing');
     const type: ArcType = `${points}point`;
     const isNew = this.activeArc !== type;
     arc.setParameter('type', type);
-    this.panel?.refreshModes();
+    this.panel?.refresh();
     return arc.isActive() && isNew ? undefined : Drawing.toggle('arcDrawing', source);
   }
 
@@ -145,7 +147,7 @@ export class SketchTool implements ToolImplementation {
   /** What another tool or the view may not see of a drawing. */
   #enter(): void {
     const { regionSelectionService, undoRedoLogService, hotKeysService, mainService, eventManagerService } = Services;
-    if (regionSelectionService.isAnyRegionSelected()) {
+    if (regionSelectionService.hasSelection()) {
       undoRedoLogService.captureCurrentSelection();
       regionSelectionService.deselectRegions();
     }
@@ -174,7 +176,8 @@ export class SketchTool implements ToolImplementation {
       const active = Services.drawingService.getActiveProfile();
       this.#showOthers = Services.threejsService.hideAllObjectsForAction(active ? [active] : []);
     }
-    Services.eventManagerService.sceneUpdated('VisibilityChange');
+    const { SceneUpdateReasons, sceneUpdated } = Services.eventManagerService;
+    sceneUpdated(SceneUpdateReasons.VisibilityChange);
   }
 
   #parametersOf = (tool: Tool): DrawingParameters => tool.getAllParameters() ?? {};
@@ -224,7 +227,7 @@ export class SketchTool implements ToolImplementation {
     events.Preferences.ThemeSettingsChanged.subscribe(SUBSCRIBER, () => drawingService.updateDrawingDefaultColor());
     events.Transformation.CameraTransformed.subscribe(SUBSCRIBER, () => drawingService.updateCamera());
     events.Drawing.DrawingColorChanged.subscribe(SUBSCRIBER, (color) => drawingService.changeColor(color));
-    events.Drawing.DrawingPlanesChanged.subscribe(SUBSCRIBER, () => this.panel?.refreshPlanes());
+    events.Drawing.DrawingPlanesChanged.subscribe(SUBSCRIBER, () => this.panel?.planes.refresh());
   }
 
   #unsubscribe(): void {
@@ -244,7 +247,5 @@ export class SketchTool implements ToolImplementation {
     for (const signal of signals) signal.unsubscribe(SUBSCRIBER);
   }
 }
-
-export const listProfiles = () => Services.threejsService.getAllRealObjects((object) => !isMesh(object));
 
 Services.addFactory('drawingToolsService', () => new SketchTool());
