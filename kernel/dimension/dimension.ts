@@ -7,6 +7,7 @@ import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { Dimension as DimensionContract, DimensionType } from './contracts';
 import { makeLabel, TextTexture } from './dimensionLabel';
+import { type MeasuredAngle, measureAngle } from './measureAngle';
 import { type MeasureLines, makeMeasureLines, makePointCube } from './measureMarks';
 
 declare module '../base/namespace' {
@@ -21,7 +22,6 @@ const SET_BACK = 2;
 const DEFAULT_DELTA = 20;
 /** Lines steeper than this get their label beside them, not above. */
 const STEEP = 0.85;
-const AXIS_TOLERANCE = 1e-6;
 
 const AXIS_X = new Vector3(1, 0, 0);
 const AXIS_Y = new Vector3(0, 1, 0);
@@ -29,9 +29,6 @@ const direction = new Vector3();
 const standOff = new Vector3();
 const setBack = new Vector3();
 const point = new Vector3();
-const armToFirst = new Vector3();
-const armToLast = new Vector3();
-const angleData = { angle: 0, radius: 0 };
 
 const makeLines = (points: number, color: ColorRepresentation): MeasureLines =>
   Object.assign(makeMeasureLines(points, color), { type: 'Dimension' });
@@ -129,20 +126,8 @@ export class Dimension extends HiddenObject3D implements DimensionContract {
     this.updateLabelPosition();
   }
 
-  /**
-   * The angle in radians between the arms, and the radius to draw it with; the next call reuses the result.
-   * In an axis plane the order of the vertices says whether the inner or the outer angle is meant.
-   */
-  calculateAngleData(): { angle: number; radius: number } {
-    const [first, middle, last] = this.#corners();
-    const toFirst = armToFirst.subVectors(first, middle);
-    const toLast = armToLast.subVectors(last, middle);
-    const inner = toFirst.lengthSq() === 0 || toLast.lengthSq() === 0 ? 0 : toLast.angleTo(toFirst);
-    angleData.radius = Math.min(toFirst.length(), toLast.length()) / 3;
-    const normal = toLast.cross(toFirst).normalize();
-    const isOuter = Math.min(normal.x, normal.y, normal.z) < AXIS_TOLERANCE - 1;
-    angleData.angle = isOuter ? 2 * Math.PI - inner : inner;
-    return angleData;
+  calculateAngleData(): MeasuredAngle {
+    return measureAngle(...this.#corners());
   }
 
   updateAngleArc(angle: number, radius: number): void {

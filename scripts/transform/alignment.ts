@@ -3,7 +3,7 @@ import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { tryChange } from '../tools/toolBackup';
 import { BoxPoint, type BoxPointRecord, listBoxRecords } from './boxPoints';
-import type { ExactTransformation } from './exactTransformation';
+import { warnOutOfScene } from './outOfSceneDialog';
 
 const AXES = ['x', 'y', 'z'] as const;
 
@@ -52,17 +52,12 @@ export class AlignReference {
 
 /** Lays the selection level with a box. */
 export class Alignment {
-  readonly #exact: ExactTransformation;
   readonly none = new AlignPoint({ layer: 'none', position: 'none', x: Number.NaN, y: Number.NaN, z: Number.NaN });
   readonly points: readonly AlignPoint[] = [
     this.none,
     ...listBoxRecords().map((record: BoxPointRecord) => new AlignPoint(record).setFromLayer().setFromPosition()),
   ];
   #grid: AlignReference | undefined;
-
-  constructor(exact: ExactTransformation) {
-    this.#exact = exact;
-  }
 
   get grid(): AlignReference {
     this.#grid ??= new AlignReference();
@@ -97,22 +92,10 @@ export class Alignment {
     return this.points.slice(1).reduce((best, point) => (distanceOf(point) < distanceOf(best) ? point : best));
   }
 
-  /** How far a position is from being aligned: inside the workspace, or beside an object. */
+  /** How far the middle of the selection is from being aligned: inside the workspace, or beside an object. */
   computeOffset(position: PlainPoint, reference: AlignReference, point: AlignPoint): Vector3 {
-    const { mainService, threejsService } = Services;
-    const half = mainService.getSurroundingBox().size().multiplyScalar(0.5);
-    const box = reference.isGrid ? mainService.getWorldAlignBox() : reference.getBox();
-    const middle = reference.isGrid
-      ? mainService.getGridOrigin()
-      : threejsService.getObjectByUUID(reference.id)?.position;
-    const aligned = new Vector3();
-    for (const axis of AXES) {
-      const inwards = reference.isGrid ? half[axis] : -half[axis];
-      if (point[axis] < 0) aligned[axis] = box.min[axis] + inwards;
-      else if (point[axis] > 0) aligned[axis] = box.max[axis] - inwards;
-      else aligned[axis] = middle?.[axis] ?? 0;
-    }
-    return new Vector3(position.x, position.y, position.z).sub(aligned);
+    const half = Services.mainService.getSurroundingBox().size().multiplyScalar(0.5);
+    return new Vector3(position.x, position.y, position.z).sub(findTarget(reference, half, point));
   }
 
   alignSelection(
@@ -127,21 +110,20 @@ export class Alignment {
     const controller = mainService.getTransformations();
     mainService.getGrid().updateWorldBoundingBox();
     const objects = [...threejsService.getSelectedObjects()];
-    const box = reference.getBox();
     const usage = undoRedoLogService.beginCurrentToolUsageForUndo('align');
     usage.selectionUpdated(objects, regionSelectionService.getAllSelectionIds());
     if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
     controller.offsetPivotPosition(new Vector3());
-    const options = { undoUsage: usage, noCompletionBroadcast: true, noAutoSnap: true };
-    const move = () => {
-      mainService.updateHolder();
-      controller._moveTransformation.updateDimensions();
-      const half = controller._surroundingBox.size().multiplyScalar(0.5);
-      this.#exact.transform(findTarget(box, half, point).add(extra), 'move', options);
-      Services.snapService.performAutoSnapIfEnabled('move', false, usage, objects);
-    };
     usage.captureTransformationUpdate(objects);
-    if (!tryChange(objects, separately ? () => forEachAlone(objects, move) : move)) return false;
+    const move = () => {
+      const groups = separately ? objects.map((object) => [object]) : [objects];
+      const target = findTarget(reference, findHalfSize(reference, objects, groups), point).add(extra);
+      for (const group of groups) moveTo(group, target);
+      const way = Services.snapService.adjustObjectPositionToGridSize(objects);
+      // Under an object on the floor there is no room, which is nothing that the user has typed.
+      if (way && way.lengthSq() > 0 && extra.lengthSq() > 0) warnOutOfScene();
+    };
+    if (!tryChange(objects, move)) return false;
     setTimeout(() => eventManagerService.objectTransformationCompleted());
     eventManagerService.sceneUpdated();
     mainService.updateHolder();
@@ -152,26 +134,35 @@ export class Alignment {
   }
 }
 
-/** Selects one object after the other, and then all of them again. */
-function forEachAlone(objects: readonly SceneObject[], act: () => void): void {
-  const { threejsService } = Services;
-  threejsService.deselectObjects(objects.map(({ uuid }) => uuid));
-  try {
-    for (const object of objects) {
-      threejsService.selectObject(object);
-      act();
-      threejsService.deselectObject(object);
-    }
-  } finally {
-    threejsService.selectObjects(objects);
+const boxAround = (objects: readonly SceneObject[]): Box3 => Services.threejsService.getObjectsContainerBox(objects);
+
+/** Objects that are moved one by one all end with their middles at one place; against a wall the largest touches it. */
+function findHalfSize(
+  { isGrid }: AlignReference,
+  objects: readonly SceneObject[],
+  groups: readonly (readonly SceneObject[])[],
+): Vector3 {
+  const sizes = (isGrid ? groups : [objects]).map((group) => boxAround(group).getSize(new Vector3()));
+  return sizes.reduce((largest, size) => largest.max(size)).multiplyScalar(0.5);
+}
+
+function moveTo(objects: readonly SceneObject[], target: Vector3): void {
+  const way = target.clone().sub(boxAround(objects).getCenter(new Vector3()));
+  for (const object of objects) {
+    object.position.add(way);
+    object.updateMatrix();
+    object.updateMatrixWorld();
   }
 }
 
-function findTarget({ min, max }: Box3, half: Vector3, point: AlignPoint): Vector3 {
+/** Where the middle of an aligned box of that half size is. */
+function findTarget(reference: AlignReference, half: Vector3, point: AlignPoint): Vector3 {
+  const { min, max } = reference.isGrid ? Services.mainService.getWorldAlignBox() : reference.getBox();
   const target = new Vector3();
   for (const axis of AXES) {
-    if (point[axis] > 0) target[axis] = max[axis] + half[axis];
-    else if (point[axis] < 0) target[axis] = min[axis] - half[axis];
+    const outwards = reference.isGrid ? -half[axis] : half[axis];
+    if (point[axis] > 0) target[axis] = max[axis] + outwards;
+    else if (point[axis] < 0) target[axis] = min[axis] - outwards;
     else target[axis] = (min[axis] + max[axis]) / 2;
   }
   return target;

@@ -303,7 +303,7 @@ Services.addFactory('objectTransformationsService', [
       ...createUndo(engine, exact),
       ...createExact(engine, exact),
       ...createOrigins(new OriginPoints()),
-      ...createAlignment(new Alignment(exact)),
+      ...createAlignment(new Alignment()),
     };
   },
 ]);

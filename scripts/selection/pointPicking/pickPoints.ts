@@ -17,6 +17,8 @@ import {
   findTaughtPoint,
   type PointTargets,
   readTaughtPoint,
+  readTaughtVertex,
+  reportTaughtClick,
   type SnappedPoint,
 } from './snappedPoint';
 
@@ -42,6 +44,8 @@ export interface PointPicking {
   stop(): void;
 }
 
+let picks = 0;
+
 /** Lets the user click points in the view, drawn to what is near them. One pick runs at a time. */
 export function pickPoints(pick: PointPick): PointPicking {
   const points: SnappedPoint[] = [];
@@ -64,7 +68,7 @@ export function pickPoints(pick: PointPick): PointPicking {
     else showMarker(clicked[index], found.point);
     pick.onClick?.(found, index);
     if (isDone) pick.onDone(points);
-    if (isTutorialPlaying()) Services.tutorialModeService.validateMouseClick(found.point);
+    if (isTutorialPlaying()) reportTaughtClick(found);
   };
 
   const follow = (event: PointerLike, context: InteractionFilterContext) => {
@@ -92,8 +96,18 @@ export function pickPoints(pick: PointPick): PointPicking {
     mouseup: (_event, context) => context.markEventHandled(),
   };
   const detach = Services.interactionService.attachToolFilters(filters, { takesAnyButton: pick.takesAnyButton });
+  const { Tutorial } = Services.eventManagerService;
+  const subscriber = `pointPicking${++picks}`;
+  // Steps that want a vertex clicked mark only its dot, which may not show.
+  const markVertex = () => {
+    const vertex = isTutorialPlaying() && readTaughtVertex();
+    if (vertex) Services.tutorialVisualizationHelperService.showPreviewCube(vertex.point);
+  };
+  Tutorial.TutorialActiveStepChanged.subscribe(subscriber, markVertex);
+  markVertex();
   const stop = () => {
     detach();
+    Tutorial.TutorialActiveStepChanged.unsubscribe(subscriber);
     Services.vertexSelectionService.clearHighlight();
     hideMarkers();
   };

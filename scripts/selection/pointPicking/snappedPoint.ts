@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { snapToMeshFeature } from '../../../kernel/dimension/featureSnap';
 import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
@@ -76,16 +76,36 @@ export function findSnappedPoint(event: PointerLike, targets: PointTargets = {})
   return targets.withoutGrid ? undefined : findGridPoint(event);
 }
 
+const findTaughtObject = (objectKey: string | null | undefined): SceneObject | undefined => {
+  const uuid = Services.tutorialModeService.getActiveTutorial()?.getObjectUUID(objectKey);
+  return uuid ? Services.threejsService.getObjectByUUID(uuid) : undefined;
+};
+
+function makeVertexPoint(object: SceneObject, vertexId: number): SnappedPoint {
+  return { point: placeOfVertex(object, vertexId, new Vector3()), isSnapped: true, vertexId, object };
+}
+
+/** Of a step that wants a vertex clicked. */
+export function readTaughtVertex(): SnappedPoint | undefined {
+  const data = Services.tutorialModeService.getActiveStepData('mouseClickOnDetail');
+  const object = data?.detailType === 'vertex' && findTaughtObject(data.objectKey);
+  return object ? makeVertexPoint(object, Number(data?.additionalData?.vertexId)) : undefined;
+}
+
 /** The point that the playing tutorial wants clicked. */
 export function readTaughtPoint(): SnappedPoint | undefined {
-  const { tutorialModeService: player, threejsService } = Services;
+  const { tutorialModeService: player } = Services;
   const point = player.getMouseClickPoint();
-  if (!point) return undefined;
-  const data = player.getActiveStepData('mouseClick');
-  const isVertex = data?.intersetedObjectType === 'object' && data.additionalData?.detailType === 'vertex';
-  const uuid = isVertex && player.getActiveTutorial()?.getObjectUUID(data.objectKey);
-  const object = (uuid && threejsService.getObjectByUUID(uuid)) || undefined;
-  return { point, isSnapped: true, vertexId: object ? Number(data?.additionalData?.vertexId ?? NO_ID) : NO_ID, object };
+  if (!point) return readTaughtVertex();
+  const { objectKey, additionalData } = player.getActiveStepData('mouseClick') ?? {};
+  const object = additionalData?.detailType === 'vertex' ? findTaughtObject(objectKey) : undefined;
+  return { point, isSnapped: true, vertexId: object ? Number(additionalData?.vertexId) : NO_ID, object };
+}
+
+export function reportTaughtClick({ point, vertexId }: SnappedPoint): void {
+  const { tutorialModeService: player } = Services;
+  if (player.getActiveStepData('mouseClickOnDetail')) player.validateMouseClickOnDetail('vertex', vertexId);
+  else player.validateMouseClick(point);
 }
 
 /** While a tutorial plays, its cube stands for the point that is asked for; it lights up under the pointer. */
@@ -93,7 +113,7 @@ export function findTaughtPoint(event: PointerLike): SnappedPoint | undefined {
   if (!isTutorialPlaying()) return undefined;
   const { mainService, threejsService, tutorialVisualizationHelperService: marks } = Services;
   const cube = mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
-  const isOnCube = cube.visible && threejsService.getIntersects(event, cube, false).length > 0;
+  const isOnCube = cube.parent !== null && threejsService.getIntersects(event, cube, false).length > 0;
   if (isOnCube) marks.highlightCube();
   else marks.cleanCubeHighlight();
   return isOnCube ? readTaughtPoint() : undefined;
