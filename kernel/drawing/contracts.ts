@@ -28,6 +28,8 @@ export interface DrawingHit {
   /** In the object's own frame; sketches have no faces. */
   face?: { normal: Vector3 } | null;
   distance: number;
+  /** Which of many alike, when the object draws them in one go. */
+  instanceId?: number;
 }
 
 /** Lengths in millimetres, angles in degrees. */
@@ -58,6 +60,11 @@ export interface DrawingParameters {
   smoothness?: number;
   text?: string;
   textAlign?: string;
+  /** Of the brush. */
+  width?: number;
+  cornerStyle?: string;
+  /** Of the pattern that strokes show. */
+  svgScale?: number;
   type?: ArcType;
 }
 

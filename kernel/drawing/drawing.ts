@@ -2,6 +2,8 @@ import { type Object3D, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { intersectPaths, simplifyPaths } from '../profile/clip';
+import type { PathSet } from '../profile/paths';
 import type {
   Cursor,
   DrawingHit,
@@ -179,6 +181,13 @@ export abstract class Drawing extends HiddenObject3D {
     this.#helpingPoints = points;
   }
 
+  /** The part of the outlines that lies within the workspace; theirs is written into. */
+  clipOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    this._drawingTools.preparePlanePath(this._gridSize / 2, plane);
+    intersectPaths(outlines, this._drawingTools._planePath);
+    return simplifyPaths(outlines);
+  }
+
   /** Where the next stroke goes. */
   get place(): StrokePlace {
     return { plane: this._intersectionPlane, isErasing: this.parameters.erase === true, surface: this.surface };
@@ -284,6 +293,9 @@ export abstract class Drawing extends HiddenObject3D {
     this.#write(() => this.mode?.finish());
     this.mode?.showPreview();
   }
+
+  /** A press that found nothing to draw on has ended. */
+  releasedBeside(_place: PointerPlace | undefined): void {}
 
   // Keys and labels
 

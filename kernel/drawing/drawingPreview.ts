@@ -36,6 +36,8 @@ function makeRoom(line: Line, length: number): Float32Array {
   return positions;
 }
 
+const countNumbers = (paths: PathSet) => paths.reduce((sum, { length }) => sum + (length > 1 ? length : 0), 0) * 6;
+
 function drawPolyline(line: Line, points: readonly Vector3[]): void {
   const segments = Math.max(points.length - 1, 0);
   const positions = makeRoom(line, segments * 6);
@@ -54,6 +56,7 @@ export class DrawingPreview extends HiddenObject3D {
   color = 0x000000;
   readonly #band = [makeLine(0, true), makeLine(MIRRORED, true)] as const;
   readonly #outline = [makeLine(0, false), makeLine(MIRRORED, false)] as const;
+  readonly #holes = makeLine(0, false);
   readonly #angle = makeLine(MEASURED, false);
 
   constructor(
@@ -61,7 +64,7 @@ export class DrawingPreview extends HiddenObject3D {
     private readonly scaleToCamera: () => void,
   ) {
     super();
-    this.add(...this.#band, ...this.#outline, this.#angle);
+    this.add(...this.#band, ...this.#outline, this.#holes, this.#angle);
   }
 
   /** The factor by which what is near a point shrinks when the camera comes close; at most 1. */
@@ -119,12 +122,20 @@ export class DrawingPreview extends HiddenObject3D {
 
   showOutlines(outlines: PathSet, plane: IntersectionPlane): void {
     const [outline, mirrored] = this.#outline;
-    const length = outlines.reduce((sum, path) => sum + (path.length > 1 ? path.length : 0), 0) * 6;
+    const length = countNumbers(outlines);
     outline.material.color.set(this.color);
     projectClippedPaths(makeRoom(outline, length), outlines, plane);
     outline.visible = length > 0;
     mirrored.visible = length > 0 && this.mirror !== null;
     this.mirror?.getSymetricalCoordsArrayFromPaths(makeRoom(mirrored, length), outlines, plane);
+  }
+
+  /** The holes of the outlines that are shown, in a colour of their own. */
+  showHoles(holes: PathSet, plane: IntersectionPlane, color: number): void {
+    const length = countNumbers(holes);
+    this.#holes.material.color.set(color);
+    projectClippedPaths(makeRoom(this.#holes, length), holes, plane);
+    this.#holes.visible = length > 0;
   }
 
   /** An arc from one direction to another, drawn by the function that places a point at an angle. */
@@ -150,7 +161,7 @@ export class DrawingPreview extends HiddenObject3D {
   }
 
   get #lines(): readonly Line[] {
-    return [...this.#band, ...this.#outline, this.#angle];
+    return [...this.#band, ...this.#outline, this.#holes, this.#angle];
   }
 
   #showWithMirror([line, mirrored]: readonly [Line, Line], points: readonly Vector3[]): void {

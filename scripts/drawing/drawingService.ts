@@ -5,6 +5,7 @@ import type {
   DrawingSnapSettings,
   DrawingSymmetrySettings,
 } from '../../kernel/drawing/contracts';
+import type { Drawing } from '../../kernel/drawing/drawing';
 import type { DrawingPlane, DrawingPlaneType } from '../../kernel/drawing/drawingPlane';
 import type { ParsedFont } from '../../kernel/drawing/typeface';
 import type { SceneObject } from '../../kernel/geometry/contracts';
@@ -121,10 +122,9 @@ declare module '../core/services' {
   }
 }
 
-/** Nothing is being drawn by hand. */
-const withoutFreehand: FreehandMembers = {
-  pickPoints() {},
-  getBasicDrawingVisiblePlanes: () => [],
+const drawFreehand: FreehandMembers = {
+  pickPoints: (planes) => Services.freehandEngine.drawing?.pickPoints(planes),
+  getBasicDrawingVisiblePlanes: () => [...(Services.freehandEngine.drawing?._planesArray ?? [])],
   newDNDStarted() {},
   canceledDND() {},
   dndCompleted() {},
@@ -136,7 +136,8 @@ const withoutFreehand: FreehandMembers = {
 function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: SketchEngine): DrawingPlanesMembers {
   const of = (isFreehand = false) => (isFreehand ? freehand : sketch);
   const refresh = (isFreehand = false) => {
-    if (!isFreehand) engine.drawing?.updateDrawingPlanes();
+    const drawing = isFreehand ? Services.freehandEngine.drawing : engine.drawing;
+    drawing?.updateDrawingPlanes();
     Services.eventManagerService.drawingPlanesChanged();
   };
   const move = (isFreehand: boolean, id: string, change: (plane: DrawingPlane) => void) => {
@@ -174,8 +175,8 @@ function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: Sket
 }
 
 function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers {
-  /** The sketch's drawing; the freehand one is not running. */
-  const of = (isFreehand = false) => (isFreehand ? undefined : engine.drawing);
+  const of = (isFreehand = false): Drawing | undefined =>
+    isFreehand ? Services.freehandEngine.drawing : engine.drawing;
   return {
     startDrawing: (parameters, snap, symmetry) => engine.start(parameters, snap, symmetry),
     stopDrawing: () => engine.stop(),
@@ -206,7 +207,7 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
       const drawing = of(isFreehand);
       if (!drawing) return;
       drawing.snapSettings = settings;
-      engine.showVertices();
+      if (!isFreehand) engine.showVertices();
     },
     setSymmetrySettings(isFreehand, settings, dropsStroke) {
       const drawing = of(isFreehand);
@@ -226,7 +227,7 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     },
     updateSettings: () => engine.updateSettings(),
     updateDrawingDefaultColor: (isFreehand) => void (isFreehand || engine.updateDefaultColor()),
-    updateCamera: (isFreehand) => of(isFreehand)?.updateCamera(Services.cameraService.getCamera()),
+    updateCamera: () => engine.drawing?.updateCamera(Services.cameraService.getCamera()),
     getLabelsTooltips,
   };
 }
@@ -240,7 +241,7 @@ Services.addFactory('drawingService', [
     return {
       ...keepPlanes(sketchPlanes, freehandPlanes, engine),
       ...runSketch(engine),
-      ...withoutFreehand,
+      ...drawFreehand,
       addCustomFont: (font) => Services.fontStore.addCustomFont(font),
       removeCustomFont: (id) => Services.fontStore.removeCustomFont(id),
     };

@@ -61,9 +61,20 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
   }
 
   get isEmpty(): boolean {
-    return this.#sheets.every(
-      ({ paths, drawn, erasing }) => paths.length + drawn.vertices.length + erasing.vertices.length === 0,
-    );
+    return !this.#sheets.some((_, index) => this.isDrawnOn(index));
+  }
+
+  isDrawnOn(index: number): boolean {
+    const { paths, drawn, erasing } = this.#sheets[index];
+    return paths.length + drawn.vertices.length + erasing.vertices.length > 0;
+  }
+
+  /** Gives back what the view holds of it. */
+  override dispose(): void {
+    for (const lines of [this._shape, this._eraserShape, this._lines, this._eraserLines]) {
+      lines.geometry.dispose();
+      lines.material.dispose();
+    }
   }
 
   override clear(): this {

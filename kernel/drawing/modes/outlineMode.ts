@@ -1,5 +1,4 @@
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { intersectPaths, simplifyPaths } from '../../profile/clip';
 import type { PathSet } from '../../profile/paths';
 import { BaseMode } from './baseMode';
 
@@ -27,13 +26,8 @@ export abstract class OutlineMode extends BaseMode {
 
   /** Takes outlines that lie in the plane, and shows them. Shape functions reuse their lists. */
   protected takeOutlines(outlines: PathSet, plane: IntersectionPlane, isClipped = true): void {
-    this.outlines = outlines.map((path) => [...path]);
-    if (isClipped) {
-      const { _drawingTools, _gridSize } = this.drawing;
-      _drawingTools.preparePlanePath(_gridSize / 2, plane);
-      intersectPaths(this.outlines, _drawingTools._planePath);
-      this.outlines = simplifyPaths(this.outlines);
-    }
+    const own = outlines.map((path) => [...path]);
+    this.outlines = isClipped ? this.drawing.clipOutlines(own, plane) : own;
     this.drawing.preview.showOutlines(this.outlines, plane);
   }
 }

@@ -4,7 +4,7 @@ import type { ProfileVertex } from '../../geometry/contracts';
 import { sampleSpline } from '../../geometry/profileCurves';
 import { ProfileSpline } from '../../geometry/profileElements';
 import type { SnapKind, StrokePlace } from '../contracts';
-import type { Aim } from './baseMode';
+import { type Aim, isStored } from './baseMode';
 import { PathMode } from './pathMode';
 
 declare module '../../base/namespace' {
@@ -38,6 +38,12 @@ export class SplineDrawing extends PathMode {
   drawNewSplineFromLastPoint(last: ProfileVertex): void {
     this.beginPath();
     this.join(undefined, last, this.place);
+  }
+
+  /** After an undo that left a first point alone. */
+  beginAnew(): void {
+    this.beginPath();
+    if (isStored(this._lastPoint)) this.join(undefined, this._lastPoint, this.place);
   }
 
   protected beginPath(): void {

@@ -42,16 +42,19 @@ export function attachDrawingPointer(drawing: Drawing): () => void {
     },
   });
   // The button may be released anywhere, or never within this window.
-  const release = () => {
-    if (!isDrawing) return;
+  const release = (event?: MouseEvent) => {
+    if (!isDrawing) {
+      drawing.releasedBeside(event);
+      return;
+    }
     catchUp();
     isDrawing = false;
     drawing.release();
   };
   const { signal } = listening;
-  window.addEventListener('mouseup', (event) => event.button === 0 && release(), { capture: true, signal });
-  window.addEventListener('touchend', release, { capture: true, signal });
-  window.addEventListener('blur', release, { signal });
+  window.addEventListener('mouseup', (event) => event.button === 0 && release(event), { capture: true, signal });
+  window.addEventListener('touchend', () => release(), { capture: true, signal });
+  window.addEventListener('blur', () => release(), { signal });
 
   return () => {
     listening.abort();

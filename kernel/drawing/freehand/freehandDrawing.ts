@@ -1,0 +1,251 @@
+import { type Object3D, Vector3 } from 'three';
+import type { ProfileVertex } from '../../geometry/contracts';
+import type { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { simplifyPaths } from '../../profile/clip';
+import type { PathSet } from '../../profile/paths';
+import type { ViewCamera } from '../../scene/viewCamera';
+import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace } from '../contracts';
+import { Drawing } from '../drawing';
+import type { LabelFields } from '../drawingLabels';
+import { type DrawingPlane, makeAxesExact } from '../drawingPlane';
+import type { FillPattern } from '../fillPattern';
+import { isStored } from '../modes/baseMode';
+import { CircleDrawing } from '../modes/circleDrawing';
+import { LineDrawing } from '../modes/lineDrawing';
+import { PathMode } from '../modes/pathMode';
+import { SplineDrawing } from '../modes/splineDrawing';
+import { TextDrawing } from '../modes/textDrawing';
+import { DonutDrawing, ElipseDrawing, RectangleDrawing } from '../modes/threePointShapes';
+import { BrushDrawing } from './brushDrawing';
+import { FreehandContent } from './freehandContent';
+import type { BrushState, ChainPoint, ChainState, DrawingSnapshot } from './snapshot';
+import { UpdateDrawing } from './updateDrawing';
+
+const UP = new Vector3(0, 1, 0);
+
+const isBrushState = (state: BrushState | ChainState): state is BrushState => 'strokes' in state;
+
+const describe = (point: Vector3 | null): ChainPoint | null =>
+  point && { at: point.toArray(), ...(isStored(point) ? { id: point._ID } : {}) };
+
+/** Draws flat shapes on planes; they become objects when the drawing is applied. */
+export class FreehandDrawing extends Drawing {
+  readonly target = new FreehandContent();
+  readonly brush = new BrushDrawing(this, this.target);
+  readonly update: UpdateDrawing;
+  /** Strokes show this pattern alone. */
+  pattern: FillPattern | undefined;
+  /** What a recording was like, kept with each stroke. */
+  readTutorialData: () => unknown = () => null;
+  #before: DrawingSnapshot | undefined;
+
+  constructor(
+    host: DrawingHost,
+    listener: DrawingListener,
+    fields: LabelFields,
+    planes: readonly DrawingPlane[],
+    getCamera: () => ViewCamera,
+  ) {
+    super(host, listener, fields, planes, 'brushDrawing');
+    this.update = new UpdateDrawing(this, this.target, getCamera);
+    Object.assign(this._modeMap, {
+      brushDrawing: this.brush,
+      lineDrawing: new LineDrawing(this),
+      splineDrawing: new SplineDrawing(this),
+      textDrawing: new TextDrawing(this),
+      circleDrawing: new CircleDrawing(this),
+      rectangleDrawing: new RectangleDrawing(this),
+      ellipseDrawing: new ElipseDrawing(this),
+      donutDrawing: new DonutDrawing(this),
+      updateDrawing: this.update,
+    });
+    this.add(this.target, this.update);
+  }
+
+  override clipOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    const own = super.clipOutlines(outlines, plane);
+    return this.pattern ? simplifyPaths(this.pattern.clip(own)) : own;
+  }
+
+  protected override updateMirror(): void {
+    super.updateMirror();
+    this.target.mirror = this.mirror;
+  }
+
+  // The pointer
+
+  override hover(place: PointerPlace): void {
+    if (this.#isUpdating) {
+      this.update.hover(place);
+      return;
+    }
+    // What is shown under the pointer lies in the plane there.
+    const [hit] = this.#isStrokeOpen ? [] : this.host.intersect(place, this.listTargets());
+    if (hit) this.choosePlane(hit);
+    super.hover(place);
+  }
+
+  override press(place: PointerPlace): boolean {
+    return this.#isUpdating ? this.update.press(place) : super.press(place);
+  }
+
+  override drag(place: PointerPlace): void {
+    if (this.#isUpdating) this.update.drag(place);
+    else super.drag(place);
+  }
+
+  override release(): void {
+    if (this.#isUpdating) this.update.release();
+    else super.release();
+  }
+
+  override releasedBeside(place: PointerPlace | undefined): void {
+    if (this.#isUpdating && place) this.update.releasedBeside(place);
+  }
+
+  /** Only while points are being moved. */
+  pickPoints(planes: readonly IntersectionPlane[]): void {
+    if (this.#isUpdating) this.update.pickPoints(planes);
+  }
+
+  // Strokes
+
+  beginDrawingStroke(): void {
+    this.#before = this.collectUndoRedoSnapshot();
+    this.listener.strokeStarted();
+  }
+
+  finishDrawingStroke(): void {
+    this.listener.strokeCompleted();
+  }
+
+  /** The drawing before and after the latest stroke. */
+  takeStroke(): { before: DrawingSnapshot; after: DrawingSnapshot } | undefined {
+    const before = this.#before;
+    this.#before = undefined;
+    return before && { before, after: this.collectUndoRedoSnapshot() };
+  }
+
+  /** Takes back what a stroke that failed half way has written. */
+  revertStroke(): void {
+    if (this.#before) this.restoreSnapshot(this.#before);
+    this.#before = undefined;
+  }
+
+  override pressEscape(): void {
+    const isOpen = this.#isStrokeOpen;
+    if (isOpen) this.beginDrawingStroke();
+    super.pressEscape();
+    if (isOpen) this.finishDrawingStroke();
+  }
+
+  get isAnythingDrawn(): boolean {
+    return !this.target.isEmpty;
+  }
+
+  collectUndoRedoSnapshot(): DrawingSnapshot {
+    // It may name a plane on which nothing is stored yet, and adds that.
+    const prevPointData = this.#readChain();
+    return {
+      ...this.target.pack(),
+      mode: this._mode,
+      isErasing: this.parameters.erase === true,
+      prevPointData,
+      selection: this.#isUpdating ? [...this.update._selectedPoints] : [],
+      tutorialData: this.readTutorialData(),
+    };
+  }
+
+  restoreSnapshot(snapshot: DrawingSnapshot): void {
+    const { mode } = this;
+    mode?.clear();
+    this.target.unpack(snapshot);
+    if (this.#isUpdating) this.update.updateSelectionFromUndoRedo(snapshot.selection);
+    else {
+      mode?.updatePreview();
+      const isSameWay = snapshot.mode === this._mode && snapshot.isErasing === (this.parameters.erase === true);
+      if (isSameWay && snapshot.prevPointData) this.#continueFrom(snapshot.prevPointData);
+      mode?.showPreview();
+    }
+    this.releaseTypedPoint();
+  }
+
+  // What can be drawn on
+
+  /** A typed point lies on the floor. */
+  override setStartPointPlane(point: Vector3): void {
+    point.y = 0;
+    this._anglePlane.setFromPointAndNormal(point, UP);
+    makeAxesExact(this._anglePlane);
+    if (!this.mode?._lastPoint) this.setStrokePlane(new Vector3(), UP);
+  }
+
+  protected listTargets(): Object3D[] {
+    const planes = this.#isStrokeOpen ? [this._intersectionPlane] : this._planesArray;
+    return planes.flatMap(({ _planeMesh }) => _planeMesh ?? []);
+  }
+
+  protected chooseHit(hits: readonly DrawingHit[]): DrawingHit | undefined {
+    return hits[0];
+  }
+
+  protected canSnapTo(): boolean {
+    return false;
+  }
+
+  protected choosePlane({ object }: DrawingHit): void {
+    const plane = this.planeOf(object);
+    if (plane && !this.#isStrokeOpen) this.#layOn(plane);
+  }
+
+  get #isUpdating(): boolean {
+    return this._mode === 'updateDrawing';
+  }
+
+  /** Its next points lie in the plane of the first. */
+  get #isStrokeOpen(): boolean {
+    return !!this.mode?._lastPoint || !!this.mode?._prevPoint;
+  }
+
+  #layOn(plane: IntersectionPlane): void {
+    this._intersectionPlane.copy(plane);
+    this._intersectionPlane.updatePlaneMesh(this._gridSize);
+  }
+
+  #readChain(): ChainState | BrushState | null {
+    const { mode, target, mirror } = this;
+    if (!mode?._lastPoint || !(mode === this.brush || mode instanceof PathMode)) return null;
+    const plane = target.addDrawingPlane(this._intersectionPlane);
+    if (mode === this.brush) return this.brush.readState(plane);
+    return {
+      plane,
+      mirroredPlane: mirror ? target.getDrawingPlaneIndex(mirror.getSymmetricalPlane(this._intersectionPlane)) : -1,
+      last: describe(mode._lastPoint),
+      previous: describe(mode._prevPoint),
+      mirrored: describe(mode._lastSymmetricalPoint),
+      spline: target._spline?._ID ?? -1,
+      mirroredSpline: target._symmetricalSpline?._ID ?? -1,
+    };
+  }
+
+  #continueFrom(state: ChainState | BrushState): void {
+    const { mode, target } = this;
+    const sheet = target.sheets[state.plane];
+    if (sheet) this.#layOn(sheet.plane);
+    if (isBrushState(state)) {
+      this.brush.continueFrom(state);
+      return;
+    }
+    if (!(mode instanceof PathMode)) return;
+    const kind = this.parameters.erase ? 'erasing' : 'drawn';
+    const find = (point: ChainPoint | null, plane: number): Vector3 | ProfileVertex | null => {
+      const stored = point?.id === undefined ? undefined : target.sheets[plane]?.[kind].vertices[point.id];
+      return stored ?? (point && new Vector3().fromArray(point.at));
+    };
+    const previous = find(state.previous, state.plane);
+    mode.continueFrom(find(state.last, state.plane), previous, find(state.mirrored, state.mirroredPlane));
+    target._spline = sheet?.[kind].splines[state.spline] ?? null;
+    target._symmetricalSpline = target.sheets[state.mirroredPlane]?.[kind].splines[state.mirroredSpline] ?? null;
+    if (mode instanceof SplineDrawing && !target._spline) mode.beginAnew();
+  }
+}

@@ -1,0 +1,71 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
+import type { ModifiersState } from '../ui/hotKeysService';
+import type { DrawingKey } from './drawingService';
+
+/** Fields and buttons of panels keep their own Enter, Tab and Esc. */
+const OTHER_CONTROLS = ':is(input, select, textarea):not(.drawinginput)';
+
+/** What the view and the keyboard are like while a drawing tool is in use. */
+export class ToolSurroundings {
+  areOthersHidden = false;
+  #showOthers: (() => void) | undefined;
+
+  constructor(
+    private readonly isFreehand: boolean,
+    /** Shows while the other objects are hidden. */
+    private readonly getKeptObject: () => SceneObject | null,
+  ) {}
+
+  enter(): void {
+    const { regionSelectionService, undoRedoLogService, hotKeysService, mainService, eventManagerService } = Services;
+    if (regionSelectionService.hasSelection()) {
+      undoRedoLogService.captureCurrentSelection();
+      regionSelectionService.deselectRegions();
+    }
+    eventManagerService.drawingStateChange();
+    mainService.setGridSettingForDrawing();
+    mainService.getSurroundingBox().visible = false;
+    hotKeysService.subscribeForCustomButtonDown(this.#useKey);
+    hotKeysService.subscribeForModifiersChanges(this.#useModifiers);
+    if (this.areOthersHidden) this.#hideOthers(true);
+  }
+
+  leave(): void {
+    const { hotKeysService, mainService, eventManagerService } = Services;
+    hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
+    hotKeysService.unsubscribeFromModifiersChanges(this.#useModifiers);
+    this.#hideOthers(false);
+    mainService.revertGridSettingForDrawing();
+    mainService.updateHolder();
+    eventManagerService.drawingStateChange();
+  }
+
+  /** The wish outlives the tool. */
+  setOthersHidden(areHidden: boolean): void {
+    this.areOthersHidden = areHidden;
+    this.#hideOthers(areHidden);
+    Services.drawingService.setIntersectionArray(this.isFreehand);
+  }
+
+  #hideOthers(areHidden: boolean): void {
+    this.#showOthers?.();
+    this.#showOthers = undefined;
+    if (areHidden) {
+      const kept = this.getKeptObject();
+      this.#showOthers = Services.threejsService.hideAllObjectsForAction(kept ? [kept] : []);
+    }
+    const { SceneUpdateReasons, sceneUpdated } = Services.eventManagerService;
+    sceneUpdated(SceneUpdateReasons.VisibilityChange);
+  }
+
+  readonly #useKey = (event: KeyboardEvent, key: string): void => {
+    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
+    event.preventDefault();
+    Services.hotKeysService.blockKeyUpEvent(event);
+    Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
+  };
+
+  readonly #useModifiers = ({ shift }: ModifiersState): void =>
+    Services.drawingService.setShiftButtonStatus(shift, this.isFreehand);
+}
