@@ -6,6 +6,7 @@ import { readIndex } from '../native/geometry';
 import { bytesOf, readArray } from '../native/messages';
 import type { SimplifierInput } from './messages';
 import { makeRounding } from './rounding';
+import { collapseKeepingTopology } from './topologyCollapse';
 import { unfold } from './unfolding';
 
 /** By how much one stage thins the mesh: stages are what progress is told from. */
@@ -76,6 +77,12 @@ function compact({ positions, index }: Triangles): Triangles {
   return { positions: kept.slice(0, count * 3), index: renumbered };
 }
 
+const pack = ({ positions, index }: Triangles): TriangleMessage => ({
+  vertices: bytesOf(positions),
+  faceIndices: bytesOf(index),
+  bytesPerIndex: 4,
+});
+
 /** Corners that the index keeps apart, as along the seams of a picture, stay apart. */
 const takeAsIndexed = ({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles => ({
   positions: readArray(Float32Array, vertices),
@@ -88,6 +95,7 @@ export function simplify(input: SimplifierInput, report: (triangles: number) => 
   const mesh = input.preserveTopology && isIndexed ? takeAsIndexed(input.mesh) : weld(input.mesh);
   const mustStayClosed = input.normalCheck && isClosed(mesh.index);
   const wanted = Math.max(0, Math.floor(input.targetSimplices));
+  if (input.preserveTopology && !isIndexed) return pack(compact(collapseKeepingTopology(mesh, wanted, input, report)));
   for (let left = mesh.index.length / 3; left > wanted; ) {
     mesh.index = collapse(mesh, Math.max(wanted, Math.ceil(left / STAGE_FACTOR)), input);
     const reached = mesh.index.length / 3;
@@ -95,6 +103,5 @@ export function simplify(input: SimplifierInput, report: (triangles: number) => 
     if (reached === left) break;
     left = reached;
   }
-  const { positions, index } = mustStayClosed && !isClosed(mesh.index) ? unfold(mesh) : compact(mesh);
-  return { vertices: bytesOf(positions), faceIndices: bytesOf(index), bytesPerIndex: 4 };
+  return pack(mustStayClosed && !isClosed(mesh.index) ? unfold(mesh) : compact(mesh));
 }

@@ -16,11 +16,11 @@ export interface FaceMesh {
 }
 
 const makeDefaults = () => ({
-  quads: new Int32Array(0),
+  quads: new Int32Array(0) as Int32Array,
   steps: 1,
   mode: MODES.CATMULL_CLARK as SubdivisionMode,
   /** The faces to subdivide; none stands for all. */
-  selected: new Uint32Array(0),
+  selected: new Uint32Array(0) as Uint32Array,
   triangulate: false,
   /** Divides the faces and leaves the surface where it is. */
   linear: false,

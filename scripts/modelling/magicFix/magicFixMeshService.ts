@@ -1,6 +1,7 @@
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { centerObject } from '../../../kernel/mesh/baking';
+import { geometryOfTriangles } from '../../../kernel/mesh/newGeometry';
 import { DualContouring } from '../../../libs/dualcon/client';
 import { OpenVDB } from '../../../libs/openvdb/client';
 import { QEEC } from '../../../libs/qeec/client';
@@ -11,18 +12,11 @@ import {
   createExplicitSaveTool,
   type ExplicitSaveTool,
   type ToolResult,
-  type ToolSession,
 } from '../../tools/explicitSaveTool';
 import { HeldSettings } from '../../tools/heldSettings';
 import { recordToolUse } from '../../tools/tutorialSettings';
-import { hasParts } from '../csg/groupParts';
-import {
-  buildGeometry,
-  mergeCoplanarFaces,
-  type RemeshSettings,
-  remeshIntoBlocks,
-  remeshThroughVolume,
-} from './remeshing';
+import { warnOfLosses } from '../losses';
+import { mergeCoplanarFaces, type RemeshSettings, remeshIntoBlocks, remeshThroughVolume } from './remeshing';
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -72,15 +66,9 @@ async function compute({
     warn('tools/toolkit/magicFix/noVolume');
     return undefined;
   }
-  const built = await buildGeometry(triangles, original._smoothRendering, progress);
+  const built = await geometryOfTriangles(triangles, original._smoothRendering, progress);
   const geometry = settings.mergeCoplanarFaces ? await mergeCoplanarFaces(built, progress) : built;
   return { change: () => takeGeometry(object, geometry) };
-}
-
-function warnOfLosses({ tool, targets: [{ object, original }] }: ToolSession<RemeshSettings>): void {
-  if (original.isMesh() && !original.hasCorrectEdgeStructure())
-    warn('messages/nonManifoldEdges', { toolName: tool.getName() });
-  if (hasParts(object)) warn('messages/groupsWillBeLost');
 }
 
 Services.addFactory('magicFixMeshService', [

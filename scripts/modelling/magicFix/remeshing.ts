@@ -1,13 +1,9 @@
 import { BufferAttribute, BufferGeometry } from 'three';
 import { Resolution } from '../../../kernel/algorithms/resolution';
-import { runOverIds } from '../../../kernel/base/slices';
 import { boxOf, largestExtent } from '../../../kernel/base/solids/triangles';
 import { countUp } from '../../../kernel/base/sorting';
-import { completeTopology } from '../../../kernel/geometry/completion';
 import type { Geometry as SceneGeometry } from '../../../kernel/geometry/contracts';
-import { Geometry } from '../../../kernel/geometry/geometry';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { weldForeignTriangles } from '../../../kernel/geometry/triangleSoup';
 import { DualContouring } from '../../../libs/dualcon/client';
 import { OpenVDB } from '../../../libs/openvdb/client';
 import { QEEC } from '../../../libs/qeec/client';
@@ -28,7 +24,6 @@ export type RemeshSettings = {
 };
 
 const MOST_TRIANGLES = 500_000;
-const FACES_PER_SLICE = 20_000;
 const ESTIMATE_INTERVAL = 100;
 /** Shares of the progress bar, in percent. */
 const VOLUME_SHARE = 30;
@@ -87,28 +82,7 @@ export async function remeshIntoBlocks(source: SceneGeometry, settings: RemeshSe
   return geometry;
 }
 
-/** A geometry for the scene, with box UVs. */
-export async function buildGeometry(
-  triangles: BufferGeometry,
-  isSmooth: boolean,
-  progress: WorkProgress,
-): Promise<Geometry> {
-  const geometry = new Geometry();
-  geometry._smoothRendering = isSmooth;
-  const giveBoxUVs = () => {
-    geometry.setFaceUVsUsed(true);
-    geometry.setFaceUVs(new Float32Array(geometry.getFaceAmount() * 8));
-    return runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
-  };
-  await weldForeignTriangles(geometry, triangles);
-  for (const step of [() => completeTopology(geometry), giveBoxUVs, () => geometry.populateEdges()]) {
-    progress.signal.throwIfAborted();
-    await step();
-  }
-  return geometry;
-}
-
-export async function mergeCoplanarFaces(geometry: Geometry, progress: WorkProgress): Promise<SceneGeometry> {
+export async function mergeCoplanarFaces(geometry: SceneGeometry, progress: WorkProgress): Promise<SceneGeometry> {
   const mesh = new Mesh(geometry, []);
   const resolution = new Resolution();
   resolution.init([mesh], 0, false, false);

@@ -15,34 +15,7 @@ export const changesShape = (tool: Tool): Tool =>
 
 /** Tools that change faces, edges and corners of one object. */
 export function declareTools(toolsAPI: ToolsAPI): void {
-  const { Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
-
-  changesShape(Toolkit.addTool('roundCorners'))
-    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)
-    .setComplexityLimit(81_250)
-    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-    .blockVisibilityModeChanges()
-    .blockSelectionChanges()
-    .blockRegionSelectionChanges()
-    .blockGPUSelection()
-    .implementWith('subdivisionService')
-    .assignHotkey('roundCorners')
-    .setUITemplate(`${MODULES}/roundObject/templates/roundObject.html`, true)
-    .declareAliases('subdivide', 'smooth');
-
-  changesShape(Toolkit.addTool('simplifyShape'))
-    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)
-    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-    .confirmSelectionClearing()
-    .blockVisibilityModeChanges()
-    .blockSelectionChanges()
-    .blockRegionSelectionChanges()
-    .blockGPUSelection()
-    .blockRenderingModeChanges()
-    .implementWith('simplifyService')
-    .assignHotkey('simplifyShape')
-    .setUITemplate(`${MODULES}/simplify/templates/simplify.html`, true)
-    .declareAliases('decimate', 'reduce');
+  const { Toolkit, SelectionFilters, SelectionRestrictions } = toolsAPI;
 
   changesShape(Toolkit.addTool('resolution'))
     .forSelection(SelectionFilters.oneObject, SelectionRestrictions.withoutVerticesSelection)

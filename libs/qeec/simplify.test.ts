@@ -1,0 +1,49 @@
+import { type BufferGeometry, ExtrudeGeometry, Path, Shape, TorusGeometry, Vector2, Vector3 } from 'three';
+import { MeshBVH } from 'three-mesh-bvh';
+import { beforeAll, expect, test } from 'vitest';
+import { solidFacts } from '../../tests/exchangeFiles';
+import { packTriangles, unpackTriangles } from '../native/geometry';
+import { InputMessage, type SimplifierInput } from './messages';
+import { simplify, startSimplifier } from './simplify';
+
+beforeAll(startSimplifier);
+
+const USUAL = { normalCheck: true, normalThrRad: Math.PI / 2, boundaryQuadricWeight: 0.5, qualityQuadricWeight: 0.001 };
+
+const run = (geometry: BufferGeometry, input: Partial<SimplifierInput>) =>
+  simplify({ ...InputMessage.empty(), ...USUAL, mesh: packTriangles(geometry), ...input }, () => {});
+
+test.each([
+  [false, false, 0.8],
+  [false, true, 0.5],
+  [true, false, 0.8],
+  [true, true, 0.5],
+])('a torus keeps its form with a tenth of its triangles: %s, %s', (preserveTopology, optimalPlacement, farthest) => {
+  const torus = new TorusGeometry(40, 10, 50, 100);
+  const thin = run(torus.toNonIndexed(), { targetSimplices: 1000, preserveTopology, optimalPlacement });
+  expect(solidFacts(thin)).toMatchObject({ faces: 1000, isClosed: true });
+  const surface = new MeshBVH(unpackTriangles(thin));
+  const point = new Vector3();
+  const positions = torus.attributes['position'];
+  for (let vertex = 0; vertex < positions.count; vertex++) {
+    const nearest = surface.closestPointToPoint(point.fromBufferAttribute(positions, vertex));
+    expect(nearest?.distance).toBeLessThan(farthest);
+  }
+});
+
+test('all holes of a thin plate stay open on request, even if fewer triangles go than were wanted', () => {
+  const outline = new Shape([new Vector2(0, 0), new Vector2(100, 0), new Vector2(100, 100), new Vector2(0, 100)]);
+  for (let hole = 0; hole < 25; hole++) {
+    outline.holes.push(
+      new Path().absarc(10 + (hole % 5) * 20, 10 + Math.floor(hole / 5) * 20, 5, 0, 2 * Math.PI, true),
+    );
+  }
+  const plate = new ExtrudeGeometry(outline, { depth: 2, bevelEnabled: false });
+  for (const targetSimplices of [700, 4]) {
+    const thin = run(plate, { targetSimplices, preserveTopology: true });
+    const { faces, isClosed } = solidFacts(thin);
+    const vertices = thin.vertices.length / 12;
+    // Each hole takes two from what a plain solid has.
+    expect([isClosed, vertices - faces / 2]).toEqual([true, 2 - 2 * 25]);
+  }
+});

@@ -1,0 +1,24 @@
+import type { Geometry, Mesh } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import type { ToolTarget } from '../tools/explicitSaveTool';
+
+/** A solid that a tool works on, with the geometry that it had. */
+export interface SolidTarget extends Pick<ToolTarget, 'region'> {
+  object: Mesh;
+  original: Geometry;
+}
+
+export function solidsOf(targets: readonly ToolTarget[]): SolidTarget[] {
+  return targets.map(({ object, original, region }) => {
+    if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
+    return { object, original, region };
+  });
+}
+
+/** The faces that are picked of a solid, whatever kind of element was picked. */
+export function facesOfRegion({ original, region }: SolidTarget): number[] {
+  const { faces = [], polygons = [], edges = [], vertices = [] } = region ?? {};
+  if (faces.length > 0) return [...faces];
+  if (polygons.length > 0) return original.facesFromPolygons(polygons);
+  return edges.length > 0 ? original.facesFromEdges(edges) : original.facesFromVertices(vertices);
+}

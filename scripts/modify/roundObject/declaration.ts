@@ -1,0 +1,18 @@
+import { changesShape } from '../../tools/declarations/modify';
+import type { ToolsAPI } from '../../tools/toolsAPI';
+
+export function declareTools(toolsAPI: ToolsAPI): void {
+  const { Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
+  changesShape(Toolkit.addTool('roundCorners'))
+    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.withoutProfiles)
+    .setComplexityLimit(81_250)
+    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
+    .blockVisibilityModeChanges()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockGPUSelection()
+    .implementWith('subdivisionService')
+    .assignHotkey('roundCorners')
+    .setUITemplate('~currentDeployment/modules/modify/roundObject/templates/roundObject.html', true)
+    .declareAliases('subdivide', 'smooth');
+}

@@ -1,0 +1,19 @@
+import { changesShape } from '../../tools/declarations/modify';
+import type { ToolsAPI } from '../../tools/toolsAPI';
+
+export function declareTools(toolsAPI: ToolsAPI): void {
+  const { Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
+  changesShape(Toolkit.addTool('simplifyShape'))
+    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.withoutProfiles)
+    .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
+    .confirmSelectionClearing()
+    .blockVisibilityModeChanges()
+    .blockSelectionChanges()
+    .blockRegionSelectionChanges()
+    .blockGPUSelection()
+    .blockRenderingModeChanges()
+    .implementWith('simplifyService')
+    .assignHotkey('simplifyShape')
+    .setUITemplate('~currentDeployment/modules/modify/simplify/templates/simplify.html', true)
+    .declareAliases('decimate', 'reduce');
+}
