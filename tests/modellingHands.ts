@@ -87,3 +87,8 @@ export async function typeSetting(page: Page, name: string, value: number): Prom
 }
 
 export const flipSetting = (page: Page, name: string) => page.click(`[data-setting="${name}"] span > label`);
+
+/** Some tools begin with the settings of their last use. */
+export async function setSwitch(page: Page, name: string, on: boolean): Promise<void> {
+  if ((await page.locator(`[data-setting="${name}"] span input`).isChecked()) !== on) await flipSetting(page, name);
+}

@@ -32,7 +32,7 @@ function sampleRange({ points }: PathObject, start: number, end: number): Vector
 }
 
 /** 1 at the centre of the taper, and the full growth at the end of the range that lies farther from it. */
-function scaleAt(distance: number, length: number, taper: number, centre: number): number {
+export function scaleAt(distance: number, length: number, taper: number, centre: number): number {
   if (length <= SHORTEST_RANGE) return Math.max(0, 1 + taper / 100);
   const away = Math.abs((length * centre) / 100 - distance) / length;
   return Math.max(0, 1 + (away * taper) / (50 + Math.abs(centre - 50)));

@@ -49,7 +49,10 @@ function findPlane(points: readonly Vector3[], normal: Vector3 | null | undefine
   return plane.setFromPointAndNormal(centroid, isUpright ? new Vector3(0, 0, 1) : new Vector3(0, 1, 0));
 }
 
-/** The chain or loop through the first edge; without a normal its plane is fitted. */
+/**
+ * The chain or loop through the first edge; without a normal its plane is fitted. The path runs through the section's
+ * middle, or where its plane meets the origin.
+ */
 export function readSection(profile: ProfileGeometry, normal?: Vector3 | null, origin?: Vector3 | null): SweepSection {
   const { points, isLoop } = walk(profile);
   const plane = findPlane(points, normal);
@@ -57,7 +60,7 @@ export function readSection(profile: ProfileGeometry, normal?: Vector3 | null, o
   const { x: shiftX, y: shiftY } = plane.projectPoint((origin ?? plane._center).clone());
   const coordinates = points.map((point) => {
     const { x, y } = plane.projectPoint(point.clone());
-    return new Vector3(x - shiftX, y + shiftY, plane.distanceToVectorWithoutAbs(point));
+    return new Vector3(x - shiftX, y - shiftY, plane.distanceToVectorWithoutAbs(point));
   });
   return { points, coordinates, isLoop, plane };
 }

@@ -29,6 +29,8 @@ export interface ToolResult {
   change?(): void;
   /** Ready to be drawn. They are shown among the helpers, and added and selected at Apply. */
   added?: readonly SceneObject[];
+  /** At Apply: makes the objects that enter the scene out of those that were shown, which may share a geometry. */
+  finish?(): Promise<readonly SceneObject[]>;
   adding?: Pick<AddToSceneOptions, 'skipSnap' | 'hasEdges'>;
   /** What nameless new objects are called, with a number behind it; "mesh" or "profile" when absent. */
   namedAs?: string;

@@ -17,13 +17,11 @@ const QUIET_TIME = 300;
 const whenStopped = ({ signal }: WorkProgress) =>
   new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
 
-async function addToScene(
-  { added = [], adding, namedAs }: ToolResult,
-  undoUsage: UndoRedoOperation,
-): Promise<SceneObject[]> {
+async function addToScene(result: ToolResult, undoUsage: UndoRedoOperation): Promise<SceneObject[]> {
+  const { added = [], adding, namedAs } = result;
   const { threejsService, objectInitializationService } = Services;
   const objects: SceneObject[] = [];
-  for (const object of added) {
+  for (const object of (await result.finish?.()) ?? added) {
     object.name ||= objectInitializationService.generateObjectNameByType(
       namedAs ?? (isMesh(object) ? 'mesh' : 'profile'),
     );

@@ -138,6 +138,32 @@ function activateOn(use: ToolUse, ...[uuids, regions]: Sources): void {
   use.activate(undefined, { selectedObjects: recording.keysOf(uuids), selectedRegions: regions ?? undefined });
 }
 
+/** The objects are the moved one and its path; a picked origin or plane has to be there before the other settings. */
+export function recordFollowPathChanges(
+  ...all: [
+    ...StartedTool,
+    newValues: ParameterValues,
+    defaults: ParameterValues,
+    uuids: readonly string[],
+    origin?: PlainPoint,
+    planePoints?: readonly PlainPoint[],
+  ]
+): void {
+  const [use, values, defaults, uuids, origin, planePoints] = beginUse(...all);
+  const labels = { pivot: 'Use Pivot' };
+  const [firstObject, secondObject] = recording.keysOf(uuids);
+  const extra = { firstObject, secondObject };
+  use.activate(extra);
+  use.set(pick(values, 'mode'), defaults, { extra });
+  if (planePoints) use.drawPlane('followPathDrawPlane', planePoints);
+  if (origin) {
+    use.press('setFollowPathOrigin', 'Set Origin', 'select origin point');
+    use.click('plane', origin, 'set origin point');
+  }
+  use.set(omit(values, 'mode', ...(planePoints ? ['direction'] : [])), defaults, { labels, extra });
+  use.finalize(extra);
+}
+
 /** One step for each segment that is not in its place when those before it are. */
 function recordOrder(use: ToolUse, order: Order): void {
   const working = order.map((_, index) => index);

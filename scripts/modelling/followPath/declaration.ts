@@ -1,11 +1,6 @@
-import type { ToolsAPI } from '../toolsAPI';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
-const MODULES = '~currentDeployment/modules';
-
-/** Tools that sweep whole objects. */
-export function declareTools(toolsAPI: ToolsAPI): void {
-  const { Toolkit, SelectionFilters, SelectionRestrictions } = toolsAPI;
-
+export function declareTools({ Toolkit, SelectionFilters, SelectionRestrictions }: ToolsAPI): void {
   Toolkit.addTool('followPath')
     .forSelection(SelectionFilters.twoObjects, SelectionRestrictions.needsProfile)
     .confirmSelectionClearing()
@@ -17,6 +12,6 @@ export function declareTools(toolsAPI: ToolsAPI): void {
     .assignContext('toolkit-complex')
     .assignToolbarName('Tools')
     .assignHotkey('followPath')
-    .setUITemplate(`${MODULES}/tools/followPath/templates/followPath.html`, true)
+    .setUITemplate('~currentDeployment/modules/tools/followPath/templates/followPath.html', true)
     .declareAliases('sweep', 'pipe');
 }
