@@ -128,7 +128,18 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   await hands.press('Lights', 'HDRI', 'Select HDRI...');
   await page.getByPlaceholder('Search...').fill('soft');
   const card = page.locator('.hdri-card');
+  const network = await page.context().newCDPSession(page);
+  const limitDownloads = (downloadThroughput: number) =>
+    network.send('Network.emulateNetworkConditions', {
+      offline: false,
+      latency: 0,
+      downloadThroughput,
+      uploadThroughput: -1,
+    });
+  await limitDownloads(50_000);
   await card.getByRole('button', { name: /^Download \d+ KB$/ }).click();
+  await card.getByText(/^[1-9][\d.]*( \w+)? of \d/).waitFor();
+  await limitDownloads(-1);
   await page.getByRole('article', { name: 'Soft Studio' }).getByRole('button', { name: 'Select' }).click();
 
   await hands.press('Add a light');

@@ -168,6 +168,17 @@ test('a sheet is exported true to scale, and comes back for the same objects', a
   });
   await openSheet();
   expect(await readSheet()).toEqual(before);
+
+  await closeSheet();
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const box = threejsService.getAllRealObjects().find(({ name }) => name === 'Box');
+    box?.scale.setX(1.5);
+    box?.updateMatrix();
+  });
+  await openSheet();
+  expect(await readGreys([300, 180])).toEqual([228]);
+  expect(await readSheet()).toMatchObject({ radius: [{ value: before?.radius?.[0].value }] });
 });
 
 test('a stored sheet opens, whatever of it is damaged; full storage is told', async () => {
