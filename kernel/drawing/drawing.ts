@@ -181,8 +181,9 @@ export abstract class Drawing extends HiddenObject3D {
     this.#helpingPoints = points;
   }
 
-  /** The part of the outlines that lies within the workspace; theirs is written into. */
-  clipOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
+  /** The part of the outlines that can be drawn; they are written into. Some may leave the workspace. */
+  clipOutlines(outlines: PathSet, plane: IntersectionPlane, staysInside = true): PathSet {
+    if (!staysInside) return outlines;
     this._drawingTools.preparePlanePath(this._gridSize / 2, plane);
     intersectPaths(outlines, this._drawingTools._planePath);
     return simplifyPaths(outlines);

@@ -13,12 +13,10 @@ import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane'
 import type { Profile } from '../../kernel/geometry/profile';
 import { Services } from '../core/services';
 import { getLabelsTooltips, type LabelsTooltips } from './engine/drawingHost';
+import type { FlatShapeAnswer } from './engine/flatShapeAnswers';
+import { FlatShapeDrop } from './engine/flatShapeDrop';
 import { SketchEngine } from './engine/sketchEngine';
 import { PlaneRegistry } from './planeRegistry';
-
-/** Why a dragged shape could not become an outline, or that it is becoming one. */
-export const FLAT_SHAPE = { earlierDropRuns: 0, tooComplex: 1, wrongPlane: 2, started: 3 } as const;
-export type FlatShapeAnswer = (typeof FLAT_SHAPE)[keyof typeof FLAT_SHAPE];
 
 export type DrawingKey = 'tab' | 'esc' | 'return';
 
@@ -122,16 +120,20 @@ declare module '../core/services' {
   }
 }
 
-const drawFreehand: FreehandMembers = {
-  pickPoints: (planes) => Services.freehandEngine.drawing?.pickPoints(planes),
-  getBasicDrawingVisiblePlanes: () => [...(Services.freehandEngine.drawing?._planesArray ?? [])],
-  newDNDStarted() {},
-  canceledDND() {},
-  dndCompleted() {},
-  convertToFlatShape: () => FLAT_SHAPE.wrongPlane,
-  updateShapePosition() {},
-  mouseReleased: () => Promise.resolve(),
-};
+function drawFreehand(): FreehandMembers {
+  const findDrawing = () => Services.freehandEngine.drawing;
+  const drop = new FlatShapeDrop(findDrawing);
+  return {
+    pickPoints: (planes) => findDrawing()?.pickPoints(planes),
+    getBasicDrawingVisiblePlanes: () => [...(findDrawing()?._planesArray ?? [])],
+    newDNDStarted: () => drop.newDNDStarted(),
+    canceledDND: () => drop.canceledDND(),
+    dndCompleted: () => drop.dndCompleted(),
+    convertToFlatShape: (shape, plane, onDone) => drop.convertToFlatShape(shape, plane, onDone),
+    updateShapePosition: (position, skipSnap) => drop.updateShapePosition(position, skipSnap),
+    mouseReleased: () => drop.mouseReleased(),
+  };
+}
 
 function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: SketchEngine): DrawingPlanesMembers {
   const of = (isFreehand = false) => (isFreehand ? freehand : sketch);
@@ -241,7 +243,7 @@ Services.addFactory('drawingService', [
     return {
       ...keepPlanes(sketchPlanes, freehandPlanes, engine),
       ...runSketch(engine),
-      ...drawFreehand,
+      ...drawFreehand(),
       addCustomFont: (font) => Services.fontStore.addCustomFont(font),
       removeCustomFont: (id) => Services.fontStore.removeCustomFont(id),
     };

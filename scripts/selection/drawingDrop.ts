@@ -3,7 +3,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
-import { FLAT_SHAPE } from '../drawing/drawingService';
+import { FLAT_SHAPE } from '../drawing/engine/flatShapeAnswers';
 import type { DragDescription } from '../ui/toolbars/definitions';
 
 /** What a tutorial needs to know of the plane that was dropped on. */

@@ -39,7 +39,7 @@ const STYLES = {
 const direction = new Vector2();
 const lastDirection = new Vector2();
 
-const toArray = (point: Vector3 | null) => point && point.toArray();
+const toArray = (point: Vector3 | null) => point?.toArray() ?? null;
 const toPoint = (numbers: [number, number, number] | null) => numbers && new Vector3().fromArray(numbers);
 
 /** Paints bands with a broad tip: freely while dragging, straight from click to click. */

@@ -38,6 +38,7 @@ export class FreehandDrawing extends Drawing {
   /** What a recording was like, kept with each stroke. */
   readTutorialData: () => unknown = () => null;
   #before: DrawingSnapshot | undefined;
+  #isBlocked = false;
 
   constructor(
     host: DrawingHost,
@@ -62,8 +63,8 @@ export class FreehandDrawing extends Drawing {
     this.add(this.target, this.update);
   }
 
-  override clipOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
-    const own = super.clipOutlines(outlines, plane);
+  override clipOutlines(outlines: PathSet, plane: IntersectionPlane, staysInside?: boolean): PathSet {
+    const own = super.clipOutlines(outlines, plane, staysInside);
     return this.pattern ? simplifyPaths(this.pattern.clip(own)) : own;
   }
 
@@ -74,7 +75,18 @@ export class FreehandDrawing extends Drawing {
 
   // The pointer
 
+  /** While a shape is dragged over the drawing, the pointer draws nothing. */
+  block(): void {
+    this.#isBlocked = true;
+    this.mode?.hidePreview();
+  }
+
+  unblock(): void {
+    this.#isBlocked = false;
+  }
+
   override hover(place: PointerPlace): void {
+    if (this.#isBlocked) return;
     if (this.#isUpdating) {
       this.update.hover(place);
       return;
@@ -86,6 +98,7 @@ export class FreehandDrawing extends Drawing {
   }
 
   override press(place: PointerPlace): boolean {
+    if (this.#isBlocked) return true;
     return this.#isUpdating ? this.update.press(place) : super.press(place);
   }
 

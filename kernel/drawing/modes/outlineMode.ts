@@ -27,7 +27,7 @@ export abstract class OutlineMode extends BaseMode {
   /** Takes outlines that lie in the plane, and shows them. Shape functions reuse their lists. */
   protected takeOutlines(outlines: PathSet, plane: IntersectionPlane, isClipped = true): void {
     const own = outlines.map((path) => [...path]);
-    this.outlines = isClipped ? this.drawing.clipOutlines(own, plane) : own;
+    this.outlines = this.drawing.clipOutlines(own, plane, isClipped);
     this.drawing.preview.showOutlines(this.outlines, plane);
   }
 }
