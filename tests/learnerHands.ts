@@ -286,8 +286,12 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   objectParameterChanged: fillLitSettings,
   planeParameterChange: fillLitSettings,
   segmentParameterChange: fillLitSettings,
-  referenceObjectChange: async (page, { objectKey }) =>
-    fillControl(page, await reachLit(page), (await uuidOf(page, objectKey)) || 'origin'),
+  referenceObjectChange: async (page, { objectKey, toolId }) =>
+    fillControl(
+      page,
+      await reachLit(page),
+      (await uuidOf(page, objectKey)) || (toolId === 'align' ? 'grid' : 'origin'),
+    ),
   transformation: transform,
   dragCopy,
   objectSelection: selectRows,
@@ -319,7 +323,9 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
     await clickElement(page, await uuidOf(page, objectKey), LIST_OF_DETAIL[detailType], id);
   },
   async typeInMeasureValue(page, { measurementLabelId, value }) {
-    await page.locator(`#${measurementLabelId} input, #${measurementLabelId}input`).pressSequentially(String(value));
+    const field = page.locator(`#${measurementLabelId.replace('measurementLabel', 'measurementsLabel')}input`);
+    await field.fill('');
+    await field.pressSequentially(String(value));
     await page.keyboard.press('Enter');
   },
 };

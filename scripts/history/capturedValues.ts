@@ -2,6 +2,7 @@ import type { PlainPoint, PolygonPositions } from '../../kernel/geometry/contrac
 import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
 import type { LightState } from '../materials/lightSource';
+import type { SnapSettings } from '../measure/snap/snapOrigin';
 
 /** A matrix as sixteen numbers, in the library's order. */
 export interface MatrixContainer {
@@ -67,7 +68,7 @@ export interface AtomValues extends Omit<Partial<ObjectState>, 'matrix'> {
   textureColors?: number[];
   dimensionPackage?: PackedDimension;
   dimensionPackages?: Record<string, DimensionEntry>;
-  toolSettings?: unknown;
+  toolSettings?: SnapSettings;
 }
 
 /** Values that have moved to the browser's database. */

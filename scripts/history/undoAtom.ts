@@ -3,6 +3,7 @@ import { THREEkv } from '../../kernel/base/namespace';
 import type { Dimension } from '../../kernel/dimension/contracts';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
+import type { SnapSettings } from '../measure/snap/snapOrigin';
 import '../../kernel/dimension/dimensionUtils';
 import '../../kernel/geometry/packages/undoGeometryPacker';
 import { isMesh } from '../../kernel/geometry/isMesh';
@@ -302,7 +303,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
     this.values = { name: dimension._name || '', dimensionPackage: THREEkv.DimensionUtils.packDimension(dimension) };
   }
 
-  rememberToolSettings(settings: unknown): void {
+  rememberToolSettings(settings: SnapSettings | undefined): void {
     this.values = { toolSettings: structuredClone(settings) };
   }
 

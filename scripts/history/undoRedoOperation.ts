@@ -1,6 +1,7 @@
 import type { Dimension } from '../../kernel/dimension/contracts';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import type { SnapSettings } from '../measure/snap/snapOrigin';
 import type { Tool } from '../tools/tool';
 import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
 import type { RegionSelectionIds, TransformationParameters } from './capturedValues';
@@ -222,7 +223,7 @@ export class UndoRedoOperation {
     });
   }
 
-  toolSettingsChanged(toolId: string, settings: unknown): this {
+  toolSettingsChanged(toolId: string, settings: SnapSettings | undefined): this {
     return this.#record((atom) => {
       atom.changeType = 'toolSettingsChanged';
       atom.toolId = toolId;

@@ -1,0 +1,6 @@
+import type { ToolsAPI } from '../../tools/toolsAPI';
+import { declareMeasuring } from '../declareMeasuring';
+
+export function declareTools(toolsAPI: ToolsAPI): void {
+  declareMeasuring(toolsAPI, 'dimensions').blockWhenTutorialRecording().declareAliases('label', 'size');
+}

@@ -1,0 +1,125 @@
+import type { Dimension } from '../../../kernel/dimension/contracts';
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import type { UndoRedoOperation } from '../../history/undoRedoOperation';
+import type { ToolImplementation } from '../../tools/toolImplementation';
+import { MeasuringFront } from '../measuringFront';
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    /** Attaches dimensions to objects, and lists them all. */
+    dimensionsToolService: ToolImplementation;
+  }
+}
+
+interface Row {
+  dimension: Dimension;
+  name: string;
+  isShown: boolean;
+}
+
+const MODES = ['length', 'angle'] as const;
+const rowOf = (scope: Readonly<Record<string, unknown>>) => scope['row'] as Row;
+
+function listRows(): Row[] {
+  const dimensions = Services.threejsService.getAllRealObjects().flatMap((object) => object.getDimensions());
+  return dimensions.map((dimension) => ({ dimension, name: dimension._name, isShown: dimension._isVisible }));
+}
+
+/** One step of the history. */
+function change(act: (usage: UndoRedoOperation) => void): void {
+  const usage = Services.undoRedoLogService.beginActionForUndo('Dimensions');
+  act(usage);
+  usage.operationCompleted();
+  Services.eventManagerService.undoRedoToolStrokesAmountChanged();
+  Services.eventManagerService.dimensionsAmountChanged();
+}
+
+async function isConfirmed(message: string): Promise<boolean> {
+  const answer = await Services.dialogsHelper.makeChoice({
+    message,
+    choices: [
+      { value: 'yes', text: text('buttons/yes'), isDefaultOption: true },
+      { value: 'no', text: text('buttons/no') },
+    ],
+  });
+  return answer === 'yes';
+}
+
+async function removeOne({ dimension }: Row): Promise<void> {
+  if (!(await isConfirmed(text('messages/deleteMeasureWarning', { measureName: dimension._name })))) return;
+  const owner = Services.threejsService.getObjectByUUID(dimension._relatedObjectUUID);
+  const index = owner?.getDimensions().findIndex(({ uuid }) => uuid === dimension.uuid) ?? -1;
+  if (!owner || index < 0) return;
+  change((usage) => {
+    usage.dimensionRemoved(dimension, index);
+    owner.removeDimension(dimension.uuid);
+  });
+}
+
+async function removeAll(): Promise<void> {
+  if (!(await isConfirmed(text('messages/deleteAllDimensions')))) return;
+  const owners = Services.threejsService.getAllRealObjects((object) => object.hasDimensions());
+  if (owners.length === 0) return;
+  change((usage) => {
+    for (const owner of owners) {
+      usage.dimensionsRemovedFromObject(owner);
+      owner.removeAllDimensions();
+    }
+  });
+}
+
+Services.addFactory('dimensionsToolService', () => {
+  const createPanel = () => ({
+    isLength: false,
+    isAngle: false,
+    isPaused: false,
+    rows: listRows(),
+    changeMode({ currentTarget }: Event) {
+      const name = currentTarget instanceof HTMLButtonElement && currentTarget.name;
+      const mode = MODES.find((one) => one === name);
+      if (mode) void front.press(mode, (chosen) => front.setMode(chosen));
+    },
+    toggleVisibility(_event: Event, scope: Record<string, unknown>) {
+      const { dimension } = rowOf(scope);
+      change((usage) => {
+        usage.dimensionUpdated(dimension);
+        dimension._tmpIsVisible = !dimension._isVisible;
+        dimension.toggleVisibility();
+      });
+    },
+    changeName(_event: Event, scope: Record<string, unknown>) {
+      const { dimension, name } = rowOf(scope);
+      if (name === dimension._name) return;
+      change((usage) => {
+        usage.dimensionUpdated(dimension);
+        dimension._tmpName = name;
+        dimension.useCustomName();
+      });
+    },
+    /** Enter and Tab leave the field, which commits the name. */
+    pressKey(event: KeyboardEvent) {
+      if (event.key !== 'Enter' || !(event.target instanceof HTMLElement)) return;
+      event.preventDefault();
+      event.target.blur();
+    },
+    removeDimension: (_event: Event, scope: Record<string, unknown>) => void removeOne(rowOf(scope)),
+    removeAll: () => void removeAll(),
+    submitForm: (event: Event) => event.preventDefault(),
+    closeCallback: () => front.close(),
+  });
+  const front = new MeasuringFront({
+    caller: 'dimensions',
+    createPanel,
+    follow(subscriber) {
+      const { DimensionsAmountChanged } = Services.eventManagerService.Central;
+      const refresh = () => {
+        if (front.panel) front.panel.rows = listRows();
+      };
+      DimensionsAmountChanged.subscribe(subscriber, refresh);
+      refresh();
+      return () => void DimensionsAmountChanged.unsubscribe(subscriber);
+    },
+  });
+  return front.hooks;
+});

@@ -1,0 +1,55 @@
+import { type Intersection, Vector3 } from 'three';
+import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { NO_ID } from '../../../kernel/geometry/layout';
+import { snapToVerticesUsingPlanes } from '../../../kernel/profile/snapping';
+import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
+import { Services } from '../../core/services';
+import type { PointerLike } from '../../scene/interactionService';
+import { findSnappedPoint, findTaughtPoint, type SnappedPoint } from '../../selection/pointPicking/snappedPoint';
+import type { MeasurePreview } from './measurePreview';
+
+const listVisible = () => Services.threejsService.getAllRealObjects(({ visible }) => visible);
+
+/** A point on a guide, moved along it until it is level with a vertex that is nearly so. */
+function findGuidePoint(event: PointerLike, from: Vector3, preview: MeasurePreview): SnappedPoint | undefined {
+  const { guides } = preview;
+  if (!guides.visible) return undefined;
+  const [hit]: (Intersection & { pointOnLine?: Vector3 })[] = Services.threejsService.getIntersects(
+    event,
+    guides,
+    false,
+  );
+  if (!hit) return undefined;
+  const point = (hit.pointOnLine ?? hit.point).clone();
+  const { snappedVertexId: vertexId, snappedMeshUUID: uuid } = snapToVerticesUsingPlanes(listVisible(), from, point);
+  const object = vertexId === NO_ID ? undefined : Services.threejsService.getObjectByUUID(uuid);
+  if (!object) return { point, isSnapped: false, vertexId: NO_ID };
+  preview.showLevel(placeOfVertex(object, vertexId, new Vector3()), point);
+  return { point, isSnapped: true, vertexId, object };
+}
+
+/** What the tool Measurements takes; `last` is the point that was placed last. */
+export function findMeasuredPoint(
+  event: PointerLike,
+  last: Vector3 | undefined,
+  preview: MeasurePreview,
+): SnappedPoint | undefined {
+  preview.showLevel();
+  const taught = findTaughtPoint(event);
+  return taught ?? (last && findGuidePoint(event, last, preview)) ?? findSnappedPoint(event);
+}
+
+/** The nearest vertex of what the pointer is on; of one object once the first point is on it. */
+export function findDimensionPoint(event: PointerLike, owner: SceneObject | undefined): SnappedPoint | undefined {
+  const { threejsService, vertexSelectionService } = Services;
+  const hit = (owner ? threejsService.getIntersects(event, owner, false)[0] : threejsService.pickObject(event)) as
+    | KernelHit
+    | undefined;
+  if (!hit) return undefined;
+  const { object, point, faceIndex = 0 } = hit;
+  const line = isMesh(object) ? { id: faceIndex, kind: 'face' } : lineOfHit(hit);
+  const vertexId = line ? vertexSelectionService.findVertex(object, line.id, point, line.kind) : NO_ID;
+  if (vertexId === NO_ID) return undefined;
+  return { point: placeOfVertex(object, vertexId, new Vector3()), isSnapped: true, vertexId, object, hit };
+}
