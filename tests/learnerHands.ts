@@ -1,6 +1,13 @@
 import type { Locator, Page } from 'playwright-core';
 import type { RegionListName } from '../kernel/tutorial/regionLists';
-import { isStepOf, isStepType, type StepData, type StepType, type TutorialStep } from '../kernel/tutorial/steps';
+import {
+  isPoint,
+  isStepOf,
+  isStepType,
+  type StepData,
+  type StepType,
+  type TutorialStep,
+} from '../kernel/tutorial/steps';
 import { dragHandle } from './gizmoHands';
 import { clickPoint, hoverPoint, lookFrom, settle, showPoints, type WorldPoint } from './pickingHands';
 
@@ -268,6 +275,57 @@ async function dragCopy(page: Page, { direction }: StepData<'dragCopy'>): Promis
   });
 }
 
+/** Where faces or an edge of an island lie in the layout, which then is the view that points belong to. */
+async function findOnIsland(
+  page: Page,
+  island: number,
+  part: { face: number } | { edge: number },
+): Promise<WorldPoint> {
+  await page.waitForFunction(() => {
+    const { position } = Corvane.Services.mainService.getViewport().views[0].camera;
+    return Math.hypot(position.x, position.z) < position.y / 10;
+  });
+  return page.evaluate(
+    ([island, part]) => {
+      const { uvUnwrappingService, mainService } = Corvane.Services;
+      const { profile, corners, meshFaceMap } = uvUnwrappingService.getPreviewObjects()[island];
+      const vertices = profile.geometry.getVertices();
+      mainService.getViewport().setActiveViewIndex(0);
+      const place = 'face' in part ? meshFaceMap.indexOf(part.face) : -1;
+      const { a, b } = 'edge' in part ? profile.geometry.getEdges()[part.edge] : { a: 0, b: 0 };
+      const ids = 'edge' in part ? [a, b] : [...corners.subarray(place * 4, place * 4 + 4)].filter((id) => id >= 0);
+      const middle = ids.reduce((sum, id) => sum.add(vertices[id]), vertices[0].clone().setScalar(0));
+      return middle.divideScalar(ids.length).applyMatrix4(profile.matrixWorld).toArray();
+    },
+    [island, part] as const,
+  );
+}
+
+/** Takes the handle that is asked for to the marked place, or to another. */
+export async function dragOfLayout(page: Page, data: StepData<'dragDetail'>, to?: WorldPoint): Promise<void> {
+  const { gizmoName, mouseDownPos } = data.additionalData ?? {};
+  await findOnIsland(page, 0, { edge: 0 });
+  const findPictureHandle = (name: string): WorldPoint =>
+    Corvane.Services.mainService
+      .getUnwrappingPreviewHelpers()
+      .children.flatMap(({ children }) => children)
+      .flatMap((child) => (child instanceof THREEkv.ReferenceImage ? child : []))
+      .map(({ gizmos }) => gizmos[name as 'move'])[0]
+      .getWorldPosition(Corvane.Services.mainService.getGridOrigin())
+      .toArray();
+  const grip = isPoint(mouseDownPos)
+    ? ([mouseDownPos.x, 0, mouseDownPos.z] as const)
+    : await page.evaluate(findPictureHandle, String(gizmoName));
+  const [from] = await showPoints(page, [grip]);
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  const target = to ?? (await findCube(page));
+  const [[x, y]] = await showPoints(page, [target]);
+  await page.mouse.move(x + 15, y + 15, { steps: 3 });
+  await page.mouse.move(x, y, { steps: 2 });
+  await page.mouse.up();
+}
+
 /** A tool with a kind of step that is missing here adds how a learner does it. */
 const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise<unknown> } = {
   toolActivation: clickLit,
@@ -322,6 +380,17 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
     const id = Number(additionalData?.[`${detailType}Id`]);
     await clickElement(page, await uuidOf(page, objectKey), LIST_OF_DETAIL[detailType], id);
   },
+  dragDetail: dragOfLayout,
+  async seamsEdit(page, { objectKey, isLoop, loopEdgeId, selection = [] }) {
+    const uuid = await uuidOf(page, objectKey);
+    for (const edge of isLoop ? [loopEdgeId] : selection) await clickElement(page, uuid, 'edges', Number(edge));
+  },
+  async unwrappingSelection(page, { selection }) {
+    for (const [island, faces] of selection.entries())
+      for (const face of faces ?? []) await clickPoint(page, await findOnIsland(page, island, { face: Number(face) }));
+  },
+  unwrappingMouseClickOnProfileDetail: async (page, { profileId, edgeId }) =>
+    clickPoint(page, await findOnIsland(page, profileId, { edge: Number(edgeId) })),
   async typeInMeasureValue(page, { measurementLabelId, value }) {
     const field = page.locator(`#${measurementLabelId.replace('measurementLabel', 'measurementsLabel')}input`);
     await field.fill('');

@@ -2,7 +2,7 @@ import { Color, type Object3D, Quaternion, Vector3 } from 'three';
 import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
-import { FORBIDDEN, HoverLines, isOnLayout, type OpenLayout } from './editing';
+import { attachEditing, FORBIDDEN, HoverLines, isOnLayout, type OpenLayout } from './editing';
 
 const ASKED = new Color(0x00ff00);
 const ALONG_U = new Vector3(1, 0, 0);
@@ -25,7 +25,7 @@ export class EdgeAligning {
     this.#layout = layout;
     this.#done = done;
     layout.islands.group.add(this.#hoverLine.line, this.#askedLine.line);
-    this.#detach = Services.interactionService.attachToolFilters({
+    this.#detach = attachEditing({
       mousedown: (event, context) => this.#click(event, context),
       mousemove: (event) => this.#hover(event),
     });

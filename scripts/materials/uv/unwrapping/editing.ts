@@ -3,7 +3,7 @@ import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { BufferProfileGeometry } from '../../../../kernel/geometry/profileGeometry';
 import { WideLine } from '../../../../kernel/scene/previewHelper';
 import { Services } from '../../../core/services';
-import type { PointerLike } from '../../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
 import { offsetOf } from '../../../scene/pointerOffset';
 import type { IslandSet } from './islandSet';
 import type { TexturePicture } from './texturePicture';
@@ -29,6 +29,32 @@ export function readGround(event: PointerLike): Vector3 | undefined {
   if (!isOnLayout(event)) return undefined;
   const ground = Services.mainService.getGridIntersectionPlanes('XZ');
   return Services.threejsService.getIntersects(event, ground as Object3D, false)[0]?.point.clone();
+}
+
+type Filter = (event: PointerLike, context: InteractionFilterContext) => void;
+/** Pixels; a press that goes farther turns the view. */
+const LONGEST_CLICK = 3;
+
+/** Hands the pointer to one way of editing. Clicks that hit nothing end here: in the scene they would drop the selection. */
+export function attachEditing(filters: { mousedown: Filter; mousemove: Filter; mouseup?: Filter; mouseout?: Filter }) {
+  let press: PointerLike | undefined;
+  return Services.interactionService.attachToolFilters({
+    mousedown(event, context) {
+      press = event;
+      filters.mousedown(event, context);
+    },
+    mousemove(event, context) {
+      if (press && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > LONGEST_CLICK)
+        press = undefined;
+      filters.mousemove(event, context);
+    },
+    mouseup(event, context) {
+      if (press) context.markEventHandled();
+      press = undefined;
+      filters.mouseup?.(event, context);
+    },
+    mouseout: (event, context) => filters.mouseout?.(event, context),
+  });
 }
 
 /** Lines over everything else, to show what a click would take. */

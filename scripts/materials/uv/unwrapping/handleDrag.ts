@@ -5,7 +5,7 @@ import type { IslandHandle } from '../../../../kernel/uv/islandHandles';
 import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
-import { isOnLayout, type OpenLayout, readGround } from './editing';
+import { attachEditing, isOnLayout, type OpenLayout, readGround } from './editing';
 import { PICTURE_HANDLES, type PictureHandleName } from './texturePicture';
 
 const TOOL_ID = 'material';
@@ -56,7 +56,7 @@ export class HandleDrag {
   constructor(layout: OpenLayout, choice: HandleChoice) {
     this.#layout = layout;
     this.#choice = choice;
-    this.#detach = Services.interactionService.attachToolFilters({
+    this.#detach = attachEditing({
       mousedown: (event, context) => this.#take(event, context),
       mousemove: (event, context) => {
         if (!this.#grip) this.#paintHandles(isOnLayout(event) ? this.#findHandle(event) : undefined);

@@ -4,7 +4,7 @@ import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
 import type { Corners } from '../../../selection/frustumSelectionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
-import { isOnLayout, type OpenLayout } from './editing';
+import { attachEditing, isOnLayout, type OpenLayout } from './editing';
 
 interface PointedFace {
   island: number;
@@ -19,7 +19,7 @@ export class PartSelection {
 
   constructor(layout: OpenLayout) {
     this.#layout = layout;
-    this.#detach = Services.interactionService.attachToolFilters({
+    this.#detach = attachEditing({
       mousedown: (event, context) => this.#click(event, context),
       mousemove: (event) => this.#hover(event),
     });

@@ -8,7 +8,7 @@ import { CANVAS_ID } from '../../../scene/rendererService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
 import type { EditedObjects } from './editedObjects';
 import { findObject } from './editedObjects';
-import { FORBIDDEN, showLines } from './editing';
+import { attachEditing, FORBIDDEN, showLines } from './editing';
 import type { SeamRecords, SeamsData } from './seamRecords';
 
 const PICK_CURSOR = 'color-picker-blue';
@@ -40,7 +40,7 @@ export class SeamEditing {
     // The loops follow the edges around each vertex, those within flat faces too.
     for (const { geometry } of edited.objects) geometry.computeVertexEdgeRings(true);
     Services.uiHelper.removeClassBySelector(`#${CANVAS_ID}`, PICK_CURSOR);
-    this.#detach = Services.interactionService.attachToolFilters({
+    this.#detach = attachEditing({
       mousedown: (event, context) => this.#click(event, context),
       mousemove: (event) => this.#hover(event),
       mouseout: () => this.#hideLine(),
