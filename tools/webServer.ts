@@ -27,7 +27,7 @@ export async function startWebRun({
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const websiteUrl = `http://localhost:${port}`;
   const rendererPort = port === EDITOR_PORT ? RENDERER_PORT : await findFreePort();
-  const services = createServices({ dataFolder, port });
+  const services = createServices({ dataFolder, port, hasEditor: true });
   const app = express().disable('x-powered-by');
   app.get('/', refuseForeignHosts(port), (_request, response) => response.redirect('/app/'));
   app.use(services.router);

@@ -7,6 +7,9 @@ import { createHdriSite } from './hdriSite';
 import { createHelp } from './help';
 import { createReports } from './reports';
 import { type SecurityRecord, Sessions } from './sessions';
+import { SharedItems } from './sharing/sharedItems';
+import { createSharedPages } from './sharing/sharedPages';
+import { createSharing } from './sharing/sharingApi';
 import { createSignIn } from './signIn';
 import { createUsage } from './usage';
 import { createWebsite } from './website';
@@ -17,6 +20,8 @@ export interface ServicesOptions {
   port: number;
   /** The site whose environment maps may be fetched through these services; their own, if none is named. */
   hdriSiteUrl?: string;
+  /** The editor runs under the same address. */
+  hasEditor?: boolean;
 }
 
 export interface MakersServices {
@@ -33,7 +38,7 @@ const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
 };
 
 /** The maker's web services, small and real: accounts, sign-in and what the editor asks for. */
-export function createServices({ dataFolder, port, hdriSiteUrl }: ServicesOptions): MakersServices {
+export function createServices({ dataFolder, port, hdriSiteUrl, hasEditor = false }: ServicesOptions): MakersServices {
   const accounts = new Accounts(dataFolder);
   const sessions = new Sessions(dataFolder, accounts);
   const signIn = createSignIn(accounts, sessions, port);
@@ -41,12 +46,15 @@ export function createServices({ dataFolder, port, hdriSiteUrl }: ServicesOption
     findFolder: (accountId) => path.join(dataFolder, 'content', accountId),
     findAccount: async (token) => (await sessions.find(token))?.user,
   });
+  const sharedItems = new SharedItems(dataFolder);
+  const findSharer = async (token: string) => (await sessions.find(token))?.user;
   const router = Router();
   router.use(refuseForeigners(port));
   router.use(createHdriSite(hdriSiteUrl ?? `http://localhost:${port}`));
   router.use('/auth', express.json(), signIn.router);
   router.use('/api/editor/usage', createUsage(dataFolder));
-  router.use('/api/editor', createReports(dataFolder), createHelp());
+  router.use('/api/editor', createReports(dataFolder), createHelp(), createSharing(sharedItems, findSharer));
+  router.use(createSharedPages(sharedItems, hasEditor, async (request) => (await signIn.findSecurity(request))?.user));
   router.post('/api/editor/logout', signIn.endSession);
   router.use(createWebsite(dataFolder, accounts, sessions, signIn.findSecurity));
   router.use('/api/editor', content);
