@@ -19,7 +19,7 @@ export const copyWhole = (mesh: Mesh): FaceSubset => ({
   geometry: mesh.geometry.topologyClone(),
 });
 
-function asMesh(subset: FaceSubset): Mesh {
+export function asMesh(subset: FaceSubset): Mesh {
   const mesh = new NewMesh(subset.geometry);
   takeSlotArrays(mesh, subset);
   return mesh;

@@ -1,0 +1,103 @@
+import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/completion';
+import type { Geometry, Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
+import { Mesh } from '../../../kernel/geometry/mesh';
+import { centerObject } from '../../../kernel/mesh/baking';
+import { mergeMeshes } from '../../../kernel/mesh/merging';
+import { fixNonManifoldFaces } from '../../../kernel/mesh/tJunctions';
+import { copyWithoutFaces, takeSlotArrays } from '../../../kernel/region/subsets';
+import { Services } from '../../core/services';
+import type { RegionSelectionIds } from '../../history/capturedValues';
+import { asMesh, copyWhole } from '../../selection/cutting/solidCuts';
+import type { WorkProgress } from '../../tools/longWork';
+import { regroup } from '../csg/groupParts';
+
+export interface MeshBridgeSettings {
+  linear: boolean;
+  addAsGroup: boolean;
+  removeInnerFaces: boolean;
+}
+
+/** The picked faces, when they are some of the solid's but not all: a bridge can open the solid there. */
+export function findInnerFaces({ geometry }: SceneMesh, region: RegionSelectionIds | undefined): number[] {
+  const polygons = new Set(region?.polygons ?? []);
+  const faces = new Set(region?.faces ?? []);
+  const owners = geometry.getFacePolygonsAndGroups();
+  for (let face = 0; polygons.size > 0 && owners && face < geometry.getFaceAmount(); face++)
+    if (polygons.has(owners[face * 2])) faces.add(face);
+  return faces.size < geometry.getFaceAmount() ? [...faces] : [];
+}
+
+/** Faces of the bridge that run along a rim the same way as the solid's own would turn it inside out there. */
+function faceLikeNeighbours(geometry: Geometry, firstOfBridge: number): void {
+  const faces = geometry.getFaces();
+  const onBridge = new Uint8Array(geometry.getVertexAmount());
+  for (let at = firstOfBridge * 4; at < faces.length; at++) if (faces[at] >= 0) onBridge[faces[at]] = 1;
+  const sidesOf = (face: number): string[] => {
+    const corners = Array.from(faces.subarray(face * 4, face * 4 + 4)).filter((id) => id >= 0);
+    return corners.flatMap((from, at) => {
+      const to = corners[(at + 1) % corners.length];
+      return onBridge[from] === 1 && onBridge[to] === 1 ? `${from};${to}` : [];
+    });
+  };
+  const rims = new Set<string>();
+  for (let face = 0; face < firstOfBridge; face++) for (const side of sidesOf(face)) rims.add(side);
+  let agreeing = 0;
+  for (let face = firstOfBridge; face < faces.length / 4; face++) {
+    for (const side of sidesOf(face)) {
+      if (rims.has(side)) agreeing--;
+      else if (rims.has(side.split(';').reverse().join(';'))) agreeing++;
+    }
+  }
+  for (let at = firstOfBridge * 4; agreeing < 0 && at < faces.length; at += 4)
+    faces.subarray(at, at + (faces[at + 3] < 0 ? 3 : 4)).reverse();
+}
+
+/** A copy of the solid with the bridge in it. The bridge comes in the scene's coordinates and is used up. */
+export async function mergeBridge(
+  mesh: SceneMesh,
+  bridge: Geometry,
+  innerFaces: readonly number[],
+  { linear, addAsGroup, removeInnerFaces }: MeshBridgeSettings,
+  progress: WorkProgress,
+): Promise<Mesh> {
+  const isOpened = innerFaces.length > 0 && (!addAsGroup || removeInnerFaces);
+  const base = asMesh(isOpened ? copyWithoutFaces(mesh, innerFaces) : copyWhole(mesh)) as Mesh;
+  base.name = mesh.name;
+  base.position.copy(mesh.position);
+  const part = new Mesh(bridge as Mesh['geometry'], []);
+  part.name = 'bridge';
+  if (addAsGroup) {
+    const whole = await regroup([base, part]);
+    centerObject(whole);
+    return whole;
+  }
+  const vertices = bridge.getVertices();
+  const shift = mesh.position.toArray();
+  for (let at = 0; at < vertices.length; at++) vertices[at] -= shift[at % 3];
+  const { geometry } = base;
+  const firstOfBridge = geometry.getFaceAmount();
+  await mergeMeshes(base, [part], true, progress);
+  if (isOpened) faceLikeNeighbours(geometry, firstOfBridge);
+  if (!linear) {
+    // The solid's faces lack the points that a smooth bridge has on its rims.
+    await rebuildFromTopology(geometry, base.getMaterialParameters());
+    await completeTopology(geometry);
+    await fixNonManifoldFaces(geometry, [], null, progress);
+  }
+  await rebuildFromTopology(geometry, base.getMaterialParameters());
+  Services.materialService.populateMaterialsFromMaterialData(base);
+  return base;
+}
+
+/** Puts the bridged copy in the place of the solid. */
+export function takeBridged(mesh: SceneMesh, bridged: Mesh): void {
+  mesh.geometry = bridged.geometry;
+  takeSlotArrays(mesh, {
+    materialMaps: bridged.getMaterialMaps(),
+    materialColors: bridged.getMaterialColors(),
+    materialParameters: bridged.getMaterialParameters(),
+  });
+  mesh.position.copy(bridged.position);
+  mesh.updateMatrixWorld();
+  Services.materialService.populateMaterialsFromMaterialData(mesh);
+}
