@@ -34,6 +34,10 @@ export interface ToolResult {
   adding?: Pick<AddToSceneOptions, 'skipSnap' | 'hasEdges'>;
   /** What nameless new objects are called, with a number behind it; "mesh" or "profile" when absent. */
   namedAs?: string;
+  /** Runs at Apply, before the new objects enter the scene: the place for names that are counted. */
+  beforeAdding?(): void;
+  /** The selection stays as it is, without the added objects. */
+  keepsSelection?: boolean;
   /** Objects that keep their selection beside the added ones. */
   staySelected?: readonly SceneObject[];
   /** Hidden in the preview, deleted at Apply. */
@@ -96,6 +100,8 @@ export interface ExplicitSaveToolDefinition<Settings extends object> {
   compute(computation: Computation<Settings>): ToolResult | undefined | Promise<ToolResult | undefined>;
   /** When a result is computed ahead of Apply; at every change when absent. */
   previews?: 'onChange' | 'onRequest' | 'never';
+  /** After a cancel of its dialog, the computation ends early, and its result counts all the same. */
+  keepsCancelledWork?: boolean;
   /** Builds the panel's model around the shared members. Declared parameters are added to it as `parameters`. */
   createPanel?(members: ToolPanelMembers, session: ToolSession<Settings>): ToolPanelMembers;
   /** Each change of the settings is a step that can be undone while the tool is open. */

@@ -22,6 +22,8 @@ export interface LongWork<Result> {
   text: string;
   /** True unless told otherwise: the work reads `aborting` of its progress and returns early. */
   cancellable?: boolean;
+  /** A cancel ends the work early, and what was done by then stays. */
+  keepsCancelledWork?: boolean;
   /** Stops the work like a cancel, but without a notice: something newer has taken its place. */
   signal?: AbortSignal;
   /** Above 0, the dialog counts. */
@@ -152,8 +154,10 @@ async function runWork<Result>(work: LongWork<Result>): Promise<Result> {
     await dialog.open();
     if (dialog.aborting) throw false;
     const result = await work.run(dialog);
-    if (dialog.aborting) throw false;
-    dialog.close(true);
+    const isKept = work.keepsCancelledWork && !work.signal?.aborted;
+    if (dialog.aborting && !isKept) throw false;
+    if (dialog.aborting) notifications.error(readText(cancelText, values));
+    dialog.close(!dialog.aborting);
     if (completionText) notifications.success(readText(completionText, values));
     return result;
   } catch (error) {

@@ -69,7 +69,7 @@ export class ToolWork<Settings extends object> {
 
   /** Stops the computation before it. False when it was stopped itself, or cancelled, or failed; the user was told. */
   async show(settings: Settings): Promise<boolean> {
-    const { compute, texts = {} } = this.#definition;
+    const { compute, keepsCancelledWork, texts = {} } = this.#definition;
     const { tool, targets } = this.#session;
     const signal = this.#restart();
     const showing = longWork({
@@ -77,10 +77,12 @@ export class ToolWork<Settings extends object> {
       text: texts.progress ?? 'messages/longWork/computing',
       failureHelp: texts.failureHelp,
       cancellable: !isTutorialAtWork(),
+      keepsCancelledWork,
       signal,
       run: async (progress) => {
-        const result = await Promise.race([compute({ tool, targets, settings, progress }), whenStopped(progress)]);
-        if (progress.aborting) return;
+        const computing = compute({ tool, targets, settings, progress });
+        const result = await (keepsCancelledWork ? computing : Promise.race([computing, whenStopped(progress)]));
+        if (keepsCancelledWork ? signal.aborted : progress.aborting) return;
         this.#putBack();
         this.#result = result;
         result?.change?.();
@@ -152,8 +154,9 @@ export class ToolWork<Settings extends object> {
     this.#dropStaleRegions(result);
     // Objects that were only read don't keep their baked form.
     if (!result.change && !this.#definition.completing) for (const one of this.#backup.objects) one.restore();
+    result.beforeAdding?.();
     const added = await addToScene(result, undoUsage);
-    if (added.length > 0) selectOnly([...(result.staySelected ?? []), ...added]);
+    if (added.length > 0 && !result.keepsSelection) selectOnly([...(result.staySelected ?? []), ...added]);
     await this.#definition.completing?.(undoUsage, this.#session, progress);
     await this.#readyForPointer(removed);
     if (progress.aborting) return;

@@ -4,6 +4,7 @@ import type { Parameter, RangeParameter } from './parameter';
 
 /** A tool parameter as its panel binds to it. */
 export interface PanelField {
+  readonly name: string;
   disabledByTutorial: boolean;
   /** The tutorial waits for this field. */
   highlightedByTutorial: boolean;
@@ -89,6 +90,7 @@ function createField(
   const limits = { min: toShown(parameter.staticMin), max: toShown(highest) };
 
   const field: PanelField = {
+    name,
     disabledByTutorial: false,
     highlightedByTutorial: false,
     value: undefined,

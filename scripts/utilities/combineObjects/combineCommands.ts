@@ -2,14 +2,8 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { isAnimationLossAccepted } from '../../edit/animationLoss';
-import { longWork } from '../../tools/longWork';
-import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
-import {
-  isTutorialAtWork,
-  isTutorialPlaying,
-  listSelectedInTutorialOrder,
-  performGated,
-} from '../../tools/tutorialGate';
+import { isTutorialPlaying, listSelectedInTutorialOrder, performGated } from '../../tools/tutorialGate';
+import { takeQuickStep } from '../quickStep';
 import { COMBINE_DEFAULTS, type Combination, combine } from './combining';
 
 export interface CombineCommand {
@@ -20,8 +14,6 @@ export interface CombineCommand {
 
 export const UNION: CombineCommand = { method: 'union', id: 'unionCombine', name: 'Union' };
 export const MERGE: CombineCommand = { method: 'merge', id: 'mergeCombine', name: 'Merge' };
-
-const QUIET_TIME = 300;
 
 const isExpected = ({ id }: CombineCommand) => Services.toolsAPI.getExpectedByTutorialNonToolFeatureId() === id;
 
@@ -36,54 +28,31 @@ export function isAble(command: CombineCommand): boolean {
 
 export const isHighlighted = (command: CombineCommand): boolean => isTutorialPlaying() && isExpected(command);
 
-async function carryOut(result: Combination, objects: readonly SceneObject[], backup: ToolBackup, name: string) {
-  const { threejsService: scene, undoRedoLogService, regionSelectionService: regions } = Services;
-  const { added = [], adding, removed } = result;
-  const operation = undoRedoLogService.beginCurrentToolUsageForUndo(name);
-  const undoRedoLogAction = (one: SceneObject, skipSnap: boolean) => operation.objectAdded(one, skipSnap);
-  if (regions.hasSelection()) regions.deselectRegions();
-  result.change?.();
-  for (const object of added) {
-    await scene.addToScene(object, { ...adding, undoRedoLogAction });
-    scene.selectObject(object);
-  }
-  backup.recordIn(operation, removed);
-  scene.deleteObjects(removed);
-  for (const object of objects) if (object.parent) object.removeAllDimensions();
-  operation.operationCompleted();
-}
-
 async function combineNow({ method, name }: CombineCommand): Promise<boolean> {
-  const { threejsService: scene, eventManagerService: events } = Services;
+  const { threejsService: scene, regionSelectionService: regions } = Services;
   const objects = listSelectedInTutorialOrder();
-  const backup = await ToolBackup.take(objects);
-  const known = new Set(scene.getAllRealObjects());
   let result: Combination | undefined;
-  const work = longWork({
-    text: 'messages/processingByTool',
-    values: { toolName: name },
-    cancellable: !isTutorialAtWork(),
-    quietTime: QUIET_TIME,
-    async run(progress) {
+  const isDone = await takeQuickStep({
+    toolName: name,
+    action: method,
+    objects,
+    async change(operation, progress) {
       result = await combine(objects, { ...COMBINE_DEFAULTS, method }, progress);
-      if (result && !progress.aborting) await carryOut(result, objects, backup, method);
-    },
-    restore() {
-      backup.restore();
-      scene.deleteObjects(scene.getAllRealObjects((object) => !known.has(object)));
+      if (!result || progress.aborting) return undefined;
+      const { added = [], adding, removed, change } = result;
+      const undoRedoLogAction = (one: SceneObject, skipSnap: boolean) => operation.objectAdded(one, skipSnap);
+      if (regions.hasSelection()) regions.deselectRegions();
+      change?.();
+      for (const object of added) {
+        await scene.addToScene(object, { ...adding, undoRedoLogAction });
+        scene.selectObject(object);
+      }
+      return removed;
     },
   });
-  const isDone = await work.then(
-    () => !!result,
-    () => false,
-  );
   if (!isDone) return false;
-  backup.release();
-  followChangedObjects();
+  if (objects[0].parent) objects[0].removeAllDimensions();
   result?.tell();
-  events.animationsAmountChanged();
-  events.objectTransformationCompleted();
-  events.refreshSceneGraph();
   return true;
 }
 

@@ -1,0 +1,155 @@
+import { completeTopology } from '../../../kernel/geometry/completion';
+import type { Mesh, Profile, ProfileGeometry } from '../../../kernel/geometry/contracts';
+import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
+import { removeDuplicates } from '../../../kernel/mesh/duplicates';
+import { findAndRemoveInnerFaces } from '../../../kernel/mesh/innerFaces';
+import { fixNonManifoldFaces } from '../../../kernel/mesh/tJunctions';
+import { checkIfCoplanar, cleanProfileGeometry } from '../../../kernel/profile/flatProfile';
+import { removeDuplicates as removeDuplicateLines } from '../../../kernel/profile/profileTidying';
+import { findLooseChains } from '../../../kernel/region/looseChains';
+import { copyWithoutLines } from '../../../kernel/region/subsets';
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import { rebuildDrawing } from '../../edit/objectContent';
+import type { WorkProgress } from '../../tools/longWork';
+
+export type CleanSettings = {
+  removeDuplicates: boolean;
+  removeSmallDetails: boolean;
+  precision: number;
+  fixNonManifold: boolean;
+  removeInner: boolean;
+  removeInnerEdges: boolean;
+  removeLooseEdges: boolean;
+};
+
+/** One message to the user: what a step has removed, or that there was nothing for it to do. */
+export type Finding = () => void;
+
+const MESSAGE_TIME = 4000;
+
+const succeed = (message: string) => Services.notificationsManager.success(message, MESSAGE_TIME);
+
+const find =
+  (nothing: string, success: string, counts: Record<string, number>): Finding =>
+  () => {
+    if (Object.values(counts).some((count) => count !== 0)) succeed(text(success, counts));
+    else Services.notificationsManager.information(text(nothing), MESSAGE_TIME);
+  };
+
+function countMesh(mesh: Mesh) {
+  const { geometry } = mesh;
+  return {
+    polygon: geometry.getPolygonAmount(),
+    face: geometry.getFaceAmount(),
+    edge: geometry.getEdgeAmount(),
+    vertex: geometry.getVertexAmount(),
+  };
+}
+
+async function weld(mesh: Mesh, { removeSmallDetails, precision }: CleanSettings, progress: WorkProgress) {
+  const before = countMesh(mesh);
+  const { polygonAmount, nonConvexQuadAmount } = await removeDuplicates(mesh, progress, removeSmallDetails, precision);
+  await rebuildDrawing(mesh);
+  const after = countMesh(mesh);
+  const findings = [
+    find('tools/utilities/noDuplicatesToRemove', 'tools/utilities/removeDuplicatesSuccessMesh', {
+      polygon: before.polygon - polygonAmount,
+      face: before.face + nonConvexQuadAmount - after.face,
+      edge: Math.max(0, before.edge - after.edge),
+      vertex: before.vertex - after.vertex,
+    }),
+  ];
+  if (nonConvexQuadAmount > 0) {
+    findings.push(() => succeed(text('tools/utilities/removeNonConvexFaces', { quads: nonConvexQuadAmount })));
+  }
+  return findings;
+}
+
+async function closeCracks(mesh: Mesh, progress: WorkProgress): Promise<Finding> {
+  const { geometry } = mesh;
+  const before = geometry.getFaceAmount();
+  await completeTopology(geometry, mesh.getMaterialParameters());
+  geometry.initEdgeTypes();
+  geometry._vertexData.initVertexRings();
+  await fixNonManifoldFaces(geometry, [], null, progress);
+  const face = geometry.getFaceAmount() - before;
+  return find('tools/utilities/noNonManifoldEdgesToFix', 'tools/utilities/fixNonManifoldSuccessMesh', { face });
+}
+
+async function dropInnerFaces(mesh: Mesh, progress: WorkProgress): Promise<Finding> {
+  const before = countMesh(mesh);
+  // A cancel ends the search for duplicates early, and still leaves no inner faces behind.
+  const polygons = await findAndRemoveInnerFaces(mesh, progress.aborting ? null : progress);
+  const after = countMesh(mesh);
+  return find('tools/utilities/noInnerFacesToRemove', 'tools/utilities/removeInnerSuccessMesh', {
+    polygon: before.polygon - polygons,
+    face: before.face - after.face,
+    vertex: before.vertex - after.vertex,
+  });
+}
+
+/** Works on the mesh itself. After a cancel it is whole, and as clean as it had become. */
+export async function cleanMesh(mesh: Mesh, settings: CleanSettings, progress: WorkProgress): Promise<Finding[]> {
+  const findings: Finding[] = [];
+  if (settings.removeDuplicates) {
+    progress.beginStage('Removing Duplicates', 1);
+    findings.push(...(await weld(mesh, settings, progress)));
+  }
+  if (settings.fixNonManifold && !progress.aborting) {
+    progress.beginStage('Cuting intersecting edges', 1);
+    findings.push(await closeCracks(mesh, progress));
+  }
+  if (settings.removeInner) {
+    progress.beginStage('Removing Inner Faces', 1);
+    findings.push(await dropInnerFaces(mesh, progress));
+  }
+  progress.beginStage('Finalizing Geometry Cleaning');
+  await rebuildDrawing(mesh);
+  return findings;
+}
+
+const countLines = (geometry: ProfileGeometry) => ({
+  spline: geometry.getSplineAmount(),
+  arc: geometry.getArcAmount(),
+  edge: geometry.getEdgeAmount(),
+  vertex: geometry.getVertexAmount(),
+});
+
+/** Works on the sketch itself. After a cancel it is whole, and as clean as it had become. */
+export async function cleanSketch(
+  profile: Profile,
+  settings: CleanSettings,
+  progress: WorkProgress,
+): Promise<Finding[]> {
+  const { removeDuplicates: welds, removeInnerEdges, removeLooseEdges } = settings;
+  const before = countLines(profile.geometry);
+  if (welds) {
+    progress.beginStage('Removing Duplicates', 1);
+    await removeDuplicateLines(profile, progress);
+  }
+  const plane = new IntersectionPlane(false);
+  const isFlat = checkIfCoplanar(profile.geometry, plane);
+  const cleansPaths = isFlat && (removeInnerEdges || removeLooseEdges);
+  const counts = { spline: 0, arc: 0, edge: 0, vertex: 0 };
+  const count = (from: typeof counts, to: typeof counts) => {
+    for (const name of ['spline', 'arc', 'edge', 'vertex'] as const) counts[name] += from[name] - to[name];
+  };
+  count(before, countLines(profile.geometry));
+  if (!progress.aborting && cleansPaths) {
+    const result = await cleanProfileGeometry(profile, plane, removeInnerEdges, removeLooseEdges, progress);
+    counts.edge += result.edgeDifference;
+    counts.vertex += result.vertexDifference;
+  } else if (!progress.aborting && removeLooseEdges) {
+    const welded = countLines(profile.geometry);
+    profile.geometry = copyWithoutLines(profile.geometry, findLooseChains(profile.geometry));
+    count(welded, countLines(profile.geometry));
+  }
+  profile.geometry.drawGeometry();
+  profile.geometry.computeVertexRings();
+  if (!welds && !removeLooseEdges && !cleansPaths) return [];
+  const success = cleansPaths
+    ? 'tools/utilities/removeDuplicatesSuccessProfileVerticesEdges'
+    : 'tools/utilities/removeDuplicatesSuccessProfile';
+  return [find('tools/utilities/noDuplicatesToRemove', success, counts)];
+}
