@@ -8,9 +8,13 @@ export type PlanePoints = [Vector3, Vector3, Vector3];
 type FindTargets = () => PointTargets;
 
 let endRunningPick: (() => void) | undefined;
+let runningPick: PointPicking | undefined;
 
 /** Ends the pick that is under way; whoever waits for it hears that there is no point. */
 export const stopPlanePicking = (): void => endRunningPick?.();
+
+/** Does the click of the playing tutorial, in the learner's place. */
+export const clickTaughtPlanePoint = (): void => runningPick?.clickTaughtPoint();
 
 /** Until the points are there, or Esc or another pick ends it; then `done` is called, once. */
 function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points: Vector3[]) => void): PointPicking {
@@ -18,7 +22,7 @@ function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points
   const end = (points: Vector3[]) => {
     picking.stop();
     window.removeEventListener('keydown', leaveByKey, true);
-    endRunningPick = undefined;
+    endRunningPick = runningPick = undefined;
     done(points);
   };
   // Ahead of the drawing and the tools, which would end with it.
@@ -31,6 +35,7 @@ function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points
   const picking = pickPoints({ amount, findTargets, onDone: (points) => end(points.map(({ point }) => point)) });
   window.addEventListener('keydown', leaveByKey, true);
   endRunningPick = () => end([]);
+  runningPick = picking;
   return picking;
 }
 

@@ -21,6 +21,8 @@ export interface PlaneTool {
   planesChanged(): void;
   /** One has slid or turned. */
   planeMoved(plane: DrawingPlane): void;
+  /** The user has finished a change of any kind. */
+  changeFinished?(): void;
   /** What the magnet and the three points are drawn to, if not to all that shows. */
   findTargets?(): PointTargets;
 }
@@ -32,7 +34,6 @@ interface PlaneScope {
 type PlaneButton = 'save' | 'remove' | 'magnet';
 type PlaneValue = 'isVisible' | 'rotateX' | 'rotateY' | 'offset';
 
-const CATEGORY = 'objectCreate';
 const BUTTONS: Record<PlaneButton, [name: string, phrase: string]> = {
   save: ['Save Plane', 'add new plane'],
   remove: ['Remove Plane', 'remove plane'],
@@ -116,6 +117,10 @@ export class PlaneSection {
     Tutorial.InvokePlaneRenameFromAutoPlay.subscribe(this.#subscriber, () => this.#playRename());
   }
 
+  get #category(): string {
+    return this.#tool.kind === 'cut' ? 'editObject' : 'objectCreate';
+  }
+
   close(): void {
     stopPlanePicking();
     this.#follower.stop();
@@ -164,11 +169,13 @@ export class PlaneSection {
   readonly recordPlaneOffset = (event: Event, scope: PlaneScope): void => {
     this.changePlaneOffset(event, scope);
     this.#settle(() => this.#recordMove(scope.plane, ['offset']));
+    this.#tool.changeFinished?.();
   };
 
   readonly recordPlaneRotation = (event: Event, scope: PlaneScope): void => {
     this.updatePlaneRotation(event, scope);
     this.#settle(() => this.#recordMove(scope.plane, ['rotateX', 'rotateY']));
+    this.#tool.changeFinished?.();
   };
 
   /** A second press ends the pick. */
@@ -196,6 +203,7 @@ export class PlaneSection {
   #planesChanged(): void {
     this.#tool.planesChanged();
     this.refresh();
+    this.#tool.changeFinished?.();
     if (!this.#tool.registry.isAnyVisible()) warn('messages/allPlanesAreHidden');
   }
 
@@ -216,7 +224,7 @@ export class PlaneSection {
       },
       report: (player) => player.validateButtonPress(id),
       record: (recorder) =>
-        recorder.recordPressPlaneButton(id, name, phrase, CATEGORY, index, kind === 'freehand', kind === 'cut'),
+        recorder.recordPressPlaneButton(id, name, phrase, this.#category, index, kind === 'freehand', kind === 'cut'),
     });
   }
 
@@ -234,12 +242,13 @@ export class PlaneSection {
     plane.slideTo(point);
     this.#tool.planeMoved(plane);
     this.refresh();
+    this.#tool.changeFinished?.();
     this.#record((recorder, { id, typeId, name }) =>
       recorder.recordMouseClick(
         id,
         typeId,
         name,
-        CATEGORY,
+        this.#category,
         'plane',
         undefined,
         point.clone().multiplyScalar(1000).round().multiplyScalar(0.001),
@@ -265,10 +274,11 @@ export class PlaneSection {
     }
     const { kind } = this.#tool;
     this.#record((recorder) =>
-      recorder.recordPlaneRename(index, name, isToSave, kind === 'freehand', kind === 'cut', CATEGORY),
+      recorder.recordPlaneRename(index, name, isToSave, kind === 'freehand', kind === 'cut', this.#category),
     );
     plane[field] = name;
     this.refresh();
+    this.#tool.changeFinished?.();
     if (isTutorialPlaying()) player.validatePlaneRename(index, name);
   }
 
@@ -285,7 +295,7 @@ export class PlaneSection {
       Object.fromEntries(planes.map((_, index) => [keyOf(index, 'isVisible'), values[keyOf(index, 'isVisible')]]));
     const names = Object.fromEntries(planes.map(({ _name }, index) => [keyOf(index, 'isVisible'), _name]));
     this.#record((recorder, { id, name }) =>
-      recorder.recordDrawingPlaneSelect(id, name, CATEGORY, pick(this.#readValues()), pick(this.#values), names),
+      recorder.recordDrawingPlaneSelect(id, name, this.#category, pick(this.#readValues()), pick(this.#values), names),
     );
   }
 
@@ -300,7 +310,7 @@ export class PlaneSection {
       recorder.recordPlaneParameterChange(
         id,
         name,
-        CATEGORY,
+        this.#category,
         now,
         before,
         labels,

@@ -1,0 +1,224 @@
+import type { DrawingPlane } from '../../../kernel/drawing/drawingPlane';
+import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { Services } from '../../core/services';
+import { clickTaughtPlanePoint } from '../../drawing/planePicking';
+import { PlaneRegistry } from '../../drawing/planeRegistry';
+import { PlaneSection } from '../../drawing/planeSection';
+import type { UndoRedoOperation } from '../../history/undoRedoOperation';
+import { createExplicitSaveTool, type ExplicitSaveTool, type ToolSession } from '../../tools/explicitSaveTool';
+import { HeldSettings } from '../../tools/heldSettings';
+import type { WorkProgress } from '../../tools/longWork';
+import type { MacrosModel } from '../../tools/parameters/macrosManagerFactory';
+import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import { describeStart } from '../../tools/tutorialSettings';
+import { CuttingPlanesMacro, makePlane, type PlaneRecord, toRecord } from './planeRecords';
+
+export type CutSettings = {
+  splitObjects: boolean;
+  fillCuts: boolean;
+  copyProfile: boolean;
+  cutMesh: boolean;
+};
+
+/** Cuts an object with all the planes that show. */
+export interface CutWithPlaneService extends ExplicitSaveTool<CutSettings> {
+  /** The live list. */
+  getPlanes(): DrawingPlane[];
+  setPlaneFromPoints(): void;
+  invokeMouseClickFromTutorialAutoPlaying(): void;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    cutWithPlaneService: CutWithPlaneService;
+  }
+}
+
+interface Snapshot {
+  planesData: PlaneRecord[];
+  tutorialData?: ReturnType<typeof Services.tutorialRecordService.getUndoRedoData>;
+}
+
+type Presets = MacrosModel<CuttingPlanesMacro>;
+
+const SUBSCRIBER = 'services/cutWithPlaneService';
+const PLANE_OPACITY = 0.5;
+const UNSAVED = 'new';
+const DEFAULTS: CutSettings = { splitObjects: false, fillCuts: false, copyProfile: false, cutMesh: false };
+
+const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
+
+/** Options that have no effect beside the others count as off. */
+function readEffective({ splitObjects, fillCuts, copyProfile, cutMesh }: CutSettings): CutSettings {
+  const isCut = !copyProfile || cutMesh;
+  return {
+    splitObjects: isCut && splitObjects,
+    fillCuts: isCut && splitObjects && fillCuts,
+    copyProfile,
+    cutMesh: copyProfile && cutMesh,
+  };
+}
+
+Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
+  const settings = new HeldSettings(DEFAULTS);
+  const registry = new PlaneRegistry();
+  const holder = new HiddenObject3D();
+  let section: PlaneSection | undefined;
+  const session = () => tool.currentSession();
+
+  function fitLines(plane: DrawingPlane): void {
+    const { width, height } = Services.rendererService.canvas;
+    plane.updateCenterLinesMaterialResolutions(width, height);
+  }
+
+  function showPlanes(): void {
+    holder.clear();
+    for (const plane of registry.planes.filter(({ _isVisible }) => _isVisible)) {
+      fitLines(plane);
+      plane._planeMesh.material.opacity = PLANE_OPACITY;
+      holder.add(plane._planeMesh);
+    }
+    Services.mainService.addToSceneHelpers(holder);
+  }
+
+  function takePlanes(records: readonly PlaneRecord[]): void {
+    registry.planes.splice(0, registry.planes.length, ...records.map(makePlane));
+    showPlanes();
+    section?.refresh();
+  }
+
+  /** Also records the stroke. */
+  const tellChange = () => void session()?.settingsChanged();
+
+  async function cut(
+    { targets: [{ object }] }: ToolSession<CutSettings>,
+    undo: UndoRedoOperation,
+    progress: WorkProgress,
+  ) {
+    const planes = registry.planes.filter(({ _isVisible }) => _isVisible);
+    const { splitObjects, fillCuts, copyProfile, cutMesh } = settings.read();
+    const { contourFaceSplitService: solids, profileSplitService: sketches } = Services;
+    if (!isMesh(object)) {
+      await sketches.cutBasedOnPlanes(object, planes, undo, splitObjects, fillCuts);
+      return;
+    }
+    if (copyProfile) await solids.extractProfilesFromMeshBasedOnPlanes(object, planes, undo);
+    if (progress.aborting || (copyProfile && !cutMesh)) return;
+    await solids.cutBasedOnPlanes(object, planes, undo, splitObjects, fillCuts);
+  }
+
+  function makePresets(presets: () => Presets) {
+    const markChosen = (value: string) => {
+      const loadedMacros = presets().loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
+      Object.assign(presets(), { loadedMacros, selectedMacro: value, canDeleteMacro: value !== UNSAVED });
+    };
+    return {
+      async presetChosen({ value }: { value: string }) {
+        const shown = presets().macro;
+        await presets().selectMacro({ value });
+        const { macro } = presets();
+        // One that can't be loaded must not stay chosen: Save would overwrite it.
+        markChosen(macro === shown ? UNSAVED : value);
+        if (macro === shown || macro.planesData.length === 0) return;
+        takePlanes(macro.planesData);
+        tellChange();
+      },
+    };
+  }
+
+  function record({ tool: used }: ToolSession<CutSettings>): void {
+    const { tutorialRecordService: recorder, tutorialModeService: player } = Services;
+    if (isTutorialPlaying()) player.refreshObjectsMap();
+    if (!isRecording()) return;
+    settings.write(readEffective(settings.read()));
+    const [id, name] = [used.id, used.getName()];
+    recorder.recordToolParameterChange(id, name, 'editObject', settings.read(), DEFAULTS, {}, true);
+    recorder.recordToolFinalization(id, name, 'editObject');
+  }
+
+  const tool = createExplicitSaveTool<CutSettings>({
+    settings,
+    previews: 'never',
+    recordsStrokes: true,
+    snapshot: {
+      take: (): Snapshot => ({
+        planesData: registry.planes.map(toRecord),
+        ...(isRecording() && { tutorialData: Services.tutorialRecordService.getUndoRedoData() }),
+      }),
+      async restore(snapshot) {
+        const { planesData, tutorialData } = snapshot as Snapshot;
+        takePlanes(planesData);
+        if (tutorialData && isRecording()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
+      },
+    },
+    // The cut itself is made when it is applied.
+    compute: () => ({}),
+    completing: (undo, ended, progress) => cut(ended, undo, progress),
+    createPanel(members, { tool: used, targets: [{ object }] }) {
+      section?.close();
+      section = new PlaneSection({
+        kind: 'cut',
+        registry,
+        describe: () => ({ id: used.id, typeId: used.typeId, name: used.getName() }),
+        planesChanged: showPlanes,
+        planeMoved: fitLines,
+        changeFinished: tellChange,
+      });
+      const model = { ...members, ...settings.fields, planes: section, isMeshSelected: isMesh(object) };
+      return Object.assign(
+        model,
+        makePresets(() => model as typeof model & Presets),
+      );
+    },
+    tutorial: { advanced: Object.keys(DEFAULTS) },
+    texts: { applying: 'messages/cutWithPlane/processing' },
+    opened({ tool: used, targets: [{ object }] }) {
+      if (isTutorialAtWork()) settings.reset();
+      else if (!isMesh(object)) settings.write({ copyProfile: false, cutMesh: false });
+      registry.reset();
+      showPlanes();
+      Services.eventManagerService.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, ({ size, step }) => {
+        for (const plane of registry.planes) plane.updateGridDimensions(size, step);
+      });
+      if (isRecording())
+        Services.tutorialRecordService.recordToolActivation(...describeStart(used), 'editObject', true);
+    },
+    completed(ended) {
+      const [{ object }] = ended.targets;
+      const { copyProfile, cutMesh } = settings.read();
+      if (!copyProfile || cutMesh) object.removeAllDimensions();
+      Services.eventManagerService.animationsAmountChanged();
+      Services.eventManagerService.objectTransformationCompleted();
+      record(ended);
+    },
+    closed() {
+      Services.eventManagerService.Preferences.GridDimensionChanged.unsubscribe(SUBSCRIBER);
+      section?.close();
+      section = undefined;
+      holder.clear().removeFromParent();
+      registry.planes.length = 0;
+    },
+  });
+
+  return {
+    ...tool,
+    async createUIModel(used) {
+      const model = (await tool.createUIModel?.(used)) ?? {};
+      await Services.macrosManagerFactory.integrateMacrosManagerIntoUI(
+        { dataScope: SUBSCRIBER, itemType: 'macro' },
+        model,
+        {
+          makeEmptyMacro: () => new CuttingPlanesMacro(),
+          packMacro: (macro: CuttingPlanesMacro) => macro.setFromPlanes(registry.getSorted()).serialize(),
+          unpackMacro: ({ content }) => new CuttingPlanesMacro().deserialize(content),
+        },
+        { loadingMessageId: 'messages/macros/loadingList/copyOffset', blockLoadInTutorials: true },
+      );
+      return model;
+    },
+    getPlanes: () => registry.planes,
+    setPlaneFromPoints: () => section?.setPlaneFromPoints(),
+    invokeMouseClickFromTutorialAutoPlaying: clickTaughtPlanePoint,
+  };
+});
