@@ -326,6 +326,22 @@ export async function dragOfLayout(page: Page, data: StepData<'dragDetail'>, to?
   await page.mouse.up();
 }
 
+/** From where the element is taken to the middle of the line that shows its way. */
+async function dragElement(page: Page, { additionalData }: StepData<'dragDetail'>): Promise<void> {
+  const { mouseDown, previewData } = Object(additionalData);
+  const [press, a, b] = await page.evaluate(
+    (places) => {
+      const [object] = Corvane.Services.threejsService.getSelectedObjects();
+      return places.map((place): WorldPoint => object.localToWorld(object.position.clone().copy(place)).toArray());
+    },
+    [mouseDown.point, previewData.a, previewData.b],
+  );
+  const middle: WorldPoint = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2, (a[2] + b[2]) / 2];
+  await lookAt(page, middle);
+  await hoverPoint(page, press);
+  await dragTo(page, middle);
+}
+
 /** A tool with a kind of step that is missing here adds how a learner does it. */
 const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise<unknown> } = {
   toolActivation: clickLit,
@@ -380,7 +396,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
     const id = Number(additionalData?.[`${detailType}Id`]);
     await clickElement(page, await uuidOf(page, objectKey), LIST_OF_DETAIL[detailType], id);
   },
-  dragDetail: dragOfLayout,
+  dragDetail: (page, data) => (data.toolId === 'material' ? dragOfLayout(page, data) : dragElement(page, data)),
   async seamsEdit(page, { objectKey, isLoop, loopEdgeId, selection = [] }) {
     const uuid = await uuidOf(page, objectKey);
     for (const edge of isLoop ? [loopEdgeId] : selection) await clickElement(page, uuid, 'edges', Number(edge));
@@ -392,7 +408,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   unwrappingMouseClickOnProfileDetail: async (page, { profileId, edgeId }) =>
     clickPoint(page, await findOnIsland(page, profileId, { edge: Number(edgeId) })),
   async typeInMeasureValue(page, { measurementLabelId, value }) {
-    const field = page.locator(`#${measurementLabelId.replace('measurementLabel', 'measurementsLabel')}input`);
+    const field = page.locator(`#${measurementLabelId.replace('measurementLabel', 'measurementsLabel')}input:enabled`);
     await field.fill('');
     await field.pressSequentially(String(value));
     await page.keyboard.press('Enter');

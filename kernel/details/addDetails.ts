@@ -134,11 +134,13 @@ export class AddDetails {
     return this.#active.dragSurface;
   }
 
-  setParameters(values: Partial<DetailSettings>): void {
+  /** True when that has dropped what was begun. */
+  setParameters(values: Partial<DetailSettings>): boolean {
     const isOtherMode = MODE_SETTINGS.some((name) => name in values && values[name] !== this.#settings[name]);
     const isOtherUnit = 'basedOn' in values && values.basedOn !== this.#settings.basedOn;
     Object.assign(this.#settings, values);
     if (isOtherMode || isOtherUnit) this.setActiveMode();
+    return isOtherMode || isOtherUnit;
   }
 
   setSnapSettings(values: SnapSettings): void {

@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import type { DetailHits, DetailsDesk, Edit, EditOperation, FurtherHits } from './contracts';
+import type { DetailHits, DetailsDesk, Edit, EditOperation, FurtherHits, LessonStep } from './contracts';
 import { placeInScene, toLocal, vertexOfHit } from './elements';
 import { PLAIN } from './preview';
 
@@ -12,6 +12,19 @@ export interface Collapsing {
   /** In the object's own space. */
   move(vertex: number, place: Vector3): Edit | undefined;
 }
+
+interface Picked {
+  object: SceneObject;
+  vertex: number;
+}
+
+const describe = ({ object, vertex }: Picked, role: 'start' | 'end'): LessonStep => ({
+  kind: 'click',
+  object,
+  point: placeInScene(object, vertex),
+  data: { vertexId: vertex },
+  purpose: `select ${role} vertex to collapse`,
+});
 
 /** Two clicks: the first picks a vertex, the second one that it meets, of this object or of another. */
 export class CollapseVertices implements EditOperation {
@@ -45,6 +58,7 @@ export class CollapseVertices implements EditOperation {
     }
     if (this.#first === NO_ID) {
       this.#first = found.vertex;
+      this.#desk.noteClick(describe(found, 'start'));
       preview.showMarker(placeInScene(object, found.vertex), PLAIN);
       return undefined;
     }
@@ -54,6 +68,7 @@ export class CollapseVertices implements EditOperation {
     return this.#desk.run({
       work: 'collapsing',
       refusal: 'notCollapsible',
+      lesson: describe(found, 'end'),
       tellsCounts: true,
       edit: () =>
         found.object === object
@@ -74,7 +89,7 @@ export class CollapseVertices implements EditOperation {
   }
 
   /** The edited object comes first; others count for the second click. */
-  #find({ object: [own], allObjects = [] }: DetailHits): { object: SceneObject; vertex: number } | undefined {
+  #find({ object: [own], allObjects = [] }: DetailHits): Picked | undefined {
     const hit = own ?? (this.#first === NO_ID ? undefined : allObjects[0]);
     if (!hit) return undefined;
     const object = own ? (own.object ?? this.#desk.object) : hit.object;

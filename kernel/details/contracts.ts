@@ -72,6 +72,7 @@ export interface DetailHit extends Partial<Omit<KernelHit, 'point'>> {
   vertexId?: number;
   /** Of a marker on a vertex. */
   index?: number;
+  /** What a lesson has measured stands in for the place of the pointer. */
   alphaData?: AlphaData;
 }
 
@@ -137,6 +138,21 @@ export interface MeasuredValue {
   max?: number;
 }
 
+/** What the user did, for a lesson that is recorded or played. Ids are those before the change. */
+export interface LessonStep {
+  /** A click on a place, a click on an element, or the drag of one. */
+  kind: 'click' | 'clickDetail' | 'drag';
+  /** That the step is about; the edited one when absent. */
+  object?: SceneObject;
+  /** In the scene. */
+  point: Vector3;
+  /** Of a click: beside all objects, on a guide line. */
+  isOnGuide?: boolean;
+  detailType?: 'vertex' | 'edge' | 'spline' | 'arc' | 'face';
+  data: Record<string, unknown>;
+  purpose: string;
+}
+
 /** One change of the object: one step of the tool's history. */
 export interface Stroke {
   work: 'adding' | 'removing' | 'collapsing';
@@ -144,6 +160,7 @@ export interface Stroke {
   edit(): Edit | undefined;
   refusal: DetailWarning;
   measured?: MeasuredValue;
+  lesson: LessonStep;
   /** The user reads how many elements have gone. */
   tellsCounts?: boolean;
   /** The object has changed. */
@@ -179,6 +196,8 @@ export interface DetailsSurroundings {
   readonly gridSize: number;
   captionOf(kind: 'length' | 'angle'): string;
   warn(warning: DetailWarning): void;
+  /** One of several clicks that make a stroke. */
+  noteClick(step: LessonStep): void;
   /** Runs the edit, puts its result in place and records it. */
   run(stroke: Stroke): Promise<void>;
   /** While set, the next undo only drops what was begun. */

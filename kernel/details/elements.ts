@@ -23,6 +23,12 @@ export const placeInScene = ({ geometry, matrixWorld }: SceneObject, vertex: num
     : new Vector3().copy(geometry.getVertices()[vertex])
   ).applyMatrix4(matrixWorld);
 
+/** As lessons store a place of the object. */
+export const plainPlace = (object: SceneObject, point: Vector3) => {
+  const { x, y, z } = toLocal(object, point);
+  return { x, y, z };
+};
+
 /** The side of the hit face that is nearest to the hit; -1 beyond the limit. */
 export const edgeOfHit = (
   mesh: Mesh,

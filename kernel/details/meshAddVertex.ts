@@ -3,7 +3,7 @@ import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
 import { cornersOfFace, facesOfEdge } from '../region/elements';
-import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits } from './contracts';
+import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, LessonStep } from './contracts';
 import { edgeOfHit, placeInScene, toLocal } from './elements';
 import { FaceRewriter } from './faceRewriter';
 import { isNearMiddle, LEAST_DISTANCE } from './offsets';
@@ -12,12 +12,14 @@ import { GOOD, PLAIN } from './preview';
 /** So near to an edge, in millimetres, the pointer means the edge. */
 const EDGE_REACH = 1;
 const MOST_SNAP_TO_MIDDLE = 5;
+export const ADDING = 'add Vertex to the selected object';
 
 const one = new Vector3();
 const other = new Vector3();
 
 /** Where a click puts a vertex: everything in the scene. */
 interface Plan {
+  lesson: Pick<LessonStep, 'kind' | 'detailType' | 'data' | 'purpose'>;
   place: Vector3;
   isExact: boolean;
   /** The corners that are joined to it. */
@@ -67,11 +69,15 @@ export class MeshAddVertex implements EditOperation {
   stroke(hits: DetailHits): Promise<void> | undefined {
     if (hits.object.length === 0) return undefined;
     const plan = this.#plan(hits, this.#edge);
+    if (!plan) {
+      this.#desk.warn('exists');
+      return undefined;
+    }
     return this.#desk.run({
       work: 'adding',
       refusal: 'exists',
+      lesson: { ...plan.lesson, point: plan.place },
       edit: () => {
-        if (!plan) return undefined;
         const rewriter = new FaceRewriter(this.#mesh.geometry);
         plan.write(rewriter);
         return { mesh: rewriter.finish() };
@@ -96,6 +102,12 @@ export class MeshAddVertex implements EditOperation {
     const [a, b] = endsOfEdge(this.#mesh.geometry, edgeOfHit(this.#mesh, hit));
     const corners = [...cornersOfFace(this.#mesh.geometry, face)];
     return {
+      lesson: {
+        kind: 'clickDetail',
+        detailType: 'vertex',
+        data: { detailType: 'vertex', vertexId: vertex, faceId: face, edgeId: edgeOfHit(this.#mesh, hit) },
+        purpose: 'combine vertices from neighboring into a unified topology',
+      },
       place: placeInScene(this.#mesh, vertex),
       isExact: true,
       joined: corners.filter((corner) => corner !== a && corner !== b),
@@ -103,7 +115,7 @@ export class MeshAddVertex implements EditOperation {
     };
   }
 
-  #planOnEdge({ point, alphaData }: DetailHit, edge: number): Plan | undefined {
+  #planOnEdge({ point, alphaData, faceIndex }: DetailHit, edge: number): Plan | undefined {
     const { geometry } = this.#mesh;
     const [a, b] = endsOfEdge(geometry, edge);
     const [start, end] = [placeInScene(this.#mesh, a), placeInScene(this.#mesh, b)];
@@ -112,6 +124,7 @@ export class MeshAddVertex implements EditOperation {
     const faces = facesOfEdge(geometry, edge).filter((face) => face !== NO_ID);
     const place = start.lerp(end, alpha);
     return {
+      lesson: { kind: 'click', data: { alpha, edgeId: edge, faceId: faceIndex }, purpose: ADDING },
       place,
       isExact: alpha === 0.5,
       joined: faces.flatMap((face) => [...cornersOfFace(geometry, face)].filter((id) => id !== a && id !== b)),
@@ -126,6 +139,7 @@ export class MeshAddVertex implements EditOperation {
     const isExact = point.distanceTo(middle) < Math.min(measureArea(places) * 0.005, MOST_SNAP_TO_MIDDLE);
     const place = isExact ? middle : point.clone();
     return {
+      lesson: { kind: 'click', data: { alpha: 1, edgeId: NO_ID, faceId: face }, purpose: ADDING },
       place,
       isExact,
       joined: corners,

@@ -4,7 +4,7 @@ import { NO_ID } from '../geometry/layout';
 import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import { facesOfEdge } from '../region/elements';
-import type { DetailHit, DetailHits, DetailsDesk, EditOperation, LengthTarget } from './contracts';
+import type { DetailHit, DetailHits, DetailsDesk, EditOperation, LengthTarget, LessonStep } from './contracts';
 import {
   type Crossing,
   crossAlongEdge,
@@ -15,12 +15,21 @@ import {
   type Offset,
 } from './crossings';
 import { isClear, type LoopStep, prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
-import { computeVertexTolerance, edgeOfHit, facesAround, placeInScene, toLocal, vertexOfHit } from './elements';
+import {
+  computeVertexTolerance,
+  edgeOfHit,
+  facesAround,
+  placeInScene,
+  plainPlace,
+  toLocal,
+  vertexOfHit,
+} from './elements';
 import { type AlphaData, computeAlphaValue, computeDiagonalAlphaValue, type OffsetSettings } from './offsets';
 import { BAD, GOOD, PLAIN } from './preview';
 
 /** The pressed side of a face, or its pressed corner. */
 interface Press {
+  hit: DetailHit;
   edgeId: number;
   vertexId: number;
   /** Those around the corner. */
@@ -28,6 +37,7 @@ interface Press {
 }
 
 interface Plan {
+  data: AlphaData;
   /** The dragged edges, and their twins on the other side. */
   lists: Crossing[][];
   alpha: number;
@@ -57,7 +67,7 @@ export class MeshDragEdge implements EditOperation {
     const face = hit.faceIndex ?? NO_ID;
     const vertexId = vertexOfHit(this.#mesh, hit, computeVertexTolerance(this.#mesh, face));
     const faces = vertexId === NO_ID ? [] : facesAround(geometry, vertexId);
-    this.#press = { edgeId: this.#findEdge(hit), vertexId, faces: [...faces] };
+    this.#press = { hit, edgeId: this.#findEdge(hit), vertexId, faces: [...faces] };
   }
 
   preview({ object: [hit] }: DetailHits, isDragging: boolean): void {
@@ -104,6 +114,7 @@ export class MeshDragEdge implements EditOperation {
     return this.#desk.run({
       work: 'adding',
       refusal: 'exists',
+      lesson: this.#describe(press, hit, plan),
       measured: { value: this.#shown(plan.alpha), max: plan.labelMax },
       edit: () => {
         if (!lists.flat().every(isClear)) return undefined;
@@ -120,6 +131,27 @@ export class MeshDragEdge implements EditOperation {
   clean(): void {
     this.#press = undefined;
     this.#hovered = { face: NO_ID, edge: NO_ID };
+  }
+
+  #describe({ hit: pressed, edgeId, vertexId }: Press, released: DetailHit, { data, lists }: Plan): LessonStep {
+    const isCornerCut = vertexId !== NO_ID;
+    const detailType = isCornerCut ? 'vertex' : 'edge';
+    const ends = isCornerCut ? [vertexId] : endsOfEdge(this.#mesh.geometry, edgeId);
+    const own =
+      lists[0].find(({ from, to }) => ends.includes(from.startId) && ends.includes(to.startId)) ?? lists[0][0];
+    const [a, b] = [own.from, own.to].map((point) => {
+      const { x, y, z } = locateSidePoint(this.#mesh.geometry, point, start);
+      return { x, y, z };
+    });
+    const mouseDown = { point: plainPlace(this.#mesh, pressed.point), faceId: pressed.faceIndex, edgeId, vertexId };
+    const mouseUp = { point: plainPlace(this.#mesh, released.point), faceId: released.faceIndex };
+    return {
+      kind: 'drag',
+      detailType,
+      point: released.point,
+      data: { detailType, mouseDown, mouseUp, alphaData: data, previewData: { a, b } },
+      purpose: isCornerCut ? 'add diagonal edge' : 'add edge',
+    };
   }
 
   get #offsetSettings(): OffsetSettings {
@@ -153,7 +185,7 @@ export class MeshDragEdge implements EditOperation {
       hit.alphaData ?? computeDiagonalAlphaValue(geometry, face, press.vertexId, point, this.#offsetSettings);
     if (!data) return undefined;
     const offset = { alpha: data.alpha, isPercentage: this.#offsetSettings.isPercentage };
-    return { ...data, lists: [[crossAtCorner(geometry, face, press.vertexId, offset)]] };
+    return { ...data, data, lists: [[crossAtCorner(geometry, face, press.vertexId, offset)]] };
   }
 
   #planEdges(hit: DetailHit, edge: number): Plan | undefined {
@@ -176,7 +208,7 @@ export class MeshDragEdge implements EditOperation {
     const lists = sides
       .slice(0, settings.offset && sides[1] !== NO_ID ? 2 : 1)
       .map((faceId, at) => cross(loops[0].length > 1 && loops[at].length > 1 ? loops[at] : [{ edgeId: edge, faceId }]));
-    return { ...data, lists };
+    return { ...data, data, lists };
   }
 
   #planRing(face: number, edge: number, data: AlphaData): Plan | undefined {
@@ -192,6 +224,6 @@ export class MeshDragEdge implements EditOperation {
       .map(({ edgeId, faceId }) => ({ ...crossAlongEdge(geometry, faceId, edgeId, offset), isSelected: false }));
     const twins = halfLimit ? crossings.flatMap((crossing) => crossFromFarSide(geometry, crossing, offset)) : [];
     const labelMax = halfLimit && isPercentage ? 49 : data.labelMax;
-    return { lists: [[...crossings, ...twins]], alpha, labelMax, snapped: data.snapped && !halfLimit, halfLimit };
+    return { data, lists: [[...crossings, ...twins]], alpha, labelMax, snapped: data.snapped && !halfLimit, halfLimit };
   }
 }

@@ -4,7 +4,7 @@ import { NO_ID } from '../geometry/layout';
 import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
-import type { AngleTarget, DetailHit, DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
+import type { AngleTarget, DetailHit, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import {
   type DrawnEdge,
   drawMeshEdge,
@@ -90,6 +90,7 @@ export class MeshDrawEdge implements EditOperation {
     return this.#desk.run({
       work: 'adding',
       refusal: 'exists',
+      lesson: this.#describe(plan.end, hit.faceIndex ?? NO_ID, 'finish edge drawing'),
       measured: { value: toDegrees(angle?.angle ?? 0), ...(isTurnable && angle && { max: toDegrees(angle.max) }) },
       edit: () => (isAllowed ? plan.edit() : undefined),
     });
@@ -109,7 +110,13 @@ export class MeshDrawEdge implements EditOperation {
     const place = release.point.clone().applyMatrix4(this.#mesh.matrixWorld.clone().invert());
     const point = picked.vertex === NO_ID ? pointOnEdge(this.#mesh.geometry, picked.edge, place) : picked;
     this.#start = { point, face: pressed.faceIndex ?? NO_ID };
+    this.#desk.noteClick(this.#describe(point, this.#start.face, 'start edge drawing'));
     this.#desk.setCancelToolPreviewOnUndo(true);
+  }
+
+  #describe({ vertex, edge, place }: SurfacePoint, face: number, purpose: string): LessonStep {
+    const point = place.clone().applyMatrix4(this.#mesh.matrixWorld);
+    return { kind: 'click', point, data: { faceId: face, edgeId: edge, vertexId: vertex }, purpose };
   }
 
   #canEdgeBeDraw({ vertex, edge, place }: SurfacePoint, { end, chain }: Plan): boolean {

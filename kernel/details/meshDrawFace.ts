@@ -3,7 +3,7 @@ import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
 import { type SnapResult, snapToTopology, snapToVerticesUsingPlanes } from '../profile/snapping';
-import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits } from './contracts';
+import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, LessonStep } from './contracts';
 import { findHole } from './edgeDrawing';
 import { edgesOfVertex } from './edgeWalks';
 import { placeInScene, toLocal, vertexOfHit } from './elements';
@@ -72,6 +72,7 @@ export class MeshDrawFace implements EditOperation {
     return this.#desk.run({
       work: 'adding',
       refusal: 'notDrawable',
+      lesson: this.#describe(plan.point),
       edit() {
         const arrays = addDrawnFaceToMesh(geometry, plan.outlines);
         return arrays && { mesh: arrays };
@@ -103,6 +104,7 @@ export class MeshDrawFace implements EditOperation {
     const before = this.#points.at(-1);
     if (!before) this.#nearVertices = this.#listNearVertices(point.vertex);
     this.#points.push(point);
+    this.#desk.noteClick(this.#describe(point));
     this.#showGuides(point, before);
     this.#desk.setCancelToolPreviewOnUndo(true);
     label.setValue(before ? before.place.distanceTo(point.place) : 0);
@@ -113,6 +115,14 @@ export class MeshDrawFace implements EditOperation {
     label.enable();
     label.focus();
   }
+
+  #describe = ({ vertex, place }: OutlinePoint): LessonStep => ({
+    kind: 'click',
+    point: this.#toScene(place),
+    isOnGuide: vertex === NO_ID,
+    data: { vertexId: vertex },
+    purpose: 'draw a face',
+  });
 
   #showGuides({ place, vertex }: OutlinePoint, before: OutlinePoint | undefined): void {
     const { preview, snapSettings, gridSize } = this.#desk;

@@ -3,7 +3,7 @@ import { NO_ID } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
 import { cornersOfFace, facesOfEdge } from '../region/elements';
 import { copyWithoutFaces } from '../region/subsets';
-import type { DetailHit, DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
+import type { DetailHit, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import {
   canEdgeBeRemoved,
   findRemovableLoop,
@@ -12,7 +12,7 @@ import {
   removeLoopEdgesFromMesh,
   removeTwoEdgesFromMesh,
 } from './edgeRemoval';
-import { edgeOfHit, facesAround, placeInScene, vertexOfHit } from './elements';
+import { edgeOfHit, facesAround, placeInScene, plainPlace, vertexOfHit } from './elements';
 import { readMeshArrays } from './meshArrays';
 import { BAD, GOOD } from './preview';
 
@@ -24,6 +24,7 @@ function withoutFaces(mesh: Mesh, faces: ArrayLike<number>): Edit {
 
 /** What a click takes away. */
 interface Plan {
+  lesson: Pick<LessonStep, 'detailType' | 'data' | 'purpose'>;
   draw(color: number): void;
   /** Absent for what has to stay. */
   edit?(): Edit;
@@ -46,8 +47,15 @@ abstract class MeshRemoval implements EditOperation {
 
   stroke({ object: [hit] }: DetailHits): Promise<void> | undefined {
     if (!hit) return undefined;
-    const { edit } = this.plan(hit);
-    return this.desk.run({ work: 'removing', refusal: 'notRemovable', edit: () => edit?.() });
+    const { edit, lesson } = this.plan(hit);
+    const place = { faceId: hit.faceIndex, point: plainPlace(this.mesh, hit.point) };
+    const data = { detailType: lesson.detailType, ...place, ...lesson.data };
+    return this.desk.run({
+      work: 'removing',
+      refusal: 'notRemovable',
+      lesson: { kind: 'clickDetail', point: hit.point, ...lesson, data },
+      edit: () => edit?.(),
+    });
   }
 
   /** Undefined when no face would remain. */
@@ -92,15 +100,35 @@ export class MeshRemoveEdge extends MeshRemoval {
     const { edges, canLoopBeRemoved } = this.desk.settings.loopFinding
       ? findRemovableLoop(geometry, edge)
       : { edges: [], canLoopBeRemoved: false };
+    const describe = (what: string) => ({
+      lesson: {
+        detailType: 'edge',
+        data: { edgeId: edge },
+        purpose: `remove ${what} from the selected object`,
+      } as const,
+    });
     if (canLoopBeRemoved && edges.length > 1)
-      return { draw: drawing(edges), edit: () => ({ mesh: removeLoopEdgesFromMesh(geometry, edges) }) };
+      return {
+        ...describe('Edge loop'),
+        draw: drawing(edges),
+        edit: () => ({ mesh: removeLoopEdgesFromMesh(geometry, edges) }),
+      };
     const second = findSecondEdge(geometry, edge);
     if (second !== NO_ID)
-      return { draw: drawing([edge, second]), edit: () => ({ mesh: removeTwoEdgesFromMesh(geometry, edge, second) }) };
+      return {
+        ...describe('Edge loop'),
+        draw: drawing([edge, second]),
+        edit: () => ({ mesh: removeTwoEdgesFromMesh(geometry, edge, second) }),
+      };
     const draw = drawing([edge]);
-    if (canEdgeBeRemoved(geometry, edge)) return { draw, edit: () => ({ mesh: removeEdgeFromMesh(geometry, edge) }) };
-    if (this.desk.settings.keepObjectManifold) return { draw };
-    return { draw, ...this.deleting(facesOfEdge(geometry, edge).filter((face) => face !== NO_ID)) };
+    if (canEdgeBeRemoved(geometry, edge))
+      return { ...describe('Edge'), draw, edit: () => ({ mesh: removeEdgeFromMesh(geometry, edge) }) };
+    if (this.desk.settings.keepObjectManifold) return { ...describe('Edge'), draw };
+    return {
+      ...describe('Edge'),
+      draw,
+      ...this.deleting(facesOfEdge(geometry, edge).filter((face) => face !== NO_ID)),
+    };
   }
 }
 
@@ -109,7 +137,12 @@ export class MeshRemoveVertex extends MeshRemoval {
   protected plan(hit: DetailHit): Plan {
     const vertex = vertexOfHit(this.mesh, hit);
     const draw = (color: number) => this.desk.preview.showMarker(placeInScene(this.mesh, vertex), color);
-    return { draw, ...this.deleting(facesAround(this.mesh.geometry, vertex)) };
+    const lesson = {
+      detailType: 'vertex',
+      data: { vertexId: vertex },
+      purpose: 'remove Vertex from the selected object',
+    } as const;
+    return { lesson, draw, ...this.deleting(facesAround(this.mesh.geometry, vertex)) };
   }
 }
 
@@ -119,6 +152,8 @@ export class MeshRemoveFace extends MeshRemoval {
       placeInScene(this.mesh, corner),
     );
     const fan = places.slice(2).flatMap((place, at) => [...places[0], ...places[at + 1], ...place]);
-    return { draw: (color) => this.desk.preview.showFaces(fan, color), ...this.deleting([faceIndex]) };
+    const lesson = { detailType: 'face', data: {}, purpose: 'remove Face from the selected object' } as const;
+    const draw = (color: number) => this.desk.preview.showFaces(fan, color);
+    return { lesson, draw, ...this.deleting([faceIndex]) };
   }
 }

@@ -4,10 +4,10 @@ import { NO_ID } from '../geometry/layout';
 import { listLines, onlyLine, verticesOfLine } from '../region/elements';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation } from './contracts';
 import { placeInScene, toLocal } from './elements';
-import { computeVertexAlphaValue } from './meshAddVertex';
+import { ADDING, computeVertexAlphaValue } from './meshAddVertex';
 import { LEAST_DISTANCE } from './offsets';
 import { GOOD, PLAIN } from './preview';
-import { addVertexToProfileEdge, findLine } from './sketchPoints';
+import { addVertexToProfileEdge, findLine, nameLine } from './sketchPoints';
 
 /** Puts a vertex on an edge, a spline or an arc. */
 export class ProfileAddVertex implements EditOperation {
@@ -28,18 +28,21 @@ export class ProfileAddVertex implements EditOperation {
     const line = hit && findLine(hit);
     if (!line) return undefined;
     const found = this.#find(hit);
+    if (!found) {
+      this.#desk.warn('exists');
+      return undefined;
+    }
+    const place = toLocal(this.#object, found.place);
     return this.#desk.run({
       work: 'adding',
       refusal: 'exists',
-      edit: () =>
-        found && {
-          profile: addVertexToProfileEdge(this.#object.geometry, line, toLocal(this.#object, found.place)),
-        },
+      lesson: { kind: 'click', point: found.place, data: { ...nameLine(line), alpha: found.alpha }, purpose: ADDING },
+      edit: () => ({ profile: addVertexToProfileEdge(this.#object.geometry, line, place) }),
     });
   }
 
   /** In the scene; nothing at a vertex that is there. */
-  #find(hit: DetailHit): { place: Vector3; isExact: boolean } | undefined {
+  #find(hit: DetailHit): { place: Vector3; isExact: boolean; alpha: number } | undefined {
     const { geometry } = this.#object;
     const line = findLine(hit);
     if (!line) return undefined;
@@ -47,10 +50,10 @@ export class ProfileAddVertex implements EditOperation {
     const places = verticesOfLine(element).map((vertex) => placeInScene(this.#object, vertex));
     if (line.kind !== 'edge') {
       const isFree = places.every((place) => place.distanceTo(hit.point) >= LEAST_DISTANCE);
-      return isFree ? { place: hit.point, isExact: false } : undefined;
+      return isFree ? { place: hit.point, isExact: false, alpha: 1 } : undefined;
     }
     const alpha = hit.alphaData?.alpha ?? computeVertexAlphaValue(places[0], places[1], hit.point);
     if (alpha === undefined || alpha === NO_ID) return undefined;
-    return { place: new Vector3().lerpVectors(places[0], places[1], alpha), isExact: alpha === 0.5 };
+    return { place: new Vector3().lerpVectors(places[0], places[1], alpha), isExact: alpha === 0.5, alpha };
   }
 }

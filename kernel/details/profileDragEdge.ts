@@ -3,7 +3,7 @@ import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { NO_ID } from '../geometry/layout';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation } from './contracts';
-import { placeInScene, toLocal } from './elements';
+import { placeInScene, plainPlace, toLocal } from './elements';
 import { LEAST_DISTANCE, roundToStep } from './offsets';
 import { GOOD, PLAIN } from './preview';
 import {
@@ -26,7 +26,7 @@ export class ProfileDragEdge implements EditOperation {
   readonly #plane = new IntersectionPlane();
   readonly #desk: DetailsDesk;
   readonly #object: Profile;
-  #press: { edgeId: number; chain: EdgeChain | undefined } | undefined;
+  #press: { hit: DetailHit; edgeId: number; chain: EdgeChain | undefined } | undefined;
 
   constructor(desk: DetailsDesk, object: Profile) {
     this.#desk = desk;
@@ -54,7 +54,7 @@ export class ProfileDragEdge implements EditOperation {
     this.#plane.updatePlaneMesh(PLANE_SIZE);
     const way = wayFrom(this.#geometry.getVertices()[edge.a], this.#geometry.getVertices()[edge.b]);
     if (Math.abs(way.dot(this.#plane._normal)) > ALONG_NORMAL) return;
-    this.#press = { edgeId, chain };
+    this.#press = { hit, edgeId, chain };
     marks.clear();
   }
 
@@ -72,12 +72,24 @@ export class ProfileDragEdge implements EditOperation {
   }
 
   stroke({ object: [hit] }: DetailHits): Promise<void> | undefined {
-    const copies = this.#plan(hit);
+    const [press, copies] = [this.#press, this.#plan(hit)];
     this.#press = undefined;
-    if (!copies) return undefined;
+    if (!press || !copies) return undefined;
+    const { a: startId, b: endId } = this.#geometry.getEdges()[press.edgeId];
+    const ends = copies[0].vertices.filter(({ startId: id }) => id === startId || id === endId);
+    const [a, b] = ends.map(({ place: { x, y, z } }) => ({ x, y, z }));
+    const mouseDown = { point: plainPlace(this.#object, press.hit.point), edgeId: press.edgeId };
+    const mouseUp = { point: plainPlace(this.#object, hit.point) };
     return this.#desk.run({
       work: 'adding',
       refusal: 'exists',
+      lesson: {
+        kind: 'drag',
+        detailType: 'edge',
+        point: hit.point,
+        data: { detailType: 'edge', mouseDown, mouseUp, previewData: { a, b } },
+        purpose: 'add edge',
+      },
       measured: { value: copies[0].distance, max: this.#desk.gridSize },
       edit: () => addCopies(this.#geometry, copies),
     });

@@ -3,11 +3,11 @@ import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { otherEnd } from '../profile/edgePaths';
 import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
-import type { AngleTarget, DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
+import type { AngleTarget, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import { roundToStep } from './offsets';
 import { GOOD, PLAIN } from './preview';
 import { SketchEditor } from './sketchEditor';
-import { type SketchPoint, sketchPointOfHit } from './sketchPoints';
+import { nameLine, type SketchPoint, sketchPointOfHit } from './sketchPoints';
 
 /** Clicks that are closer, in millimetres, make no edge. */
 const LEAST_LENGTH = 2;
@@ -46,7 +46,9 @@ export class ProfileDrawEdge implements EditOperation {
     const start = this.#start;
     if (!start) {
       this.#start = this.#pressed;
-      if (this.#start) this.#desk.setCancelToolPreviewOnUndo(true);
+      if (!this.#start) return undefined;
+      this.#desk.noteClick(this.#describe(this.#start, 'start edge drawing'));
+      this.#desk.setCancelToolPreviewOnUndo(true);
       return undefined;
     }
     const end = hit && this.#findEnd(hit);
@@ -58,6 +60,7 @@ export class ProfileDrawEdge implements EditOperation {
     return this.#desk.run({
       work: 'adding',
       refusal: 'exists',
+      lesson: this.#describe(end, 'finish edge drawing'),
       measured: { value: toDegrees(angle?.angle ?? 0), ...(isTurnable && { max: toDegrees(angle.max) }) },
       edit: () => (this.#areJoined(start.vertex, end.vertex) ? undefined : this.#drawEdge(start, end, angle)),
     });
@@ -72,6 +75,11 @@ export class ProfileDrawEdge implements EditOperation {
 
   get #geometry(): ProfileGeometry {
     return this.#object.geometry;
+  }
+
+  #describe({ place, vertex, line }: SketchPoint, purpose: string): LessonStep {
+    const point = place.clone().applyMatrix4(this.#object.matrixWorld);
+    return { kind: 'click', point, data: { ...nameLine(line), vertexId: vertex }, purpose };
   }
 
   #areJoined(start: number, end: number): boolean {

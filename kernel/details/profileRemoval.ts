@@ -5,10 +5,10 @@ import { otherEnd } from '../profile/edgePaths';
 import { listLines, onlyLine, segmentsOfLine } from '../region/elements';
 import { copyWithoutLines } from '../region/subsets';
 import type { DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
-import { placeInScene, vertexOfHit } from './elements';
+import { placeInScene, plainPlace, vertexOfHit } from './elements';
 import { BAD, GOOD } from './preview';
 import { finishSketch } from './sketchEditor';
-import { findLine } from './sketchPoints';
+import { findLine, nameLine } from './sketchPoints';
 import { type MoveOption, meet } from './vertexCollapse';
 
 const countLines = (profile: ProfileGeometry): number =>
@@ -39,6 +39,13 @@ export class ProfileRemoveEdge implements EditOperation {
     return this.desk.run({
       work: 'removing',
       refusal: 'notRemovable',
+      lesson: {
+        kind: 'clickDetail',
+        detailType: line.kind,
+        point: hit.point,
+        data: { detailType: line.kind, ...nameLine(line), point: plainPlace(this.object, hit.point) },
+        purpose: 'remove Edge from the selected object',
+      },
       edit: () =>
         this.#canBeRemoved()
           ? { profile: finishSketch(copyWithoutLines(this.object.geometry, onlyLine(line.kind, line.id))) }
@@ -89,10 +96,17 @@ export class ProfileRemoveVertex implements EditOperation {
 
   stroke({ object: [hit] }: DetailHits): Promise<void> | undefined {
     const vertex = hit ? vertexOfHit(this.object, hit) : NO_ID;
-    if (vertex === NO_ID) return undefined;
+    if (!hit || vertex === NO_ID) return undefined;
     return this.desk.run({
       work: 'removing',
       refusal: 'notRemovable',
+      lesson: {
+        kind: 'clickDetail',
+        detailType: 'vertex',
+        point: hit.point,
+        data: { detailType: 'vertex', vertexId: vertex, point: plainPlace(this.object, hit.point) },
+        purpose: 'remove Vertex from the selected object',
+      },
       edit: () => {
         const profile = this.#canBeRemoved(vertex) ? removeProfileVertex(this.object.geometry, vertex) : undefined;
         return profile && { profile };

@@ -11,8 +11,11 @@ import { finishSketch } from './sketchEditor';
 /** In millimetres. */
 const VERTEX_REACH = 2;
 
+type Line = NonNullable<ReturnType<typeof lineOfHit>>;
+
 /** A place on a line of a sketch, or one of its vertices. */
 export interface SketchPoint {
+  line: Line;
   vertex: number;
   /** -1 on a spline or an arc. */
   edge: number;
@@ -22,7 +25,13 @@ export interface SketchPoint {
   isExact: boolean;
 }
 
-type Line = NonNullable<ReturnType<typeof lineOfHit>>;
+/** As hits and lessons name it: -1 for the other kinds. */
+export const nameLine = ({ kind, id }: Line) => ({
+  type: kind,
+  edgeId: kind === 'edge' ? id : NO_ID,
+  splineId: kind === 'spline' ? id : NO_ID,
+  arcId: kind === 'arc' ? id : NO_ID,
+});
 
 export function findLine({ type, edgeId, splineId, arcId, point, object }: DetailHit): Line | undefined {
   return object && lineOfHit({ type, edgeId, splineId, arcId, point, object, distance: 0, color: '' });
@@ -40,7 +49,7 @@ export function sketchPointOfHit(object: Profile, hit: DetailHit): SketchPoint |
   const { geometry } = object;
   const edge = line.kind === 'edge' ? line.id : NO_ID;
   const vertex = vertexOfHit(object, hit, VERTEX_REACH);
-  const point = { vertex, edge, group: groupOfLine(geometry, line) };
+  const point = { line, vertex, edge, group: groupOfLine(geometry, line) };
   if (vertex !== NO_ID) return { ...point, place: new Vector3().copy(geometry.getVertices()[vertex]), isExact: true };
   const place = toLocal(object, hit.point);
   if (edge === NO_ID) return { ...point, place, isExact: false };

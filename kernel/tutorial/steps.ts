@@ -11,7 +11,7 @@ declare module '../base/namespace' {
 }
 
 export type ParameterValues = Readonly<Record<string, unknown>>;
-export type HitKind = 'object' | 'grid' | 'plane';
+export type HitKind = 'object' | 'grid' | 'plane' | 'previewLine';
 
 /** The objects that a step works on, in the order in which its tool took them. */
 export interface StepSelection {

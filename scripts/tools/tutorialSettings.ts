@@ -36,6 +36,8 @@ export interface TutorialSettings extends TutorialMarks {
 export interface TutorialFollower {
   /** After a change in the panel: values that the step doesn't wait for go back, and then the answer is false. */
   check(): boolean;
+  /** After the panel itself has changed values along with an accepted one. */
+  accept(): void;
   refreshLocks(): void;
   stop(): void;
 }
@@ -117,6 +119,9 @@ export function followTutorial(settings: TutorialSettings): TutorialFollower {
   refreshLocks();
   return {
     check,
+    accept() {
+      accepted = structuredClone(settings.read());
+    },
     refreshLocks,
     stop() {
       clearTimeout(timer);

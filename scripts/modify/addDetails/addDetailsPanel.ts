@@ -1,4 +1,5 @@
 import { DEFAULT_SETTINGS, type DetailSettings, type SnapSettings } from '../../../kernel/details/contracts';
+import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
@@ -6,7 +7,7 @@ import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
 import { lockFieldsForTutorial } from '../../tools/tutorialGate';
 import { followTutorial } from '../../tools/tutorialSettings';
-import { findVisibleControls, PARAMETERS } from './parameters';
+import { findEntailed, findLabels, findVisibleControls } from './parameters';
 
 const LIMITS = {
   minStepSize: { min: 0, max: 100, decimals: 1 },
@@ -14,40 +15,54 @@ const LIMITS = {
   offsetValue: { min: 0, max: 100, decimals: 1, isLength: true },
   segmentsAmountValue: { min: 1, max: 50 },
 };
-
-const SNAP_NAMES = ['snapToGuides', 'snapToVertices', 'snapToProfiles'] as const;
 const FIRST_SNAP_SETTINGS: SnapSettings = { snapToGuides: true, snapToVertices: true, snapToProfiles: true };
+
+type PanelSettings = DetailSettings & SnapSettings & Record<string, unknown>;
+
+/** As lessons keep them. */
+export interface StoredParameters extends DetailSettings {
+  snapSettings: SnapSettings;
+}
 
 /** The panel of one use of the tool: every change reaches the engine at once. */
 export class AddDetailsPanel {
   readonly model;
-  readonly #held = new HeldSettings<DetailSettings & Record<string, unknown>>({ ...DEFAULT_SETTINGS }, LIMITS);
+  readonly #tool: Tool;
+  readonly #held = new HeldSettings<PanelSettings>({ ...DEFAULT_SETTINGS, ...FIRST_SNAP_SETTINGS }, LIMITS);
   readonly #describe: () => ReturnType<typeof findVisibleControls>;
   readonly #tutorial;
   #settings = this.#held.read();
 
   constructor(tool: Tool, isMeshSelected: boolean, hadSelectedEdges: boolean) {
+    this.#tool = tool;
     this.#describe = () => findVisibleControls(this.#held.read(), isMeshSelected, hadSelectedEdges);
     this.model = {
       ...createPanelMembers(tool),
       ...this.#held.fields,
       ...this.#describe(),
       choose: ({ target }: { target: Element }): void => this.#choose(target),
-      ...FIRST_SNAP_SETTINGS,
-      toggleSnap: ({ target }: { target: Element }): void => this.#toggleSnap(target.closest('button')?.name),
     };
     this.#held.onChange = () => this.#take();
     this.#tutorial = followTutorial({
       model: this.model,
       read: () => this.#held.read(),
-      write: (values) => this.#held.write(values),
-      played: () => this.#settle(),
+      write: (values) => this.#write(values),
       mark: () => lockFieldsForTutorial({ parameters: this.#held.fields }),
     });
   }
 
   close(): void {
     this.#tutorial.stop();
+  }
+
+  readStored(): StoredParameters {
+    const { snapToGuides, snapToVertices, snapToProfiles, ...settings } = this.#held.read();
+    return { ...settings, snapSettings: { snapToGuides, snapToVertices, snapToProfiles } };
+  }
+
+  /** What a recording held when the stroke was made that is back now. */
+  writeStored({ snapSettings, ...settings }: StoredParameters): void {
+    this.#write({ ...settings, ...snapSettings });
   }
 
   /** A press on one of a row of buttons. */
@@ -65,28 +80,39 @@ export class AddDetailsPanel {
     field.valueChanged();
   }
 
-  #toggleSnap(chosen: string | undefined): void {
-    for (const name of SNAP_NAMES) if (name === chosen) this.model[name] = !this.model[name];
-    const { snapToGuides, snapToVertices, snapToProfiles } = this.model;
-    Services.addDetailsService.setSnapSettings({ snapToGuides, snapToVertices, snapToProfiles });
-  }
-
   #take(): void {
     if (!this.#tutorial.check()) return;
-    const settings = this.#held.read();
-    if (settings.moveOption !== this.#settings.moveOption && settings.snapToAllObjects) {
-      this.#held.write({ moveOption: this.#settings.moveOption });
+    const [before, now] = [this.#settings, this.#held.read()];
+    if (now.moveOption !== before.moveOption && now.snapToAllObjects) {
+      this.#held.write({ moveOption: before.moveOption });
       warn('messages/moveOptionWithSnapToAllObjects');
+      return;
     }
-    for (const name of Object.keys(PARAMETERS) as (keyof DetailSettings)[]) {
-      if (settings[name] !== this.#settings[name]) this.#held.write(PARAMETERS[name].entails?.(settings) ?? {});
-    }
+    this.#record(before, now);
+    this.#held.write(findEntailed(before, now));
+    this.#tutorial.accept();
     this.#settle();
+  }
+
+  #write(values: ParameterValues): void {
+    const before = this.#held.read();
+    this.#held.write(values);
+    this.#held.write({ ...findEntailed(before, this.#held.read()), ...values });
+    this.#settle();
+  }
+
+  #record(before: PanelSettings, now: PanelSettings): void {
+    const { tutorialRecordService: recorder } = Services;
+    if (!recorder.getTutorialRecordingStatus()) return;
+    const tool = [this.#tool.id, this.#tool.getName(), 'editObject'] as const;
+    recorder.recordToolParameterChange(...tool, now, before, findLabels());
   }
 
   #settle(): void {
     this.#settings = this.#held.read();
     Object.assign(this.model, this.#describe());
-    Services.addDetailsService.setParameters(this.#settings);
+    const { snapToGuides, snapToVertices, snapToProfiles, ...settings } = this.#settings;
+    Services.addDetailsService.setParameters(settings);
+    Services.addDetailsService.setSnapSettings({ snapToGuides, snapToVertices, snapToProfiles });
   }
 }

@@ -1,12 +1,13 @@
 import type { DetailSettings, SnapSettings } from '../../../kernel/details/contracts';
 import { Services } from '../../core/services';
+import type { Tool } from '../../tools/tool';
 import type { ToolBackup } from '../../tools/toolBackup';
 import type { DetailSnapshot } from './detailSnapshots';
 import { DetailsSession } from './detailsSession';
 
 /** The engine of the Add Details tool. Without an open tool its operations do nothing. */
 export interface AddDetailsService {
-  activate(backup: ToolBackup): void;
+  activate(tool: Tool, backup: ToolBackup): void;
   /** The change that is under way has ended. */
   settled(): Promise<unknown>;
   deactivate(): void;
@@ -15,6 +16,10 @@ export interface AddDetailsService {
   makeUndoRedoStroke(snapshot: DetailSnapshot): Promise<void>;
   /** Drops what was begun. */
   cancelCurrentStroke(): void;
+  invokeMouseClickFromTutorialAutoPlaying(): Promise<void>;
+  invokeMouseClickOnDetailFromTutorialAutoPlaying(): Promise<void>;
+  invokeDragDetailFromTutorialAutoPlaying(): Promise<void>;
+  invokeMeasureValueTypeInFromTutorialAutoPlaying(): Promise<void>;
 }
 
 declare module '../../core/services' {
@@ -25,18 +30,23 @@ declare module '../../core/services' {
 
 Services.addFactory('addDetailsService', (): AddDetailsService => {
   let session: DetailsSession | undefined;
+  const playAction = async () => session?.playAction();
   return {
-    activate(backup) {
-      session = new DetailsSession(backup);
+    activate(tool, backup) {
+      session = new DetailsSession(tool, backup);
     },
     settled: async () => session?.settled(),
     deactivate() {
       session?.close();
       session = undefined;
     },
-    setParameters: (values) => session?.details.setParameters(values),
+    setParameters: (values) => session?.setParameters(values),
     setSnapSettings: (values) => session?.details.setSnapSettings(values),
     makeUndoRedoStroke: async (snapshot) => session?.restore(snapshot),
     cancelCurrentStroke: () => session?.cancelCurrentStroke(),
+    invokeMouseClickFromTutorialAutoPlaying: playAction,
+    invokeMouseClickOnDetailFromTutorialAutoPlaying: playAction,
+    invokeDragDetailFromTutorialAutoPlaying: playAction,
+    invokeMeasureValueTypeInFromTutorialAutoPlaying: async () => session?.playTypedValue(),
   };
 });

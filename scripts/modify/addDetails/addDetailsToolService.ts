@@ -7,11 +7,17 @@ import type { Tool } from '../../tools/tool';
 import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
 import { TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
-import { AddDetailsPanel } from './addDetailsPanel';
+import { describeStart } from '../../tools/tutorialSettings';
+import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
+import { AddDetailsPanel, type StoredParameters } from './addDetailsPanel';
 import type { DetailSnapshot } from './detailSnapshots';
 
 /** The Add Details tool: its strokes show at once, and Apply makes them one step of the history. */
-export interface AddDetailsToolService extends ToolImplementation {}
+export interface AddDetailsToolService extends ToolImplementation {
+  /** Nothing while the tool is not open. */
+  getStoredParameters(): StoredParameters | undefined;
+  setParametersFromTutorialUndoRedo(parameters: object): void;
+}
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -23,7 +29,21 @@ declare module '../../core/services' {
 interface Use {
   readonly backup: ToolBackup;
   readonly panel: AddDetailsPanel;
+  /** The recording as it stood before the tool. */
+  readonly tutorialData: TutorialSnapshot | undefined;
   readonly renderingMode: typeof THREEkv.RENDERING_MODE;
+}
+
+const CATEGORY = 'editObject';
+
+const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
+
+function recordActivation(tool: Tool): TutorialSnapshot | undefined {
+  if (!isRecording()) return undefined;
+  const { tutorialRecordService: recorder } = Services;
+  const before = recorder.getUndoRedoData();
+  recorder.recordToolActivation(...describeStart(tool), CATEGORY, true);
+  return before;
 }
 
 async function open(tool: Tool): Promise<Use> {
@@ -34,11 +54,12 @@ async function open(tool: Tool): Promise<Use> {
   const backup = await ToolBackup.take([object]);
   const renderingMode = THREEkv.RENDERING_MODE;
   const hadSelectedEdges = edgeSelectionService.getEdgeIds().length > 0;
+  const tutorialData = recordActivation(tool);
   try {
     backup.objects[0].bakeTurnAndScale();
     threejsService.setRenderingMode('combined', false);
-    addDetailsService.activate(backup);
-    return { backup, renderingMode, panel: new AddDetailsPanel(tool, isMesh(object), hadSelectedEdges) };
+    addDetailsService.activate(tool, backup);
+    return { backup, tutorialData, renderingMode, panel: new AddDetailsPanel(tool, isMesh(object), hadSelectedEdges) };
   } catch (error) {
     addDetailsService.deactivate();
     backup.restore();
@@ -53,12 +74,12 @@ function end({ panel, renderingMode }: Use): void {
   threejsService.setRenderingMode(renderingMode, false, false, true);
 }
 
-function save(tool: Tool, { backup }: Use): void {
+function save(tool: Tool, { backup, tutorialData }: Use): void {
   const [{ object, original }] = backup.objects;
   if (object.geometry === original) return;
   const hadAnimations = original.hasAnimationsRecorded();
   centerObject(object);
-  backup.recordIn(Services.undoRedoLogService.beginToolUsageForUndo(tool)).operationCompleted();
+  backup.recordIn(Services.undoRedoLogService.beginToolUsageForUndo(tool)).operationCompleted(true, tutorialData);
   backup.release();
   if (hadAnimations) Services.eventManagerService.animationsAmountChanged();
 }
@@ -90,11 +111,16 @@ Services.addFactory('addDetailsToolService', (): AddDetailsToolService => {
     },
     async saveChanges(tool, callback) {
       await finish((ended) => save(tool, ended));
+      if (isRecording()) Services.tutorialRecordService.recordToolFinalization(tool.id, tool.getName(), CATEGORY);
       tool.invokeCallback(callback);
     },
     async cancelChanges() {
+      const tutorialData = use?.tutorialData;
       await finish(({ backup }) => backup.restore());
+      if (tutorialData && isRecording()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
     },
+    getStoredParameters: () => use?.panel.readStored(),
+    setParametersFromTutorialUndoRedo: (parameters) => use?.panel.writeStored(parameters as StoredParameters),
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,
   };

@@ -1,10 +1,10 @@
 import { AddDetails } from '../../../kernel/details/addDetails';
 import type {
   DetailMarks,
+  DetailSettings,
   DetailWarning,
   Edit,
   MeasuredValue,
-  MeasureLabel,
   Stroke,
   TypedTarget,
 } from '../../../kernel/details/contracts';
@@ -24,12 +24,16 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { takeSlotArrays } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
+import type { MeasurementLabelControls } from '../../scene/measurementLabelsService';
 import { buildPickTree } from '../../scene/pickTreeBuilding';
 import { longWork } from '../../tools/longWork';
 import { readObjectState, writeObjectState } from '../../tools/objectState';
+import type { Tool } from '../../tools/tool';
 import type { ToolBackup } from '../../tools/toolBackup';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { DetailLessons, readTaughtAction } from './detailLessons';
 import { type DetailSnapshot, showSnapshot, takeSnapshot } from './detailSnapshots';
-import { attachDetailsPointer } from './detailsPointer';
+import { DetailsPointer } from './detailsPointer';
 
 const SUBSCRIBER = 'services/addDetailsService';
 /** Most strokes are done by then, and a dialog would only flash. */
@@ -54,7 +58,7 @@ const WARNINGS = {
 
 const CAPTIONS = { length: 'addDetails/labels/length', angle: 'addDetails/labels/angle' } as const;
 
-function findLabel(): MeasureLabel {
+function findLabel(): MeasurementLabelControls {
   const label = Services.measurementLabelsService.getLabel1Controls();
   if (!label) throw new Error('The measurement label is not there yet.');
   return label;
@@ -93,7 +97,8 @@ export class DetailsSession {
   readonly #backup: ToolBackup;
   readonly #label = findLabel();
   readonly #preview = new DetailsPreview(Services.mainService.getPreviewHelper());
-  readonly #detachPointer: () => void;
+  readonly #pointer: DetailsPointer;
+  readonly #lessons: DetailLessons;
   #memory: EdgeMemory;
   #baseline: DetailSnapshot;
   /** What a typed value moves, until the next stroke. */
@@ -103,10 +108,11 @@ export class DetailsSession {
   #running: Promise<unknown> = Promise.resolve();
   #hideInnerEdges = () => {};
 
-  constructor(backup: ToolBackup) {
+  constructor(tool: Tool, backup: ToolBackup) {
     const [{ object }] = backup.objects;
     this.#backup = backup;
     this.#object = object;
+    this.#lessons = new DetailLessons(tool, object);
     const { mainService, rendererService, undoRedoService, hotKeysService, measurementLabelsService } = Services;
     if (isMesh(object)) object.geometry.computeVertexEdgeRings(true);
     this.#memory = this.#readPickedEdges();
@@ -120,35 +126,41 @@ export class DetailsSession {
       gridSize: mainService.getGridSize(),
       captionOf: (kind) => text(CAPTIONS[kind]),
       warn: (warning) => warn(WARNINGS[warning]),
+      noteClick: (step) => this.#lessons.noteClick(step),
       run: (stroke) => this.#run(stroke),
       setCancelToolPreviewOnUndo: undoRedoService.setCancelToolPreviewOnUndo,
     });
     this.#drawInnerEdges();
-    this.#detachPointer = attachDetailsPointer(
-      this.details,
+    this.#pointer = new DetailsPointer(this.details, {
       object,
-      this.#preview.guides,
-      () => !this.#isBusy,
-      () => this.#dropTargets(),
-    );
+      guides: this.#preview.guides,
+      isReady: () => !this.#isBusy,
+      pressed: () => this.#dropTargets(),
+    });
     hotKeysService.subscribeForCustomButtonDown(this.#useKey);
     measurementLabelsService.subscribeForLabel1ValueChange(this.#takeTypedValue);
-    const { Viewport, Central } = Services.eventManagerService;
+    const { Viewport, Central, Tutorial } = Services.eventManagerService;
     Viewport.DimensionsChanged.subscribe(SUBSCRIBER, (width, height) => this.#preview.resize(width, height));
     Central.CancelToolStroke.subscribe(SUBSCRIBER, () => this.cancelCurrentStroke());
+    Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, () => this.#followLesson());
     this.#showObject();
   }
 
   close(): void {
     const { hotKeysService, measurementLabelsService, eventManagerService, mainService } = Services;
-    this.#detachPointer();
+    this.#pointer.detach();
     this.details.clean();
     hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
     measurementLabelsService.unsubscribeFromLabel1ValueChange(this.#takeTypedValue);
     eventManagerService.Viewport.DimensionsChanged.unsubscribe(SUBSCRIBER);
     eventManagerService.Central.CancelToolStroke.unsubscribe(SUBSCRIBER);
+    eventManagerService.Tutorial.TutorialActiveStepChanged.unsubscribe(SUBSCRIBER);
     mainService.getTransformations().removeVertexVisualization();
     this.#hideInnerEdges();
+  }
+
+  setParameters(values: Partial<DetailSettings>): void {
+    if (this.details.setParameters(values)) this.#lessons.drop();
   }
 
   /** The stroke that is under way has ended. */
@@ -158,7 +170,25 @@ export class DetailsSession {
     if (this.#isBusy) return;
     this.#label.disable();
     this.#dropTargets();
+    this.#lessons.drop();
     this.details.resetData();
+  }
+
+  /** Does what the active step of a lesson asks for in the view. */
+  async playAction(): Promise<void> {
+    const action = readTaughtAction(this.#object);
+    if (!action || this.#isBusy) return;
+    this.#dropTargets();
+    this.details.press(action.press);
+    await this.details.release(action.release);
+  }
+
+  async playTypedValue(): Promise<void> {
+    const { tutorialModeService: player } = Services;
+    const value = player.getActiveStepData('typeInMeasureValue')?.value;
+    if (value === undefined) return;
+    this.#label.setValue(value);
+    await this.#takeReturn(value);
   }
 
   /** For undo and redo of a stroke. */
@@ -193,6 +223,7 @@ export class DetailsSession {
           const edit = stroke.edit();
           if (!edit) return;
           await this.#apply(edit);
+          this.#lessons.record(stroke.lesson);
           this.#record();
           isDone = true;
         },
@@ -212,6 +243,7 @@ export class DetailsSession {
       ),
     );
     Services.undoRedoService.setCancelToolPreviewOnUndo(false);
+    if (!isDone) this.#lessons.drop();
     if (!isWhole) return;
     if (!isDone) {
       warn(WARNINGS[stroke.refusal]);
@@ -220,6 +252,7 @@ export class DetailsSession {
     stroke.done?.();
     if (stroke.tellsCounts) tellCollapse(this.#object, counts);
     this.#offerTyping(stroke.measured);
+    this.#lessons.report(stroke.lesson);
   }
 
   /** Keys and the pointer rest meanwhile. */
@@ -300,12 +333,22 @@ export class DetailsSession {
       this.#label.disable();
       return;
     }
-    if (measured.max !== undefined) {
-      this.#label.setMax(measured.max);
-      this.#label.enable();
-    }
+    if (measured.max !== undefined) this.#label.setMax(measured.max);
+    // In a lesson, the next step tells whether to type.
+    if (measured.max !== undefined && !isTutorialPlaying()) this.#label.enable();
     this.#label.setValue(measured.value);
     this.#label.focus();
+  }
+
+  /** Opens the label when the step wants a value there. */
+  #followLesson(): void {
+    if (!isTutorialPlaying()) return;
+    const isAsked = Services.tutorialModeService.canMeasureLabelBeUsed(this.#label.getLabelId());
+    if (isAsked) this.#label.enable();
+    else this.#label.disable();
+    this.#label.focus();
+    for (const box of document.querySelectorAll('.firstdrawinglabel'))
+      box.classList.toggle('highlightTutorialDrawingLabel', isAsked);
   }
 
   #dropTargets(): void {
@@ -321,14 +364,34 @@ export class DetailsSession {
     if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
     event.stopPropagation();
     event.preventDefault();
-    if (this.#isBusy || key === 'tab') return;
-    const typed = this.#typedValue;
-    if (key === 'return' && typed > 0 && this.#targets.length > 0) void this.#applyTypedValue(typed);
-    if (key === 'return' && this.details.takeReturn(typed)) {
+    if (this.#isBusy || key === 'tab' || this.#isRefusedByLesson(key)) return;
+    if (key === 'return') void this.#takeReturn(this.#typedValue);
+    else this.cancelCurrentStroke();
+  };
+
+  #isRefusedByLesson(key: string): boolean {
+    if (!isTutorialPlaying()) return false;
+    const { tutorialModeService: player } = Services;
+    const labelId = this.#label.getLabelId();
+    if (key !== 'return' || !player.canMeasureLabelBeUsed(labelId)) warn('messages/tutorials/optionBlockedByTutorial');
+    else if (!player.isMeasureValueCorrect(labelId, this.#typedValue)) warn('messages/tutorials/typeInCorrectValue');
+    else return false;
+    return true;
+  }
+
+  /** Enter: moves what was added last to the typed value. A face that is being drawn goes on. */
+  async #takeReturn(typed: number): Promise<void> {
+    if (typed > 0 && this.#targets.length > 0) {
+      this.#lessons.noteTypedValue(typed, true);
+      await this.#applyTypedValue(typed);
+    }
+    if (this.details.takeReturn(typed)) {
+      if (typed > 0) this.#lessons.noteTypedValue(typed, false);
       this.#label.disable();
       this.#dropTargets();
     } else this.cancelCurrentStroke();
-  };
+    if (isTutorialPlaying()) Services.tutorialModeService.validateMeasurementValue(this.#label.getLabelId(), typed);
+  }
 
   async #applyTypedValue(value: number): Promise<void> {
     const object = this.#object;

@@ -32,6 +32,18 @@ export const PARAMETERS: Readonly<Record<keyof DetailSettings, Parameter>> = {
   snapToNeighbors: {},
 };
 
+const NAMES = Object.keys(PARAMETERS) as (keyof DetailSettings)[];
+
+export const findLabels = (): Record<string, string> =>
+  Object.fromEntries(NAMES.flatMap((name) => (PARAMETERS[name].label ? [[name, PARAMETERS[name].label]] : [])));
+
+/** What else changes with what the user has changed. */
+export const findEntailed = (
+  before: Readonly<DetailSettings>,
+  now: Readonly<DetailSettings>,
+): Partial<DetailSettings> =>
+  Object.assign({}, ...NAMES.map((name) => now[name] !== before[name] && PARAMETERS[name].entails?.(now)));
+
 /** What the panel shows for these settings. */
 export function findVisibleControls(
   settings: Readonly<DetailSettings>,
