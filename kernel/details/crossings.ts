@@ -65,7 +65,7 @@ export const locateSidePoint = (
 ): Vector3 =>
   out
     .fromArray(geometry.getVertices(), startId * 3)
-    .lerp(here.fromArray(geometry.getVertices(), endId * 3), distance / length);
+    .lerp(here.fromArray(geometry.getVertices(), endId * 3), length > 0 ? distance / length : 0);
 
 /** Parallel to a side of the face. */
 export function crossAlongEdge(geometry: Geometry, face: number, edge: number, offset: Offset): Crossing {

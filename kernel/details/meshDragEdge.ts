@@ -198,16 +198,18 @@ export class MeshDragEdge implements EditOperation {
     const { settings } = this.#desk;
     const offset: Offset = { alpha: data.alpha, isPercentage };
     const sides = [face, facesOfEdge(geometry, edge).find((id) => id !== face) ?? NO_ID];
-    const loops = sides.map((side) => prepareEdgeLoopData(geometry, edge, side, offset, settings.loopFinding));
+    const used = settings.offset && sides[1] !== NO_ID ? sides : [face];
+    const loops = used.map((side) => prepareEdgeLoopData(geometry, edge, side, offset, settings.loopFinding));
     if (loops[0].length < 2 && settings.ringFinding) {
       const ring = this.#planRing(face, edge, data);
       if (ring) return ring;
     }
     const cross = (steps: readonly LoopStep[]) =>
       withoutRepeatedStep(steps).map(({ edgeId, faceId }) => crossAlongEdge(geometry, faceId, edgeId, offset));
-    const lists = sides
-      .slice(0, settings.offset && sides[1] !== NO_ID ? 2 : 1)
-      .map((faceId, at) => cross(loops[0].length > 1 && loops[at].length > 1 ? loops[at] : [{ edgeId: edge, faceId }]));
+    const hasLoop = loops[0].length > 1;
+    const lists = used.map((faceId, at) =>
+      cross(hasLoop && loops[at].length > 1 ? loops[at] : [{ edgeId: edge, faceId }]),
+    );
     return { ...data, data, lists };
   }
 

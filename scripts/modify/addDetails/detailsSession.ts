@@ -292,8 +292,11 @@ export class DetailsSession {
     const { geometry } = this.#object;
     Services.regionSelectionService.deselectRegions(true);
     this.#hideInnerEdges();
-    await change();
-    this.#drawInnerEdges();
+    try {
+      await change();
+    } finally {
+      this.#drawInnerEdges();
+    }
     const isOriginal = this.#backup.objects[0].original === geometry;
     if (!isOriginal && this.#object.geometry !== geometry) geometry.dispose();
   }

@@ -1,0 +1,163 @@
+import { BoxGeometry, CylinderGeometry, SphereGeometry, TorusGeometry, Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { makeCellCube, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
+import { makeRandom } from '../../tests/kernel/random';
+import type { Geometry } from '../geometry/contracts';
+import { Mesh } from '../geometry/mesh';
+import { cornersOfFace } from '../region/elements';
+import { PreviewHelper } from '../scene/previewHelper';
+import { AddDetails } from './addDetails';
+import type { DetailHits, DetailSettings, DetailsSurroundings } from './contracts';
+import { buildGeometry } from './meshArrays';
+import { DetailsPreview } from './preview';
+
+const ignore = () => {};
+const LABEL = {
+  show: ignore,
+  hide: ignore,
+  enable: ignore,
+  disable: ignore,
+  focus: ignore,
+  setMin: ignore,
+  setMax: ignore,
+  setValue: ignore,
+};
+
+/** A user who works on a solid without a page. */
+class BlindUser {
+  readonly mesh: Mesh;
+  readonly details: AddDetails;
+  strokes = 0;
+
+  constructor(geometry: Geometry) {
+    geometry.computeVertexEdgeRings(true);
+    this.mesh = new Mesh(geometry);
+    this.mesh.updateMatrixWorld();
+    const surroundings: DetailsSurroundings = {
+      object: this.mesh,
+      label: LABEL,
+      marks: { highlightEdge: ignore, highlightVertex: ignore, clear: ignore },
+      preview: new DetailsPreview(new PreviewHelper()),
+      gridSize: 1000,
+      captionOf: () => '',
+      warn: ignore,
+      noteClick: ignore,
+      setCancelToolPreviewOnUndo: ignore,
+      run: async ({ edit }) => {
+        const arrays = edit()?.mesh;
+        if (!arrays) return;
+        expect(arrays.vertices.every(Number.isFinite)).toBe(true);
+        this.mesh.geometry = await buildGeometry(arrays, this.mesh.geometry);
+        this.strokes++;
+      },
+    };
+    this.details = new AddDetails(surroundings);
+  }
+
+  async drag(press: DetailHits, release: DetailHits): Promise<void> {
+    this.details.hover(press);
+    this.details.press(press);
+    this.details.drag(release);
+    await this.details.release(release);
+  }
+}
+
+/** A place on a face, at shares of its corners. */
+function placeOn(geometry: Geometry, face: number, random: () => number): DetailHits {
+  const corners = [...cornersOfFace(geometry, face)].slice(0, 3);
+  const shares = corners.map(() => random() + 0.01);
+  const sum = shares.reduce((total, share) => total + share);
+  const point = new Vector3();
+  for (const [at, corner] of corners.entries()) {
+    point.addScaledVector(new Vector3().fromArray(geometry.getVertices(), corner * 3), shares[at] / sum);
+  }
+  return { object: [{ point, faceIndex: face }] };
+}
+
+function areaOf(geometry: Geometry): number {
+  const place = (vertex: number) => new Vector3().fromArray(geometry.getVertices(), vertex * 3);
+  return Array.from({ length: geometry.getFaceAmount() }, (_, face) => {
+    const [first, ...others] = Array.from(cornersOfFace(geometry, face), place);
+    return others.slice(1).reduce((sum, corner, at) => {
+      return sum + others[at].clone().sub(first).cross(corner.clone().sub(first)).length() / 2;
+    }, 0);
+  }).reduce((sum, area) => sum + area);
+}
+
+async function work(user: BlindUser, random: () => number, strokes: number, mayRemove = false): Promise<void> {
+  const choose = <Value>(...values: Value[]): Value => values[Math.floor(random() * values.length)];
+  for (let round = 0; round < strokes; round++) {
+    const settings: Partial<DetailSettings> = {
+      addRemoveMode: mayRemove ? choose('add', 'remove', 'collapse') : 'add',
+      edgeVertexMode: choose('edge', 'edge', 'vertex'),
+      edgeMode: choose('drag', 'draw'),
+      removeMode: choose('edge', 'vertex', 'face'),
+      keepObjectManifold: choose(true, false),
+      offset: choose(true, false),
+      loopFinding: choose(true, false),
+      ringFinding: choose(true, false),
+      basedOn: choose('length', 'percentage'),
+      segmentsAmountValue: choose(1, 2, 3),
+    };
+    user.details.setParameters(settings);
+    const { geometry } = user.mesh;
+    const face = Math.floor(random() * geometry.getFaceAmount());
+    const isNear = random() < 0.8;
+    const other = isNear ? face : Math.floor(random() * geometry.getFaceAmount());
+    const [press, release] = [placeOn(geometry, face, random), placeOn(geometry, other, random)];
+    const isDrawn =
+      settings.addRemoveMode === 'add' && settings.edgeVertexMode === 'edge' && settings.edgeMode === 'draw';
+    if (isDrawn || settings.addRemoveMode === 'collapse') await user.drag(press, press);
+    await user.drag(press, release);
+    user.details.resetData();
+  }
+}
+
+const soup = async (...source: Parameters<typeof makeSoupMesh>) => (await makeSoupMesh(...source)).geometry;
+
+describe('random strokes', () => {
+  test.each([
+    ['a cube', () => makeCellCube(3)],
+    ['a box of triangles', () => soup(new BoxGeometry(100, 60, 80))],
+    ['a cylinder', () => soup(new CylinderGeometry(40, 40, 90, 12))],
+    ['a torus', () => soup(new TorusGeometry(50, 20, 8, 12))],
+    ['a ball', () => soup(new SphereGeometry(50, 10, 8))],
+  ])('leave it closed, with its volume and area: %s', async (_, make) => {
+    const user = new BlindUser(await make());
+    const before = { volume: solidOf(user.mesh.geometry).volume, area: areaOf(user.mesh.geometry) };
+    for (const seed of [1, 2, 3]) {
+      await work(user, makeRandom(seed), 15);
+      const { closed, volume } = solidOf(user.mesh.geometry);
+      expect([seed, closed]).toEqual([seed, true]);
+      expect(volume / before.volume).toBeCloseTo(1, 6);
+      expect(areaOf(user.mesh.geometry) / before.area).toBeCloseTo(1, 5);
+    }
+    expect(user.strokes).toBeGreaterThan(15);
+  });
+
+  test('on broken solids end, whatever is added or taken away', async () => {
+    for (const seed of [1, 2, 3, 4]) {
+      const random = makeRandom(seed);
+      const broken = await makeCellCube(3, () => random() < 0.3);
+      // Three faces at one edge, and one without area.
+      const faces = [
+        ...broken.getFaces(),
+        ...broken.getFaces().subarray(0, 2),
+        broken.getVertexAmount() - 1,
+        -1,
+        0,
+        1,
+        1,
+        -1,
+      ];
+      const arrays = {
+        vertices: broken.getVertices(),
+        vertexColors: null,
+        faces: Int32Array.from(faces),
+        faceTextures: null,
+        facePolygonsAndGroups: Uint32Array.from({ length: faces.length / 2 }, (_, at) => (at % 2 ? 0 : at / 2)),
+      };
+      await work(new BlindUser(await buildGeometry(arrays, broken)), random, 40, true);
+    }
+  });
+});
