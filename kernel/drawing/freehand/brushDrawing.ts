@@ -20,13 +20,13 @@ interface Stroke {
   points: Vector2[];
   /** Half the width of the brush when the stroke began. */
   offset: number;
-  /** Kept once the next stroke has begun. */
-  outline?: PathSet;
 }
 
 const DEFAULT_WIDTH = 10;
 const LONGEST_STEP = 5;
 const SAME = 0.001;
+/** Longer strokes go on as new ones, which only round ends hide: widening takes longer with each point. */
+const MOST_POINTS = 200;
 /** The cosine of a turn so sharp that the stroke begins anew. */
 const TURNS_BACK = -0.999;
 const TIP_SEGMENTS = 48;
@@ -49,6 +49,8 @@ export class BrushDrawing extends BaseMode {
   #strokes: Stroke[] = [];
   /** What the open strokes cover, within the workspace and the pattern. */
   #outline: PathSet = [];
+  /** What all strokes but the last cover. */
+  #finished: PathSet = [];
   #strokePointCount = 0;
   /** After a single click, which paints nothing yet: the next one draws a straight band from it. */
   #drawsLine = false;
@@ -77,7 +79,7 @@ export class BrushDrawing extends BaseMode {
 
   override clear(): this {
     this.#strokes = [];
-    this.#outline = [];
+    this.#outline = this.#finished = [];
     this.#strokePointCount = 0;
     this.#drawsLine = this.#isClosed = false;
     return super.clear();
@@ -111,13 +113,6 @@ export class BrushDrawing extends BaseMode {
     this.drawing.finishDrawingStroke();
   }
 
-  /** The width has changed, or the style or the pattern: what is open follows. */
-  refresh(): void {
-    for (const stroke of this.#strokes) stroke.outline = undefined;
-    this.#updateOutline();
-    this.showPreview();
-  }
-
   readState(plane: number): BrushState | null {
     if (this.#strokes.length === 0) return null;
     return {
@@ -139,6 +134,7 @@ export class BrushDrawing extends BaseMode {
     this.#drawsLine = state.drawsLine;
     this._lastPoint = toPoint(state.last);
     this._prevPoint = toPoint(state.previous);
+    this.#finished = uniteByWinding(this.#strokes.slice(0, -1).flatMap((stroke) => this.#widen(stroke)));
     this.#updateOutline();
     this.refreshLabels();
   }
@@ -195,7 +191,9 @@ export class BrushDrawing extends BaseMode {
     const [beforeLast, last] = points.slice(-2);
     if (!this.#isClosed && beforeLast && last) {
       lastDirection.subVectors(last, beforeLast).normalize();
-      if (direction.subVectors(place, last).normalize().dot(lastDirection) < TURNS_BACK) {
+      const turnsBack = direction.subVectors(place, last).normalize().dot(lastDirection) < TURNS_BACK;
+      if (turnsBack || (points.length >= MOST_POINTS && this.#style === STYLES.rounded)) {
+        this.#finished = uniteByWinding([...this.#finished, ...this.#widen(stroke)]);
         stroke = { points: [last.clone()], offset: this.#width / 2 };
         this.#strokes.push(stroke);
       }
@@ -208,12 +206,8 @@ export class BrushDrawing extends BaseMode {
 
   /** Only the stroke that goes on is widened anew. */
   #updateOutline(): void {
-    const outlines = this.#strokes.flatMap((stroke, index) => {
-      if (index === this.#strokes.length - 1) return this.#widen(stroke);
-      stroke.outline ??= this.#widen(stroke);
-      return stroke.outline;
-    });
-    const united = outlines.length > 0 ? uniteByWinding(outlines) : [];
+    const latest = this.#strokes.slice(-1).flatMap((stroke) => this.#widen(stroke));
+    const united = uniteByWinding([...this.#finished, ...latest]);
     this.#outline = united.length > 0 ? this.drawing.clipOutlines(united, this.drawing._intersectionPlane) : [];
   }
 
