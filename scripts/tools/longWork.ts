@@ -33,6 +33,8 @@ export interface LongWork<Result> {
   run(progress: WorkProgress): Result | Promise<Result>;
   /** Puts back whatever the work may have changed; runs first after a failure or a cancel. */
   restore?(): unknown;
+  /** What the dialog says meanwhile. */
+  restoreText?: string;
   /** Drops the history step that was opened for the work. */
   dropUndoUsage?(): unknown;
   /** What the user reads when the work failed, with `message` filled in. */
@@ -162,6 +164,7 @@ async function runWork<Result>(work: LongWork<Result>): Promise<Result> {
     return result;
   } catch (error) {
     const isCancel = dialog.aborting || error === false;
+    if (work.restoreText) dialog.beginStage(readText(work.restoreText, values));
     await putBack(work);
     if (!isCancel) globalThis.reportAppError(error);
     dialog.close(false);

@@ -104,3 +104,25 @@ describe('copies', () => {
     });
   benchOn('100 of a cube', () => cubes(1), copy);
 });
+
+describe('extrusion, 140,000 faces', () => {
+  const open = async () => {
+    await editor.page.evaluate(() => Corvane.Services.toolsAPI.Toolkit.activate('extrusion'));
+    await editor.page.waitForSelector('.extrusion-panel');
+  };
+  benchOn('opening', () => [sphere(1.4e5)], open);
+  const withPanel = (name: string, work: () => Promise<unknown>) =>
+    bench(name, async () => void (await work()), {
+      ...ONCE,
+      async setup(_, mode) {
+        if (mode !== 'run') return;
+        await startAfresh(editor.page);
+        await addSolids(editor.page, sphere(1.4e5));
+        await open();
+      },
+    });
+  withPanel('a step of the drag', () =>
+    editor.page.evaluate(() => Corvane.Services.regionTransformationService.updateInteractiveExtrusion(1)),
+  );
+  withPanel('saving', () => editor.page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.trySaveChanges()));
+});

@@ -45,10 +45,10 @@ async function pickTop(mode: 'polygon' | 'face' = 'polygon'): Promise<void> {
 }
 
 async function addStep(operation: string, name: string, value: number): Promise<void> {
+  await page.locator('.extrusion-line:has([name="addOption"]) .select-toggle').click();
+  await page.locator('.select-menu:visible').getByText(operation).click();
   await panelButton(page, 'addOption').click();
   const step = page.locator('.extrusion-step').last();
-  await step.locator('.select-toggle').click();
-  await page.locator('.select-menu:visible').getByText(operation).click();
   await step.locator(`input[name="${name}"]`).fill(String(value));
   await step.locator(`input[name="${name}"]`).blur();
 }
@@ -239,6 +239,35 @@ describe('Extrusion and Inset', () => {
     await panelButton(page, 'remove').first().click();
     await applyTool(page);
     await expectVolume(400_000);
+  });
+
+  test('a failure in the second repetition leaves the object and the arrow as they were', async () => {
+    await pickTop();
+    await start('extrusion');
+    await type('extrusionAmount', 5);
+    await openAdvanced();
+    await page.fill('.extrusion-panel input[name="repeat"]', '2');
+    await page.evaluate(() => {
+      const { regionTransformationService: regions } = Corvane.Services;
+      const { finalizeInteractiveExtrusion: finalize } = regions;
+      regions.finalizeInteractiveExtrusion = (...all) => {
+        regions.finalizeInteractiveExtrusion = () => {
+          regions.finalizeInteractiveExtrusion = finalize;
+          throw new Error('Broken on purpose');
+        };
+        return finalize(...all);
+      };
+    });
+    await panelButton(page, 'dynamicApply').click();
+    await waitForNotice(page, 'Broken on purpose');
+    await waitUntilFree(page);
+    expect(await page.locator('#toast-container').getByText('Broken on purpose').count()).toBe(1);
+    expect(await checkSolids(page)).toMatchObject([{ vertices: 8 }]);
+    await dragArrow(40);
+    await expect.poll(async () => Number(await boxOf('extrusionAmount').inputValue())).toBeGreaterThan(20);
+    await panelButton(page, 'cancel').click();
+    await expectVolume(1_000_000);
+    editor.consoleErrors.splice(0);
   });
 
   test('faces follow a picked path, until it is removed', async () => {

@@ -12,17 +12,21 @@ beforeAll(async () => {
 });
 afterAll(() => editor.close());
 
-test('a lesson of two extrusions, the second with a step', { timeout: 240_000 }, async () => {
+test('a lesson of three extrusions, the last with a step', { timeout: 240_000 }, async () => {
   const { page } = editor;
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await chooseMode(page, 'polygon');
     await clickPoint(page, [0, 100, 0]);
     await pressToolbarEntry(page, 'Modify', 'extrusion');
-    await page.locator('[data-setting="extrusionAmount"] .numeric-box input').fill('20');
-    await page.keyboard.press('Enter');
-    await page.waitForFunction(() => Corvane.Services.undoRedoLogService.getToolStrokes()?.hasUndo());
-    await waitUntilFree(page);
+    for (const amount of [20, 15]) {
+      await page.locator('[data-setting="extrusionAmount"] .numeric-box input').fill(String(amount));
+      await page.keyboard.press('Enter');
+      const isApplied = (faces: number) =>
+        Corvane.Services.threejsService.getSelectedObjects()[0].geometry.getVertexAmount() === faces;
+      await page.waitForFunction(isApplied, amount === 20 ? 12 : 16);
+      await waitUntilFree(page);
+    }
     await page.click('.extrusion-panel summary');
     await panelButton(page, 'addOption').click();
     await page.fill('.extrusion-step input[name="x"]', '10');

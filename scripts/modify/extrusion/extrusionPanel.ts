@@ -5,7 +5,7 @@ import { isTutorialPlaying, lockFieldsForTutorial } from '../../tools/tutorialGa
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
 import type { ParameterValues } from '../../tutorials/tutorialModeService';
 import type { ExtrusionSession } from './extrusionSession';
-import { ExtrusionMacro, NEW_STEP } from './macro';
+import { ExtrusionMacro, NEW_STEP, type Operation } from './macro';
 import { createMacroControls, describeSteps, isRefused } from './macroControls';
 import { type ExtrusionSettings, findYieldingOptions, isOption, nameDuplicateMode } from './options';
 import { buildPathObject } from './pathObject';
@@ -44,7 +44,7 @@ export class ExtrusionPanel {
   constructor(private readonly session: ExtrusionSession) {
     const { tool, settings, isInset, areOptionsAvailable } = session;
     const macros = createMacroControls(session, {
-      model: (): { macro: ExtrusionMacro } => this.model,
+      model: (): { macro: ExtrusionMacro; nextOperation: Operation } => this.model,
       valuesChanged: () => this.#macroChanged(),
       listChanged: () => this.#stepsChanged(),
       distanceLoaded: (distance) => settings.write({ [session.amountName]: distance }),

@@ -242,11 +242,12 @@ export class ExtrusionSession {
       if (this.#isOver) throw false;
       await longWork({
         text: textKey,
-        values: { toolName: this.tool.getName() },
+        values: { toolName: this.tool.getName(), operation: this.tool.id },
         cancelText: 'messages/extrusion/canceled',
         cancellable: !isTutorialAtWork(),
         quietTime: QUIET_TIME,
         run,
+        restoreText: 'messages/extrusion/restoring',
         restore: () => {
           this.path = undefined;
           this.#restoreSnapshot();

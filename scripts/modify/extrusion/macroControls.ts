@@ -12,12 +12,13 @@ import {
   MOST_REPEATS,
   NEW_STEP,
   OPERATIONS,
+  type Operation,
   unpackScenario,
 } from './macro';
 
 /** What the steps' controls tell the panel around them. */
 export interface MacroListener {
-  model(): { macro: ExtrusionMacro };
+  model(): { macro: ExtrusionMacro; nextOperation: Operation };
   valuesChanged(): void;
   /** Steps came or went. */
   listChanged(): void;
@@ -35,6 +36,9 @@ export function isRefused(action: string, isAsked: () => boolean = () => false):
   return refuses;
 }
 
+const listOperations = (chosen?: Operation) =>
+  OPERATIONS.map((value) => ({ value, label: text(`extrusion/operations/${value}`), selected: value === chosen }));
+
 export function describeSteps({ steps }: ExtrusionMacro): void {
   for (const step of steps) {
     const { operation } = step;
@@ -46,11 +50,7 @@ export function describeSteps({ steps }: ExtrusionMacro): void {
         ? ANGLE_LIMIT
         : Services.mainService.getGridSize();
     step.min = operation === 'inset' ? 0 : -step.max;
-    step.availableOperations = OPERATIONS.map((value) => ({
-      value,
-      label: text(`extrusion/operations/${value}`),
-      selected: value === operation,
-    }));
+    step.availableOperations = listOperations(operation);
   }
 }
 
@@ -73,10 +73,14 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
 
   const members = {
     mostRepeats: MOST_REPEATS,
+    availableOptions: listOperations(),
+    /** What the next step does; a lesson chooses that in the step itself. */
+    nextOperation: NEW_STEP.operation,
     macroChanged: () => listener.valuesChanged(),
     addSegmentOptionMacro() {
       if (isRefused('Add option', () => player.isAddStepOrSegmentAvailable(session.tool.id))) return;
-      listener.model().macro.steps.push({ ...NEW_STEP });
+      const { macro, nextOperation } = listener.model();
+      macro.steps.push({ ...NEW_STEP, ...(isTutorialPlaying() ? {} : { operation: nextOperation }) });
       listener.listChanged();
       if (isTutorialPlaying()) player.stepOrSegmentAdded();
     },
