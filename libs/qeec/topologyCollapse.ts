@@ -1,4 +1,4 @@
-import { EdgeHeap } from './edgeHeap';
+import { PairHeap } from '../../kernel/base/pairHeap';
 
 export interface CollapseOptions {
   normalCheck: boolean;
@@ -29,7 +29,7 @@ class CollapsingMesh {
   readonly #quadrics: Float64Array;
   readonly #isBorder: Uint8Array;
   readonly #versions: Uint32Array;
-  readonly #heap = new EdgeHeap();
+  readonly #heap = new PairHeap();
   readonly #marks: Uint32Array;
   readonly #options: CollapseOptions;
   readonly #place = new Float64Array(3);

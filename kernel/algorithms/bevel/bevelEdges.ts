@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { GrowingNumbers } from '../../base/growingNumbers';
+import type { SectionShape } from '../../base/section';
 import type { Steps } from '../../base/slices';
 import type { Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
@@ -11,7 +12,6 @@ import { BevelPlan, type CornerFace } from './bevelPlan';
 import { chooseEdges, type PickedElements } from './bevelSelection';
 import { roundCorner } from './cornerPatch';
 import { FlatPatches } from './flatPatches';
-import type { SectionShape } from './section';
 import { limitSize } from './sizeLimit';
 import { mapTexture, type TextureMapping } from './textureMapping';
 

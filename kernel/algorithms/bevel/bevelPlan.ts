@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
+import { makeSection, type Section, type SectionShape } from '../../base/section';
 import type { FlatPatches } from './flatPatches';
-import { makeSection, type Section, type SectionShape } from './section';
 import { SlidingPoints } from './slidingPoints';
 
 /** A corner of a patch, known by the border side that begins there. */

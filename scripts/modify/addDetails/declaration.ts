@@ -1,5 +1,5 @@
-import { changesShape } from '../../tools/declarations/modify';
 import type { ToolsAPI } from '../../tools/toolsAPI';
+import { changesShape } from '../changesShape';
 
 export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
   changesShape(Toolkit.addTool('addDetails'))

@@ -1,7 +1,9 @@
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { SettingLimits } from '../../tools/heldSettings';
+import type { BevelMode } from './modeChoice';
 
 export type BevelToolSettings = {
+  mode: BevelMode;
   /** In millimetres, or in percent of the largest size. */
   size: number;
   level: number;
@@ -15,6 +17,7 @@ export type BevelToolSettings = {
 };
 
 export const CHAMFER_DEFAULTS: BevelToolSettings = {
+  mode: 'convert',
   size: 10,
   level: 1,
   isPercentageSelected: 'false',

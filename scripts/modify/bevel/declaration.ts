@@ -1,11 +1,11 @@
-import { changesShape } from '../../tools/declarations/modify';
 import type { ToolsAPI } from '../../tools/toolsAPI';
+import { changesShape } from '../changesShape';
 
 export function declareTools(toolsAPI: ToolsAPI): void {
-  const { Toolkit, SelectionFilters, SelectionRestrictions, DeletionModes, ApplyBasedToolsRelations } = toolsAPI;
+  const { Toolkit, SelectionFilters, DeletionModes, ApplyBasedToolsRelations } = toolsAPI;
   const declareBevel = (id: string) =>
     changesShape(Toolkit.addTool(id))
-      .forSelection(SelectionFilters.oneObject, SelectionRestrictions.withoutProfiles)
+      .forSelection(SelectionFilters.oneObject)
       .setComplexityLimit(15_000)
       .withDeletionFlowMode(DeletionModes.CancelTransform)
       .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)

@@ -1,10 +1,10 @@
-import { changesShape } from '../../tools/declarations/modify';
 import type { ToolsAPI } from '../../tools/toolsAPI';
+import { changesShape } from '../changesShape';
 
 export function declareTools(toolsAPI: ToolsAPI): void {
   const { Toolkit, SelectionFilters, SelectionRestrictions, ApplyBasedToolsRelations } = toolsAPI;
   changesShape(Toolkit.addTool('roundCorners'))
-    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.withoutProfiles)
+    .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.oneTypeObjects)
     .setComplexityLimit(81_250)
     .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
     .blockVisibilityModeChanges()

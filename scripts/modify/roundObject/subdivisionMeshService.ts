@@ -124,7 +124,7 @@ Services.addFactory('subdivisionMeshService', [
       settings,
       renderingMode: 'combined',
       compute,
-      createPanel: (members) => ({ ...members, ...settings.fields }),
+      createPanel: (members) => ({ ...members, ...settings.fields, isProfile: false }),
       tutorial: { advanced: ['linear'] },
       texts: {
         progress: 'messages/roundObject/processing',

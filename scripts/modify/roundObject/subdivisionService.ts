@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { dispatchByKind } from '../../tools/kindDispatcher';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 
 declare module '../../core/services' {
@@ -8,4 +9,9 @@ declare module '../../core/services' {
   }
 }
 
-Services.addFactory('subdivisionService', () => Services.subdivisionMeshService);
+Services.addFactory('subdivisionService', () =>
+  dispatchByKind(
+    () => Services.subdivisionMeshService,
+    () => Services.subdivisionProfileService,
+  ),
+);

@@ -1,10 +1,10 @@
-import { extendArray } from '../../kernel/base/arrays';
+import { extendArray } from './arrays';
 
-/** Pairs of vertices, the cheapest first. Entries are never changed: a stamp tells those that are out of date. */
-export class EdgeHeap {
+/** Pairs of ids, the cheapest first. Entries are never changed: a stamp tells those that are out of date. */
+export class PairHeap {
   size = 0;
   #costs = new Float64Array(1024);
-  /** Both vertices and the stamp. */
+  /** Both ids and the stamp. */
   #entries = new Uint32Array(1024 * 3);
   readonly top = new Uint32Array(3);
 

@@ -1,22 +1,8 @@
-import type { Tool } from '../tool';
-import type { ToolsAPI } from '../toolsAPI';
+import type { ToolsAPI } from '../../tools/toolsAPI';
+import { changesShape } from '../changesShape';
 
-const MODULES = '~currentDeployment/modules/modify';
-
-/** What all tools have in common that change the shape of the selected objects. */
-export const changesShape = (tool: Tool): Tool =>
-  tool
-    .confirmAnimationReseting()
-    .confirmDrawingResetting()
-    .removeDimensionAtToolFinalization()
-    .hideSelectedObjectsDimensions()
-    .assignContext('toolkit-complex')
-    .assignToolbarName('Modify');
-
-/** Tools that change faces, edges and corners of one object. */
 export function declareTools(toolsAPI: ToolsAPI): void {
   const { Toolkit, SelectionFilters, SelectionRestrictions } = toolsAPI;
-
   changesShape(Toolkit.addTool('resolution'))
     .forSelection(SelectionFilters.oneObject, SelectionRestrictions.withoutVerticesSelection)
     .enableRegionNonManifoldWarningOnActivation()
@@ -28,6 +14,6 @@ export function declareTools(toolsAPI: ToolsAPI): void {
     .setCameraFullSupportMode(true)
     .implementWith('tessellationService')
     .assignHotkey('resolution')
-    .setUITemplate(`${MODULES}/resolution/templates/resolution.html`, true)
+    .setUITemplate('~currentDeployment/modules/modify/resolution/templates/resolution.html', true)
     .declareAliases('tessellate', 'density');
 }
