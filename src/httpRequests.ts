@@ -42,7 +42,7 @@ function readData({ method, url, data }: ShellRequest): { body?: BodyInit; isJso
     if (method === 'GET' || method === 'DELETE') return { isJson: false };
     throw new Error(`Data not provided for ${method} to ${loggableUrl(url)}`);
   }
-  if (isBytes(data) || typeof data === 'string') return { body: data, isJson: false };
+  if (isBytes(data) || typeof data === 'string' || data instanceof ReadableStream) return { body: data, isJson: false };
   if (isRecord(data)) return { body: JSON.stringify(data), isJson: true };
   throw new Error('Unsupported variant of data');
 }
@@ -106,6 +106,8 @@ export function createHttpRequests(options: {
         method: sent.method,
         headers,
         ...(body !== undefined && { body }),
+        // A body that is still on its way can't wait for the reply's.
+        ...(body instanceof ReadableStream && { duplex: 'half' }),
       });
       if (sent.onHeader) reply.headers.forEach((value, name) => void sent.onHeader?.(name, value));
       return reply;

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { Readable } from 'node:stream';
 import express, { type ErrorRequestHandler, type Express, type Request, type Response } from 'express';
 import { allowOrigins, refuseForeignHosts } from '../platform/services/border';
 import { createContentService } from '../platform/services/content/contentApi';
@@ -38,9 +39,12 @@ export function createLocalBackEnd(
       url: configuration.apiUrl + request.originalUrl,
       useAuth: Boolean(findUser(token)),
       ...(contentType && { headers: { 'Content-Type': contentType } }),
-      ...(!GIVES_NO_BODY.has(method) && { data: Buffer.isBuffer(request.body) ? request.body : Buffer.alloc(0) }),
+      ...(!GIVES_NO_BODY.has(method) && { data: Readable.toWeb(request) }),
     });
-    await forwardResponse(response, reply);
+    const isRefused = reply.status >= 400 && reply.status < 500;
+    // The page repeats what failed on the way, but not what was refused.
+    if (isRefused) response.status(reply.status).json({ message: 'The request was refused.' });
+    else await forwardResponse(response, reply);
   }
 
   const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
@@ -56,7 +60,7 @@ export function createLocalBackEnd(
     else next();
   });
   app.use(createHelp());
-  app.use(express.raw({ type: () => true, limit: '50mb' }), passOn);
+  app.use(passOn);
   app.use(answerFailure);
   return app;
 }

@@ -93,7 +93,8 @@ test('this computer keeps projects for the signed-in user and passes other reque
     async fetch(input, options) {
       const asked = new Request(input, options);
       passed.push({ url: asked.url, authorization: asked.headers.get('authorization'), body: await asked.text() });
-      return new Response(null, { status: asked.url.includes('/broken') ? 500 : 204 });
+      const status = asked.url.includes('/broken') ? 500 : 204;
+      return new Response(null, { status: asked.url.includes('/nothing') ? 404 : status });
     },
   });
   const ask = await serve(createLocalBackEnd(shellFor(host)), 57902);
@@ -105,11 +106,13 @@ test('this computer keeps projects for the signed-in user and passes other reque
   expect((await ask('POST', '/usage/begin?a=1', own, Buffer.from('{"x":1}'))).status).toBe(204);
   expect((await ask('POST', '/usage/begin', {}, Buffer.from('y'))).status).toBe(204);
   expect((await ask('GET', '/broken')).status).toBe(502);
+  expect((await ask('DELETE', '/nothing')).status).toBe(404);
   const root = 'http://localhost:57900/api/editor';
   expect(passed).toEqual([
     { url: `${root}/usage/begin?a=1`, authorization: 'Bearer token', body: '{"x":1}' },
     { url: `${root}/usage/begin`, authorization: null, body: 'y' },
     { url: `${root}/broken`, authorization: null, body: '' },
+    { url: `${root}/nothing`, authorization: null, body: '' },
   ]);
 });
 

@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 interface DesktopBridge {
   openExternal(url: string): void;
   logout(): void;
+  copy_to_clipboard(text: string): Promise<void>;
 }
 
 interface DesktopConfig {
@@ -12,18 +13,21 @@ interface DesktopConfig {
 
 const readGlobal = <Value>(name: string) => Reflect.get(globalThis, name) as Value | undefined;
 
-const bridge = () => readGlobal<DesktopBridge>('desktopBridge');
+/** The way into the desktop program; nothing in a plain browser. */
+export const getDesktopBridge = () => readGlobal<DesktopBridge>('desktopBridge');
 const config = () => readGlobal<DesktopConfig>('desktopConfig');
+
+/** On the desktop, the editor's own address of the web site works nowhere else. */
+export function toOutsideAddress(url: string): string {
+  const { local, websiteUrl } = config() ?? {};
+  return local && websiteUrl ? url.replace(local.websiteUrl, websiteUrl) : url;
+}
 
 /** Opens a page outside the editor: in the system's browser on the desktop, else in a new window. */
 export function openOutside(url: string): void {
-  const desktop = bridge();
-  if (!desktop) {
-    globalThis.open(url, '_blank', 'noopener');
-    return;
-  }
-  const { local, websiteUrl } = config() ?? {};
-  desktop.openExternal(local && websiteUrl ? url.replace(local.websiteUrl, websiteUrl) : url);
+  const desktop = getDesktopBridge();
+  if (desktop) desktop.openExternal(toOutsideAddress(url));
+  else globalThis.open(url, '_blank', 'noopener');
 }
 
 export function describeUser(): { name: string; imageUrl: string } {
@@ -39,7 +43,7 @@ export function describeUser(): { name: string; imageUrl: string } {
   return { name: fullName, imageUrl: `${root.replace(/\/$/, '')}${picture}` };
 }
 
-export const canLogout = (): boolean => Boolean(bridge());
+export const canLogout = (): boolean => Boolean(getDesktopBridge());
 
 /** Signs out once everything is stored, or when the user leaves all the same. */
 export async function logout(): Promise<void> {
@@ -47,5 +51,5 @@ export async function logout(): Promise<void> {
   const message = localizationService.tryResolveString('messages/storage/logoutWithUnsavedChanges');
   const mayLeave = (await defaultStorageService.saveAllChanges()) || (await dialogsHelper.confirmAction({ message }));
   if (!mayLeave) return;
-  bridge()?.logout();
+  getDesktopBridge()?.logout();
 }

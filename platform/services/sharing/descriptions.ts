@@ -21,6 +21,12 @@ export function readPicture(value: unknown): string {
   return typeof value === 'string' && PICTURE.test(value) ? value : refuse('picture');
 }
 
+/** A picture that a step loads may be of any kind that browsers show. */
+export function readPictureBytes(value: unknown): Buffer {
+  const [, content] = (typeof value === 'string' && /^data:image\/[\w.+-]+;base64,([\w+/=]+)$/.exec(value)) || [];
+  return Buffer.from(content ?? refuse('picture'), 'base64');
+}
+
 const readData = (body: unknown): Record<string, unknown> =>
   isRecord(body) && isRecord(body['data']) ? body['data'] : refuse('record');
 
@@ -46,6 +52,6 @@ export function readTutorialDescription(body: unknown): SharedDescription {
     version: typeof version === 'number' || typeof version === 'string' ? version : refuse('version'),
     difficulty: readText(difficulty, 'difficulty'),
     stepAmount: Number.isInteger(stepAmount) ? Number(stepAmount) : refuse('number of steps'),
-    usedTools: readTexts(usedTools, 'list of tools'),
+    usedTools: isRecord(usedTools) ? readTexts(Object.values(usedTools), 'list of tools') : refuse('list of tools'),
   };
 }

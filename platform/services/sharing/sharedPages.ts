@@ -32,7 +32,7 @@ function describeItem({ name, description, tags, imageUrl }: SharedItem, opening
   const tagLine = tags.length > 0 ? `      <p class="or">${toText(tags.join(', '))}</p>\n` : '';
   return `      <h1>${toText(name)}</h1>
 ${picture}      <p>${toText(description)}</p>
-${tagLine}      <p><a class="button" href="${toText(opening)}">Open in Corvane</a></p>`;
+${tagLine}      <p><a class="button main" href="${toText(opening)}">Open in Corvane</a></p>`;
 }
 
 const send = (response: Response, page: string, status = 200): void => {

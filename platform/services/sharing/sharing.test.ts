@@ -93,7 +93,7 @@ test('an object is read by everybody with its link, changed by its owner only, a
 
 test('a tutorial is published with its own files only', async () => {
   const [cyd, dan] = [await signUp('cyd'), await signUp('dan')];
-  const texts = { name: 'Lesson', description: '', tags: [], difficulty: 'beginner', usedTools: ['bend'] };
+  const texts = { name: 'Lesson', description: '', tags: [], difficulty: 'beginner', usedTools: { bend: 'Bend' } };
   const create = async (user: typeof cyd) =>
     (await (await user('POST', 'shared-items/createItem', { data: { ...texts, stepAmount: 3, version: 2 } })).json())
       .id;
@@ -110,7 +110,8 @@ test('a tutorial is published with its own files only', async () => {
   const record = await (await dan('GET', `shared-items/importItem/${id}`)).json();
   expect(record).toEqual({ name: 'Lesson', fileName: updatePackage.fileName, version: 2 });
   expect(await (await dan('GET', `shared-items/downloadTutorial/${record.fileName}`)).json()).toEqual({ steps: [] });
-  expect(await (await dan('GET', `shared-items/tutorials/reference-image/${picture}`)).text()).toBe(PICTURE);
+  const shown = await dan('GET', `shared-items/tutorials/reference-image/${picture}`);
+  expect(Buffer.from(await shown.arrayBuffer()).toString('base64')).toBe(PICTURE.split(',')[1]);
   expect((await dan('GET', `shared-items/tutorials/objects/${foreign}`)).status).toBe(404);
   expect((await dan('DELETE', `my-tutorials/${id}`)).status).toBe(404);
 });

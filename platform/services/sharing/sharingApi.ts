@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import express, { type Request, type Response, Router } from 'express';
 import type { User } from '../accounts';
-import { readObjectDescription, readPicture, readTutorialDescription } from './descriptions';
+import { readObjectDescription, readPicture, readPictureBytes, readTutorialDescription } from './descriptions';
 import { type Collection, idOf, type SharedItem, type SharedItems } from './sharedItems';
 
 const SIGNED_IN_PATHS = ['/shared-objects', '/api/shared-objects', '/shared-items', '/my-tutorials'];
@@ -78,7 +78,7 @@ export function createSharing(items: SharedItems, findUser: (token: string) => P
   });
   router.put('/my-tutorials/:id/reference-image', json, async ({ params, body }, response) => {
     const item = await findOwn('sharedTutorials', params.id, response);
-    response.json(await addFile(item, Readable.from([Buffer.from(readPicture(body?.referenceImage))])));
+    response.json(await addFile(item, Readable.from([readPictureBytes(body?.referenceImage)])));
   });
   router.post('/my-tutorials/:id/object', async (request, response) => {
     response.json(await addFile(await findOwn('sharedTutorials', request.params.id, response), request));

@@ -1,0 +1,130 @@
+import { isRecord } from '../../../kernel/base/isRecord';
+import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { Services } from '../../core/services';
+import { toKernelMesh } from '../../exchange/importedObjects';
+import { getDesktopBridge } from '../../projects/userCard';
+import { longWork } from '../../tools/longWork';
+import { toSegment } from './addressKeys';
+
+/** Brings a file into the project that another program hands over. */
+export interface OpenWithCorvaneService {
+  import(handOverId: string): Promise<void>;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    openWithCorvaneService: OpenWithCorvaneService;
+  }
+}
+
+interface HandOver {
+  name: string;
+  filename: string;
+  buffer: Uint8Array<ArrayBuffer>;
+}
+
+const CHANNEL = 'open-with-corvane';
+const RETRY_PAUSE = 1000;
+
+function readHandOver(record: unknown, bytes: unknown): HandOver | undefined {
+  if (!isRecord(record) || typeof record.filename !== 'string') return undefined;
+  const name = typeof record.name === 'string' && record.name ? record.name : record.filename.replace(/\.[^.]*$/, '');
+  if (bytes instanceof ArrayBuffer) return { name, filename: record.filename, buffer: new Uint8Array(bytes) };
+  return bytes instanceof Uint8Array ? { name, filename: record.filename, buffer: new Uint8Array(bytes) } : undefined;
+}
+
+/** From the program's own server; nothing while the file isn't there yet. */
+async function fetchOnce(address: string): Promise<HandOver | undefined> {
+  const [file, record] = await Promise.all([fetch(`${address}/buffer`), fetch(address)]);
+  return file.status === 200 && record.status === 200
+    ? readHandOver(await record.json(), await file.arrayBuffer())
+    : undefined;
+}
+
+async function fetchFromProgram(id: string): Promise<HandOver> {
+  const address = `/${CHANNEL}/${id}`;
+  for (;;) {
+    const handOver = await fetchOnce(address).catch(() => undefined);
+    if (handOver) {
+      fetch(address, { method: 'DELETE' }).catch(() => {});
+      return handOver;
+    }
+    await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE));
+  }
+}
+
+/** From another page of this address. */
+function askOtherPages(id: string): Promise<HandOver> {
+  const channel = new BroadcastChannel(CHANNEL);
+  return new Promise((resolve) => {
+    channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
+      const handOver = isRecord(data) && data.id === id && readHandOver(data, data.buffer);
+      if (!handOver) return;
+      channel.close();
+      resolve(handOver);
+    });
+    channel.postMessage({ id });
+  });
+}
+
+async function nameProject(name: string): Promise<void> {
+  const { saveScenesManagerService: projects, sceneService, eventManagerService } = Services;
+  await new Promise((resolve) => projects.waitForAPIReady(resolve));
+  let free = name;
+  for (let number = 1; !projects.isProjectNameAvailable(free); number++) free = `${name} (${number})`;
+  const token = sceneService.getCurrentSceneToken();
+  const refusal = await projects.updateSavedProjectName(token, free);
+  if (!refusal) eventManagerService.currentSceneChanged(token, free);
+}
+
+async function readMeshes({ name, filename, buffer }: HandOver): Promise<SceneObject[]> {
+  const meshes: SceneObject[] = [];
+  for (const source of await Services.assimpService.import({ [filename]: buffer })) {
+    const mesh = await toKernelMesh(source);
+    await Services.sceneService.handleMaterialImporting(mesh);
+    meshes.push(Object.assign(mesh, { name }));
+  }
+  if (meshes.length === 0) throw new Error(`"${filename}" holds no model.`);
+  return meshes;
+}
+
+/** One undo step takes all of them away again. */
+async function addMeshes(handOver: HandOver): Promise<void> {
+  const { threejsService, undoRedoLogService, regionSelectionService, sceneService } = Services;
+  const wasEmpty = threejsService.getAllRealObjects().length === 0;
+  const added: SceneObject[] = [];
+  await longWork({
+    text: 'sharing/loadingObject',
+    cancellable: false,
+    completionText: 'sharing/objectLoaded',
+    failureText: 'sharing/notLoaded',
+    async run() {
+      const meshes = await readMeshes(handOver);
+      const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
+      for (const mesh of meshes) {
+        const object = await threejsService.addToScene(mesh, { skipUndo: true, skipSnap: true });
+        if (object) added.push(object);
+      }
+      if (added.length === 0) throw new Error(`"${handOver.filename}" holds no model.`);
+      if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
+      threejsService.deselectAllObjects();
+      threejsService.selectObjects(added);
+      threejsService.enlargeWorkspaceIfObjectsTooHuge('import', step, added);
+      step.objectsAdded(added, true).operationCompleted();
+    },
+    restore: () => threejsService.deleteObjects([...added], false),
+  });
+  if (wasEmpty && sceneService.isSceneLoaded()) await nameProject(handOver.name);
+}
+
+Services.addFactory(
+  'openWithCorvaneService',
+  (): OpenWithCorvaneService => ({
+    async import(handOverId) {
+      const id = toSegment(handOverId);
+      if (id === undefined) return;
+      // A failure has been told.
+      await addMeshes(await (getDesktopBridge() ? fetchFromProgram(id) : askOtherPages(handOverId))).catch(() => {});
+    },
+  }),
+);

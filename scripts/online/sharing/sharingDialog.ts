@@ -1,0 +1,94 @@
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { getDesktopBridge, openOutside, toOutsideAddress } from '../../projects/userCard';
+import { longWork } from '../../tools/longWork';
+import { openDialog } from '../../tutorials/panels/panelFrame';
+
+/** What the user types about the item, and the link once there is one. */
+export interface SharingModel {
+  name: string;
+  description: string;
+  tags: string;
+  /** A data URL. */
+  image: string;
+  url: string;
+  hasUrl: boolean;
+  copy(): Promise<void>;
+  share(event: Event): Promise<void>;
+}
+
+interface Sharing<Extra extends object> {
+  template: string;
+  /** What the dialog begins with. */
+  given: Pick<SharingModel, 'name' | 'description'> & Partial<SharingModel> & Extra;
+  picture: Promise<string>;
+  progressText: string;
+  /** Answers the address of the item's page. */
+  publish(model: SharingModel & Extra, tags: string[]): Promise<string>;
+  /** Takes back what `publish` had published when it failed. */
+  withdraw(): Promise<unknown>;
+}
+
+export function readTags(typed: string): string[] {
+  const tags = typed.split(',').map((tag) =>
+    tag
+      .toLowerCase()
+      .replace(/[^a-z0-9 ]/g, '')
+      .replace(/\s{2,}/g, ' ')
+      .trim(),
+  );
+  return [...new Set(tags)].filter(Boolean);
+}
+
+/** False when the link could not be put on the clipboard; the user has been told. */
+async function copyLink(url: string): Promise<boolean> {
+  try {
+    await (getDesktopBridge()?.copy_to_clipboard(url) ?? navigator.clipboard.writeText(url));
+    Services.notificationsManager.info(text('messages/linkCopied'));
+    return true;
+  } catch (error) {
+    globalThis.reportAppError(error);
+    warn('messages/cannotCopyUrl');
+    return false;
+  }
+}
+
+const isOnThisComputer = (): boolean => {
+  const website = toOutsideAddress(Services.referencesManager.resolvePrefixedUrl('~website/'));
+  return ['localhost', '127.0.0.1'].includes(new URL(website, location.href).hostname);
+};
+
+/** Asks what to say about an item, publishes it, and hands the user its link. */
+export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>): void {
+  const { given, picture, progressText, publish, withdraw } = sharing;
+  const model: SharingModel & Extra & { isLocal: boolean } = {
+    tags: '',
+    image: '',
+    url: '',
+    hasUrl: false,
+    isLocal: isOnThisComputer(),
+    ...given,
+    copy: async () => void (await copyLink(model.url)),
+    async share(event) {
+      event.preventDefault();
+      const run = async () => {
+        // The item's page shows it.
+        model.image = await picture;
+        return toOutsideAddress(await publish(model, readTags(model.tags)));
+      };
+      const work = { text: progressText, cancellable: false, failureText: 'messages/sharingError' };
+      const url = await longWork({ ...work, run, restore: withdraw }).catch(() => undefined);
+      if (!url) return;
+      Object.assign(model, { url, hasUrl: true });
+      const isCopied = await copyLink(url);
+      openOutside(url);
+      // Closed without a copy, the link would be lost.
+      if (isCopied) close();
+    },
+  };
+  const close = openDialog('object-sharing-modal', sharing.template, model);
+  picture.then(
+    (image) => Object.assign(model, { image }),
+    () => {},
+  );
+}

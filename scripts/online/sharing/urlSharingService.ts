@@ -1,0 +1,54 @@
+import type { Tutorial } from '../../../kernel/tutorial/tutorial';
+import { Services } from '../../core/services';
+import { readAddressKey } from './addressKeys';
+import { openObjectSharingModal } from './objectSharing';
+import { offerSharedObject } from './sharedObjectLoading';
+import { confirmAndLoadTutorial, loadTutorial } from './sharedTutorialLoading';
+import { openTutorialSharingModal } from './tutorialSharing';
+
+/** Shares objects and tutorials by a link, and loads what the page's address names. */
+export interface UrlSharingService {
+  checkIsTutorialsShared(): boolean;
+  checkIsObjectShared(): boolean;
+  checkIsOpenWithCorvane(): boolean;
+  /** Begins to load, and takes the names out of the address: a second call loads nothing. */
+  loadSharedByUrlElements(): Promise<void>;
+  openObjectSharingModal(): void;
+  openTutorialSharingModal(tutorial: Tutorial): void;
+  /** False when the item can't be fetched. */
+  loadTutorial(itemId: string): Promise<{ name: string; stringData: string } | false>;
+  confirmAndLoadTutorial(itemId: string): Promise<void>;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    urlSharingService: UrlSharingService;
+  }
+}
+
+function findLoad(): Promise<void> | undefined {
+  const object = readAddressKey('object');
+  if (object !== undefined) return offerSharedObject(object);
+  const tutorial = readAddressKey('tutorial');
+  if (tutorial !== undefined) return confirmAndLoadTutorial(tutorial);
+  const handOver = readAddressKey('_openWithCorvaneId');
+  const hasMacro = readAddressKey('macro') !== undefined || readAddressKey('extrusionMacro') !== undefined;
+  return handOver === undefined || hasMacro ? undefined : Services.openWithCorvaneService.import(handOver);
+}
+
+Services.addFactory(
+  'urlSharingService',
+  (): UrlSharingService => ({
+    checkIsTutorialsShared: () => readAddressKey('tutorial') !== undefined,
+    checkIsObjectShared: () => readAddressKey('object') !== undefined,
+    checkIsOpenWithCorvane: () => readAddressKey('_openWithCorvaneId') !== undefined,
+    async loadSharedByUrlElements() {
+      findLoad()?.catch(globalThis.reportAppError);
+      history.pushState('Corvane', 'Corvane', `${globalThis.pageContext?.baseUrl ?? '/'}app/`);
+    },
+    openObjectSharingModal,
+    openTutorialSharingModal,
+    loadTutorial,
+    confirmAndLoadTutorial,
+  }),
+);
