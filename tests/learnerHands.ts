@@ -342,6 +342,16 @@ async function dragElement(page: Page, { additionalData }: StepData<'dragDetail'
   await dragTo(page, middle);
 }
 
+async function typeIntoDrawing(page: Page, labelId: string, value: unknown): Promise<void> {
+  const id = labelId.replace(/^drawingLabel([XYZ])$/, 'drawinglabelPointInput$1');
+  const box = page.locator(`[id="${id}" i]:is(input), #${id} input, [id="${id}input" i]`);
+  await box.click();
+  // It selects its text in a later turn.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)));
+  await box.pressSequentially(String(value));
+  await page.keyboard.press('Enter');
+}
+
 /** A tool with a kind of step that is missing here adds how a learner does it. */
 const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise<unknown> } = {
   toolActivation: clickLit,
@@ -408,6 +418,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   unwrappingMouseClickOnProfileDetail: async (page, { profileId, edgeId }) =>
     clickPoint(page, await findOnIsland(page, profileId, { edge: Number(edgeId) })),
   async typeInMeasureValue(page, { measurementLabelId, value }) {
+    if (measurementLabelId.startsWith('drawing')) return typeIntoDrawing(page, measurementLabelId, value);
     const field = page.locator(`#${measurementLabelId.replace('measurementLabel', 'measurementsLabel')}input:enabled`);
     await field.fill('');
     await field.pressSequentially(String(value));

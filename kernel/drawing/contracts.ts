@@ -176,6 +176,14 @@ export type LabelName = 'label1' | 'label2' | 'pointLabel';
 export type LabelTip = 'draw1Point' | 'draw2Point' | 'typeIn' | 'typeInPoint' | 'measurementsTogetherWithPoint';
 export type MeasuredValue = 'length' | 'angle' | 'radius' | 'bulge' | 'width';
 
+/** A click as a tutorial keeps it: it gives the same stroke from wherever the learner looks. */
+export interface TaughtClick {
+  point: Vector3;
+  /** Of the stroke's plane, on the side that was drawn on. */
+  planeNormal: Vector3;
+  surface?: DrawingSurface;
+}
+
 /** How tutorials take part: while one is recorded each step is told, while one plays only what it awaits counts. */
 export interface DrawingTutorial {
   readonly isRecording: boolean;
@@ -183,11 +191,11 @@ export interface DrawingTutorial {
   canTypeInto(labelId: string): boolean;
   typed(labelId: string, value: number): void;
   recordTyped(labelId: string, caption: string, value: number): void;
-  /** A stroke's point, in the scene; a straight one was locked by Shift. */
-  recordClick(point: Vector3, action: string, isStraight: boolean): void;
+  /** A straight one was locked by Shift. */
+  recordClick(click: TaughtClick, action: string, isStraight: boolean): void;
   recordEscape(): void;
-  /** Whether the awaited click may be here. */
-  canClick(point: Vector3): boolean;
+  /** The click that is awaited, when the pointer is on its mark; without a place, whatever the pointer does. */
+  findClick(place?: PointerPlace): TaughtClick | undefined;
   clicked(point: Vector3): void;
 }
 
@@ -202,7 +210,7 @@ export interface DrawingHost {
   moveRulersTo(point: Vector3): void;
   scalePreviewToCamera(): void;
   changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;
-  /** Blocks the page while strokes are laid onto a surface. */
+  /** Blocks the page while strokes are laid onto a surface; the user hears of a failure. */
   runWrapping(work: () => void | Promise<void>): Promise<void>;
 }
 
@@ -210,8 +218,8 @@ export interface DrawingHost {
 export interface DrawingListener {
   strokeStarted(): void;
   strokeCompleted(): void;
-  /** A write threw half way: the sketch is to be as before the stroke. */
-  strokeFailed(error: unknown): void;
+  /** A write threw half way: the sketch is to be as before the stroke. The host tells of failures of its own. */
+  strokeFailed(error: unknown, isTold?: boolean): void;
   optionBlockedByTutorial(): void;
   snappedToComplexObject(): void;
 }

@@ -19,6 +19,7 @@ import type {
   PointerPlace,
   SnapKind,
   StrokePlace,
+  TaughtClick,
 } from './contracts';
 import { DrawingLabels, type LabelFieldName, type LabelFields, type PointCaption } from './drawingLabels';
 import { type DrawingPlane, makeAxesExact } from './drawingPlane';
@@ -42,6 +43,8 @@ const MIRROR_REACH = 2;
 /** In pixels. */
 const DRAG_START = 1;
 const NEAR_PLANE = 0.05;
+/** A cosine. */
+const PARALLEL = 0.9999;
 const UP = new Vector3(0, 1, 0);
 
 const roundToHundredths = (point: Vector3) => point.multiplyScalar(100).round().multiplyScalar(0.01);
@@ -56,6 +59,15 @@ const DEFAULT_SNAPPING: DrawingSnapSettings = {
   snapToObjects: true,
   snapToGridVertices: false,
   overrideStepSize: false,
+};
+
+/** As tutorials call them. */
+export const LABEL_IDS: Readonly<Record<LabelFieldName, string>> = {
+  label1: 'drawingLabel1',
+  label2: 'drawingLabel2',
+  x: 'drawingLabelX',
+  y: 'drawingLabelY',
+  z: 'drawingLabelZ',
 };
 
 /** What lies under the pointer, and where it would draw. */
@@ -244,35 +256,50 @@ export abstract class Drawing extends HiddenObject3D {
   // The pointer
 
   hover(place: PointerPlace): void {
-    const found = this.#find(place, false);
+    const { mode, host } = this;
+    const taught = host.tutorial.isPlaying ? host.tutorial.findClick(place) : undefined;
+    const found = taught ? undefined : this.#find(place, false);
     this.#highlight(found && this.planeOf(found.hit.object));
-    if (!found) {
-      this.mode?.hidePreview();
-      return;
-    }
-    this.mode?.showPreview(found);
+    if (taught) mode?.showPreview({ point: taught.point, snap: 'none', isPressed: false });
+    else if (found) mode?.showPreview(found);
+    else mode?.hidePreview();
   }
 
   /** False when there is nothing to draw on: then the camera takes the press. */
   press(place: PointerPlace): boolean {
     const { mode, host } = this;
+    if (host.tutorial.isPlaying) {
+      const taught = host.tutorial.findClick(place);
+      if (taught) this.#beginTaught(taught);
+      return true;
+    }
     const found = this.#find(place, false);
     if (!mode || !found) {
       mode?.hidePreview();
       return false;
     }
-    if (host.tutorial.isPlaying && !host.tutorial.canClick(found.point)) return true;
-    this.#isPressed = true;
     this.#pressedAt = place;
-    if (!mode._keepPlane) this.choosePlane(found.hit);
-    mode.showPreview(found);
-    this.#write(() => {
-      if (mode.beginsStroke) this.beginDrawingStroke();
-      mode.draw(found.point, true, found.snap);
-    });
-    if (mode._lastPoint && !mode._keepPlane) this.#countAnglesFrom(found);
-    mode.showPreview();
+    this.#begin(found, () => this.choosePlane(found.hit));
     return true;
+  }
+
+  /** Does the awaited click for the learner. */
+  replayClick(): void {
+    const taught = this.host.tutorial.findClick();
+    if (!taught) return;
+    this.#beginTaught(taught);
+    this.release();
+  }
+
+  /** Types the awaited value for the learner. */
+  replayTyping(field: LabelFieldName, value: number): void {
+    this.labels.fields[field].setValue(value);
+    this.#takeTyped(field, value);
+  }
+
+  /** How a tutorial keeps a click there. */
+  describeClick(point: Vector3): TaughtClick {
+    return { point, planeNormal: this._intersectionPlane._normal, surface: this.surface };
   }
 
   drag(place: PointerPlace): void {
@@ -297,6 +324,27 @@ export abstract class Drawing extends HiddenObject3D {
 
   /** A press that found nothing to draw on has ended. */
   releasedBeside(_place: PointerPlace | undefined): void {}
+
+  #beginTaught(taught: TaughtClick): void {
+    this.#begin({ point: taught.point, snap: 'none', isPressed: true }, () => {
+      this.setStrokePlane(taught.point, taught.planeNormal);
+      this.surface = taught.surface;
+    });
+  }
+
+  #begin(cursor: Cursor, choosePlane: () => void): void {
+    const { mode } = this;
+    if (!mode) return;
+    this.#isPressed = true;
+    if (!mode._keepPlane) choosePlane();
+    mode.showPreview(cursor);
+    this.#write(() => {
+      if (mode.beginsStroke) this.beginDrawingStroke();
+      mode.draw(cursor.point, true, cursor.snap);
+    });
+    if (mode._lastPoint && !mode._keepPlane) this.#countAnglesFrom(cursor.point);
+    mode.showPreview();
+  }
 
   // Keys and labels
 
@@ -336,6 +384,16 @@ export abstract class Drawing extends HiddenObject3D {
     this.host.changeLabelTooltip('pointLabel', isOpen ? 'typeInPoint' : 'measurementsTogetherWithPoint', 'length');
   }
 
+  /** In a lesson only the label that its step asks for takes a value. */
+  openAwaitedLabels(): void {
+    const { labels, host } = this;
+    for (const [field, id] of Object.entries(LABEL_IDS) as [LabelFieldName, string][]) {
+      const isAsked = host.tutorial.isPlaying && host.tutorial.canTypeInto(id);
+      if (isAsked) labels.fields[field].enable();
+      labels.fields.mark(field, isAsked);
+    }
+  }
+
   /** The typed start point has been drawn. */
   releaseTypedPoint(): void {
     this.labels.resetTyped();
@@ -351,7 +409,7 @@ export abstract class Drawing extends HiddenObject3D {
     void this.host
       .runWrapping(write)
       .then(() => this.finishDrawingStroke())
-      .catch((error: unknown) => this.#fail(error));
+      .catch((error: unknown) => this.#fail(error, true));
   }
 
   protected updateMirror(): void {
@@ -368,9 +426,9 @@ export abstract class Drawing extends HiddenObject3D {
     }
   }
 
-  #fail(error: unknown): void {
+  #fail(error: unknown, isTold = false): void {
     this.#isPressed = false;
-    this.listener.strokeFailed(error);
+    this.listener.strokeFailed(error, isTold);
     this.mode?.cancelCurrentStroke();
   }
 
@@ -425,8 +483,7 @@ export abstract class Drawing extends HiddenObject3D {
     } else if (near.kind !== 'none') {
       snap = near.kind;
       point.copy(near.point);
-    }
-    if (snap === 'none') roundToHundredths(point);
+    } else roundToHundredths(point);
     this.#mergeWithMirror(point);
     return { point, snap };
   }
@@ -493,9 +550,12 @@ export abstract class Drawing extends HiddenObject3D {
     };
   }
 
-  /** Angles count from the axes of the plane that was pressed. */
-  #countAnglesFrom({ hit, point }: Found): void {
-    this._anglePlane.copy(this.planeOf(hit.object) ?? this._intersectionPlane);
+  /** Angles count from the axes of the plane that was drawn on. */
+  #countAnglesFrom(point: Vector3): void {
+    const stroke = this._intersectionPlane;
+    const isSame = (plane: IntersectionPlane) =>
+      Math.abs(plane._normal.dot(stroke._normal)) > PARALLEL && plane.distanceToVector(point) < NEAR_PLANE;
+    this._anglePlane.copy(this._planesArray.find(isSame) ?? stroke);
     this._anglePlane.updateCenter(point);
   }
 
@@ -510,7 +570,7 @@ export abstract class Drawing extends HiddenObject3D {
   /** Typed coordinates hold the next point; lengths and angles wait. */
   #takeCoordinate(mode: DrawingMode, field: 'x' | 'y' | 'z', value: number): void {
     const { host, labels, listener } = this;
-    const id = `drawingLabel${field.toUpperCase()}`;
+    const id = LABEL_IDS[field];
     if (host.tutorial.isPlaying && !host.tutorial.canTypeInto(id)) {
       labels.fields[field].resetFlags();
       listener.optionBlockedByTutorial();

@@ -24,6 +24,8 @@ export interface LabelFields extends Readonly<Record<LabelFieldName, LabelField>
   show(label: 'label1' | 'label2', caption: LabelCaption): void;
   showPoint(caption: PointCaption): void;
   hide(label: 'label1' | 'label2' | 'point'): void;
+  /** A tutorial asks for a value there. */
+  mark(field: LabelFieldName, isAsked: boolean): void;
   /** Reads what is being typed, also when the last key is still down. */
   takeTyped(): void;
   /** To the first field that takes input. */

@@ -4,7 +4,7 @@ import type { Profile } from '../geometry/profile';
 import { isSceneObject } from '../gizmos/hoverSnap';
 import { MarkerPoints } from '../gizmos/markerPoints';
 import type { ViewCamera } from '../scene/viewCamera';
-import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace } from './contracts';
+import type { DrawingHit, DrawingHost, DrawingListener, DrawingParameters, PointerPlace } from './contracts';
 import { Drawing } from './drawing';
 import type { LabelFields } from './drawingLabels';
 import type { DrawingPlane } from './drawingPlane';
@@ -83,6 +83,17 @@ export class SketchDrawing extends Drawing {
     const [nearest] = complex ? this.host.intersect(place, this.listTargets(false)) : [];
     if (complex && !(nearest?.distance <= complex.distance)) this.listener.snappedToComplexObject();
     return super.press(place);
+  }
+
+  /** The spline in progress becomes as smooth as the next ones. */
+  override setParameters(parameters: DrawingParameters): void {
+    const { smoothness } = this.parameters;
+    super.setParameters(parameters);
+    const isNew = parameters.smoothness !== undefined && parameters.smoothness !== smoothness;
+    if (!isNew || !this.target._spline || this._mode !== 'splineDrawing') return;
+    this.beginDrawingStroke();
+    this.target.updateSplineSmoothness(parameters.smoothness ?? 0);
+    this.finishDrawingStroke();
   }
 
   protected override updateMirror(): void {

@@ -85,8 +85,9 @@ function stepLength(point: Vector3, context: StepContext): void {
     point.copy(last).addScaledVector(across.normalize(), width);
     return;
   }
+  const length = lengthOf(point, last, settings);
   direction.subVectors(point, last).normalize();
-  point.copy(last).addScaledVector(direction, lengthOf(point, last, settings));
+  point.copy(last).addScaledVector(direction, length);
 }
 
 /** Moves the point to whole steps of length and angle from the stroke, or onto the axis that Shift locks it to. */

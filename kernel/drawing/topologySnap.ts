@@ -12,6 +12,9 @@ const VERTEX_REACH = 3;
 const POINT_SHARE = 0.2;
 const EDGE_SHARE = 0.4;
 const MIDDLE_EXPONENT = 0.25;
+/** Shares of the reach within which meshes are searched, one after the other. */
+const WIDENING = [1 / 64, 1 / 16, 1 / 4, 1];
+const ENOUGH_EDGES = 200;
 
 const toLocal = new Matrix4();
 const box = new Box3();
@@ -58,9 +61,14 @@ class SnapSearch {
     this.#vertex.copy(vertex);
   }
 
+  /** Nothing farther away can take its place. */
+  get hasPoint(): boolean {
+    return this.#nearestPoint < Number.POSITIVE_INFINITY;
+  }
+
   finish(): { kind: SnapKind; point: Vector3 } {
     const { found } = this;
-    if (this.#nearestPoint < Number.POSITIVE_INFINITY) found.kind = 'vertex';
+    if (this.hasPoint) found.kind = 'vertex';
     else if (this.#nearestEdge < Number.POSITIVE_INFINITY) Object.assign(found, { kind: 'edge', point: this.#onEdge });
     else if (this.#nearestVertex < Number.POSITIVE_INFINITY)
       Object.assign(found, { kind: 'vertex', point: this.#vertex });
@@ -75,8 +83,8 @@ class SnapSearch {
   }
 }
 
-/** Passes the edges and corners of the faces near the point; edges that aren't drawn only have corners. */
-function searchMesh(search: SnapSearch, geometry: Geometry, matrix: Matrix4, near: Box3): void {
+/** Passes the edges and corners of the faces near the point; edges that aren't drawn only have corners. Answers how many. */
+function searchMesh(search: SnapSearch, geometry: Geometry, matrix: Matrix4, near: Box3): number {
   const [vertices, edges, isInner] = [geometry.getVertices(), geometry.getEdges(), geometry.getEdgeInnerFlags()];
   const [startCount, edgeIds] = [geometry.getFaceEdgeStartCount(), geometry.getFaceEdgeIds()];
   const seen = new Set<number>();
@@ -99,6 +107,7 @@ function searchMesh(search: SnapSearch, geometry: Geometry, matrix: Matrix4, nea
     search.meetVertex(line.start);
     search.meetVertex(line.end);
   }
+  return seen.size;
 }
 
 function searchProfile(search: SnapSearch, geometry: ProfileGeometry, matrix: Matrix4, near: Box3): void {
@@ -126,9 +135,16 @@ export function findTopologySnap(object: Object3D, point: Vector3, scale: number
   const search = new SnapSearch(point, scale);
   if (scale <= 0 || !isSceneObject(object)) return search.finish();
   const { geometry, matrixWorld } = object;
-  const near = new Box3().setFromCenterAndSize(point, foot.setScalar(2 * REACH * scale));
-  near.applyMatrix4(toLocal.copy(matrixWorld).invert());
-  if (geometry.isMesh()) searchMesh(search, geometry, matrixWorld, near);
-  else searchProfile(search, geometry, matrixWorld, near);
+  toLocal.copy(matrixWorld).invert();
+  const findBox = (share: number) =>
+    new Box3().setFromCenterAndSize(point, foot.setScalar(2 * REACH * scale * share)).applyMatrix4(toLocal);
+  if (!geometry.isMesh()) searchProfile(search, geometry, matrixWorld, findBox(1));
+  else {
+    for (const share of WIDENING) {
+      const seen = searchMesh(search, geometry, matrixWorld, findBox(share));
+      // In a fine mesh what is near is short, and the rest too far away for its length.
+      if (search.hasPoint || seen > ENOUGH_EDGES) break;
+    }
+  }
   return search.finish();
 }

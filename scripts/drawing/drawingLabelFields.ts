@@ -72,6 +72,9 @@ function createFields(container: HTMLElement) {
       for (const box of [x, y, z]) box.hide();
       point.isVisible = false;
     },
+    mark(field, isAsked) {
+      boxes[NAMES.indexOf(field)].view.isAsked = isAsked;
+    },
     takeTyped() {
       for (const box of boxes) box.takeTyped();
     },

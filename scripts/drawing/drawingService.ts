@@ -5,13 +5,14 @@ import type {
   DrawingSnapSettings,
   DrawingSymmetrySettings,
 } from '../../kernel/drawing/contracts';
-import type { Drawing } from '../../kernel/drawing/drawing';
+import { type Drawing, LABEL_IDS } from '../../kernel/drawing/drawing';
 import type { DrawingPlane, DrawingPlaneType } from '../../kernel/drawing/drawingPlane';
 import type { ParsedFont } from '../../kernel/drawing/typeface';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import type { Profile } from '../../kernel/geometry/profile';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 import { getLabelsTooltips, type LabelsTooltips } from './engine/drawingHost';
 import type { FlatShapeAnswer } from './engine/flatShapeAnswers';
 import { FlatShapeDrop } from './engine/flatShapeDrop';
@@ -58,6 +59,11 @@ export interface RunningDrawingMembers {
   updateSettings(): void;
   updateDrawingDefaultColor(isFreehand?: boolean): void;
   updateCamera(isFreehand?: boolean): void;
+  /** Another step of the tutorial asks for other values. */
+  openAwaitedLabels(isFreehand?: boolean): void;
+  /** They do the active step of a tutorial for the learner. */
+  invokeMouseClickFromTutorialAutoPlaying(isFreehand?: boolean): void;
+  invokeMeasureValueTypeInFromTutorialAutoPlaying(isFreehand?: boolean): void;
   /** One record for as long as the page lives; it changes in place. */
   getLabelsTooltips(): LabelsTooltips;
 }
@@ -176,6 +182,21 @@ function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: Sket
   };
 }
 
+const FIELD_NAMES = ['label1', 'label2', 'x', 'y', 'z'] as const;
+
+/** Esc is a step of its own in tutorials. */
+function endStrokeByKey(drawing: Drawing): void {
+  const { tutorialModeService: player } = Services;
+  const isPlaying = player.isTutorialMode();
+  if (isPlaying && !player.canHotKeyBeUsed('esc')) {
+    warn('messages/tutorials/optionBlockedByTutorial');
+    return;
+  }
+  drawing.pressEscape();
+  drawing.host.tutorial.recordEscape();
+  if (isPlaying) player.validateHotKeyPress('esc');
+}
+
 function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers {
   const of = (isFreehand = false): Drawing | undefined =>
     isFreehand ? Services.freehandEngine.drawing : engine.drawing;
@@ -198,9 +219,10 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     updateVertexVisualization: () => engine.showVertices(),
     pressedButtonHandler(key, isFreehand) {
       const drawing = of(isFreehand);
-      if (key === 'tab') drawing?.pressTab();
-      else if (key === 'return') drawing?.pressEnter();
-      else drawing?.pressEscape();
+      if (!drawing) return;
+      if (key === 'tab') drawing.pressTab();
+      else if (key === 'return') drawing.pressEnter();
+      else endStrokeByKey(drawing);
     },
     cancelCurrentStroke: (isFreehand) => of(isFreehand)?.pressEscape(),
     undoRedoUsed: (isFreehand) => void (isFreehand || engine.continueAfterUndo()),
@@ -230,6 +252,13 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     updateSettings: () => engine.updateSettings(),
     updateDrawingDefaultColor: (isFreehand) => void (isFreehand || engine.updateDefaultColor()),
     updateCamera: () => engine.drawing?.updateCamera(Services.cameraService.getCamera()),
+    openAwaitedLabels: (isFreehand) => of(isFreehand)?.mode?.refreshLabels(),
+    invokeMouseClickFromTutorialAutoPlaying: (isFreehand) => of(isFreehand)?.replayClick(),
+    invokeMeasureValueTypeInFromTutorialAutoPlaying(isFreehand) {
+      const step = Services.tutorialModeService.getActiveStepData('typeInMeasureValue');
+      const field = FIELD_NAMES.find((name) => LABEL_IDS[name] === step?.measurementLabelId);
+      if (step && field) of(isFreehand)?.replayTyping(field, Number(step.value));
+    },
     getLabelsTooltips,
   };
 }

@@ -14,12 +14,33 @@ const SHORT_NAMES: Readonly<Record<string, string | undefined>> = {
   'Back / Front': 'B/F_',
 };
 
+const BASED = ['_basedPosition', '_basedDX', '_basedDY', '_basedNormal'] as const;
+
+/** A plane as a recorded tutorial keeps it. */
+export interface StoredPlane {
+  planeId: string;
+  name: string;
+  type: DrawingPlaneType;
+  isVisible: boolean;
+  isDefaultPlane: boolean;
+  rotateX: number;
+  rotateY: number;
+  offset: number;
+  /** Position, both axes and normal of a custom plane at rest. */
+  based: number[];
+}
+
 /** Ids are never used twice on a page. */
 let planeCount = 0;
 
-function makePlane(type: DrawingPlaneType, name: string, isDefault: boolean, isVisible: boolean): DrawingPlane {
+function makePlane(
+  type: DrawingPlaneType,
+  name: string,
+  isDefault: boolean,
+  isVisible: boolean,
+  id = `drawing_plane_${planeCount++}`,
+): DrawingPlane {
   const { mainService } = Services;
-  const id = `drawing_plane_${planeCount++}`;
   const [size, step] = [mainService.getGridSize(), mainService.getGridStep()];
   return new DrawingPlane(type, id, name, isDefault, isVisible, size, step, mainService.getUnits());
 }
@@ -59,8 +80,7 @@ export class PlaneRegistry {
     const name = short ? `${short}${source._amountOfCopies}` : source._nameToSave;
     const copy = makePlane(source._type, name, false, true);
     if (source._type === 'custom') {
-      for (const part of ['_basedPosition', '_basedDX', '_basedDY', '_basedNormal'] as const)
-        copy[part].copy(source[part]);
+      for (const part of BASED) copy[part].copy(source[part]);
     }
     copy.setOffsetAndRotation(source._offset.value, source._rotate.x, source._rotate.y);
     this.planes.push(copy);
@@ -74,5 +94,29 @@ export class PlaneRegistry {
 
   isAnyVisible(): boolean {
     return this.planes.some(({ _isVisible }) => _isVisible);
+  }
+
+  store(): StoredPlane[] {
+    return this.planes.map((plane) => ({
+      planeId: plane._planeId,
+      name: plane._name,
+      type: plane._type,
+      isVisible: plane._isVisible,
+      isDefaultPlane: plane._isDefaultPlane,
+      rotateX: plane._rotate.x,
+      rotateY: plane._rotate.y,
+      offset: plane._offset.value,
+      based: BASED.flatMap((part) => plane[part].toArray()),
+    }));
+  }
+
+  restore(stored: readonly StoredPlane[]): void {
+    const planes = stored.map(({ planeId, name, type, isVisible, isDefaultPlane, rotateX, rotateY, offset, based }) => {
+      const plane = makePlane(type, name, isDefaultPlane, isVisible, planeId);
+      if (type === 'custom') for (const [at, part] of BASED.entries()) plane[part].fromArray(based, at * 3);
+      plane.setOffsetAndRotation(offset, rotateX, rotateY);
+      return plane;
+    });
+    this.planes.splice(0, this.planes.length, ...planes);
   }
 }

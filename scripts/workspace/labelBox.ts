@@ -32,6 +32,7 @@ export class LabelBox implements MeasurementLabelControls {
     isVisible: false,
     active: false,
     disabled: false,
+    isAsked: false,
     typeLabel: '',
     units: 'mm',
     keyDown: (event: KeyboardEvent) => this.#keyDown(event),

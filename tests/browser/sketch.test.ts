@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import {
+  chooseSketchMode,
   closeSketch,
   draw,
   measureSketch,
@@ -9,9 +10,9 @@ import {
   typeValues,
 } from '../drawingHands';
 import { countUndoSteps, undo } from '../exchangeHands';
-import { flipSetting } from '../modellingHands';
+import { applyTool, flipSetting, panelButton, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { hoverPoint, lookFrom, setScene } from '../pickingHands';
+import { checkSolids, chooseMode, hoverPoint, lookFrom, setScene, settle } from '../pickingHands';
 
 let editor: OpenEditor;
 
@@ -26,6 +27,16 @@ beforeEach(async () => {
 });
 
 afterAll(() => editor?.close());
+
+/** Slides and tilts the floor; answers its height. */
+const placeFloor = (offset: number, tilt: number) =>
+  editor.page.evaluate(
+    ([offset, tilt]) => {
+      const [floor] = Corvane.Services.drawingService.getDrawingPlanes();
+      floor.setOffsetAndRotation(offset, tilt, 0);
+    },
+    [offset, tilt],
+  );
 
 test('lines snap to the grid, go on after an undo, and close on their first point', async () => {
   const { page } = editor;
@@ -54,29 +65,68 @@ test('lines snap to the grid, go on after an undo, and close on their first poin
   await flipSetting(page, 'snapToGridVertices');
 });
 
-test.each([
-  ['the floor', 0],
-  ['a plane tilted by 30 degrees', 30],
-])('typed lengths and angles hold on %s while the mouse rests', async (_, tilt) => {
-  const { page } = editor;
-  await page.evaluate((tilt) => {
-    const [floor] = Corvane.Services.drawingService.getDrawingPlanes();
-    floor.setOffsetAndRotation(100, tilt, 0);
-  }, tilt);
-  await openSketch(page);
-  const last = await hoverPlace(-100);
-  await draw(page, last);
-  await hoverPoint(page, await hoverPlace(-50));
-  await typeValues(page, 25);
-  await typeValues(page, 30, 90);
-  await typeValues(page, 25, 90);
-  const { lengths, angles } = await measureSketch(page);
-  expect(lengths).toEqual([25, 30, 25]);
-  expect(angles).toEqual([90, 90]);
+test.each([0, 30])(
+  'typed lengths and angles hold on a plane tilted by %i degrees while the mouse rests',
+  async (tilt) => {
+    const { page } = editor;
+    await placeFloor(100, tilt);
+    await openSketch(page);
+    await draw(page, [-100, 100, 0]);
+    await hoverPoint(page, [-50, 100, 0]);
+    await typeValues(page, 25);
+    await typeValues(page, 30, 90);
+    await typeValues(page, 25, 90);
+    expect(await measureSketch(page)).toEqual({ lengths: [25, 30, 25], angles: [90, 90] });
+    await closeSketch(page);
+    await placeFloor(0, 0);
+  },
+);
 
-  /** On the plane, at that x. */
-  async function hoverPlace(x: number): Promise<[number, number, number]> {
-    const y = await page.evaluate(() => Corvane.Services.drawingService.getDrawingPlanes()[0]._center.y);
-    return [x, y, 0];
-  }
+test('a typed rectangle with a circle in it becomes a plate with a hole', async () => {
+  const { page } = editor;
+  await openSketch(page, 'rectangleDrawing');
+  await draw(page, [0, 0, 0]);
+  await hoverPoint(page, [30, 0, 0]);
+  await typeValues(page, 60);
+  await typeValues(page, 40);
+  const corners = (await readSketches(page))[0].points;
+  const [x, y, z] = [0, 1, 2].map((axis) => corners.reduce((sum, corner) => sum + corner[axis] / 4, 0));
+  await chooseSketchMode(page, 'circleDrawing');
+  await draw(page, [x, y, z]);
+  await typeValues(page, 5);
+  await closeSketch(page);
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await panelButton(page, 'apply').waitFor();
+  const amount = page.locator('[data-setting="extrusionAmount"] .numeric-box input');
+  await amount.fill('5');
+  await amount.press('Tab');
+  await applyTool(page);
+  const [plate] = await checkSolids(page);
+  expect(plate.closed).toBe(true);
+  expect(Math.abs(plate.volume - 11_608)).toBeLessThan(4);
+});
+
+test('another way of picking pauses the sketch and shows what was hidden', async () => {
+  const { page } = editor;
+  await setScene(page, {});
+  const countVisible = () =>
+    page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects(({ visible }) => visible).length);
+  await openSketch(page);
+  await flipSetting(page, 'hideOthers');
+  await draw(page, [-200, 0, 0], [-150, 0, 0]);
+  expect(await countVisible()).toBe(1);
+  await chooseMode(page, 'face');
+  await panelButton(page, 'resume').waitFor();
+  expect(await countVisible()).toBe(2);
+  await chooseMode(page, 'object');
+  await panelButton(page, 'resume').click();
+  await panelButton(page, 'resume').waitFor({ state: 'hidden' });
+  await settle(page);
+  expect(await countVisible()).toBe(1);
+  await draw(page, [-200, 0, 100], [-150, 0, 100]);
+  expect((await readSketches(page)).map(({ edges }) => edges.length)).toEqual([2]);
+  await flipSetting(page, 'hideOthers');
+  await closeSketch(page);
+  expect(await countVisible()).toBe(2);
+  expect(await page.locator('.measurement-label:visible').count()).toBe(0);
 });

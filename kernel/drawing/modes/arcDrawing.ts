@@ -79,9 +79,9 @@ export class ArcDrawing extends BaseMode {
   }
 
   draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
-    const { point, near } = this.aim(this.findTypedPoint() ?? given, snap);
+    const { point, near } = this.aim(this.choosePoint(given), snap);
     const last = this._lastPoint && this.toScene(this._lastPoint);
-    if (last && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
+    if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
       this._lastPoint = this._prevPoint = null;
       this.drawing.host.tutorial.recordEscape();
     } else {
@@ -160,7 +160,7 @@ export class ArcDrawing extends BaseMode {
 
   /** A typed value leaves only the side to the pointer. */
   #steer(point: Vector3): Vector3 {
-    return this.isTyping ? this.cursor.point : point;
+    return this.isTyping && !this.drawing.host.tutorial.isPlaying ? this.cursor.point : point;
   }
 
   #fillArc([start, middle, end]: ArcPoints): Vector3[] {

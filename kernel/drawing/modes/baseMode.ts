@@ -157,6 +157,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     }
     this._allowAnglePrecision = stage.allowsAngle;
     this.drawing.showPointLabel(stage.point, takesValues);
+    if (host.tutorial.isPlaying) this.drawing.openAwaitedLabels();
     labels.fields.resetFocus();
   }
 
@@ -185,6 +186,11 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
   protected aim(point: Vector3, snap: SnapKind): Aim {
     const near = this.findNear(point, snap);
     return { point: near ? (isStored(near) ? this.toScene(near) : near.clone()) : point.clone(), near };
+  }
+
+  /** A typed value moves the point; in a tutorial the click has its place. */
+  protected choosePoint(given: Vector3): Vector3 {
+    return new Vector3().copy((!this.drawing.host.tutorial.isPlaying && this.findTypedPoint()) || given);
   }
 
   protected findNear(point: Vector3, snap: SnapKind, place = this.place): ProfileVertex | Vector3 | undefined {
@@ -245,7 +251,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     preview.showAngle(angle, (at) => pointInFrame(frame, last, at, radius));
   }
 
-  protected recordPoint(point: Vector3, actionName = this.actionName): void {
+  protected recordPoint(point: Vector3): void {
     const { host, labels, isShiftPressed } = this.drawing;
     const { tutorial } = host;
     if (tutorial.isRecording) {
@@ -261,7 +267,11 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
         tutorial.recordTyped(`drawingLabel${letter}`, `Point Position ${letter}`, value);
       }
       const isStraight = this._allowAnglePrecision && isShiftPressed;
-      tutorial.recordClick(point, isStraight ? 'draw straight line' : actionName, isStraight);
+      tutorial.recordClick(
+        this.drawing.describeClick(point),
+        isStraight ? 'draw straight line' : this.actionName,
+        isStraight,
+      );
     }
     if (tutorial.isPlaying) tutorial.clicked(point);
   }
@@ -281,7 +291,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
       return;
     }
     take();
-    labels.enablePoint(!this.isTyping && !host.tutorial.isPlaying);
+    if (!host.tutorial.isPlaying) labels.enablePoint(!this.isTyping);
     this.showPreview();
     if (host.tutorial.isPlaying) host.tutorial.typed(id, value);
   }

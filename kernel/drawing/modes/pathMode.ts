@@ -26,7 +26,7 @@ export abstract class PathMode extends BaseMode {
   }
 
   draw(given: Vector3, isPress: boolean, snap: SnapKind): void {
-    const point = new Vector3().copy(this.findTypedPoint() ?? given);
+    const point = this.choosePoint(given);
     const aim = this.findAim(point, isPress, snap);
     const last = this._lastPoint && this.toScene(this._lastPoint);
     if (isPress && this.#isEnd(aim, last)) {

@@ -25,9 +25,9 @@ abstract class ThreePointShape extends OutlineMode {
   protected abstract makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet;
 
   draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
-    const { point, near } = this.aim(this.findTypedPoint() ?? given, snap);
+    const { point, near } = this.aim(this.choosePoint(given), snap);
     const last = this._lastPoint && this.toScene(this._lastPoint);
-    if (last && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
+    if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
       this._lastPoint = this._prevPoint = null;
       this.drawing.host.tutorial.recordEscape();
     } else {

@@ -11,7 +11,7 @@ export abstract class TwoPointShape extends OutlineMode {
   protected abstract build(point: Vector3): boolean;
 
   draw(given: Vector3, isPress: boolean, snap: SnapKind): void {
-    const { point } = this.aim(this.findTypedPoint() ?? given, snap);
+    const { point } = this.aim(this.choosePoint(given), snap);
     if (this._lastPoint) {
       this.isReady = this.build(point);
       if (isPress && this.isReady) this.recordPoint(point);

@@ -58,6 +58,12 @@ export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
     moveRulersTo: (point) => rulerService.runMouseMoveEvent(undefined, point),
     scalePreviewToCamera: () => mainService.updatePreviewHelperCamera(cameraService.getCamera()),
     changeLabelTooltip,
-    runWrapping: (work) => longWork({ text: 'messages/3dSketch/shapeWrapping', cancellable: false, run: () => work() }),
+    runWrapping: (work) =>
+      longWork({
+        text: 'messages/3dSketch/shapeWrapping',
+        failureText: 'messages/3dSketch/strokeFailed',
+        cancellable: false,
+        run: () => work(),
+      }),
   };
 }

@@ -180,7 +180,7 @@ export class FreehandEngine {
       optionBlockedByTutorial: () => warn('messages/tutorials/optionBlockedByTutorial'),
       snappedToComplexObject: () => {},
     };
-    const host = createDrawingHost(createDrawingTutorial('basicDrawing', () => ({})));
+    const host = createDrawingHost(createDrawingTutorial('basicDrawing'));
     const fields = drawingLabelFields.getFields();
     return new FreehandDrawing(host, listener, fields, this.#registry.planes, () => cameraService.getCamera());
   }

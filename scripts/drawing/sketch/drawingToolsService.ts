@@ -4,10 +4,13 @@ import { warn } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
 import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import type { ModifiersState } from '../../ui/hotKeysService';
 import type { DrawingKey } from '../drawingService';
 import { SketchPanel } from './sketchPanel';
 import { SketchSettings } from './sketchSettings';
+import { readSketchState, restoreSketchState, type SketchState } from './sketchState';
+import { recordActivation, recordRest, SketchTutorial } from './sketchTutorial';
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -28,10 +31,16 @@ export class SketchTool implements ToolImplementation {
   surface: DrawingSurfaceMode = 'Planes';
   areOthersHidden = false;
   panel: SketchPanel | undefined;
+  /** The user chose the mode in the panel. */
+  isFromPanel = false;
+  #tutorial: SketchTutorial | undefined;
   #showOthers: (() => void) | undefined;
 
   constructor() {
-    this.settings.onChange = () => this.#settingsChanged();
+    this.settings.onChange = () => {
+      this.applySettings();
+      this.#tutorial?.changed();
+    };
   }
 
   isActive = (): boolean => Services.toolsAPI.Drawing.isActive();
@@ -47,7 +56,10 @@ export class SketchTool implements ToolImplementation {
   /** The 3D Sketch button. */
   toggleLastUsedMode(source?: string): Promise<unknown> {
     const { Drawing } = Services.toolsAPI;
-    return Drawing.toggle(Drawing.getLastUsedTool() ?? 'lineDrawing', source);
+    const running = Drawing.getTools().find((tool) => tool.isActive() || tool.isPaused());
+    // A lesson begins with the line, whatever the learner has drawn before.
+    const latest = isTutorialAtWork() ? undefined : Drawing.getLastUsedTool();
+    return Drawing.toggle(running ?? latest ?? 'lineDrawing', source);
   }
 
   activate(tool: Tool): Tool {
@@ -65,16 +77,20 @@ export class SketchTool implements ToolImplementation {
     if (this.isDrawOnObjectAtive) drawingService.setDrawOnObjectMode(true);
     events.setCameraButtonsVisibility(false);
     this.#subscribe();
+    recordActivation(tool, this.isFromPanel, this.activeArc);
+    this.isFromPanel = false;
     return tool;
   }
 
-  pause(): void {
+  pause(tool: Tool): void {
+    recordRest(tool, true);
     Services.drawingService.pauseDrawing();
     this.#leave();
     if (this.panel) this.panel.isPaused = true;
   }
 
-  resume(): void {
+  resume(tool: Tool): void {
+    recordRest(tool, false);
     this.#enter();
     Services.drawingService.resumeDrawing();
     if (this.panel) this.panel.isPaused = false;
@@ -85,24 +101,25 @@ export class SketchTool implements ToolImplementation {
     drawingService.stopDrawing();
     this.#leave();
     this.#unsubscribe();
-    this.panel?.close();
-    this.panel = undefined;
+    this.#closePanel();
     objectTransformationsService.setMode('transformation');
     events.changeDrawingMode(false);
     events.setCameraButtonsVisibility(true);
   }
 
   createUIModel(tool: Tool): SketchPanel {
-    this.panel?.close();
+    this.#closePanel();
     this.panel = new SketchPanel(this, tool);
     const follow = () => this.parametersUpdated(tool);
     Services.toolsAPI.prepareToolParametersForUI(tool, this.panel, follow, follow);
     this.panel.completeFields();
+    this.#tutorial = new SketchTutorial(this, this.panel, tool);
     return this.panel;
   }
 
   parametersUpdated(tool: Tool): void {
     if (tool.isActive()) Services.drawingService.setParameters(this.#parametersOf(tool), true);
+    this.#tutorial?.changed();
   }
 
   enableArcModeByCommand(points: 1 | 2 | 3, source?: string): Promise<unknown> | undefined {
@@ -110,9 +127,15 @@ export class SketchTool implements ToolImplementation {
     const arc = Drawing.resolveTool('arcDrawing');
     const type: ArcType = `${points}point`;
     const isNew = this.activeArc !== type;
+    const { tutorialModeService: player } = Services;
+    const awaited = player.isTutorialMode() ? player.getAvailableArcModeId() : undefined;
+    if (awaited && awaited !== type) return undefined;
     arc.setParameter('type', type);
     this.panel?.refresh();
-    return arc.isActive() && isNew ? undefined : Drawing.toggle('arcDrawing', source);
+    if (!arc.isActive() || !isNew) return Drawing.toggle('arcDrawing', source);
+    recordActivation(arc, true, type);
+    if (player.isTutorialMode()) player.validateToolActivation('arcDrawing');
+    return undefined;
   }
 
   /** False when splines are in use, which only lie on planes. */
@@ -124,7 +147,8 @@ export class SketchTool implements ToolImplementation {
     }
     this.surface = surface;
     drawingService.setDrawOnObjectMode(this.isDrawOnObjectAtive);
-    this.#settingsChanged();
+    this.applySettings();
+    this.#tutorial?.changed();
     return true;
   }
 
@@ -134,7 +158,7 @@ export class SketchTool implements ToolImplementation {
     Services.drawingService.setIntersectionArray();
   }
 
-  createNewProfile = (): void => this.panel?.createNewProfile();
+  createNewProfile = (): unknown => this.panel?.createNewProfile();
   setPlaneFromPoints = (): void => this.panel?.setPlaneFromPoints();
 
   resetParameters(): void {
@@ -142,6 +166,22 @@ export class SketchTool implements ToolImplementation {
     for (const tool of toolsAPI.Drawing.getTools()) void toolsAPI.resetToolParameters(tool);
     this.surface = 'Planes';
     this.settings.reset();
+  }
+
+  getStoredParameters = (): SketchState => readSketchState(this);
+  setParametersFromTutorialUndoRedo = (state: SketchState): Promise<void> => restoreSketchState(this, state);
+
+  applySettings(): void {
+    const { drawingService } = Services;
+    drawingService.setSnapSettings(false, this.settings.collectSnapSettings(this.isDrawOnObjectAtive));
+    drawingService.setSymmetrySettings(false, this.settings.collectSymmetrySettings());
+  }
+
+  #closePanel(): void {
+    this.#tutorial?.stop();
+    this.panel?.close();
+    this.#tutorial = undefined;
+    this.panel = undefined;
   }
 
   /** What another tool or the view may not see of a drawing. */
@@ -181,12 +221,6 @@ export class SketchTool implements ToolImplementation {
   }
 
   #parametersOf = (tool: Tool): DrawingParameters => tool.getAllParameters() ?? {};
-
-  #settingsChanged(): void {
-    const { drawingService } = Services;
-    drawingService.setSnapSettings(false, this.settings.collectSnapSettings(this.isDrawOnObjectAtive));
-    drawingService.setSymmetrySettings(false, this.settings.collectSymmetrySettings());
-  }
 
   readonly #useKey = (event: KeyboardEvent, key: string): void => {
     if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;

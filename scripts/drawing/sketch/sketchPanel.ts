@@ -4,7 +4,7 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { PanelField } from '../../tools/parameters/panelModel';
 import type { Tool } from '../../tools/tool';
-import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { performGated } from '../../tools/tutorialGate';
 import { FontSection } from '../fontSection';
 import { PlaneSection } from '../planeSection';
 import type { DrawingSurfaceMode, SketchTool } from './drawingToolsService';
@@ -23,6 +23,7 @@ interface ModeButton extends Choice {
   hoverText: string;
   iconClass: string;
   isEnabled: boolean;
+  isTutorialHighlight: boolean;
 }
 
 const ARCS = [1, 2, 3] as const;
@@ -46,13 +47,21 @@ const SECTIONS = [
   ['precision', 'drawing/sections/precision'],
 ] as const;
 const NEW_PROFILE = '-1';
+const NEW_PROFILE_BUTTON = 'createNewProfile';
 
 const opened: Record<DrawingSurfaceMode, SectionName> = { Planes: 'planes', Objects: 'sketch' };
+
+const isAwaited = (toolId: string): boolean => {
+  const { tutorialModeService: player } = Services;
+  return player.isTutorialMode() && player.isToolActivateAvailable(toolId);
+};
 
 /** The panel of the 3D sketch. */
 export class SketchPanel {
   isPaused = false;
-  readonly isTutorialPlaying = isTutorialPlaying();
+  isTutorialPlaying = false;
+  readonly blockedByTutorialsFeatures: Record<string, boolean> = {};
+  readonly blockedByTutorialsButtons = { createNewProfile: false };
   readonly settings;
   /** One per parameter of the tool, given by the tool framework. */
   parameters: Record<string, PanelField> = {};
@@ -107,6 +116,14 @@ export class SketchPanel {
     }
   }
 
+  /** After the parameters changed elsewhere. */
+  readParameters(): void {
+    for (const [name, field] of Object.entries(this.parameters)) {
+      // Rows of other modes leave empty places behind.
+      if (field) field.value = this.#tool.getParameter(name);
+    }
+  }
+
   close(): void {
     this.planes.close();
   }
@@ -115,6 +132,12 @@ export class SketchPanel {
   readonly resume = (): void => void Services.toolsAPI.dynamicTransform.tryResume();
   readonly submitForm = (event?: Event): void => event?.preventDefault();
   readonly setPlaneFromPoints = (): void => this.planes.setPlaneFromPoints();
+
+  open(section: SectionName): void {
+    if (section === this.section) return;
+    opened[this.#sketch.surface] = section;
+    this.refresh();
+  }
 
   /** After a change of mode, surface or section. */
   refresh(): void {
@@ -163,10 +186,23 @@ export class SketchPanel {
     this.activeProfile = selected && !another && !isMesh(selected) ? selected.uuid : NEW_PROFILE;
   }
 
-  readonly createNewProfile = (): void => {
-    if (Services.threejsService.isObjectSelected()) this.#changeSelection();
-    Services.notificationsManager.info(text('messages/newProfileWillBeCreated'));
-  };
+  readonly createNewProfile = (): Promise<unknown> =>
+    performGated({
+      isExpected: (player) => player.isButtonPressAvailable(NEW_PROFILE_BUTTON),
+      perform: () => {
+        if (Services.threejsService.isObjectSelected()) this.#changeSelection();
+        Services.notificationsManager.info(text('messages/newProfileWillBeCreated'));
+      },
+      report: (player) => player.validateButtonPress(NEW_PROFILE_BUTTON),
+      record: (recorder) =>
+        recorder.recordPressToolButton(
+          NEW_PROFILE_BUTTON,
+          'Create New Profile',
+          'add new profile',
+          'objectCreate',
+          'Sketch',
+        ),
+    });
 
   readonly activeProfileChange = (): void => {
     Services.drawingService.cancelCurrentStroke();
@@ -186,6 +222,7 @@ export class SketchPanel {
   #describeMode(tool: Tool): ModeButton {
     const { toolsAPI, hintsManager } = Services;
     const isBlocked = tool.id === 'splineDrawing' && this.isOnObjects;
+    const sketch = this.#sketch;
     return {
       name: tool.id,
       text: tool.getName(),
@@ -193,10 +230,14 @@ export class SketchPanel {
       iconClass: tool.getIconClass(),
       isActive: tool === this.#tool,
       isEnabled: !isBlocked,
+      isTutorialHighlight: isAwaited(tool.id),
       click() {
         if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');
         // A switch that fails tells the user itself.
-        else if (!tool.isActive()) toolsAPI.Drawing.activate(tool, true, null, false, 'toolUI').catch(() => {});
+        else if (!tool.isActive()) {
+          sketch.isFromPanel = true;
+          toolsAPI.Drawing.activate(tool, true, null, false, 'toolUI').catch(() => {});
+        }
       },
     };
   }
@@ -211,7 +252,10 @@ export class SketchPanel {
       iconClass: `crv-icon-drawing-arcDrawing${suffix}`,
       isActive: this.#sketch.activeArc === type,
       isEnabled: true,
-      click: () => void this.#sketch.enableArcModeByCommand(points, 'toolUI'),
+      isTutorialHighlight: isAwaited('arcDrawing') && Services.tutorialModeService.getAvailableArcModeId() === type,
+      click: () => {
+        if (this.#sketch.activeArc !== type) void this.#sketch.enableArcModeByCommand(points, 'toolUI');
+      },
     };
   }
 

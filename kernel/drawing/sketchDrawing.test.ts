@@ -1,0 +1,321 @@
+import { describe, expect, test } from 'vitest';
+import { makeBox } from '../../tests/kernel/meshes';
+import { startSketch } from '../../tests/kernel/sketching';
+
+const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
+
+describe('lines', () => {
+  test('a divided stretch, a crossing and a closing click', () => {
+    const { click, points, edges } = startSketch('lineDrawing', { edges: 4 });
+    click([0, 0], [40, 0]);
+    expect(points()).toEqual([0, 10, 20, 30, 40].map((x) => [x, 0, 0]));
+    click([40, 40], [0, 0]);
+    expect([points().length, edges().length]).toEqual([12, 12]);
+  });
+
+  test('typed lengths and angles', () => {
+    const { click, move, type, enter, points, drawing } = startSketch();
+    click([0, 0]);
+    move(30, 40);
+    type('label1', 25);
+    enter();
+    expect(points()[1]).toEqual([15, 0, 20]);
+    type('label1', 30);
+    type('label2', 90);
+    enter();
+    expect(distance(points()[1], points()[2])).toBeCloseTo(30);
+    expect(distance(points()[0], points()[2]) ** 2).toBeCloseTo(25 ** 2 + 30 ** 2);
+    expect(drawing.mode?._lastPoint).not.toBeNull();
+  });
+
+  test('a typed place', () => {
+    const { move, type, enter, points, click } = startSketch();
+    move(5, 5);
+    type('x', 10);
+    type('y', 30);
+    type('z', 20);
+    enter();
+    click([100, 0]);
+    expect(points()[0]).toEqual([10, 30, 20]);
+  });
+
+  test.each([
+    ['angle steps', { autoAnglePrecision: true, anglePrecision: 15 }, [80, 60], [86.603, 0, 50]],
+    ['length steps', { autoPrecision: true, decimalPrecision: 10 }, [33, 0], [30, 0, 0]],
+  ])('%s', (_, settings, place, expected) => {
+    const { click, drawing, points } = startSketch();
+    drawing.snapSettings = { ...drawing.snapSettings, ...settings };
+    click([0, 0], [place[0], place[1]]);
+    expect(points()[1]).toEqual(expected);
+  });
+
+  test('Shift keeps to the axes', () => {
+    const { click, drawing, points } = startSketch();
+    click([0, 0]);
+    drawing.isShiftPressed = true;
+    click([50, 7]);
+    expect(points()[1]).toEqual([50, 0, 0]);
+  });
+
+  test('symmetry draws each line twice, and joins them at the mirror', () => {
+    const { click, drawing, points, edges } = startSketch();
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    click([0.6, 0], [40, 0], [40, 40]);
+    expect(points().map(([x]) => x)).toEqual(expect.arrayContaining([0, 40, -40]));
+    expect(edges().length).toBe(4);
+  });
+});
+
+test('near a corner the click lands on it, unless steps of length decide', async () => {
+  const { click, drawing, points, show } = startSketch();
+  const cube = await makeBox(100);
+  cube.updateMatrixWorld(true);
+  show(cube);
+  click([98, 97], [50, 50]);
+  expect(points()).toEqual([
+    [100, 100, 100],
+    [50, 100, 50],
+  ]);
+  drawing.pressEscape();
+  drawing.snapSettings = { ...drawing.snapSettings, autoPrecision: true, decimalPrecision: 30 };
+  click([1, 97], [50, 99]);
+  expect(points()[2]).toEqual([0, 90, 90]);
+  drawing.pressEscape();
+  drawing.snapSettings = { ...drawing.snapSettings, overrideStepSize: true };
+  click([1, 97], [50, 40]);
+  expect(points()[4]).toEqual([0, 100, 100]);
+});
+
+test('on an object, a line follows its surface', async () => {
+  const { click, drawing, points, edges, show } = startSketch();
+  const wedge = await makeBox(100);
+  wedge.rotation.z = Math.PI / 4;
+  wedge.updateMatrixWorld(true);
+  show(wedge);
+  drawing.setDrawOnObject(true);
+  click([-40, 50], [40, 50]);
+  const ridge = Math.max(...points().map(([, y]) => y));
+  expect([points().length, edges().length, Math.round(ridge)]).toEqual([3, 2, 141]);
+});
+
+describe('arcs', () => {
+  const lengthOf = (sketch: ReturnType<typeof startSketch>) => {
+    const positions = sketch.geometry().getPositions();
+    let sum = 0;
+    for (let at = 0; at < positions.length; at += 6) {
+      sum += Math.hypot(...[0, 1, 2].map((axis) => positions[at + axis] - positions[at + 3 + axis]));
+    }
+    return sum;
+  };
+
+  test.each([
+    [
+      'a quarter around its centre',
+      '1point',
+      [
+        [0, 0],
+        [10, 0],
+        [0, 30],
+      ],
+      undefined,
+      (Math.PI / 2) * 10,
+    ],
+    [
+      'three quarters, typed',
+      '1point',
+      [
+        [0, 0],
+        [10, 0],
+        [0, 30],
+      ],
+      270,
+      Math.PI * 1.5 * 10,
+    ],
+    [
+      'almost a whole turn for 400',
+      '1point',
+      [
+        [0, 0],
+        [10, 0],
+        [0, 30],
+      ],
+      400,
+      (359 / 180) * Math.PI * 10,
+    ],
+    [
+      'a bulge over a chord',
+      '2point',
+      [
+        [0, 0],
+        [20, 0],
+        [10, 5],
+      ],
+      undefined,
+      2 * Math.asin(0.8) * 12.5,
+    ],
+    [
+      'a typed bulge',
+      '2point',
+      [
+        [0, 0],
+        [20, 0],
+        [10, 5],
+      ],
+      10,
+      Math.PI * 10,
+    ],
+    [
+      'through three points',
+      '3point',
+      [
+        [10, 0],
+        [0, 10],
+        [-10, 0],
+      ],
+      undefined,
+      Math.PI * 10,
+    ],
+    [
+      'a typed part of that circle',
+      '3point',
+      [
+        [10, 0],
+        [0, 10],
+        [-10, 0],
+      ],
+      90,
+      (Math.PI / 2) * 10,
+    ],
+  ] as const)('%s', (_, type, [first, second, third], typed, expected) => {
+    const sketch = startSketch('arcDrawing', { type, edges: 90 });
+    sketch.click(first, second);
+    if (typed === undefined) sketch.click(third);
+    else {
+      sketch.move(third[0], third[1]);
+      sketch.type('label2', typed);
+      sketch.enter();
+    }
+    expect(sketch.geometry().getArcAmount()).toBe(1);
+    expect(lengthOf(sketch)).toBeCloseTo(expected, 0);
+    expect(sketch.told.filter((told) => told === 'completed')).toHaveLength(1);
+  });
+
+  test('points in line are no arc', () => {
+    const sketch = startSketch('arcDrawing', { type: '3point' });
+    sketch.click([0, 0], [10, 0], [20, 0]);
+    expect([sketch.points(), sketch.geometry().getArcAmount()]).toEqual([[], 0]);
+  });
+});
+
+test('a spline goes on through its clicks as one', () => {
+  const { click, geometry } = startSketch('splineDrawing', { points: 1, smoothness: 5 });
+  click([0, 0], [50, 50], [100, 0], [150, 50]);
+  expect(
+    geometry()
+      .getSplines()
+      .map(({ vertexIds }) => vertexIds),
+  ).toEqual([[0, 1, 2, 3]]);
+});
+
+describe('shapes', () => {
+  test.each([
+    [
+      'circle',
+      'circleDrawing',
+      [
+        [0, 0],
+        [30, 40],
+      ],
+      60,
+    ],
+    [
+      'circle too small',
+      'circleDrawing',
+      [
+        [0, 0],
+        [0.3, 0],
+      ],
+      0,
+    ],
+    [
+      'rectangle',
+      'rectangleDrawing',
+      [
+        [0, 0],
+        [40, 0],
+        [10, 20],
+      ],
+      4,
+    ],
+    [
+      'ellipse',
+      'ellipseDrawing',
+      [
+        [0, 0],
+        [40, 0],
+        [10, 20],
+      ],
+      60,
+    ],
+    [
+      'donut',
+      'donutDrawing',
+      [
+        [0, 0],
+        [40, 0],
+        [10, 20],
+      ],
+      120,
+    ],
+  ] as const)('%s', (_, mode, places, count) => {
+    const { click, points, edges } = startSketch(mode, { edges: mode === 'rectangleDrawing' ? 1 : 60 });
+    click(...places);
+    expect([points().length, edges().length]).toEqual([count, count]);
+    expect(points().every(([, y]) => y === 0)).toBe(true);
+  });
+
+  test('a dragged circle, and a line across it', () => {
+    const { drawing, points, edges, click } = startSketch('circleDrawing', { edges: 60 });
+    drawing.press({ clientX: 0, clientY: 0 });
+    drawing.drag({ clientX: 10, clientY: 0 });
+    drawing.release();
+    expect(points().length).toBe(60);
+    drawing.setParameters({});
+    drawing.activateMode('lineDrawing');
+    click([-30, 0.5], [30, 0.5]);
+    expect(edges().length).toBe(60 + 2 + 3);
+  });
+
+  test('a small circle keeps its mirrored twin whole', () => {
+    const { click, drawing, points } = startSketch('circleDrawing', { edges: 60 });
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    click([40, 0], [43, 0]);
+    expect(points().length).toBe(120);
+  });
+
+  test('a typed rectangle lies where the mouse rests', () => {
+    const { click, type, enter, points } = startSketch('rectangleDrawing');
+    click([0, 0]);
+    type('label1', 40);
+    enter();
+    type('label1', 20);
+    enter();
+    const [a, b, c] = points();
+    expect([distance(a, b), distance(b, c), points().every(([, y]) => y === 0)]).toEqual([40, 20, true]);
+  });
+});
+
+test('a write that throws is told once, and the next stroke works', () => {
+  const { click, drawing, told, edges } = startSketch();
+  click([0, 0]);
+  const { addEdge } = drawing.target;
+  drawing.target.addEdge = () => {
+    throw new Error('no room');
+  };
+  click([50, 0]);
+  drawing.target.addEdge = addEdge;
+  expect(told.filter((entry) => entry.includes('no room'))).toHaveLength(1);
+  drawing.createNewProfile();
+  click([0, 0], [50, 0]);
+  expect(edges().length).toBe(1);
+});

@@ -1,0 +1,62 @@
+import { Vector3 } from 'three';
+import { bench, describe } from 'vitest';
+import type { Mesh } from '../../kernel/geometry/contracts';
+import { toPathPoint } from '../../kernel/profile/paths';
+import { appendEdge, appendVertex } from '../../kernel/profile/profileBuilder';
+import { makeSoupMesh } from '../kernel/meshes';
+import { startSketch } from '../kernel/sketching';
+import { makeTriangleSoup } from './models';
+
+const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
+
+describe('drawing over a mesh of 900 thousand triangles', async () => {
+  const mesh: Mesh = await makeSoupMesh(makeTriangleSoup(900_000));
+  mesh.updateMatrixWorld(true);
+  const { show, move } = startSketch();
+  show(mesh);
+  let x = 0;
+  bench(
+    'a hover',
+    () => {
+      x += 0.1;
+      move(x % 10, 5);
+    },
+    { ...FEW, iterations: 100 },
+  );
+});
+
+describe('a sketch of 10 thousand edges', () => {
+  const { click, geometry, drawing } = startSketch();
+  for (let at = 0; at < 10_000; at++) {
+    const place = new Vector3((at % 100) * 6 - 300, 0, Math.floor(at / 100) * 6 - 300);
+    const a = appendVertex(geometry().getVertices(), place);
+    appendEdge(geometry().getEdges(), a, appendVertex(geometry().getVertices(), place.setX(place.x + 3)));
+  }
+  drawing.target.refresh();
+  let x = -310;
+  bench(
+    'one more line',
+    () => {
+      x += 0.37;
+      click([x, 320], [x + 5, 330]);
+    },
+    FEW,
+  );
+});
+
+describe('outlines of 5 thousand edges', () => {
+  const outlines = Array.from({ length: 50 }, (_, at) =>
+    Array.from({ length: 100 }, (_, step) => {
+      const angle = (step / 50) * Math.PI;
+      return toPathPoint(Math.cos(angle) * 4 + (at % 10) * 12, Math.sin(angle) * 4 + at);
+    }),
+  );
+  bench(
+    'written into a new sketch',
+    () => {
+      const { drawing } = startSketch();
+      drawing.target.addShapes(outlines, { plane: drawing._intersectionPlane });
+    },
+    FEW,
+  );
+});
