@@ -25,6 +25,7 @@ import {
   setSketch,
   type WorldPoint,
 } from '../pickingHands';
+import { dropShape, proveLesson } from '../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -101,6 +102,17 @@ test('a cube is rounded, only in part where a side is picked, and not when that 
   await waitForNotice(page, 'too complex');
   await panelButton(page, 'cancel').click();
   await expectSolid({ volume: 1_000_000 });
+
+  await startAfresh(page);
+  const fins = {
+    positions: Float64Array.of(0, 0, 0, 0, 50, 0, 50, 0, 0, 0, 0, 50, -50, 0, 0),
+    triangles: Uint32Array.of(0, 1, 2, 0, 1, 3, 0, 1, 4),
+  };
+  await addSolids(page, { name: 'Fins', ...fins });
+  await start('roundCorners');
+  await preview();
+  await waitForNotice(page, 'Unable to perform Round Object on non-manifold meshes');
+  editor.consoleErrors.length = 0;
 });
 
 test('solids are simplified together or not at all: neither a cancel nor a broken worker changes any', async () => {
@@ -293,4 +305,24 @@ test('two squares of a sketch get a band between them; outlines that differ are 
   await page.locator('.modal').getByText('cannot be connected').waitFor();
   await page.locator('.modal').getByRole('button', { name: 'Close' }).last().click();
   await expect.poll(() => activeTool(page)).toBeUndefined();
+});
+
+test('a lesson teaches a fillet, Round Corners, Simplify and Resolution', async () => {
+  await startAfresh(page);
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await start('fillet');
+    await typeSetting(page, 'size', 20);
+    await typeSetting(page, 'level', 4);
+    await applyTool(page);
+    await start('roundCorners');
+    await typeSetting(page, 'smoothness', 2);
+    await applyTool(page);
+    await start('simplifyShape');
+    await typeSetting(page, 'smoothness', 3);
+    await applyTool(page);
+    await start('resolution');
+    await typeSetting(page, 'smoothness', 2);
+    await applyTool(page);
+  });
 });

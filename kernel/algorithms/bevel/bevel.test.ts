@@ -1,4 +1,4 @@
-import { ConeGeometry, ExtrudeGeometry, Path, Shape, Vector2 } from 'three';
+import { BoxGeometry, ConeGeometry, ExtrudeGeometry, Path, Shape, SphereGeometry, Vector2 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeCellCube, makeGeometry, makeSoupMesh, prepare, solidOf } from '../../../tests/kernel/meshes';
 import { randomTilt, seededRandom } from '../../../tests/kernel/solids';
@@ -120,18 +120,20 @@ describe.each([1, 4])('in %d segments', (level) => {
     });
   });
 
-  test.each(allIds(12))('random edges of a random column stay closed: seed %d', async (seed) => {
+  test.each(allIds(16))('random edges of random bodies stay closed: seed %d', async (seed) => {
     const random = seededRandom(seed);
     const count = 5 + Math.floor(random() * 8);
-    const column = await makePrism(
-      Array.from({ length: count }, (_, at) => {
-        const [radius, turn] = [20 + random() * 60, ((at + random() * 0.6) * 2 * Math.PI) / count];
-        return [radius * Math.cos(turn), radius * Math.sin(turn)];
-      }),
-    );
-    column.applyMatrixTopology(randomTilt(random));
-    const edges = allIds(column.getEdgeAmount()).filter(() => random() < 0.4);
-    const { geometry } = bevel(column, { edges }, { sizeWithin: (limit) => limit / 2, level });
+    const makeColumn = () =>
+      makePrism(
+        Array.from({ length: count }, (_, at) => {
+          const [radius, turn] = [20 + random() * 60, ((at + random() * 0.6) * 2 * Math.PI) / count];
+          return [radius * Math.cos(turn), radius * Math.sin(turn)];
+        }),
+      );
+    const body = seed % 2 ? (await makeSoupMesh(new SphereGeometry(50, count, 5))).geometry : await makeColumn();
+    body.applyMatrixTopology(randomTilt(random));
+    const edges = allIds(body.getEdgeAmount()).filter(() => random() < 0.4);
+    const { geometry } = bevel(body, { edges }, { sizeWithin: (limit) => limit / 2, level });
     expect(solidOf(geometry)).toMatchObject({ closed: true, outward: true });
   });
 });
@@ -146,6 +148,20 @@ test('painted sides keep their slots, and pictures stay where they were', async 
   expect([...(geometry.getFaceTextures() ?? [])].slice(0, 6)).toEqual(allIds(6));
   const uvs = [...(geometry.getFaceUVs() ?? [])].slice(0, 8).map((value) => Math.round(value * 10) / 10);
   expect(new Set(uvs)).toEqual(new Set([0.1, 0.9]));
+});
+
+test('a bevel that ends before a face of two colours cuts both parts', async () => {
+  const painted = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
+  painted.setFaceTexturesUsed(true);
+  const isLevel = (face: number) => Math.abs(painted.getFaceNormals()[face * 3 + 2]) > 0.9;
+  painted.setFaceTextures(Uint8Array.from(allIds(12), (face) => (isLevel(face) ? face % 2 : 0)));
+  for (const edge of pickUpright(painted).edges ?? []) {
+    for (const level of [1, 4]) {
+      const solid = solidOf(bevel(painted, { edges: [edge] }, { level }).geometry);
+      expect(solid).toMatchObject({ closed: true, outward: true });
+      expect(solid.volume).toBeCloseTo(level === 1 ? 995_000 : 997_654, -1);
+    }
+  }
 });
 
 test('open borders are cut back on request, and edges with three faces are passed over', async () => {

@@ -8,11 +8,13 @@ import { checkIfQuadIsConvex } from '../../mesh/quads';
 import { FaceList, facesOfRegion } from '../../profile/regionFaces';
 import { triangulateLoops } from '../../profile/triangulate';
 import { cornersOfFace, groupOfFace } from '../../region/elements';
+import { triangleFan } from '../../region/extrusion/meshDraft';
 import { BevelPlan, type CornerFace } from './bevelPlan';
 import { chooseEdges, type PickedElements } from './bevelSelection';
 import { roundCorner } from './cornerPatch';
 import { FlatPatches } from './flatPatches';
 import { limitSize } from './sizeLimit';
+import type { SlidingPoints } from './slidingPoints';
 import { mapTexture, type TextureMapping } from './textureMapping';
 
 export interface BevelSettings extends SectionShape {
@@ -174,9 +176,18 @@ function areaOf(places: readonly Vector3[]): Vector3 {
 function fillCorner(
   mesh: BevelledMesh,
   { loop, isCorner, side }: CornerFace,
-  ways: readonly Vector3[],
+  { ways, isStill }: SlidingPoints,
   vertex: number,
 ) {
+  const still = loop.findIndex(isStill);
+  if (still >= 0) {
+    // Other cuts could run along one in a neighbouring face. Where the gap comes back to the vertex, it is done in parts.
+    const vertices = [...loop.slice(still), ...loop.slice(0, still)].map((point) => mesh.vertexOf(point));
+    const starts = vertices.flatMap((one, at) => (one === vertices[0] ? [at] : []));
+    for (const [at, start] of starts.entries())
+      mesh.addPolygon(triangleFan(vertices.slice(start, starts[at + 1])), side >> 2);
+    return;
+  }
   const places = loop.map(mesh.placeOf);
   const normal = areaOf(places).normalize();
   const like = side >> 2;
@@ -257,7 +268,7 @@ export function* bevelEdges(
   }
   yield;
   if (settings.fillCorners) {
-    for (const corner of plan.corners) fillCorner(mesh, corner, plan.points.ways, surface.start(corner.side));
+    for (const corner of plan.corners) fillCorner(mesh, corner, plan.points, surface.start(corner.side));
   }
   return { geometry: mesh.finish(), limit };
 }
@@ -266,6 +277,7 @@ export function* bevelEdges(
 function splitRow(row: readonly number[], { placeOf }: BevelledMesh): number[][] {
   const corners = row.filter((point, at) => point !== row[(at + 1) % row.length]);
   if (corners.length < 4) return [corners];
+  if (corners.length > 4) return fillLoops([corners], areaOf(corners.map(placeOf)).normalize(), placeOf);
   const [a, b, c, d] = corners.map(placeOf);
   if (checkIfQuadIsConvex(a, b, c, d)) return [corners];
   return [corners.slice(0, 3), [corners[0], corners[2], corners[3]]];

@@ -86,6 +86,8 @@ export class BevelPlan {
   readonly #sectors = new Map<number, Sector>();
   /** Per border side that begins a bevelled chain: the points from its own patch to the other. */
   readonly #curves = new Map<number, number[]>();
+  /** By two neighbours on the end of a strip: points between them that faces beyond need. */
+  readonly #crossings = new Map<string, number[]>();
 
   constructor(surface: FlatPatches, isBevelled: Uint8Array, cutVertices: ReadonlySet<number>, shape: SectionShape) {
     this.#surface = surface;
@@ -251,10 +253,16 @@ export class BevelPlan {
     if (!isClosed && ends.some((side) => surface.isTangled[surface.edges[side]])) {
       loop.push({ point: this.points.still(surface.start(start)), isCorner: true, sector: undefined });
     }
-    const across = isClosed ? this.#findFaceAcross(sectors, loop) : undefined;
-    if (across) {
-      const at = loop.findIndex(({ sector }) => sector === across);
-      across.points = withoutSpurs([...loop.slice(at + 1), ...loop.slice(0, at)], false).map(({ point }) => point);
+    const across = isClosed ? this.#findFacesAcross(sectors, loop) : [];
+    if (across.length > 0) {
+      const [first, last] = [across[0], across[across.length - 1]].map((one) =>
+        loop.findIndex(({ sector }) => sector === one),
+      );
+      const path = first <= last ? [...loop.slice(last + 1), ...loop.slice(0, first)] : loop.slice(last + 1, first);
+      this.#cutAcross(
+        across,
+        withoutSpurs(path, false).map(({ point }) => point),
+      );
     } else {
       const gap = withoutSpurs(loop, true);
       if (gap.length > 2) {
@@ -292,15 +300,50 @@ export class BevelPlan {
     return loop;
   }
 
-  /** A bevel that ends before a single flat face is cut out of that face. */
-  #findFaceAcross(sectors: readonly Sector[], loop: readonly { point: number }[]): Sector | undefined {
+  /** A bevel that ends before a flat face is cut out of it. Parts of different slots follow each other round the vertex. */
+  #findFacesAcross(sectors: readonly Sector[], loop: readonly { point: number }[]): Sector[] {
     const normal = new Vector3();
-    const still = sectors.filter(({ side, points }) => {
+    const isAcross = ({ side, points }: Sector) => {
       if (points.length !== 1 || !this.points.isStill(points[0])) return false;
       normal.fromArray(this.#surface.normals, this.#surface.patchOf(side) * 3);
       return loop.every(({ point }) => Math.abs(this.points.ways[point].dot(normal)) < IN_PLANE);
-    });
-    return still.length === 1 ? still[0] : undefined;
+    };
+    const amount = sectors.length;
+    const starts = sectors.filter((sector, at) => isAcross(sector) && !isAcross(sectors[(at + amount - 1) % amount]));
+    if (starts.length !== 1) return [];
+    const first = sectors.indexOf(starts[0]);
+    const turned = [...sectors.slice(first), ...sectors.slice(0, first)];
+    const end = turned.findIndex((sector) => !isAcross(sector));
+    return end < 0 ? [] : turned.slice(0, end);
+  }
+
+  /** Gives each of the faces its part of the path; where it crosses a border between them, the strip gets a point. */
+  #cutAcross(across: readonly Sector[], path: readonly number[]): void {
+    let rest = [...path];
+    for (let at = across.length - 1; at > 0; at--) {
+      const { out, normal } = this.#frameOf(across[at].side);
+      const sideOf = (point: number) => new Vector3().crossVectors(out, this.points.ways[point]).dot(normal);
+      const next = rest.findIndex(
+        (point, place) =>
+          place > 0 && sideOf(rest[place - 1]) * sideOf(point) <= 0 && this.points.ways[point].dot(out) > 0,
+      );
+      if (next < 0) continue;
+      const [before, after] = [rest[next - 1], rest[next]];
+      const [from, to] = [Math.abs(sideOf(before)), Math.abs(sideOf(after))];
+      const way = new Vector3().lerpVectors(this.points.ways[before], this.points.ways[after], from / (from + to || 1));
+      const crossing = this.points.add(this.#surface.start(across[at].side), way);
+      if (crossing !== before && crossing !== after) {
+        this.#crossings.set(`${before} ${after}`, [...(this.#crossings.get(`${before} ${after}`) ?? []), crossing]);
+      }
+      across[at].points = crossing === before ? rest.slice(0, next) : [...rest.slice(0, next), crossing];
+      rest = crossing === after ? rest.slice(next) : [crossing, ...rest.slice(next)];
+    }
+    across[0].points = rest;
+  }
+
+  /** Points that lie between two neighbours on the end of a strip. */
+  #listCrossings(from: number, to: number): number[] {
+    return this.#crossings.get(`${from} ${to}`) ?? [...(this.#crossings.get(`${to} ${from}`) ?? [])].reverse();
   }
 
   /** The ends of the strips. */
@@ -362,7 +405,16 @@ export class BevelPlan {
     const far = this.#curves.get(twin);
     if (!near || !far) return;
     const last = far.length - 1;
-    const rows = near.slice(1).map((point, row) => [far[last - row], near[row], point, far[last - row - 1]]);
+    const rows = near
+      .slice(1)
+      .map((point, row) => [
+        far[last - row],
+        near[row],
+        ...this.#listCrossings(near[row], point),
+        point,
+        far[last - row - 1],
+        ...this.#listCrossings(far[last - row - 1], far[last - row]),
+      ]);
     this.strips.push({ rows, side });
   }
 

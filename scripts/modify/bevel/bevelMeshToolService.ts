@@ -148,11 +148,12 @@ Services.addFactory('bevelMeshToolService', (): BevelMeshToolService => {
         },
       };
       bevel.modes.panel = panel;
+      bevel.modes.refresh();
       return panel;
     },
     tutorial: {
       advanced: ['profileOffset', 'profileWeight', 'nonManifold', 'isPercentageSelected'],
-      groups: { fillSettings: ['fillPolygons', 'fillEdges', 'fillCorners'] },
+      mark: (expected) => bevel.modes.markFillSettings(expected),
     },
     texts: {
       progress: 'messages/bevel/processing',
@@ -162,6 +163,7 @@ Services.addFactory('bevelMeshToolService', (): BevelMeshToolService => {
       noResult: 'tools/toolkit/chamfer/noResult',
     },
     opened: (session) => bevel.open(session),
+    shown: () => bevel.modes.refresh(),
     mayApply: () => bevel.modes.confirm(),
     closed: () => bevel.modes.end(),
     completed({ tool }) {

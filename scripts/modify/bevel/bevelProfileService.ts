@@ -148,14 +148,24 @@ Services.addFactory('bevelProfileService', () => {
     renderingMode: 'combined',
     compute: (computation) =>
       computation.settings.mode === 'connect' ? connect(modes, computation.settings) : compute(computation),
-    createPanel: (members, { tool }) => ({
-      ...members,
-      ...settings.fields,
-      ...modes.members,
-      isProfile: true,
-      isFillet: tool.id === 'fillet',
-      closeCallback: () => saveOrDiscardTool(tool),
-    }),
+    createPanel(members, { tool }) {
+      const panel = {
+        ...members,
+        ...settings.fields,
+        ...modes.members,
+        isProfile: true,
+        isFillet: tool.id === 'fillet',
+        closeCallback: () => saveOrDiscardTool(tool),
+      };
+      modes.panel = panel;
+      modes.refresh();
+      return panel;
+    },
+    tutorial: {
+      advanced: ['profileOffset', 'profileWeight'],
+      mark: (expected) => modes.markFillSettings(expected),
+    },
+    shown: () => modes.refresh(),
     texts: {
       progress: 'messages/bevel/processing',
       completion: 'tools/toolkit/chamfer/finalized',

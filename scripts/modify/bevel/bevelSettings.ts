@@ -42,11 +42,11 @@ export function limitsOfSize(limit: number, isPercentage: boolean, units: string
   if (isPercentage) return { min: 1, max: LARGEST, decimals: 1 };
   const largest = Math.min(OFFERED * limit, LARGEST);
   if (units === 'in') {
-    const max = roundDown(largest / MILLIMETRES_PER_INCH, 3) * MILLIMETRES_PER_INCH;
+    const max = roundDown(largest / MILLIMETRES_PER_INCH, 3) * MILLIMETRES_PER_INCH || largest;
     return { min: Math.min(0.01 * MILLIMETRES_PER_INCH, max), max, decimals: 3, isLength: true };
   }
   const rounded = Number(largest.toFixed(1));
   const isFine = limit < 1 || rounded === 0 || rounded > limit;
-  const max = isFine ? roundDown(largest, 3) : rounded;
+  const max = isFine ? roundDown(largest, 3) || largest : rounded;
   return { min: Math.min(isFine ? 0.01 : 1, max), max, decimals: isFine ? 3 : 1, isLength: true };
 }

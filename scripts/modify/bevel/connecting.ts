@@ -27,14 +27,15 @@ function standInFor({ object, original }: ToolTarget) {
 }
 
 /** The answer, or nothing when the question was closed without one. */
-async function ask(message: string, ...choices: { value: string; name: string; buttonId: string }[]) {
+async function ask(message: string, ...choices: { value: string; name: string; tip: string; buttonId: string }[]) {
   const answer = await Services.dialogsHelper.makeChoice({
     message: text(message),
     showDefaultCancel: false,
     blockButtonsForTutorial: true,
-    choices: choices.map(({ value, name, buttonId }, at) => ({
+    choices: choices.map(({ value, name, tip, buttonId }, at) => ({
       value,
       text: text(name),
+      tooltip: text(tip),
       isDefault: at === 0,
       tutorialButtonId: buttonId,
     })),
@@ -83,8 +84,8 @@ export class Connecting {
     if (!findPathPair(this.#standIn, this.#region)) {
       const answer = await ask(
         'messages/bevel/notConnectable',
-        { value: 'convert', name: 'bevel/answers/convert', buttonId: 'bevelConvert' },
-        { value: 'close', name: 'bevel/answers/close', buttonId: 'bevelClose' },
+        { value: 'convert', name: 'bevel/answers/convert', tip: 'bevel/tips/convert', buttonId: 'bevelConvert' },
+        { value: 'close', name: 'bevel/answers/close', tip: 'bevel/tips/close', buttonId: 'bevelClose' },
       );
       return answer === 'close' ? 'close' : 'convert';
     }
@@ -92,8 +93,8 @@ export class Connecting {
     if (!original.isMesh() || !hasFacesOnBothSides(original, this.#region)) return 'connect';
     const answer = await ask(
       'messages/bevel/attachedGeometry',
-      { value: 'continue', name: 'bevel/answers/continue', buttonId: 'bevelContinue' },
-      { value: 'delete', name: 'bevel/answers/delete', buttonId: 'bevelDelete' },
+      { value: 'continue', name: 'bevel/answers/continue', tip: 'bevel/tips/continue', buttonId: 'bevelContinue' },
+      { value: 'delete', name: 'bevel/answers/delete', tip: 'bevel/tips/delete', buttonId: 'bevelDelete' },
     );
     if (answer !== 'continue' && answer !== 'delete') return 'convert';
     this.answer = answer;

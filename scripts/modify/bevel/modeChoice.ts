@@ -3,12 +3,19 @@ import { text } from '../../core/texts';
 import type { ToolSession } from '../../tools/explicitSaveTool';
 import type { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import { Connecting } from './connecting';
+
+const FILL_SETTINGS = ['fillPolygons', 'fillEdges', 'fillCorners'];
 
 export type BevelMode = 'convert' | 'connect';
 
-/** The panel's buttons for the faces that are in the way of a connection. */
-export interface RemovalMembers {
+/** What the panels of both kinds of objects have besides their settings. */
+export interface ModeMembers {
+  /** Only a bevel of several segments has a bulge. */
+  showprofileOffset: boolean;
+  highglightFillSettings: boolean;
+  /** Faces that are in the way of a connection can be taken away. */
   selectionDeletionEnabled: boolean;
   deleteSelected(): void;
   confirmDeletion(): void;
@@ -18,14 +25,16 @@ export interface RemovalMembers {
 /** The choice between changing the corners of an object and joining two of its outlines, with all that hangs on it. */
 export class ModeChoice<Settings extends { mode: BevelMode } & Record<string, unknown>> {
   connecting: Connecting | undefined;
-  readonly members: RemovalMembers = {
+  readonly members: ModeMembers = {
+    showprofileOffset: false,
+    highglightFillSettings: false,
     selectionDeletionEnabled: false,
     deleteSelected: () => this.connecting?.deleteSelected(),
     confirmDeletion: () => this.connecting?.confirmDeletion(),
     turnOffConvert: () => void (isTutorialPlaying() || this.#convert()),
   };
   /** The panel's own copy of the members. */
-  panel: RemovalMembers = this.members;
+  panel: ModeMembers = this.members;
   #session: ToolSession<Settings> | undefined;
 
   constructor(private readonly settings: HeldSettings<Settings>) {
@@ -47,6 +56,16 @@ export class ModeChoice<Settings extends { mode: BevelMode } & Record<string, un
     this.connecting?.end();
     this.connecting = undefined;
     this.panel.selectionDeletionEnabled = false;
+  }
+
+  /** After every preview. */
+  refresh(): void {
+    this.panel.showprofileOffset = Number(this.settings.read().level) > 1;
+  }
+
+  /** While a tutorial waits for one of the settings under the fold. */
+  markFillSettings(expected: ExpectedParameters): void {
+    this.panel.highglightFillSettings = FILL_SETTINGS.some((name) => expected[name]?.validated === false);
   }
 
   /** A tutorial may set the mode without a question. */
