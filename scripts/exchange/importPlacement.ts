@@ -33,7 +33,8 @@ function fitGrid(extent: number, step: UndoRedoOperation): void {
   const settings = corvanePluginService.getPanelSettings('gridSettings');
   settings.size = size;
   corvanePluginService.setPanelSettings('gridSettings', settings);
-  eventManagerService.Central.WorkspaceSettingsApplied.broadcast(settings);
+  // What the panel keeps knows nothing of the pictures on the walls.
+  eventManagerService.Central.WorkspaceSettingsApplied.broadcast(mainService.getGridSettings());
 }
 
 /** Sets the converted objects as a group on the middle of the grid; stored ones stay where they were. */

@@ -80,6 +80,23 @@ async function readOwnMedia() {
   return [pictures, alphaBrushes.slice(4).map(({ id, label }) => [id, label])];
 }
 
+const PLAN = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><rect width="40" height="20"/></svg>';
+
+async function layReferenceImage(page: Page): Promise<void> {
+  await page.evaluate(() => globalThis.Corvane.Services.commandsManager.tryUseCommand('referenceImage'));
+  const choosing = page.waitForEvent('filechooser');
+  await page.click('.reference-images [name="addImage"]');
+  const file = { name: 'plan.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(PLAN) };
+  await (await choosing).setFiles(file);
+  await page.click('.reference-image [name="rotate"]');
+  await page.evaluate(() => globalThis.Corvane.Services.referenceImageService.closePanel());
+}
+
+const readReferenceImages = () => {
+  const { referenceImages } = globalThis.Corvane.Services.mainService.getGridSettings();
+  return Object.values(referenceImages).map(({ name, plane, scale, rotation }) => [name, plane, scale, rotation]);
+};
+
 test('a project comes back as it was saved', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
@@ -91,6 +108,7 @@ test('a project comes back as it was saved', async () => {
     defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
   }, PICTURE);
   await page.evaluate(addOwnMedia);
+  await layReferenceImage(page);
   await waitForBuffer(page);
   const before = await describeObjects(page);
   await page.click(SAVE_BUTTON);
@@ -123,6 +141,7 @@ test('a project comes back as it was saved', async () => {
   });
   expect(state).toEqual({ picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
   expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
+  expect(await page.evaluate(readReferenceImages)).toEqual([['plan.svg', 'bottom', 300, -1]]);
 
   await page.clock.install();
   await addCube(page, 'Cube two');

@@ -29,6 +29,8 @@ export interface PointTargets {
   objects?: readonly SceneObject[];
   /** Tried where none of the objects is under the pointer. */
   others?: readonly SceneObject[];
+  /** The one plane of the grid that counts. */
+  gridPlane?: PlaneName;
   /** Beside the objects there is nothing. */
   withoutGrid?: boolean;
 }
@@ -60,9 +62,9 @@ export function snapHit(hit: KernelHit): SnappedPoint {
   return { point, isSnapped: vertexId !== NO_ID, vertexId, object, hit };
 }
 
-export function findGridPoint(event: PointerLike): SnappedPoint | undefined {
+export function findGridPoint(event: PointerLike, only?: PlaneName): SnappedPoint | undefined {
   const { mainService, threejsService } = Services;
-  for (const plane of GRID_PLANES) {
+  for (const plane of only ? [only] : GRID_PLANES) {
     const [hit] = threejsService.getIntersects(event, mainService.getGridIntersectionPlanes(plane), false);
     if (hit) return { point: hit.point.clone(), isSnapped: false, vertexId: NO_ID, plane };
   }
@@ -73,7 +75,7 @@ export function findGridPoint(event: PointerLike): SnappedPoint | undefined {
 export function findSnappedPoint(event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined {
   const hit = findHit(event, targets);
   if (hit) return snapHit(hit);
-  return targets.withoutGrid ? undefined : findGridPoint(event);
+  return targets.withoutGrid ? undefined : findGridPoint(event, targets.gridPlane);
 }
 
 const findTaughtObject = (objectKey: string | null | undefined): SceneObject | undefined => {

@@ -34,6 +34,7 @@ const DEFAULTS: FillSettings = {
   height: 10,
   rotation: 0,
 };
+const SECOND_WRITE_DELAY = 100;
 const CELL = { min: 1, max: 100, decimals: 2, inchDecimals: 2, isLength: true };
 
 function placeLike(surface: Mesh, { position, quaternion, scale }: SceneObject): void {
@@ -100,8 +101,11 @@ Services.addFactory('fillService', () => {
   /** Smaller cells can be typed, but not filled in any useful time. */
   function raiseCells(): void {
     const { width, height } = settings.read();
-    if (Math.min(width, height) < CELL.min)
-      settings.write({ width: Math.max(width, CELL.min), height: Math.max(height, CELL.min) });
+    if (Math.min(width, height) >= CELL.min) return;
+    const raise = () => settings.write({ width: Math.max(width, CELL.min), height: Math.max(height, CELL.min) });
+    raise();
+    // The box that was typed into writes its own value once more.
+    setTimeout(raise, SECOND_WRITE_DELAY);
   }
 
   return createExplicitSaveTool<FillSettings>({

@@ -1,0 +1,231 @@
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { HeldSettings } from '../../tools/heldSettings';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { beginImageStep } from './handleDrags';
+import { Measuring } from './measuring';
+import { listImages, type PlacedImage } from './placement';
+
+/** What the panel does to the pictures of the scene. */
+export interface ImageOwner {
+  add(name: string, src: string): Promise<void>;
+  remove(image: PlacedImage): void;
+  /** Shows the picture as its record says. */
+  show(image: PlacedImage): void;
+  close(): Promise<void>;
+}
+
+interface ImageScope {
+  image: PlacedImage;
+}
+
+type Locks = PlacedImage['_blockedByTutorialsFeatures'];
+
+const MOST_IMAGES = 6;
+const LONGEST = 700;
+const TURNS = 4;
+const CATEGORY = 'referenceImage';
+
+/** What each button changes in the record of its picture. */
+const CHANGES = {
+  lock: { name: 'Lock', apply: ({ _data }: PlacedImage) => void Object.assign(_data, { isLocked: true }) },
+  unlock: { name: 'Unlock', apply: ({ _data }: PlacedImage) => void Object.assign(_data, { isLocked: false }) },
+  hide: { name: 'Hide', apply: ({ _data }: PlacedImage) => void Object.assign(_data, { isVisible: false }) },
+  show: { name: 'Show', apply: ({ _data }: PlacedImage) => void Object.assign(_data, { isVisible: true }) },
+  rotate: {
+    name: 'Rotate',
+    apply: ({ _data }: PlacedImage) => void Object.assign(_data, { rotation: (_data.rotation - 1) % TURNS }),
+  },
+} as const;
+type Change = keyof typeof CHANGES;
+const CHANGE_NAMES = Object.keys(CHANGES) as Change[];
+
+const buttonOf = ({ _data }: PlacedImage, action: string) => `image_${_data.index}_${action}`;
+const isRefused = (buttonId: string) =>
+  isTutorialPlaying() && !Services.tutorialModeService.isButtonPressAvailable(buttonId);
+const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
+
+function tellPress(buttonId: string, name: string): void {
+  const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
+  if (isTutorialPlaying()) player.validateButtonPress(buttonId);
+  if (isRecording()) recorder.recordPressToolButton(buttonId, name, `${name.toLowerCase()} reference image`, CATEGORY);
+}
+
+/** The model of the panel with the pictures of the workspace. */
+export class ImagesPanel {
+  images: PlacedImage[] = [];
+  count = '';
+  hasImages = false;
+  canAddNewImages = true;
+  highlightedByTutorialButtons = { addImage: false };
+  /** Waiting for the two points of a measure. */
+  drawingMode = false;
+  /** The measure is there and can be typed anew. */
+  scalingMode = false;
+  isTutorialPlaying = isTutorialPlaying();
+  readonly size;
+  readonly #owner: ImageOwner;
+  readonly #held = new HeldSettings({ size: 1 });
+  #measuring: Measuring | undefined;
+
+  constructor(owner: ImageOwner) {
+    this.#owner = owner;
+    this.#held.setLimits({ size: { min: 1, max: LONGEST, decimals: 2, isLength: true } });
+    this.#held.onChange = () => this.#measuring?.setLength(this.#held.read().size);
+    this.size = this.#held.fields.size;
+    this.refresh();
+  }
+
+  readonly submitForm = (event: Event): void => event.preventDefault();
+
+  refresh(): void {
+    this.images = listImages(Services.mainService.getReferenceImages());
+    this.count = text('referenceImage/count', { count: this.images.length, most: MOST_IMAGES });
+    this.hasImages = this.images.length > 0;
+    this.canAddNewImages = this.images.length < MOST_IMAGES;
+  }
+
+  followTutorial(): void {
+    const { tutorialModeService: player } = Services;
+    this.isTutorialPlaying = isTutorialPlaying();
+    this.highlightedByTutorialButtons.addImage =
+      this.isTutorialPlaying && player.isButtonPressAvailable('loadImageButton');
+    const expected = (this.isTutorialPlaying && player.getAvailableParameters()) || {};
+    for (const image of this.images) {
+      const locks: Locks = image._blockedByTutorialsFeatures;
+      for (const name of Object.keys(locks) as (keyof Locks)[]) {
+        const isAsked =
+          name === 'opacity' ? expected[buttonOf(image, name)]?.validated === false : !isRefused(buttonOf(image, name));
+        locks[name] = this.isTutorialPlaying && !isAsked;
+      }
+    }
+  }
+
+  readonly selectFile = async (): Promise<void> => {
+    if (isRefused('loadImageButton')) {
+      warn('messages/tutorials/actionBlockedByTutorial', { action: 'Add Image' });
+      return;
+    }
+    if (isTutorialPlaying()) Services.tutorialModeService.validateButtonPress('loadImageButton');
+    const { name, src } = await Services.dialogsHelper.openLoadImageDialog({ panelTitle: 'Add Reference Image' });
+    if (!src || this.images.length >= MOST_IMAGES) return;
+    await this.#owner.add(name, src);
+    if (isRecording()) Services.tutorialRecordService.recordImageLoad(CATEGORY, name, src);
+  };
+
+  readonly remove = (_event: Event, { image }: ImageScope): void => this.#remove(image);
+  readonly lock = (_event: Event, { image }: ImageScope): void => this.#change(image, 'lock');
+  readonly unlock = (_event: Event, { image }: ImageScope): void => this.#change(image, 'unlock');
+  readonly hide = (_event: Event, { image }: ImageScope): void => this.#change(image, 'hide');
+  readonly show = (_event: Event, { image }: ImageScope): void => this.#change(image, 'show');
+  readonly rotate = (_event: Event, { image }: ImageScope): void => this.#change(image, 'rotate');
+
+  readonly opacityPreview = (_event: Event, { image }: ImageScope): void => {
+    this.#checkOpacity(image);
+    this.#owner.show(image);
+  };
+
+  readonly opacityChanged = (_event: Event, { image }: ImageScope): void => {
+    this.#checkOpacity(image);
+    const { _data: data } = image;
+    const before = data.undoRedoData?.opacity ?? data.opacity.value;
+    if (before === data.opacity.value) return;
+    const step = beginImageStep(image);
+    this.#commitOpacity(image);
+    step.operationCompleted();
+    const key = buttonOf(image, 'opacity');
+    if (isRecording()) {
+      const [now, earlier] = [{ [key]: data.opacity.value }, { [key]: before }];
+      Services.tutorialRecordService.recordToolParameterChange(
+        ...([CATEGORY, 'Reference Image', CATEGORY, now, earlier, { [key]: 'Opacity' }] as const),
+      );
+    }
+  };
+
+  readonly scale = (_event: Event, { image }: ImageScope): void => {
+    if (isRecording()) {
+      warn('messages/tutorials/functionalityBlockedByTutorial');
+      return;
+    }
+    if (isRefused(buttonOf(image, 'scale'))) return;
+    this.endMeasuring();
+    this.drawingMode = true;
+    image.gizmos.visible = false;
+    const measured = (length: number) => {
+      this.drawingMode = false;
+      this.scalingMode = true;
+      this.#held.write({ size: length });
+    };
+    this.#measuring = new Measuring(image, this.#owner.show, measured, this.backToImages);
+  };
+
+  readonly backToImages = (): void => this.endMeasuring();
+
+  endMeasuring(): void {
+    const ended = this.#measuring;
+    this.#measuring = undefined;
+    this.drawingMode = false;
+    this.scalingMode = false;
+    ended?.end();
+    if (ended) this.#owner.show(ended.image);
+  }
+
+  /** Does what a button does, for a tutorial that plays by itself. */
+  press(buttonId: string): void {
+    for (const image of [...this.images]) {
+      const change = CHANGE_NAMES.find((name) => buttonOf(image, name) === buttonId);
+      if (change) this.#change(image, change);
+      else if (buttonOf(image, 'remove') === buttonId) this.#remove(image);
+    }
+  }
+
+  playOpacity(): void {
+    const { tutorialModeService: player } = Services;
+    const expected = player.getAvailableParameters() ?? {};
+    for (const image of this.images) {
+      const key = buttonOf(image, 'opacity');
+      if (expected[key]?.validated !== false) continue;
+      image._data.opacity.value = Number(expected[key].value);
+      this.#commitOpacity(image);
+      player.validateParameters({ [key]: image._data.opacity.value });
+    }
+  }
+
+  #commitOpacity(image: PlacedImage): void {
+    const { _data: data } = image;
+    this.#owner.show(image);
+    if (data.undoRedoData) data.undoRedoData.opacity = data.opacity.value;
+  }
+
+  /** A value that the playing tutorial doesn't wait for goes back. */
+  #checkOpacity(image: PlacedImage): void {
+    if (!isTutorialPlaying()) return;
+    const { tutorialModeService: player } = Services;
+    const { _data: data } = image;
+    const key = buttonOf(image, 'opacity');
+    const expected = player.getAvailableParameters()?.[key];
+    if (expected?.validated !== false)
+      data.opacity.value = Number(expected?.value ?? data.undoRedoData?.opacity ?? data.opacity.value);
+    player.validateParameters({ [key]: data.opacity.value });
+  }
+
+  #change(image: PlacedImage, change: Change): void {
+    const buttonId = buttonOf(image, change);
+    if (isRefused(buttonId)) return;
+    const { name, apply } = CHANGES[change];
+    const step = beginImageStep(image);
+    apply(image);
+    this.#owner.show(image);
+    step.operationCompleted();
+    tellPress(buttonId, name);
+  }
+
+  #remove(image: PlacedImage): void {
+    const buttonId = buttonOf(image, 'remove');
+    if (isRefused(buttonId)) return;
+    if (this.#measuring?.image === image) this.endMeasuring();
+    this.#owner.remove(image);
+    this.refresh();
+    tellPress(buttonId, 'Remove');
+  }
+}
