@@ -1,4 +1,4 @@
-import type { KernelHit, Profile } from '../../kernel/geometry/contracts';
+import type { Profile } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { findPrimitivePath, type PrimitiveKind } from '../../kernel/profile/primitivePaths';
 import { LINE_KINDS, type LineIds, lineOfHit } from '../../kernel/region/elements';
@@ -20,7 +20,7 @@ const listSketches = (): Profile[] =>
 function pickProfilePrimitive(event: PointerLike): PickedLine | undefined {
   const sketches = listSketches();
   const [hit] = Services.threejsService.getIntersects(event, sketches, true);
-  const [line, profile] = [hit && lineOfHit(hit as KernelHit), sketches.find((sketch) => sketch === hit?.object)];
+  const [line, profile] = [hit && lineOfHit(hit), hit?.object];
   return line && profile && { profile, ...line };
 }
 

@@ -74,7 +74,7 @@ test('the middle of every layer of a bent solid lies on the path, also where two
       const points: Vector3[] = [];
       for (let place = 0; place < box.length; place += 3) {
         if (Math.round(box[place + 2]) === layer * 10 - 50)
-          points.push(at(...(vertices.slice(place, place + 3) as unknown as Point)));
+          points.push(at(vertices[place], vertices[place + 1], vertices[place + 2]));
       }
       const [low, high] = [at(Infinity, Infinity, Infinity), at(-Infinity, -Infinity, -Infinity)];
       for (const point of points) {

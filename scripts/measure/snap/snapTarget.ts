@@ -1,5 +1,5 @@
 import { Matrix3, Vector3 } from 'three';
-import type { KernelHit, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
+import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { type HoverRecord, snapHover } from '../../../kernel/gizmos/hoverSnap';
 import { cornersOfFace, facesOfEdge, placeOfVertex } from '../../../kernel/region/elements';
@@ -53,7 +53,7 @@ function findOnObject(event: PointerLike): SnapTarget | undefined {
     false,
   );
   if (!hit) return undefined;
-  const { object, faceIndex } = hit as unknown as KernelHit;
+  const { object, faceIndex } = hit;
   const record: HoverRecord = {
     object: hit.object,
     point: hit.point.clone(),

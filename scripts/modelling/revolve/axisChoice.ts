@@ -2,10 +2,11 @@ import type { Vector3 } from 'three';
 import type { RevolveSource } from '../../../kernel/algorithms/revolve/revolveGeometry';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
+import { type PointedEdge, readEdgeEnds } from '../../selection/edgePicking';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import { AxisHandles } from './axisHandles';
-import { type ChosenEdge, chooseEdge, readEnds } from './edgeChoosing';
+import { chooseEdge } from './edgeChoosing';
 
 /** How the axis is being set: by its handles, by a click on an edge, by two clicks, or no more. */
 type StageName = 'handles' | 'choose' | 'draw' | 'settled';
@@ -23,7 +24,7 @@ interface AxisListener {
 export class AxisChoice {
   /** What each handle was dragged, for the record of a tutorial. */
   readonly deltas = [0, 0, 0, 0, 0, 0];
-  chosen: ChosenEdge | undefined;
+  chosen: PointedEdge | undefined;
   drawn: [Vector3, Vector3] | undefined;
   #stage: StageName = 'settled';
   #leave: () => void = () => {};
@@ -66,11 +67,11 @@ export class AxisChoice {
     this.#drawing?.clickTaughtPoint();
   }
 
-  takeEdge(edge: ChosenEdge): void {
+  takeEdge(edge: PointedEdge): void {
     const isAsked = () =>
       Services.tutorialModeService.validateToolRegionSelection(edge.object.uuid, [], [], [edge.edgeId], [], [], []);
     if (isTutorialPlaying() && !isAsked()) return;
-    if (!this.source.setPivotFromPoints(...readEnds(edge))) return;
+    if (!this.source.setPivotFromPoints(...readEdgeEnds(edge))) return;
     this.chosen = edge;
     this.drawn = undefined;
     this.#settle();

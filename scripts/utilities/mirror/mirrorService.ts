@@ -315,7 +315,7 @@ Services.addFactory('mirrorService', (): MirrorService => {
       const object = Services.threejsService.getObjectByUUID(uuid);
       if (!object || edgeId === undefined || settings.read().mirrorMode !== 'line') return;
       picking.stop();
-      picks.edgeData = readEdgeLine(object, edgeId);
+      picks.edgeData = readEdgeLine({ object, edgeId });
       showPick();
       void session()?.settingsChanged();
       Services.tutorialModeService.validateToolRegionSelection(uuid, [], [], [edgeId], [], [], []);

@@ -1,4 +1,4 @@
-import { Color, type Object3D, Quaternion, Vector3 } from 'three';
+import { Color, Quaternion, Vector3 } from 'three';
 import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
@@ -58,7 +58,7 @@ export class EdgeAligning {
     if (!isOnLayout(event)) return undefined;
     const { islands } = this.#layout;
     const visible = islands.listVisible();
-    const outlines = visible.map((island) => islands.previews[island].profile as unknown as Object3D);
+    const outlines = visible.map((island) => islands.previews[island].profile);
     const [hit] = Services.threejsService.getIntersects(event, outlines, false);
     const edge: unknown = hit && Reflect.get(hit, 'edgeId');
     return typeof edge === 'number' ? { island: visible[outlines.indexOf(hit.object)], edge } : undefined;

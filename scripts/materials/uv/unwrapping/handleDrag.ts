@@ -1,7 +1,7 @@
 import type { Object3D, Vector3 } from 'three';
 import { isPoint, type ParameterValues } from '../../../../kernel/tutorial/steps';
 import type { HeldIsland, IslandTransformation } from '../../../../kernel/uv/islandDeforming';
-import type { IslandHandle } from '../../../../kernel/uv/islandHandles';
+import { IslandHandle } from '../../../../kernel/uv/islandHandles';
 import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
@@ -157,7 +157,8 @@ export class HandleDrag {
     const { islands } = this.#layout;
     const island = islands.previews.findIndex(({ gizmos }) => gizmos === object.parent);
     if (island < 0) return undefined;
-    const handle = object as unknown as IslandHandle;
+    if (!(object instanceof IslandHandle)) return undefined;
+    const handle = object;
     const grip = { island, handle, held: islands.previews[island].hold(), from: point };
     if (!isTutorialPlaying()) return grip;
     const asked = readAskedDrag();

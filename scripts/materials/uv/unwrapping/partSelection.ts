@@ -1,4 +1,3 @@
-import type { Object3D } from 'three';
 import { FrustumTest } from '../../../../kernel/region/frustum';
 import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
@@ -95,7 +94,7 @@ export class PartSelection {
     if (!isOnLayout(event)) return undefined;
     const { islands } = this.#layout;
     const visible = islands.listVisible();
-    const meshes = visible.map((island) => islands.previews[island].selectionMesh as unknown as Object3D);
+    const meshes = visible.map((island) => islands.previews[island].selectionMesh);
     const [hit] = Services.threejsService.getIntersects(event, meshes, false);
     if (!hit) return undefined;
     const island = visible[meshes.indexOf(hit.object)];

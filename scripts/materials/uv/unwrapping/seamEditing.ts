@@ -1,4 +1,4 @@
-import { type Object3D, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { Mesh } from '../../../../kernel/geometry/contracts';
 import { NUMBERS_PER_EDGE } from '../../../../kernel/geometry/layout';
 import { findSeamLoop } from '../../../../kernel/uv/seamLoop';
@@ -65,7 +65,7 @@ export class SeamEditing {
 
   #find(event: PointerLike): PointedEdge | undefined {
     const { threejsService, edgeSelectionService, tutorialModeService: player } = Services;
-    const [hit] = threejsService.getIntersects(event, this.#edited.objects as unknown as Object3D[], false);
+    const [hit] = threejsService.getIntersects(event, this.#edited.objects, false);
     const mesh = hit && findObject(this.#edited, hit.object.uuid);
     if (!mesh) return undefined;
     const face = hit.faceIndex ?? 0;
