@@ -2,6 +2,7 @@ import { Color, type ColorRepresentation } from 'three';
 import type { GridColor, GridXYZ3 } from '../../kernel/scene/gridXYZ3';
 import { PLANE_NAMES, type PlaneName } from '../../kernel/scene/planes';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
+import type { EnvironmentSettings } from './environment';
 import type { ScenePreferences } from './preferences';
 import type { SceneGraph } from './sceneGraph';
 
@@ -61,8 +62,7 @@ export type GridSettings = {
   wireframeColor: string;
   backFaceColor: string;
   envMap: string;
-  environmentMaps?: EnvironmentMapSettings;
-};
+} & Partial<EnvironmentSettings>;
 
 export const LARGEST_WORKSPACE = 1_000_000;
 const SMALLEST_SIZE = 50;
@@ -124,6 +124,7 @@ export function readGridSettings(graph: SceneGraph, vignetteIntensity: number): 
   const { grid, helpers } = graph;
   const perPlane = (read: (plane: PlaneName) => string) => ({ XY: read('XY'), YZ: read('YZ'), XZ: read('XZ') });
   return {
+    ...helpers.appliedEnvironment,
     show: {
       lines: grid.getLinesVisibility(),
       colors: grid.getColorPlanesVisibility(),

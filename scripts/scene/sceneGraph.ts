@@ -11,6 +11,7 @@ import { SelectedObject } from '../../kernel/scene/selectedObject';
 import { SurroundingBox } from '../../kernel/scene/surroundingBox';
 import { TutorialPreviewHelper } from '../../kernel/scene/tutorialPreviewHelper';
 import { Viewport } from '../../kernel/scene/viewport';
+import type { EnvironmentSettings } from './environment';
 
 declare module '../../kernel/base/namespace' {
   interface KernelMembers {
@@ -28,6 +29,8 @@ export class SceneHelpers extends Object3D {
   currentEnvironmentMapName = 'pillars';
   vignettePassUsed = false;
   smaaPassUsed = false;
+  /** As the project keeps it; what is being tried out in the panel is not in it. */
+  appliedEnvironment: Partial<EnvironmentSettings> = {};
   selectionColor = new Color();
   highlightColor = new Color();
   wireframeColor = new Color();

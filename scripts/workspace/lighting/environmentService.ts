@@ -1,0 +1,141 @@
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import type { EnvironmentSettings } from '../../scene/environment';
+import { SettingsPanel } from '../settingsPanel';
+
+/** The panel with the lights, the background and the finish of the scene. */
+export interface EnvironmentService {
+  openEnvironmentPanel(): Promise<void>;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    environmentService: EnvironmentService;
+  }
+}
+
+const SUBSCRIBER = 'services/environmentService';
+const MAPS = ['pillars', 'hangar', 'nightbridge', 'hansaplatz', 'forest'];
+
+const toPercent = (intensity: number) => Math.round(intensity * 100);
+const isFromList = (name: string) => (MAPS.includes(name) ? name : MAPS[0]);
+
+/** Percent and "#" colours, as the controls show them. */
+function toModel(environment: EnvironmentSettings) {
+  const { lights, ambientLight, vignettePass, environmentMaps } = environment;
+  const names = Services.mainService.getSceneDefaultLights().children.map(({ name }) => name);
+  const toLight = ({ color, intensity }: { color: string; intensity: number }) => ({
+    color: `#${color}`,
+    intensity: toPercent(intensity),
+  });
+  return {
+    sceneLights: names.map((name, place) => {
+      const [x, y, z] = lights.positions[place].map(Math.round);
+      const light = toLight({ color: lights.colors[place], intensity: lights.intensities[place] });
+      return { name, ...light, x, y, z, isHelperShown: false };
+    }),
+    sceneLightsDocked: lights.sceneLightsDocked,
+    ambientLight: toLight(ambientLight),
+    vignettePassUsed: environment.vignettePassUsed,
+    vignettePass: toLight(vignettePass),
+    smaaPassUsed: environment.smaaPassUsed,
+    environmentMapUsed: environmentMaps.environmentMapUsed,
+    currentEnvironmentMapName: isFromList(environmentMaps.currentEnvironmentMapName),
+  };
+}
+
+type Values = ReturnType<typeof toModel>;
+
+function toEnvironment(model: Values): EnvironmentSettings {
+  const fromLight = ({ color, intensity }: { color: string; intensity: number }) => ({
+    color: color.replace('#', ''),
+    intensity: Number(intensity) / 100,
+  });
+  const lights = model.sceneLights.map(fromLight);
+  return {
+    lights: {
+      colors: lights.map(({ color }) => color),
+      intensities: lights.map(({ intensity }) => intensity),
+      positions: model.sceneLights.map(({ x, y, z }) => [Number(x), Number(y), Number(z)]),
+      sceneLightsDocked: model.sceneLightsDocked,
+    },
+    ambientLight: fromLight(model.ambientLight),
+    vignettePassUsed: model.vignettePassUsed,
+    vignettePass: fromLight(model.vignettePass),
+    smaaPassUsed: model.smaaPassUsed,
+    environmentMaps: {
+      environmentMapUsed: model.environmentMapUsed,
+      currentEnvironmentMapName: model.currentEnvironmentMapName,
+    },
+  };
+}
+
+function showHelpers(lights: readonly { name: string; isHelperShown: boolean }[]): void {
+  const scene = Services.mainService.getMainScene();
+  for (const { name, isHelperShown } of lights) {
+    const helper = scene.getObjectByName(`${name}Helper`);
+    if (helper) helper.visible = isHelperShown;
+  }
+}
+
+Services.addFactory('environmentService', [
+  'eventManagerService',
+  (events): EnvironmentService => {
+    const panel = new SettingsPanel<Values, EnvironmentSettings>(
+      'environmentSettings',
+      'tools/view/environmentSettings/text',
+      'environmentSettings.html',
+    );
+    const hideHelpers = () =>
+      showHelpers(panel.model?.sceneLights.map((light) => ({ ...light, isHelperShown: false })) ?? []);
+
+    function show(): void {
+      if (!panel.model) return;
+      panel.isChanged = true;
+      Services.mainService.applyEnvironment(toEnvironment(panel.model), false);
+    }
+
+    function apply(): void {
+      if (!panel.model) return;
+      const { mainService, corvanePluginService, eventManagerService } = Services;
+      const environment = toEnvironment(panel.model);
+      mainService.applyEnvironment(environment, true);
+      hideHelpers();
+      corvanePluginService.setPanelSettings('environmentSettings', { ...structuredClone(environment) });
+      eventManagerService.workspaceSettingsApplied(mainService.getGridSettings());
+      panel.isChanged = false;
+      panel.hide();
+    }
+
+    const createModel = () => ({
+      ...toModel(Services.mainService.readEnvironment()),
+      environmentMapData: MAPS.map((value) => ({ value, label: text(`environment/maps/${value}`) })),
+      submitForm: (event: Event) => event.preventDefault(),
+      changed: show,
+      helpersChanged: () => panel.model && showHelpers(panel.model.sceneLights),
+      applyEnvironmentChanges: apply,
+      async finalizeCallback() {
+        apply();
+      },
+      restoreDefaultValues() {
+        if (panel.model) Object.assign(panel.model, toModel(Services.mainService.getUsualEnvironment()));
+        show();
+      },
+      closeCallback: () => {
+        const close = panel.close((before) => Services.mainService.applyEnvironment(before, false));
+        return close.then(() => {
+          panel.isChanged = false;
+          showHelpers(createModel().sceneLights);
+        });
+      },
+    });
+
+    events.Central.CurrentSceneChanged.subscribe(SUBSCRIBER, () => {
+      panel.isChanged = false;
+      if (panel.model) panel.hide();
+    });
+    return {
+      openEnvironmentPanel: () => panel.open(Services.mainService.readEnvironment(), createModel),
+    };
+  },
+]);
