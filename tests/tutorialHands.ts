@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import type { ActiveTutorialStep } from '../scripts/tutorials/tutorialModeService';
 import { readDownload } from './exchangeHands';
 import { doStep, dragTo, LIT, restPointer } from './learnerHands';
-import { lookFrom, settle, type WorldPoint } from './pickingHands';
+import { lookFrom, settle, type WorldPoint, waitForScene } from './pickingHands';
 
 const OFTEN = { polling: 20 };
 const PANELS = { record: '#tutorialToolPanel', play: '#tutorialPlayToolPanel' };
@@ -22,6 +22,7 @@ export async function waitForRest(page: Page): Promise<void> {
     return !blockingService.getBlockState() && !panelsManager.isToolSidebarClosing();
   };
   await page.waitForFunction(isAtRest, undefined, OFTEN);
+  await waitForScene(page);
   await settle(page);
 }
 

@@ -14,6 +14,7 @@ import {
   setSketch,
   showPoints,
   type WorldPoint,
+  waitForScene,
 } from '../pickingHands';
 
 let editor: OpenEditor;
@@ -60,6 +61,7 @@ async function dragArrow(up: number): Promise<void> {
     const [arrow] = Corvane.Services.mainService.getTransformations()._intersectables;
     return arrow.getWorldPosition(arrow.position.clone()).toArray();
   });
+  await waitForScene(page);
   const [from, to] = await showPoints(page, [handle, [handle[0], handle[1] + up, handle[2]]]);
   await page.mouse.move(...from);
   await page.mouse.down();

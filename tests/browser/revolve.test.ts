@@ -11,7 +11,7 @@ import {
   typeSetting,
 } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { addSketches, clickPoint, hoverPoint, lookFrom, type WorldPoint } from '../pickingHands';
+import { addSketches, clickPoint, hoverPoint, lookFrom, type WorldPoint, waitForScene } from '../pickingHands';
 import { polygonSketch } from '../sketchShapes';
 
 let editor: OpenEditor;
@@ -71,6 +71,7 @@ test('the axis moves by its handle and by typed numbers', async () => {
   const away = from[0] > 10 ? 10 : -10;
   await hoverPoint(page, from);
   await expect.poll(() => findHandle(0xffff00)).toEqual(from);
+  await waitForScene(page);
   await page.mouse.down();
   await hoverPoint(page, [from[0] + away, from[1], from[2]]);
   await page.mouse.up();
