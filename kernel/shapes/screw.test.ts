@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { solidOf } from '../../tests/kernel/meshes';
+import { findThreadFault, makeNut, makeScrew, type ScrewSizes } from './screw';
+
+const SIZES: ScrewSizes = {
+  radius: 60,
+  pitch: 20,
+  segments: 32,
+  rotations: 6,
+  topOffset: 0,
+  tipScale: 1,
+  tipSegments: 16,
+  threadScale: 1,
+  outsideEdges: 6,
+};
+
+test('the default screw and nut are closed, and as large as they should be', async () => {
+  const [screw, nut] = [solidOf(await makeScrew(SIZES)), solidOf(await makeNut(SIZES))];
+  expect(screw).toMatchObject({ vertices: 838, closed: true, outward: true });
+  expect(nut).toMatchObject({ vertices: 848, closed: true, outward: true });
+  expect(Math.round(screw.volume)).toBe(1_331_036);
+  expect(Math.round(nut.volume)).toBe(1_699_291);
+});
+
+test.each<Partial<ScrewSizes>>([
+  { outsideEdges: 3 },
+  { outsideEdges: 32 },
+  { outsideEdges: 50 },
+  { rotations: 2, tipScale: 0.1, topOffset: 12 },
+  { radius: 4, pitch: 1.25 },
+])('both stay closed: %j', async (changed) => {
+  const sizes = { ...SIZES, ...changed };
+  for (const make of [makeScrew, makeNut])
+    expect(solidOf(await make(sizes))).toMatchObject({ closed: true, outward: true });
+});
+
+test('a thread that leaves no core, or no wall, is refused', () => {
+  expect(findThreadFault(SIZES, false)).toBeUndefined();
+  expect(findThreadFault(SIZES, true)).toBeUndefined();
+  expect(findThreadFault({ ...SIZES, radius: 5 }, false)).toBe('noCore');
+  expect(findThreadFault({ ...SIZES, radius: 5 }, true)).toBe('noWall');
+});
