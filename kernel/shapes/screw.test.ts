@@ -1,5 +1,7 @@
+import { Matrix4 } from 'three';
 import { expect, test } from 'vitest';
 import { solidOf } from '../../tests/kernel/meshes';
+import { measureOverlap } from '../../tests/kernel/solids';
 import { findThreadFault, makeNut, makeScrew, type ScrewSizes } from './screw';
 
 const SIZES: ScrewSizes = {
@@ -39,4 +41,23 @@ test('a thread that leaves no core, or no wall, is refused', () => {
   expect(findThreadFault(SIZES, true)).toBeUndefined();
   expect(findThreadFault({ ...SIZES, radius: 5 }, false)).toBe('noCore');
   expect(findThreadFault({ ...SIZES, radius: 5 }, true)).toBe('noWall');
+});
+
+test.each<Partial<ScrewSizes>>([
+  {},
+  { tipScale: 0.1 },
+  { outsideEdges: 5 },
+  { radius: 4, pitch: 1.25 },
+  { radius: 20, pitch: 2 },
+])('the nut turns on the screw, and only so gets past the thread: %j', async (changed) => {
+  const sizes = { ...SIZES, ...changed };
+  const [screw, nut] = [await makeScrew(sizes), await makeNut(sizes)];
+  const overlapAt = (turns: number, raised = turns) =>
+    measureOverlap(
+      screw,
+      nut,
+      new Matrix4().makeRotationY(turns * 2 * Math.PI).setPosition(0, raised * sizes.pitch, 0),
+    );
+  for (const turns of [-7, -4.6, -1.3, 0, 0.4, 2.75, 6.1]) expect(await overlapAt(turns)).toBeLessThan(0.01);
+  expect(await overlapAt(0, 0.5)).toBeGreaterThan(1);
 });

@@ -104,3 +104,16 @@ export function asThePageWelds(vertices: Float32Array, triangles: Uint32Array): 
   };
   return { triangles: triangles.map(toPoint), positions: points.coordinates };
 }
+
+/** What both solids fill, with the second one moved. */
+export async function measureOverlap(first: BufferGeometry, second: BufferGeometry, place: Matrix4): Promise<number> {
+  const { Manifold, Mesh } = await startEngine();
+  const [here, there] = [trianglesOf(first), moved(trianglesOf(second), place)].map(
+    ({ positions, triangles }) =>
+      new Manifold(new Mesh({ numProp: 3, vertProperties: Float32Array.from(positions), triVerts: triangles })),
+  );
+  const common = here.intersect(there);
+  const volume = common.volume();
+  for (const solid of [here, there, common]) solid.delete();
+  return volume;
+}
