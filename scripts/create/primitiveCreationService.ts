@@ -19,9 +19,9 @@ export interface PrimitiveCreationService {
    */
   addObjectBySettings(key: string, parameters: PrimitiveParameters): Promise<Vector3 | null>;
   updateWireframe(on: boolean): void;
-  /** Waits for a shape that is being built. False when there is none to add; rejects when adding it failed. */
+  /** Waits for a shape that is being built. False when nothing was added; the user has been told why. */
   finalizeShapeCreation(tool: Tool): Promise<SceneObject | false>;
-  /** The table itself, by shape. */
+  /** The table itself, by shape and generator. */
   getParameterDefault(): Record<string, ShapeDefaults>;
   discardShape(): void;
 }
@@ -38,15 +38,36 @@ interface Request {
   answer(anchor: Vector3 | null): void;
 }
 
+async function addToScene(preview: SceneObject): Promise<SceneObject> {
+  const { threejsService, objectInitializationService, materialService } = Services;
+  const copy = cloneMesh(preview);
+  if ('computeFaceNormals' in copy) materialService.populateMaterialsFromMaterialData(copy);
+  copy.setOpacity(1);
+  copy.name = objectInitializationService.getObjectNameByType({ type: preview.name });
+  const added = await threejsService.addToScene(copy, { skipUndo: true, forceSceneUpdateNotification: true });
+  if (!added) throw new Error(`The scene did not take ${copy.name}.`);
+  return added;
+}
+
+/** All of them, or none when one fails. */
+async function addAllToScene(previews: readonly SceneObject[]): Promise<SceneObject[]> {
+  const added: SceneObject[] = [];
+  try {
+    for (const preview of previews) added.push(await addToScene(preview));
+    return added;
+  } catch (error) {
+    for (const object of added) Services.threejsService.deleteObject(object);
+    throw error;
+  }
+}
+
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-function tellFailure(error: unknown): void {
+function tellFailure(key: 'messages/create/previewFailed' | 'messages/create/addFailed', error: unknown): void {
   const { notificationsManager, localizationService } = Services;
-  globalThis.reportAppWarning('A shape could not be built', error);
+  globalThis.reportAppWarning('A shape could not be built or added', error);
   const message = error instanceof Error ? error.message : String(error);
-  notificationsManager.error(
-    localizationService.tryResolveTemplateString('messages/create/previewFailed', { message }),
-  );
+  notificationsManager.error(localizationService.tryResolveTemplateString(key, { message }));
 }
 
 class PrimitiveCreation implements PrimitiveCreationService {
@@ -103,24 +124,29 @@ class PrimitiveCreation implements PrimitiveCreationService {
 
   async finalizeShapeCreation(): Promise<SceneObject | false> {
     await this.#building;
-    const { mesh } = this.#preview;
-    if (!mesh) {
+    const { objects } = this.#preview;
+    if (objects.length === 0) {
       globalThis.reportAppWarning('Preview Mesh not available: Reason the panel is not closed by action.');
       return false;
     }
-    const { threejsService, regionSelectionService, objectInitializationService, materialService } = Services;
-    const copy = cloneMesh(mesh) as typeof mesh;
-    materialService.populateMaterialsFromMaterialData(copy);
-    copy.name = objectInitializationService.getObjectNameByType({ type: 'mesh' });
-    const added = await threejsService.addToScene(copy, { skipUndo: true, forceSceneUpdateNotification: true });
-    if (!added) return false;
+    const { threejsService, regionSelectionService } = Services;
+    let added: SceneObject[];
+    try {
+      added = await addAllToScene(objects);
+    } catch (error) {
+      tellFailure('messages/create/addFailed', error);
+      return false;
+    }
     const undoUsage = this.#undoUsage;
     this.#close();
     if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
     threejsService.deselectAllObjects();
-    threejsService.selectObject(added);
-    undoUsage?.objectAdded(added).operationCompleted();
-    return added;
+    for (const object of added) {
+      threejsService.selectObject(object);
+      undoUsage?.objectAdded(object);
+    }
+    undoUsage?.operationCompleted();
+    return added[0];
   }
 
   getParameterDefault(): Record<string, ShapeDefaults> {
@@ -162,17 +188,22 @@ class PrimitiveCreation implements PrimitiveCreationService {
     const usage = this.#undoUsage;
     viewportService.stopAnimation();
     try {
-      const mesh = await sceneCellBrowserService.getPrimitives()[key].mesh(parameters, 'preview');
+      const cell = sceneCellBrowserService.getPrimitives()[key];
+      const objects = cell.pieces ? await cell.pieces(parameters) : [await cell.mesh(parameters, 'mesh')];
       if (usage !== this.#undoUsage) return null;
-      const foot = await this.#preview.prepare(mesh, parameters);
+      if (objects.length === 0) {
+        this.#preview.show([]);
+        return null;
+      }
+      const layout = await this.#preview.prepare(objects, parameters);
       if (usage !== this.#undoUsage) return null;
-      const anchor = this.#preview.settle(mesh, foot, parameters);
+      const anchor = this.#preview.settle(objects, layout, parameters);
       mainService.getSurroundingBox().visible = false;
       return anchor;
     } catch (error) {
       // What was shown is not what the panel says: it must not be added instead.
-      this.#preview.show(undefined);
-      tellFailure(error);
+      this.#preview.show([]);
+      tellFailure('messages/create/previewFailed', error);
       return null;
     } finally {
       viewportService.restartAnimation();

@@ -1,5 +1,6 @@
 import { MathUtils } from 'three';
 import type { OrientationMode } from '../scene/gridSettings';
+import type { PrimitiveSetting } from '../tools/predefinedToolsProvider';
 
 /** What a panel says of a shape, by name: sizes in millimetres, angles in degrees, counts and switches. */
 export interface PrimitiveParameters {
@@ -35,9 +36,9 @@ export function readRotation(parameters: PrimitiveParameters, orientation: Orien
 /** Reads the parameters of one shape; what is missing or 0 has the shape's default. */
 export class ShapeReader {
   readonly #parameters: PrimitiveParameters;
-  readonly #defaults: Readonly<Record<string, number | boolean>>;
+  readonly #defaults: Readonly<Record<string, unknown>>;
 
-  constructor(parameters: PrimitiveParameters, defaults: Readonly<Record<string, number | boolean>>) {
+  constructor(parameters: PrimitiveParameters, defaults: Readonly<Record<string, unknown>>) {
     this.#parameters = parameters;
     this.#defaults = defaults;
   }
@@ -51,6 +52,14 @@ export class ShapeReader {
     return Math.floor(this.size(name));
   }
 
+  flag(name: string): boolean {
+    return Boolean(this.#parameters[name] ?? this.#defaults[name]);
+  }
+
+  choice(name: string): unknown {
+    return this.#parameters[name] ?? this.#defaults[name];
+  }
+
   /** In radians. */
   arc(): number {
     const { arc } = this.#parameters;
@@ -62,3 +71,10 @@ export class ShapeReader {
     return this.arc() < FULL_TURN && Boolean(this.#parameters[name]);
   }
 }
+
+/** The parameters with the defaults that the declaration gives. */
+export const readValues = (
+  { settings }: { readonly settings: readonly PrimitiveSetting[] },
+  parameters: PrimitiveParameters,
+): ShapeReader =>
+  new ShapeReader(parameters, Object.fromEntries(settings.map(({ name, defaultValue }) => [name, defaultValue])));

@@ -6,8 +6,9 @@ import type { Parameter } from '../tools/parameters/parameter';
 import type { Tool } from '../tools/tool';
 import type { SaveCallback, ToolImplementation } from '../tools/toolImplementation';
 import { isTutorialPlaying, lockFieldsForTutorial } from '../tools/tutorialGate';
-import type { PrimitiveParameters } from './primitiveParameters';
-import { checkMaximum, makeActions, makeRows, type ShapePanelModel } from './shapePanel';
+import { GENERATORS } from './generators';
+import { type PrimitiveParameters, readValues as readShape } from './primitiveParameters';
+import { checkMaximum, makeActions, makeGeneratorRows, makeRows, type ShapePanelModel } from './shapePanel';
 
 export type PrimitivesCreationToolService = ToolImplementation;
 
@@ -22,6 +23,8 @@ const PLACEMENT = ['positionX', 'positionY', 'positionZ', 'rotationX', 'rotation
 const SHORT_PAUSE = 1500;
 const AUTO_PLAY_PAUSE = 500;
 const FULL_TURN = 360;
+/** Switches and lists of the generators, which decide about other fields. */
+const CHOICES = ['generateScrew', 'generateNut', 'gearType', 'createPinion'];
 
 /** Name, value, name, value and so on, in the order of the declaration. */
 type Snapshot = unknown[];
@@ -30,6 +33,7 @@ const creation = () => Services.primitiveCreationService;
 const player = () => Services.tutorialModeService;
 const pendingTool = () => Services.toolsAPI.complexTransform;
 const readValues = (tool: Tool): Record<string, unknown> => tool.getAllParameters() ?? {};
+const readGenerator = (tool: Tool) => readShape(GENERATORS[tool.id], readValues(tool) as PrimitiveParameters);
 const takeSnapshot = (tool: Tool): Snapshot => Object.entries(readValues(tool)).flat();
 
 /** Combinations that are built as they are, but seldom meant. */
@@ -64,16 +68,22 @@ class ShapeTool implements ToolImplementation {
       closeCallback: () => this.#close(),
       finalizeCallback: () => this.#finalize(tool),
       checkMaxiumumValue: checkMaximum,
-      changeFill: () => this.#changeFill(tool),
+      changeFill: () => this.#settle(tool, ['fill', 'fillLeft', 'fillRight']),
+      changeChoice: () => this.#settle(tool, CHOICES),
+      isFixed: false,
       resetToDefault: () => this.#resetToDefault(tool),
       isTutorialPlaying: isTutorialPlaying(),
       isXYZ: mainService.getOrientation() === 'XYZ',
     };
     const model = toolsAPI.prepareToolParametersForUI(tool, base, this.parametersUpdated, this.parametersChanged);
-    this.#model = Object.assign(model, makeRows(model.parameters, creation().getParameterDefault()[tool.id]));
+    const generator = GENERATORS[tool.id];
+    const rows = generator
+      ? makeGeneratorRows(model.parameters, generator.rows)
+      : makeRows(model.parameters, creation().getParameterDefault()[tool.id]);
+    this.#model = Object.assign(model, rows);
     this.#lastSnapshot = takeSnapshot(tool);
     this.#followTutorial(tool);
-    this.#updateFillSwitches();
+    this.#updateFields(tool);
     return this.#model;
   };
 
@@ -89,8 +99,10 @@ class ShapeTool implements ToolImplementation {
 
   saveChanges = async (tool: Tool, callback: SaveCallback): Promise<void> => {
     await Services.toolsAPI.saveToolParameters(tool);
+    const fault = GENERATORS[tool.id]?.findFault?.(readGenerator(tool));
+    if (fault) Services.notificationsManager.warning(Services.localizationService.tryResolveString(fault));
     // Without a shape the tool stays open; the reason has been told.
-    if (!(await creation().finalizeShapeCreation(tool))) throw false;
+    if (fault || !(await creation().finalizeShapeCreation(tool))) throw false;
     Services.undoRedoLogService.discardToolStrokes();
     this.#record(tool);
     this.#endPanel();
@@ -107,7 +119,7 @@ class ShapeTool implements ToolImplementation {
     const snapshot = data as Snapshot;
     for (let at = 0; at < snapshot.length; at += 2) this.#setQuietly(tool, String(snapshot[at]), snapshot[at + 1]);
     void this.#refresh(tool);
-    this.#updateFillSwitches();
+    this.#updateFields(tool);
     this.#lastSnapshot = takeSnapshot(tool);
   };
   makeRedoForStroke = this.makeUndoForStroke;
@@ -118,10 +130,21 @@ class ShapeTool implements ToolImplementation {
     if (name === 'localPosition' || PLACEMENT.includes(name ?? '')) this.#rememberStroke(tool);
     void this.#refresh(tool);
     void Services.toolsAPI.saveToolParameters(tool);
-    this.#updateFillSwitches();
+    this.#updateFields(tool);
   };
 
-  parametersChanged = (tool: Tool): void => this.#rememberStroke(tool);
+  parametersChanged = (tool: Tool): void => {
+    this.#enforceLimits(tool);
+    this.#rememberStroke(tool);
+  };
+
+  #enforceLimits(tool: Tool): void {
+    const limited = Object.entries(GENERATORS[tool.id]?.limit?.(readGenerator(tool)) ?? {});
+    if (limited.length === 0) return;
+    for (const [name, value] of limited) this.#setQuietly(tool, name, value);
+    warn('messages/valuesSetToLimits');
+    void this.#refresh(tool);
+  }
 
   #setQuietly(tool: Tool, name: string, value: unknown): void {
     if (!tool.hasParameter(name)) return;
@@ -144,16 +167,24 @@ class ShapeTool implements ToolImplementation {
     this.#setQuietly(tool, 'positionZ', isZUp ? anchor.y : anchor.z);
   }
 
-  #updateFillSwitches(): void {
+  /** Shows what matters with the values as they are. */
+  #updateFields(tool: Tool): void {
     const model = this.#model;
     if (!model) return;
+    const generator = GENERATORS[tool.id];
+    if (generator) {
+      const values = readGenerator(tool);
+      const isShown = new Map(generator.rows.map((row) => [row.name, row.isShown?.(values) ?? true]));
+      for (const row of [...model.sizes, ...model.details]) row.isShown = isShown.get(row.name) ?? true;
+      model.isFixed = generator.isFixed?.(values) ?? false;
+    }
     const isCut = Number(model.parameters.arc?.value ?? FULL_TURN) < FULL_TURN;
     model.showFill = isCut && creation().getParameterDefault()[model.toolId].showFill;
     model.showFillLeftRight = isCut && model.toolId === 'torus';
   }
 
-  #changeFill(tool: Tool): void {
-    for (const name of ['fill', 'fillLeft', 'fillRight']) this.#model?.parameters[name]?.finalValueChanged();
+  #settle(tool: Tool, names: readonly string[]): void {
+    for (const name of names) this.#model?.parameters[name]?.finalValueChanged();
     this.parametersUpdated(tool);
   }
 
@@ -174,7 +205,7 @@ class ShapeTool implements ToolImplementation {
       this.#setQuietly(tool, name, value);
     }
     void this.#refresh(tool);
-    this.#updateFillSwitches();
+    this.#updateFields(tool);
     this.#rememberStroke(tool);
   }
 
@@ -219,7 +250,12 @@ class ShapeTool implements ToolImplementation {
     Tutorial.SetToolParametersFromAutoPlay.unsubscribe(SUBSCRIBER);
   }
 
-  /** A full ring has no ends: what its panel says about them means nothing. */
+  #listHiddenRows(): string[] {
+    const { sizes = [], details = [] } = this.#model ?? {};
+    return [...sizes, ...details].filter(({ isShown }) => !isShown).map(({ name }) => name);
+  }
+
+  /** A full ring has no ends, and a screw no nut's edges: what the panel says about them means nothing. */
   #record(tool: Tool): void {
     const { tutorialRecordService: recorder } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
@@ -227,18 +263,18 @@ class ShapeTool implements ToolImplementation {
     const { fillLeft, fillRight } = defaults;
     const values = readValues(tool);
     const isFullRing = tool.id === 'torus' && values.arc === FULL_TURN;
-    recorder.recordToolChanges(
-      ...([
-        tool.id,
-        tool.typeId,
-        tool.getName(),
-        tool.getToolbarName(),
-        tool.tryGetHotKeyName(),
-        'objectCreate',
-      ] as const),
-      isFullRing ? { ...values, fillLeft, fillRight } : values,
-      defaults,
-    );
+    const idle = this.#listHiddenRows().map((name) => [name, defaults[name]]);
+    const started = [
+      tool.id,
+      tool.typeId,
+      tool.getName(),
+      tool.getToolbarName(),
+      tool.tryGetHotKeyName(),
+      'objectCreate',
+    ] as const;
+    const changes = { ...values, ...(isFullRing ? { fillLeft, fillRight } : {}), ...Object.fromEntries(idle) };
+    if (tool.id === 'gearGenerator') recorder.recordGearCreation(...started, changes, defaults, {});
+    else recorder.recordToolChanges(...started, changes, defaults);
   }
 
   #followTutorial(tool: Tool): void {

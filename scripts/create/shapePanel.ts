@@ -4,6 +4,7 @@ import { text } from '../core/texts';
 import type { PanelField, ToolParametersUIModel } from '../tools/parameters/panelModel';
 import type { Tool } from '../tools/tool';
 import { readTold } from '../ui/widgets/controlEvent';
+import type { RowLook } from './generators/generatorDeclaration';
 import type { ShapeDefaults } from './parameterDefaults';
 import type { ShowFlag } from './shapeDeclaration';
 import { LARGEST } from './shapeSettings';
@@ -14,6 +15,8 @@ interface PanelRow {
   readonly id: string;
   readonly boxSelector: string;
   readonly label: string;
+  readonly hint: string;
+  isShown: boolean;
   readonly field: PanelField;
   /** Ends of the slider. */
   readonly min: number;
@@ -60,6 +63,9 @@ export interface ShapePanelModel extends ToolParametersUIModel {
   details: PanelRow[];
   positions: PanelRow[];
   rotations: PanelRow[];
+  /** The shape stands as it is made: there is nothing to turn. */
+  isFixed: boolean;
+  changeChoice(): void;
 }
 
 /** The value behind each flag, in the order of the panel. */
@@ -99,16 +105,26 @@ export function checkMaximum(event: Event): void {
   if (readTold(event, 'value') === largest) Services.notificationsManager.warning(text('messages/maximumSliderScale'));
 }
 
-function makeRow(name: string, field: PanelField, label: string, unit = ''): PanelRow {
+/** Where a value is not shown as most are. */
+type Look = Partial<Pick<PanelRow, 'step' | 'decimals' | 'unit' | 'hint'>>;
+
+function makeRow(
+  name: string,
+  field: PanelField,
+  label: string,
+  { unit = '', hint = '', ...look }: Look = {},
+): PanelRow {
   const isLength = Boolean(field.rangeLimits);
   const usesInches = isLength && Services.mainService.getUnits() !== 'mm';
-  const step = usesInches ? 0.1 : 1;
+  const step = usesInches ? 0.1 : (look.step ?? 1);
   const { min, max } = field.limits;
   return {
     name,
     id: `shape-${name}`,
     boxSelector: `#shape-${name}`,
     label,
+    hint,
+    isShown: true,
     field,
     max,
     step,
@@ -116,7 +132,7 @@ function makeRow(name: string, field: PanelField, label: string, unit = ''): Pan
     min: isLength ? step : min,
     lowest: min,
     highest: isLength ? LARGEST * (usesInches ? INCHES_PER_MILLIMETRE : 1) : max,
-    decimals: isLength || unit ? 2 : 0,
+    decimals: look.decimals ?? (isLength || unit ? 2 : 0),
     unit: isLength ? Services.mainService.getUnits() : unit,
     settle(event) {
       if (isLength) checkMaximum(event);
@@ -125,27 +141,46 @@ function makeRow(name: string, field: PanelField, label: string, unit = ''): Pan
   };
 }
 
+type PanelRows = Pick<ShapePanelModel, 'sizes' | 'details' | 'positions' | 'rotations'>;
+
 /** Sorts the parameters into the sections of the panel. */
-export function makeRows(
-  parameters: Readonly<Record<string, PanelField>>,
-  shows: ShapeDefaults,
-): Pick<ShapePanelModel, 'sizes' | 'details' | 'positions' | 'rotations'> {
-  const fieldOf = (name: string): PanelField => parameters[name];
+export function makeRows(parameters: Readonly<Record<string, PanelField>>, shows: ShapeDefaults): PanelRows {
   const rows = FIELDS.filter(([flag, name]) => shows[flag] && parameters[name]).map(([, name]) =>
-    makeRow(name, fieldOf(name), text(`primitives/panel/fields/${name}`), name === 'arc' ? '°' : ''),
+    makeRow(name, parameters[name], text(`primitives/panel/fields/${name}`), { unit: name === 'arc' ? '°' : '' }),
   );
+  return { ...sortRows(rows), ...makePlacementRows(parameters) };
+}
+
+/** The same for a generator, whose rows have looks and hints of their own. */
+export function makeGeneratorRows(
+  parameters: Readonly<Record<string, PanelField>>,
+  looks: readonly RowLook[],
+): PanelRows {
+  const rows = looks.map(({ name, step, decimals, unit }) => {
+    const hint = text(`generators/hints/${name}`);
+    return makeRow(name, parameters[name], text(`generators/fields/${name}`), { step, decimals, unit, hint });
+  });
+  return { ...sortRows(rows), ...makePlacementRows(parameters) };
+}
+
+const sortRows = (rows: PanelRow[]): Pick<PanelRows, 'sizes' | 'details'> => ({
+  sizes: rows.filter(({ field }) => field.rangeLimits),
+  details: rows.filter(({ field }) => !field.rangeLimits),
+});
+
+function makePlacementRows(
+  parameters: Readonly<Record<string, PanelField>>,
+): Pick<PanelRows, 'positions' | 'rotations'> {
   const axes = (kind: 'position' | 'rotation') =>
     ['X', 'Y', 'Z'].map((axis) => {
-      const field = fieldOf(`${kind}${axis}`);
-      const row = makeRow(`${kind}${axis}`, field, axis, kind === 'rotation' ? '°' : '');
+      const field = parameters[`${kind}${axis}`];
+      const row = makeRow(`${kind}${axis}`, field, axis, { unit: kind === 'rotation' ? '°' : '' });
       if (kind === 'rotation') return row;
       // The walls lie on both sides of the middle.
       const min = field.gridSizeMin * (row.unit === 'mm' ? 1 : INCHES_PER_MILLIMETRE);
       return { ...row, min, lowest: min, highest: row.max };
     });
   return {
-    sizes: rows.filter(({ field }) => field.rangeLimits),
-    details: rows.filter(({ field }) => !field.rangeLimits),
     positions: axes('position'),
     rotations: axes('rotation'),
   };

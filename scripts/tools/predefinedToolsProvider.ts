@@ -7,6 +7,8 @@ export interface PrimitiveSetting {
   name: string;
   type: string;
   defaultValue: unknown;
+  /** Of a choice. */
+  options?: readonly unknown[];
   min?: number | '';
   max?: number | '';
   isUnit?: boolean;

@@ -1,9 +1,11 @@
 import { AmbientLight, DirectionalLight, LinearSRGBColorSpace, OrthographicCamera, Scene, WebGLRenderer } from 'three';
 import '../../kernel/threekv';
+import type { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { centerGeometry } from '../../kernel/mesh/placement';
-import { ShapeReader } from '../../scripts/create/primitiveParameters';
+import { GENERATORS } from '../../scripts/create/generators';
+import { type PrimitiveParameters, readValues } from '../../scripts/create/primitiveParameters';
 import { SHAPES } from '../../scripts/create/shapes';
 
 /** Runs in a page of its own: takes a picture of every shape of the catalogue. */
@@ -13,6 +15,13 @@ const SIZE = 96;
 const COLOR = 0x2fa9c2;
 const MARGIN = 1.06;
 
+/** With details that can be told apart at this size. */
+const SAMPLES: Readonly<Record<string, PrimitiveParameters>> = {
+  screwGenerator: { radius: 30, pitch: 26, rotations: 4 },
+  spiralGenerator: { revolutions: 200, height: 110 },
+  gearGenerator: { teethAmount: 14, height: 14 },
+};
+
 const renderer = new WebGLRenderer({ alpha: true, antialias: true, preserveDrawingBuffer: true });
 renderer.setSize(SIZE, SIZE, false);
 renderer.outputColorSpace = LinearSRGBColorSpace;
@@ -20,10 +29,15 @@ renderer.outputColorSpace = LinearSRGBColorSpace;
 const lamp = new DirectionalLight(0xffffff, 0.9);
 lamp.position.set(0.6, 2, 1.4);
 
-async function takePicture(key: keyof typeof SHAPES): Promise<string> {
-  const shape = SHAPES[key];
-  const defaults = Object.fromEntries(shape.settings.map(({ name, defaultValue }) => [name, Number(defaultValue)]));
-  const geometry = await shape.build(new ShapeReader({}, defaults), key === 'plane' ? [-90, 0, 0] : [0, 0, 0]);
+const makeShape = (key: keyof typeof SHAPES) =>
+  SHAPES[key].build(readValues(SHAPES[key], {}), key === 'plane' ? [-90, 0, 0] : [0, 0, 0]);
+
+async function makeSample(key: string): Promise<Geometry> {
+  const [{ geometry }] = await GENERATORS[key].build(readValues(GENERATORS[key], SAMPLES[key] ?? {}), [0, 0, 0]);
+  return geometry as Geometry;
+}
+
+function takePicture(geometry: Geometry): string {
   centerGeometry(geometry);
   geometry.computeBoundingSphere();
   const mesh = new Mesh(geometry, new PhongMaterial({ color: COLOR, wireframe: 0, specular: 0x000000 }));
@@ -43,6 +57,7 @@ declare global {
 
 globalThis.takeShapePictures = async () => {
   const pictures: Record<string, string> = {};
-  for (const key of Object.keys(SHAPES) as (keyof typeof SHAPES)[]) pictures[key] = await takePicture(key);
+  for (const key of Object.keys(SHAPES) as (keyof typeof SHAPES)[]) pictures[key] = takePicture(await makeShape(key));
+  for (const key of Object.keys(GENERATORS)) pictures[key] = takePicture(await makeSample(key));
   return pictures;
 };

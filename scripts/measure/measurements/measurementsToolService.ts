@@ -42,12 +42,11 @@ const recorder = () => Services.tutorialRecordService;
 
 /** While a tutorial plays, only the field that its step wants filled can be typed into. */
 function lockLabels(): void {
-  if (!isTutorialPlaying()) return;
   const { measurementLabelsService: labels } = Services;
   for (const [at, label] of [labels.getLabel1Controls(), labels.getLabel2Controls()].entries()) {
-    const isAsked = !!label && player().canMeasureLabelBeUsed(label.getLabelId());
-    if (isAsked && !label.isEnabled()) label.enable();
-    if (isAsked) label.focus();
+    const isAsked = isTutorialPlaying() && !!label && player().canMeasureLabelBeUsed(label.getLabelId());
+    if (isAsked && !label?.isEnabled()) label?.enable();
+    if (isAsked) label?.focus();
     document.getElementById(`measurementsLabel${at + 1}input`)?.classList.toggle(LIT_LABEL, isAsked);
   }
 }
@@ -167,10 +166,13 @@ Services.addFactory('measurementsToolService', (): MeasurementsToolService => {
       if (key === 'return') Services.measurementsService.pressEnterHandler();
     },
     follow(subscriber) {
-      const { TutorialActiveStepChanged } = Services.eventManagerService.Tutorial;
-      TutorialActiveStepChanged.subscribe(subscriber, lockLabels);
+      const { TutorialActiveStepChanged, TutorialPlayingStatusChanged } = Services.eventManagerService.Tutorial;
+      const events = [TutorialActiveStepChanged, TutorialPlayingStatusChanged];
+      for (const event of events) event.subscribe(subscriber, lockLabels);
       lockLabels();
-      return () => void TutorialActiveStepChanged.unsubscribe(subscriber);
+      return () => {
+        for (const event of events) event.unsubscribe(subscriber);
+      };
     },
   });
 

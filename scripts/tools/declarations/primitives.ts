@@ -2,12 +2,14 @@ import type { DeclarationSources, PrimitiveSetting } from '../predefinedToolsPro
 import type { Tool } from '../tool';
 import type { ToolsAPI } from '../toolsAPI';
 
-function declareSetting(tool: Tool, setting: PrimitiveSetting): void {
+export function declareSetting(tool: Tool, setting: PrimitiveSetting): void {
   const { name, defaultValue, min, max, isUnit, gridSizeFactor, gridSizeMinFactor, keepDefaultValue } = setting;
   if (setting.type === 'number') {
     tool.declareNumberParameter(name, Number(defaultValue), min, max, isUnit, gridSizeFactor, gridSizeMinFactor);
   } else if (setting.type === 'boolean') {
     tool.declareBooleanParameter(name, defaultValue, keepDefaultValue);
+  } else if (setting.type === 'choice') {
+    tool.declareChoiceParameter(name, defaultValue, ...(setting.options ?? []));
   }
 }
 

@@ -1,0 +1,28 @@
+import { declareSetting } from '../../tools/declarations/primitives';
+import type { DeclarationSources } from '../../tools/predefinedToolsProvider';
+import type { ToolsAPI } from '../../tools/toolsAPI';
+
+/** Words that find the tool. */
+const TOOLS: Readonly<Record<string, readonly string[]>> = {
+  screwGenerator: ['bolt', 'nut', 'thread'],
+  spiralGenerator: ['spring', 'helix', 'coil'],
+  gearGenerator: ['cog', 'rack', 'pinion', 'teeth'],
+};
+
+export function declareTools({ Helpers, SelectionFilters }: ToolsAPI, { primitives }: DeclarationSources): void {
+  for (const [id, aliases] of Object.entries(TOOLS)) {
+    const { uiTemplate = '', settings = [] } = primitives()[id] ?? {};
+    const tool = Helpers.addTool(id)
+      .forSelection(SelectionFilters.any)
+      .blockGPUSelection()
+      .blockSelectionChanges()
+      .enableRegionSelectionClearingOnActivation(true)
+      .blockDND()
+      .ignoreSelectionClearing()
+      .implementWith('primitivesCreationToolService')
+      .setUITemplate(uiTemplate, true)
+      .assignToolbarName('3D Shapes')
+      .declareAliases(...aliases);
+    for (const setting of Object.values(settings)) declareSetting(tool, setting);
+  }
+}

@@ -1,0 +1,36 @@
+import type { Geometry } from '../../../kernel/geometry/geometry';
+import type { ProfileGeometry } from '../../../kernel/geometry/profileGeometry';
+import type { PrimitiveSetting } from '../../tools/predefinedToolsProvider';
+import type { ShapeReader, Turn } from '../primitiveParameters';
+
+/** One object of those that a generator makes together; they stand as their geometries do. */
+export interface Piece {
+  /** What it is called, with a number behind it. */
+  readonly type: string;
+  readonly geometry: Geometry | ProfileGeometry;
+  /** Shown so that one sees what is inside. */
+  readonly isSeeThrough?: boolean;
+}
+
+/** How a value is shown in the panel. */
+export interface RowLook {
+  readonly name: string;
+  readonly step?: number;
+  readonly decimals?: number;
+  readonly unit?: string;
+  /** Whether the value matters with these others. */
+  isShown?(values: ShapeReader): boolean;
+}
+
+/** A tool that makes one object or several from numbers. */
+export interface GeneratorDeclaration {
+  readonly settings: readonly PrimitiveSetting[];
+  readonly rows: readonly RowLook[];
+  build(values: ShapeReader, turn: Turn): Promise<readonly Piece[]>;
+  /** The key of the warning when these values make nothing that can be kept. */
+  findFault?(values: ShapeReader): string | undefined;
+  /** Values that others rule out, and what they become instead. */
+  limit?(values: ShapeReader): Readonly<Record<string, number>>;
+  /** The pieces stand in a place of their own, and can't be turned. */
+  isFixed?(values: ShapeReader): boolean;
+}
