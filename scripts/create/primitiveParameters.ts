@@ -52,6 +52,10 @@ export class ShapeReader {
     return Math.floor(this.size(name));
   }
 
+  all(): Record<string, unknown> {
+    return { ...this.#defaults, ...this.#parameters };
+  }
+
   flag(name: string): boolean {
     return Boolean(this.#parameters[name] ?? this.#defaults[name]);
   }

@@ -5,7 +5,7 @@ import type { UndoRedoToolStroke } from '../history/toolStroke';
 import type { Parameter } from '../tools/parameters/parameter';
 import type { Tool } from '../tools/tool';
 import type { SaveCallback, ToolImplementation } from '../tools/toolImplementation';
-import { isTutorialPlaying, lockFieldsForTutorial } from '../tools/tutorialGate';
+import { isTutorialAtWork, isTutorialPlaying, lockFieldsForTutorial } from '../tools/tutorialGate';
 import { GENERATORS } from './generators';
 import { type PrimitiveParameters, readValues as readShape } from './primitiveParameters';
 import { checkMaximum, makeActions, makeGeneratorRows, makeRows, type ShapePanelModel } from './shapePanel';
@@ -24,7 +24,7 @@ const SHORT_PAUSE = 1500;
 const AUTO_PLAY_PAUSE = 500;
 const FULL_TURN = 360;
 /** Switches and lists of the generators, which decide about other fields. */
-const CHOICES = ['generateScrew', 'generateNut', 'gearType', 'createPinion'];
+const CHOICES = ['generateScrew', 'generateNut', 'gearType', 'createPinion', 'fillTop', 'fillBottom', 'fillWall'];
 
 /** Name, value, name, value and so on, in the order of the declaration. */
 type Snapshot = unknown[];
@@ -35,6 +35,10 @@ const pendingTool = () => Services.toolsAPI.complexTransform;
 const readValues = (tool: Tool): Record<string, unknown> => tool.getAllParameters() ?? {};
 const readGenerator = (tool: Tool) => readShape(GENERATORS[tool.id], readValues(tool) as PrimitiveParameters);
 const takeSnapshot = (tool: Tool): Snapshot => Object.entries(readValues(tool)).flat();
+
+/** As the recorder wants it. */
+export const describeTool = (tool: Tool) =>
+  [tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName(), 'objectCreate'] as const;
 
 /** Combinations that are built as they are, but seldom meant. */
 function warnOfDoubtfulShape({ id }: Tool, values: Record<string, unknown>): void {
@@ -47,9 +51,11 @@ function warnOfDoubtfulShape({ id }: Tool, values: Record<string, unknown>): voi
 }
 
 /** The panel of every shape: its values, the preview that follows them, and the way to a new object or back. */
-class ShapeTool implements ToolImplementation {
-  #model: ShapePanelModel | undefined;
-  #lastSnapshot: Snapshot = [];
+export class ShapeTool implements ToolImplementation {
+  protected model: ShapePanelModel | undefined;
+  protected lastSnapshot: Snapshot = [];
+  /** Whether the panel forgets the values of its last use. */
+  protected readonly startsAfresh: boolean = false;
 
   constructor() {
     const { eventManagerService: events } = Services;
@@ -80,17 +86,21 @@ class ShapeTool implements ToolImplementation {
     const rows = generator
       ? makeGeneratorRows(model.parameters, generator.rows)
       : makeRows(model.parameters, creation().getParameterDefault()[tool.id]);
-    this.#model = Object.assign(model, rows);
-    this.#lastSnapshot = takeSnapshot(tool);
+    this.model = Object.assign(model, rows);
+    this.completeModel(tool, this.model);
+    this.lastSnapshot = takeSnapshot(tool);
     this.#followTutorial(tool);
-    this.#updateFields(tool);
-    return this.#model;
+    this.updateFields(tool);
+    return this.model;
   };
+
+  /** Adds what only this tool's panel has. */
+  protected completeModel(_tool: Tool, _model: ShapePanelModel): void {}
 
   activate = async (tool: Tool): Promise<Tool> => {
     Services.undoRedoLogService.beginToolStrokes(tool);
     creation().activate(tool);
-    if (isTutorialPlaying() || Services.tutorialRecordService.getTutorialRecordingStatus()) {
+    if (this.startsAfresh || isTutorialAtWork()) {
       await Services.toolsAPI.resetToolParameters(tool, false);
     }
     this.parametersUpdated(tool);
@@ -104,52 +114,58 @@ class ShapeTool implements ToolImplementation {
     // Without a shape the tool stays open; the reason has been told.
     if (fault || !(await creation().finalizeShapeCreation(tool))) throw false;
     Services.undoRedoLogService.discardToolStrokes();
-    this.#record(tool);
-    this.#endPanel();
+    this.record(tool);
+    this.endPanel();
     tool.invokeCallback(callback);
   };
 
   cancelChanges = (): void => {
     Services.undoRedoLogService.discardToolStrokes();
     creation().discardShape();
-    this.#endPanel();
+    this.endPanel();
   };
 
   makeUndoForStroke = (tool: Tool, _stroke: UndoRedoToolStroke | unknown, data: unknown): void => {
     const snapshot = data as Snapshot;
-    for (let at = 0; at < snapshot.length; at += 2) this.#setQuietly(tool, String(snapshot[at]), snapshot[at + 1]);
-    void this.#refresh(tool);
-    this.#updateFields(tool);
-    this.#lastSnapshot = takeSnapshot(tool);
+    for (let at = 0; at < snapshot.length; at += 2) this.setQuietly(tool, String(snapshot[at]), snapshot[at + 1]);
+    void this.refresh(tool);
+    this.updateFields(tool);
+    this.lastSnapshot = takeSnapshot(tool);
   };
   makeRedoForStroke = this.makeUndoForStroke;
 
   parametersUpdated = (tool: Tool, _parameter?: Parameter, name?: string): void => {
     if (isTutorialPlaying() && !this.#isExpectedByTutorial(tool, name)) return;
-    if (name === 'localPosition') for (const placement of PLACEMENT) this.#setQuietly(tool, placement, 0);
-    if (name === 'localPosition' || PLACEMENT.includes(name ?? '')) this.#rememberStroke(tool);
-    void this.#refresh(tool);
+    if (name === 'localPosition') for (const placement of PLACEMENT) this.setQuietly(tool, placement, 0);
+    if (name === 'localPosition' || PLACEMENT.includes(name ?? '')) this.rememberStroke(tool);
+    void this.refresh(tool);
     void Services.toolsAPI.saveToolParameters(tool);
-    this.#updateFields(tool);
+    this.updateFields(tool);
   };
 
   parametersChanged = (tool: Tool): void => {
     this.#enforceLimits(tool);
-    this.#rememberStroke(tool);
+    this.rememberStroke(tool);
   };
 
   #enforceLimits(tool: Tool): void {
     const limited = Object.entries(GENERATORS[tool.id]?.limit?.(readGenerator(tool)) ?? {});
     if (limited.length === 0) return;
-    for (const [name, value] of limited) this.#setQuietly(tool, name, value);
+    for (const [name, value] of limited) this.#enforce(tool, name, value);
     warn('messages/valuesSetToLimits');
-    void this.#refresh(tool);
+    void this.refresh(tool);
   }
 
-  #setQuietly(tool: Tool, name: string, value: unknown): void {
+  #enforce(tool: Tool, name: string, value: unknown): void {
+    this.setQuietly(tool, name, value);
+    // Once more when the field that is being changed has finished writing.
+    setTimeout(() => this.setQuietly(tool, name, value));
+  }
+
+  protected setQuietly(tool: Tool, name: string, value: unknown): void {
     if (!tool.hasParameter(name)) return;
     tool.setParameter(name, value, tool.SkipNotification);
-    const field = this.#model?.parameters[name];
+    const field = this.model?.parameters[name];
     if (!field) return;
     const taken = tool.getParameter(name);
     const usesInches = Services.mainService.getUnits() !== 'mm' && field.rangeLimits;
@@ -158,18 +174,18 @@ class ShapeTool implements ToolImplementation {
   }
 
   /** Shows the shape as the panel has it, and in the panel where it really stands. */
-  async #refresh(tool: Tool): Promise<void> {
+  protected async refresh(tool: Tool): Promise<void> {
     const anchor = await creation().addObjectBySettings(tool.id, readValues(tool) as PrimitiveParameters);
     if (!anchor) return;
     const isZUp = Services.mainService.getOrientation() === 'XYZ';
-    this.#setQuietly(tool, 'positionX', anchor.x);
-    this.#setQuietly(tool, 'positionY', isZUp ? anchor.z : anchor.y);
-    this.#setQuietly(tool, 'positionZ', isZUp ? anchor.y : anchor.z);
+    this.setQuietly(tool, 'positionX', anchor.x);
+    this.setQuietly(tool, 'positionY', isZUp ? anchor.z : anchor.y);
+    this.setQuietly(tool, 'positionZ', isZUp ? anchor.y : anchor.z);
   }
 
   /** Shows what matters with the values as they are. */
-  #updateFields(tool: Tool): void {
-    const model = this.#model;
+  protected updateFields(tool: Tool): void {
+    const model = this.model;
     if (!model) return;
     const generator = GENERATORS[tool.id];
     if (generator) {
@@ -184,16 +200,16 @@ class ShapeTool implements ToolImplementation {
   }
 
   #settle(tool: Tool, names: readonly string[]): void {
-    for (const name of names) this.#model?.parameters[name]?.finalValueChanged();
+    for (const name of names) this.model?.parameters[name]?.finalValueChanged();
     this.parametersUpdated(tool);
   }
 
-  #rememberStroke(tool: Tool): void {
-    if (this.#model) warnOfDoubtfulShape(tool, readValues(tool));
+  protected rememberStroke(tool: Tool): void {
+    if (this.model) warnOfDoubtfulShape(tool, readValues(tool));
     const snapshot = takeSnapshot(tool);
-    if (JSON.stringify(snapshot) === JSON.stringify(this.#lastSnapshot)) return;
-    Services.undoRedoLogService.getToolStrokes()?.rememberToolAction(snapshot, this.#lastSnapshot);
-    this.#lastSnapshot = [...snapshot];
+    if (JSON.stringify(snapshot) === JSON.stringify(this.lastSnapshot)) return;
+    Services.undoRedoLogService.getToolStrokes()?.rememberToolAction(snapshot, this.lastSnapshot);
+    this.lastSnapshot = [...snapshot];
   }
 
   #resetToDefault(tool: Tool): void {
@@ -202,11 +218,11 @@ class ShapeTool implements ToolImplementation {
       return;
     }
     for (const [name, value] of Object.entries(creation().getParameterDefault()[tool.id])) {
-      this.#setQuietly(tool, name, value);
+      this.setQuietly(tool, name, value);
     }
-    void this.#refresh(tool);
-    this.#updateFields(tool);
-    this.#rememberStroke(tool);
+    void this.refresh(tool);
+    this.updateFields(tool);
+    this.rememberStroke(tool);
   }
 
   /** The axes have changed places: what was typed for one would count for another. */
@@ -214,9 +230,9 @@ class ShapeTool implements ToolImplementation {
     for (const defaults of Object.values(creation().getParameterDefault())) {
       for (const name of PLACEMENT) Object.assign(defaults, { [name]: 0 });
     }
-    if (!this.#model) return;
-    this.#model.isXYZ = Services.mainService.getOrientation() === 'XYZ';
-    for (const name of PLACEMENT) this.#model.parameters[name]?.setValue(0);
+    if (!this.model) return;
+    this.model.isXYZ = Services.mainService.getOrientation() === 'XYZ';
+    for (const name of PLACEMENT) this.model.parameters[name]?.setValue(0);
   }
 
   async #close(): Promise<unknown> {
@@ -242,8 +258,8 @@ class ShapeTool implements ToolImplementation {
     }
   }
 
-  #endPanel(): void {
-    this.#model = undefined;
+  protected endPanel(): void {
+    this.model = undefined;
     const { Tutorial } = Services.eventManagerService;
     Tutorial.AvailableParametersChanged.unsubscribe(SUBSCRIBER);
     Tutorial.TutorialActiveStepChanged.unsubscribe(SUBSCRIBER);
@@ -251,12 +267,12 @@ class ShapeTool implements ToolImplementation {
   }
 
   #listHiddenRows(): string[] {
-    const { sizes = [], details = [] } = this.#model ?? {};
+    const { sizes = [], details = [] } = this.model ?? {};
     return [...sizes, ...details].filter(({ isShown }) => !isShown).map(({ name }) => name);
   }
 
   /** A full ring has no ends, and a screw no nut's edges: what the panel says about them means nothing. */
-  #record(tool: Tool): void {
+  protected record(tool: Tool): void {
     const { tutorialRecordService: recorder } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
     const defaults = creation().getParameterDefault()[tool.id];
@@ -264,14 +280,7 @@ class ShapeTool implements ToolImplementation {
     const values = readValues(tool);
     const isFullRing = tool.id === 'torus' && values.arc === FULL_TURN;
     const idle = this.#listHiddenRows().map((name) => [name, defaults[name]]);
-    const started = [
-      tool.id,
-      tool.typeId,
-      tool.getName(),
-      tool.getToolbarName(),
-      tool.tryGetHotKeyName(),
-      'objectCreate',
-    ] as const;
+    const started = describeTool(tool);
     const changes = { ...values, ...(isFullRing ? { fillLeft, fillRight } : {}), ...Object.fromEntries(idle) };
     if (tool.id === 'gearGenerator') recorder.recordGearCreation(...started, changes, defaults, {});
     else recorder.recordToolChanges(...started, changes, defaults);
@@ -280,23 +289,28 @@ class ShapeTool implements ToolImplementation {
   #followTutorial(tool: Tool): void {
     const { Tutorial } = Services.eventManagerService;
     const lock = () => {
-      if (!this.#model) return;
-      lockFieldsForTutorial(this.#model);
-      this.#model.isTutorialPlaying = isTutorialPlaying();
+      if (!this.model) return;
+      lockFieldsForTutorial(this.model);
+      this.model.isTutorialPlaying = isTutorialPlaying();
     };
     Tutorial.AvailableParametersChanged.subscribe(SUBSCRIBER, lock);
     Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, lock);
     Tutorial.SetToolParametersFromAutoPlay.subscribe(SUBSCRIBER, () => {
-      if (!this.#model || !isTutorialPlaying()) return;
+      if (!this.model || !isTutorialPlaying()) return;
       for (const [name, { value, validated }] of Object.entries(player().getAvailableParameters() ?? {})) {
-        if (!validated) this.#setQuietly(tool, name, value);
+        if (!validated) this.setQuietly(tool, name, value);
       }
+      this.updateFields(tool);
       setTimeout(async () => {
-        await this.#refresh(tool);
+        await this.refresh(tool);
         player().validateParameters(readValues(tool));
       }, AUTO_PLAY_PAUSE);
     });
     lock();
+  }
+
+  protected findHeldValue(tool: Tool, name: string): unknown {
+    return creation().getParameterDefault()[tool.id][name];
   }
 
   /** A value that the step doesn't ask for, or has already, goes back to what it should be. */
@@ -304,14 +318,12 @@ class ShapeTool implements ToolImplementation {
     const expected = name ? player().getAvailableParameters()?.[name] : undefined;
     if (!name || (expected && !expected.validated)) {
       player().validateParameters(readValues(tool));
-      if (this.#model) lockFieldsForTutorial(this.#model);
+      if (this.model) lockFieldsForTutorial(this.model);
       return true;
     }
-    const enforced = expected ? expected.value : creation().getParameterDefault()[tool.id][name];
+    const enforced = expected ? expected.value : this.findHeldValue(tool, name);
     if (enforced !== tool.getParameter(name)) {
-      this.#setQuietly(tool, name, enforced);
-      // Once more when the field that is being changed has finished writing.
-      setTimeout(() => this.#setQuietly(tool, name, enforced));
+      this.#enforce(tool, name, enforced);
     }
     return false;
   }

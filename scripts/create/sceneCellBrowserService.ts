@@ -11,6 +11,7 @@ import { GENERATORS } from './generators';
 import type { GeneratorDeclaration } from './generators/generatorDeclaration';
 import { type PrimitiveParameters, readRotation, readValues, type Turn } from './primitiveParameters';
 import type { ShapeDeclaration } from './shapeDeclaration';
+import type { ShownPiece } from './shapePreview';
 import { PLACEMENT } from './shapeSettings';
 import { SHAPES } from './shapes';
 
@@ -19,7 +20,7 @@ export interface PrimitiveCell extends DeclaredPrimitive {
   /** A new object; without parameters, with the shape's usual ones. Without a name, it uses up the next default one. */
   mesh(parameters?: PrimitiveParameters, name?: string): Promise<MeshContract>;
   /** All that a generator makes, in the places that belong together, each named after what it is. */
-  pieces?(parameters: PrimitiveParameters): Promise<SceneObject[]>;
+  pieces?(parameters: PrimitiveParameters): Promise<ShownPiece[]>;
 }
 
 /** The catalogue of shapes, and the copies that are dragged out of the scene. */
@@ -67,9 +68,9 @@ const makeCell = (shape: ShapeDeclaration): PrimitiveCell => ({
 
 const OPACITY_AROUND = 0.3;
 
-async function makePieces(generator: GeneratorDeclaration, parameters: PrimitiveParameters): Promise<SceneObject[]> {
+async function makePieces(generator: GeneratorDeclaration, parameters: PrimitiveParameters): Promise<ShownPiece[]> {
   const pieces = await generator.build(readValues(generator, parameters), readTurn(parameters));
-  return pieces.map(({ type, geometry, isSeeThrough }) => {
+  return pieces.map(({ type, geometry, isSeeThrough, ...parts }) => {
     const { materialService } = Services;
     let object: SceneObject;
     if (geometry instanceof Geometry) {
@@ -78,13 +79,13 @@ async function makePieces(generator: GeneratorDeclaration, parameters: Primitive
     } else object = new Profile(geometry, materialService.prepareShaderMaterialForProfile());
     object.name = type;
     if (isSeeThrough) object.setOpacity(OPACITY_AROUND);
-    return object;
+    return { object, ...parts };
   });
 }
 
 const makeGeneratorCell = (generator: GeneratorDeclaration): PrimitiveCell => ({
-  async mesh(parameters = {}, name) {
-    const [first] = await makePieces(generator, parameters);
+  async mesh(parameters = generator.sample ?? {}, name) {
+    const [{ object: first }] = await makePieces(generator, parameters);
     first.name = name ?? Services.objectInitializationService.getObjectNameByType({ type: first.name });
     return first as MeshContract;
   },

@@ -1,8 +1,10 @@
+import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { checkSolid } from '../../kernel/base/solidCheck';
 import { flipSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
+import { clickPoint } from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -158,4 +160,43 @@ test('each can be dragged onto the floor', async () => {
   await page.mouse.move(650, 520, { steps: 4 });
   await page.mouse.up();
   await expectState({ objects: [SCREW], history: 1 });
+});
+
+test('segments are stacked, picked in the view, removed, and kept as a file', async () => {
+  const readStack = () =>
+    page.evaluate(() => {
+      const { shapeCreationService, toolsAPI } = Corvane.Services;
+      const tool = toolsAPI.Helpers.resolveTool('shapeGenerator');
+      return { amount: shapeCreationService.getSegments().length, current: tool.getParameter('current') };
+    });
+  const expectStack = (amount: number, current: number) => expect.poll(readStack).toEqual({ amount, current });
+  await openPanel('shapeGenerator');
+  await page.click('button[name="addSegment"]');
+  await page.click('button[name="addSegment"]');
+  await expectStack(3, 2);
+  await clickPoint(page, [0, 95, 0]);
+  await expectStack(3, 1);
+  await type('topRadius', '30');
+  await type('bottomRadius', '30');
+  const download = page.waitForEvent('download');
+  await page.click('.panel-advanced summary');
+  await page.fill('input[name="macroName"]', 'Tall vase #2');
+  await page.click('button[name="downloadMacro"]');
+  const file = await download;
+  expect(file.suggestedFilename()).toBe('Tall_vase_2.json');
+  const buffer = await readFile(await file.path());
+
+  await page.mouse.move(700, 800);
+  await page.keyboard.press('Delete');
+  await page.locator('.btn-choice-option', { hasText: 'Yes' }).click();
+  await expectStack(2, 1);
+  await page.keyboard.press('Control+Z');
+  await expectStack(3, 1);
+  await page.click('button[name="clearSegments"]');
+  await page.locator('.btn-choice-option', { hasText: 'Yes' }).click();
+  await expectStack(1, 0);
+  await page.setInputFiles('#stack-macro-file', { name: 'vase.json', mimeType: 'application/json', buffer });
+  await expectStack(3, 2);
+  await apply();
+  await expectState({ objects: [{ name: 'shape_1', volume: 1_052_106, isSolid: true, selected: true }], history: 1 });
 });

@@ -15,11 +15,23 @@ const SIZE = 96;
 const COLOR = 0x2fa9c2;
 const MARGIN = 1.06;
 
+const ROUND = { numberOfEdges: 24, offsetSmoothness: 1, fillTop: true, fillBottom: true };
+const FOOT = { ...ROUND, bottomRadius: 45, topRadius: 70, extrusionHeight: 70 };
+const VASE = {
+  ...FOOT,
+  segments: JSON.stringify([
+    FOOT,
+    { ...ROUND, bottomRadius: 70, topRadius: 30, extrusionHeight: 80 },
+    { ...ROUND, bottomRadius: 30, topRadius: 50, extrusionHeight: 40 },
+  ]),
+};
+
 /** With details that can be told apart at this size. */
 const SAMPLES: Readonly<Record<string, PrimitiveParameters>> = {
   screwGenerator: { radius: 30, pitch: 26, rotations: 4 },
   spiralGenerator: { revolutions: 200, height: 110 },
   gearGenerator: { teethAmount: 14, height: 14 },
+  shapeGenerator: VASE,
 };
 
 const renderer = new WebGLRenderer({ alpha: true, antialias: true, preserveDrawingBuffer: true });

@@ -4,6 +4,7 @@ import type { ToolsAPI } from '../../tools/toolsAPI';
 
 /** Words that find the tool. */
 const TOOLS: Readonly<Record<string, readonly string[]>> = {
+  shapeGenerator: ['vase', 'stack', 'prism', 'segments'],
   screwGenerator: ['bolt', 'nut', 'thread'],
   spiralGenerator: ['spring', 'helix', 'coil'],
   gearGenerator: ['cog', 'rack', 'pinion', 'teeth'],
@@ -19,7 +20,7 @@ export function declareTools({ Helpers, SelectionFilters }: ToolsAPI, { primitiv
       .enableRegionSelectionClearingOnActivation(true)
       .blockDND()
       .ignoreSelectionClearing()
-      .implementWith('primitivesCreationToolService')
+      .implementWith(id === 'shapeGenerator' ? 'shapeCreationService' : 'primitivesCreationToolService')
       .setUITemplate(uiTemplate, true)
       .assignToolbarName('3D Shapes')
       .declareAliases(...aliases);

@@ -1,7 +1,7 @@
 import type { Geometry } from '../../../kernel/geometry/geometry';
 import type { ProfileGeometry } from '../../../kernel/geometry/profileGeometry';
 import type { PrimitiveSetting } from '../../tools/predefinedToolsProvider';
-import type { ShapeReader, Turn } from '../primitiveParameters';
+import type { PrimitiveParameters, ShapeReader, Turn } from '../primitiveParameters';
 
 /** One object of those that a generator makes together; they stand as their geometries do. */
 export interface Piece {
@@ -10,6 +10,9 @@ export interface Piece {
   readonly geometry: Geometry | ProfileGeometry;
   /** Shown so that one sees what is inside. */
   readonly isSeeThrough?: boolean;
+  /** The surfaces of which it consists, three corners after each other: one of them can be lit, all can be clicked. */
+  readonly parts?: readonly Float32Array[];
+  readonly litPart?: number;
 }
 
 /** How a value is shown in the panel. */
@@ -26,6 +29,8 @@ export interface RowLook {
 export interface GeneratorDeclaration {
   readonly settings: readonly PrimitiveSetting[];
   readonly rows: readonly RowLook[];
+  /** What is dragged into the scene, where that is not the usual one. */
+  readonly sample?: PrimitiveParameters;
   build(values: ShapeReader, turn: Turn): Promise<readonly Piece[]>;
   /** The key of the warning when these values make nothing that can be kept. */
   findFault?(values: ShapeReader): string | undefined;

@@ -40,6 +40,9 @@ const LIT_LABEL = 'asked-by-tutorial';
 const player = () => Services.tutorialModeService;
 const recorder = () => Services.tutorialRecordService;
 
+const light = (at: number, isLit: boolean) =>
+  document.getElementById(`measurementsLabel${at + 1}input`)?.classList.toggle(LIT_LABEL, isLit);
+
 /** While a tutorial plays, only the field that its step wants filled can be typed into. */
 function lockLabels(): void {
   const { measurementLabelsService: labels } = Services;
@@ -47,7 +50,7 @@ function lockLabels(): void {
     const isAsked = isTutorialPlaying() && !!label && player().canMeasureLabelBeUsed(label.getLabelId());
     if (isAsked && !label?.isEnabled()) label?.enable();
     if (isAsked) label?.focus();
-    document.getElementById(`measurementsLabel${at + 1}input`)?.classList.toggle(LIT_LABEL, isAsked);
+    light(at, isAsked);
   }
 }
 
@@ -166,12 +169,12 @@ Services.addFactory('measurementsToolService', (): MeasurementsToolService => {
       if (key === 'return') Services.measurementsService.pressEnterHandler();
     },
     follow(subscriber) {
-      const { TutorialActiveStepChanged, TutorialPlayingStatusChanged } = Services.eventManagerService.Tutorial;
-      const events = [TutorialActiveStepChanged, TutorialPlayingStatusChanged];
-      for (const event of events) event.subscribe(subscriber, lockLabels);
+      const { TutorialActiveStepChanged } = Services.eventManagerService.Tutorial;
+      TutorialActiveStepChanged.subscribe(subscriber, lockLabels);
       lockLabels();
       return () => {
-        for (const event of events) event.unsubscribe(subscriber);
+        TutorialActiveStepChanged.unsubscribe(subscriber);
+        for (const at of [0, 1]) light(at, false);
       };
     },
   });

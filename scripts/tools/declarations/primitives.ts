@@ -8,6 +8,8 @@ export function declareSetting(tool: Tool, setting: PrimitiveSetting): void {
     tool.declareNumberParameter(name, Number(defaultValue), min, max, isUnit, gridSizeFactor, gridSizeMinFactor);
   } else if (setting.type === 'boolean') {
     tool.declareBooleanParameter(name, defaultValue, keepDefaultValue);
+  } else if (setting.type === 'string') {
+    tool.declareStringParameter(name, String(defaultValue));
   } else if (setting.type === 'choice') {
     tool.declareChoiceParameter(name, defaultValue, ...(setting.options ?? []));
   }
