@@ -186,14 +186,15 @@ test('segments are stacked, picked in the view, removed, and kept as a file', as
   expect(file.suggestedFilename()).toBe('Tall_vase_2.json');
   const buffer = await readFile(await file.path());
 
-  await page.mouse.move(700, 800);
+  // The keys belong to the view again once it was clicked.
+  await clickPoint(page, [0, 95, 0]);
   await page.keyboard.press('Delete');
-  await page.locator('.btn-choice-option', { hasText: 'Yes' }).click();
+  await page.locator('.btn-choice-option:focus').click();
   await expectStack(2, 1);
   await page.keyboard.press('Control+Z');
   await expectStack(3, 1);
   await page.click('button[name="clearSegments"]');
-  await page.locator('.btn-choice-option', { hasText: 'Yes' }).click();
+  await page.locator('.btn-choice-option:focus').click();
   await expectStack(1, 0);
   await page.setInputFiles('#stack-macro-file', { name: 'vase.json', mimeType: 'application/json', buffer });
   await expectStack(3, 2);
