@@ -146,8 +146,17 @@ export class SketchDrawing extends Drawing {
     this.listener.strokeCompleted();
   }
 
+  /** What was ended stays so, whatever else is undone. */
+  override pressEscape(): void {
+    super.pressEscape();
+    const { geometry } = this.getActiveProfile();
+    geometry._prevPoint = geometry._lastPoint = geometry._lastSymmetricalPoint = null;
+    this.listener.strokeDropped?.();
+  }
+
   /** After an undo or redo, the stroke goes on from the vertices at the places where it stood. */
   updatePrevDataFromGeometry(): void {
+    super.pressEscape();
     const { geometry } = this.getActiveProfile();
     const mode = geometry._lastMode && this._modeMap[geometry._lastMode];
     if (!(mode instanceof PathMode)) return;

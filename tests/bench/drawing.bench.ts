@@ -1,8 +1,12 @@
 import { Vector3 } from 'three';
 import { bench, describe } from 'vitest';
+import { BUILT_IN_FONTS } from '../../kernel/drawing/builtInFonts';
+import { DrawingFonts } from '../../kernel/drawing/drawingFonts';
+import { parseTypeface } from '../../kernel/drawing/typeface';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { toPathPoint } from '../../kernel/profile/paths';
 import { appendEdge, appendVertex } from '../../kernel/profile/profileBuilder';
+import { makeTypeface } from '../../tools/fonts/typefaces';
 import { makeSoupMesh } from '../kernel/meshes';
 import { startSketch } from '../kernel/sketching';
 import { makeTriangleSoup } from './models';
@@ -22,6 +26,44 @@ describe('drawing over a mesh of 900 thousand triangles', async () => {
       move(x % 10, 5);
     },
     { ...FEW, iterations: 100 },
+  );
+});
+
+describe('20 letters', async () => {
+  const [font] = BUILT_IN_FONTS;
+  DrawingFonts.addCustomFont('bench', 'Bench', parseTypeface(JSON.stringify(await makeTypeface(process.cwd(), font))));
+  const mesh: Mesh = await makeSoupMesh(makeTriangleSoup(900_000));
+  mesh.scale.setScalar(10);
+  mesh.updateMatrixWorld(true);
+  const writeText = (isOnObject: boolean) => {
+    const sketch = startSketch('textDrawing', { text: 'Twenty letters, more', smoothness: 3, textAlign: 'bottom' });
+    sketch.drawing._font = 'bench';
+    if (isOnObject) {
+      sketch.show(mesh);
+      sketch.drawing.setDrawOnObject(true);
+    }
+    return sketch;
+  };
+  const { click, move } = writeText(false);
+  click([-100, 0]);
+  let x = 50;
+  bench(
+    'shown under the moving pointer',
+    () => {
+      x += 0.5;
+      move(x, 5);
+    },
+    { ...FEW, iterations: 50 },
+  );
+  bench(
+    'wrapped onto a mesh of 900 thousand triangles',
+    async () => {
+      const sketch = writeText(true);
+      sketch.click([-60, 0], [60, 10]);
+      while (!sketch.told.some((line) => line !== 'started')) await new Promise((resolve) => setTimeout(resolve));
+      if (sketch.points().length < 200) throw new Error(`Nothing was wrapped: ${sketch.told}`);
+    },
+    { ...FEW, iterations: 2 },
   );
 });
 

@@ -130,3 +130,31 @@ test('another way of picking pauses the sketch and shows what was hidden', async
   expect(await countVisible()).toBe(2);
   expect(await page.locator('.measurement-label:visible').count()).toBe(0);
 });
+
+test('planes are copied, and slide to what is clicked', async () => {
+  const { page } = editor;
+  await setScene(page, {});
+  await openSketch(page);
+  await openSketchSection(page, 'planes');
+  const planes = page.locator('.drawing-plane');
+  const readNames = () =>
+    planes.locator('.plane-name').evaluateAll((boxes: HTMLInputElement[]) => boxes.map((box) => box.value));
+  const toggle = async (name: string) => {
+    await page.click('.drawing-planes .select-toggle');
+    await page.locator('.select-row:visible').filter({ hasText: name }).click();
+    await page.click('.drawing-planes .select-toggle');
+  };
+  for (const copy of ['B/F_1', 'B/F_2']) {
+    await toggle('Back / Front');
+    await planes.first().locator('[name="savePlane"]').click();
+    await expect.poll(readNames).toContain(copy);
+    await planes.first().locator('[name="removePlane"]').click();
+    await expect.poll(readNames).toEqual(['Bottom / Top']);
+  }
+  await planes.locator('[name="magnet"]').click();
+  await draw(page, [48, 100, 48]);
+  await expect.poll(() => planes.locator('[data-setting="offset"] .numeric-box input').inputValue()).toMatch(/^100/);
+  await draw(page, [-150, 100, 0], [-150, 100, 100]);
+  const [{ points }] = await readSketches(page);
+  expect(points.map(([, height]) => height)).toEqual([100, 100]);
+});

@@ -180,7 +180,6 @@ export class SketchEngine {
   /** The vertices have been replaced: the stroke goes on from the new ones. */
   continueAfterUndo(): void {
     this.#recording = undefined;
-    this.drawing?.pressEscape();
     this.drawing?.updatePrevDataFromGeometry();
     this.updateTargets();
   }
@@ -192,6 +191,7 @@ export class SketchEngine {
     const listener = {
       strokeStarted: () => this.#beginStroke(),
       strokeCompleted: () => this.#completeStroke(),
+      strokeDropped: () => Services.undoRedoService.setCancelToolPreviewOnUndo(false),
       strokeFailed: (error: unknown, isTold?: boolean) => this.#takeBack(error, isTold),
       optionBlockedByTutorial: () => warn('messages/tutorials/optionBlockedByTutorial'),
       snappedToComplexObject: () => warn('messages/snappedToComplexObject'),

@@ -87,20 +87,21 @@ export class SketchTutorial {
     if (!this.#follower.check()) return;
     const { tutorialRecordService: recorder } = Services;
     const values = this.#read();
-    const isNew = JSON.stringify(values) !== JSON.stringify(this.#recorded);
-    if (isNew && recorder.getTutorialRecordingStatus()) {
+    if (recorder.getTutorialRecordingStatus()) {
       const snapshot = recorder.getUndoRedoData(true, true);
+      const countSteps = () => recorder.getActiveTutorial()?.getStepAmount();
+      const steps = countSteps();
       recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, values, this.#recorded, LABELS);
-      this.#makeUndoable(snapshot);
+      if (countSteps() !== steps) this.#makeUndoable(snapshot);
     }
     this.#recorded = values;
+    this.#state = readSketchState(this.sketch);
   }
 
   /** Outside a recording the history knows no settings. Within one, an undo has to take back the step with its change. */
   #makeUndoable(snapshot: TutorialSnapshot): void {
     const { parameters, settings, surface, font } = this.#state;
-    this.#state = readSketchState(this.sketch);
-    const before = { ...this.#state, parameters, settings, surface, font };
+    const before = { ...readSketchState(this.sketch), parameters, settings, surface, font };
     Services.undoRedoLogService
       .beginActionForUndo('drawing')
       .captureCurrentSelection()
