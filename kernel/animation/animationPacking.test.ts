@@ -1,5 +1,6 @@
-import { Color, Matrix4, Vector3 } from 'three';
+import { Color, Matrix4 } from 'three';
 import { expect, test } from 'vitest';
+import { region, settings, v } from '../../tests/kernel/recordedMove';
 import { ProfileVertex } from '../geometry/profileElements';
 import { ProfileGeometry } from '../geometry/profileGeometry';
 import {
@@ -9,40 +10,6 @@ import {
   unpackAnimationData,
   unpackAnimationGeometryData,
 } from './animationPacking';
-import type { TransformationSettings } from './animationRecords';
-
-const v = (start: number) => new Vector3(start, start + 0.5, start + 1);
-
-const settings: TransformationSettings = {
-  manualGizmo: false,
-  manualDirection: true,
-  axisHeight: 3.25,
-  symmetry: true,
-  proportion: false,
-  direction: 'x',
-  localTransformation: true,
-  individualTransformation: false,
-  size: v(1),
-  center: v(4),
-  min: v(7),
-  max: v(10),
-  origin: v(13),
-  offset: v(16),
-  pivot: v(19),
-  xAxis: v(22),
-  yAxis: v(25),
-  zAxis: v(28),
-};
-
-const region = {
-  _verticesToTransform: [1, 0],
-  _min: v(31),
-  _max: v(34),
-  _center: v(37),
-  _normal: v(40),
-  _size: v(43),
-  _localSize: v(46),
-};
 
 function record(name: string): ProfileGeometry {
   const geometry = new ProfileGeometry();

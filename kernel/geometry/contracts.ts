@@ -9,6 +9,7 @@ import type {
   Mesh as ThreeMesh,
   Vector3,
 } from 'three';
+import type { RecordedRegion, TransformationSettings } from '../animation/animationRecords';
 import type { RenderingMode } from '../base/constants';
 import type { CancelableProcess } from '../base/hooks';
 import type { LongOperation } from '../base/slices';
@@ -104,9 +105,27 @@ interface AnyGeometry extends BufferGeometry {
   removeAnimations(): void;
   getRegisteredAnimations(): AnimationRecord[];
   storeGeometryDataForAnimation(matrix: Matrix4, material: unknown): void;
-  registerTransformationDataForAnimation(...values: unknown[]): void;
+  registerTransformationDataForAnimation(
+    mode: string,
+    delta: PlainPoint,
+    settings: TransformationSettings,
+    name: string,
+    selectionMode: string,
+    region: RecordedRegion,
+    startTime?: number,
+    endTime?: number,
+    tween?: string,
+  ): void;
   registerChangeColorDataForAnimation(...values: unknown[]): void;
-  registerMorphTargetDataForAnimation(...values: unknown[]): void;
+  registerMorphTargetDataForAnimation(
+    previous: ArrayLike<number>,
+    positions: ArrayLike<number>,
+    name: string,
+    suffix: string,
+    startTime?: number,
+    endTime?: number,
+    tween?: string,
+  ): void;
   setStoredGeometryDataForAnimations(...values: unknown[]): void;
 }
 

@@ -1,12 +1,16 @@
 import type { Vector3 } from 'three';
+import type {
+  RecordedRegion,
+  TransformationSettings as RecordedSettings,
+} from '../../kernel/animation/animationRecords';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { TransformationSettings } from './transformationSettings';
 
 /** What a recorded animation needs to play a change again: how gizmo and selection stood before it. */
 export interface AnimationSnapshots {
-  transformation: object;
-  region: object;
+  transformation: RecordedSettings;
+  region: RecordedRegion;
 }
 
 /** Undefined while no animation is recorded. */

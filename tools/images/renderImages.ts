@@ -16,6 +16,7 @@ const PICTURES: [file: string, drawing: string, width: number, height: number][]
   ['saved.png', source('saved'), 32, 32],
   ['offline.png', source('offline'), 32, 32],
   ['cube-placeholder.png', source('cube-placeholder'), 256, 256],
+  ['gif-icon.png', source('gif-icon'), 64, 64],
   ['browsers/google.png', source('chrome-tile'), 180, 64],
   ['browsers/Firefox_Horizontal.png', source('firefox-tile'), 180, 64],
 ];

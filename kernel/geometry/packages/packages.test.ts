@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { Color, Matrix4, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { region, settings } from '../../../tests/kernel/recordedMove';
 import { polygonsAndGroupsOf } from '../layout';
 import '../../threekv';
 import { connectKernel } from '../../base/hooks';
@@ -151,9 +152,8 @@ test('a mesh comes back from its file as it was', async () => {
   const dimension = mesh.createAndAddDimension('length', [0, 1], 0, 'mm', '#d97706', '#d97706', '#d97706', '#d97706');
   dimension._customNameUsed = true;
   dimension.setName('width, left');
-  const still = { size: new Vector3(1, 1, 1), _verticesToTransform: [1, 2], _min: new Vector3() };
   geometry.storeGeometryDataForAnimation(new Matrix4(), mesh.material);
-  geometry.registerTransformationDataForAnimation('move', new Vector3(1, 0, 0), still, mesh.name, 'object', still);
+  geometry.registerTransformationDataForAnimation('move', new Vector3(1, 0, 0), settings, mesh.name, 'object', region);
   geometry.registerChangeColorDataForAnimation(mesh.name, { colors: [], diffuse: new Color(1, 0, 0) }, new Color(), []);
   geometry.registerMorphTargetDataForAnimation(geometry.getVertices(), geometry.getVertices(), mesh.name, 'sculpting');
 

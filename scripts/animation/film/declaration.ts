@@ -1,4 +1,4 @@
-import type { ToolsAPI } from '../toolsAPI';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
 /** Tools that play and record animations. */
 export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
@@ -14,7 +14,7 @@ export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
     .implementWith('animationToolService')
     .assignContext('toolkit-complex')
     .assignToolbarName('Animation')
-    .setUITemplate('~currentDeployment/modules/animation/templates/animation.html', false)
+    .assignHotkey('playAnimation')
     .declareAliases('animate', 'movie');
 
   const declareRecorder = (id: string, service: string) =>
@@ -22,6 +22,7 @@ export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
       .allowAnimationRecording()
       .blockWhenTutorialRecording()
       .implementWith(service)
+      .assignHotkey(id)
       .assignToolbarName('Animation');
   declareRecorder('recordAnimation', 'recordAnimationToolService').declareAliases('record');
   declareRecorder('stopRecordingAnimation', 'stopRecordingAnimationToolService').declareAliases('stop');

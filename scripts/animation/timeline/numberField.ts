@@ -1,0 +1,71 @@
+import { trackDrags } from './dragging';
+
+interface NumberFieldOptions {
+  min: number;
+  max?: number;
+  step: number;
+  decimals: number;
+  changed(value: number): void;
+  focused?(): void;
+}
+
+/** A number that is typed, turned with the wheel or dragged: to the right and upwards it grows. */
+export class TimelineNumberField {
+  #value = 0;
+
+  constructor(
+    private readonly input: HTMLInputElement,
+    private readonly options: NumberFieldOptions,
+    signal: AbortSignal,
+  ) {
+    const { step } = options;
+    input.addEventListener(
+      'change',
+      () => {
+        const typed = Number.parseFloat(input.value);
+        this.#take(Number.isFinite(typed) ? typed : this.#value);
+      },
+      { signal },
+    );
+    input.addEventListener(
+      'focus',
+      () => {
+        input.select();
+        options.focused?.();
+      },
+      { signal },
+    );
+    input.addEventListener(
+      'wheel',
+      (event) => {
+        event.preventDefault();
+        this.#take(this.#value + (event.deltaY > 0 ? step : -step));
+      },
+      { signal },
+    );
+    let before = 0;
+    trackDrags(
+      input,
+      {
+        press: () => {
+          before = this.#value;
+        },
+        move: ({ dx, dy }) => this.#take(before + (dx - dy) * step),
+        release: ({ moved }) => moved || input.focus(),
+      },
+      signal,
+    );
+  }
+
+  show(value: number): void {
+    this.#value = value;
+    if (document.activeElement !== this.input) this.input.value = value.toFixed(this.options.decimals);
+  }
+
+  #take(value: number): void {
+    const { min, max = Number.POSITIVE_INFINITY, decimals, changed } = this.options;
+    this.#value = Math.min(max, Math.max(min, value));
+    this.input.value = this.#value.toFixed(decimals);
+    changed(this.#value);
+  }
+}
