@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type {
   DrawingModeId,
   DrawingParameters,
@@ -11,6 +11,7 @@ import type { ParsedFont } from '../../kernel/drawing/typeface';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import type { Profile } from '../../kernel/geometry/profile';
+import type { StepData } from '../../kernel/tutorial/steps';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import { getLabelsTooltips, type LabelsTooltips } from './engine/drawingHost';
@@ -104,6 +105,9 @@ export interface FreehandMembers {
   /** Snaps the point, keeps the outline inside the grid, and moves it there. */
   updateShapePosition(position: Vector3, skipSnap?: boolean): void;
   mouseReleased(): Promise<void>;
+  /** They do the active step of a tutorial for the learner. */
+  invokeMovePointsSelectFromTutorialAutoPlaying(isFreehand: boolean, data: StepData<'updateDrawingSelect'>): void;
+  invokeMovePointsDragFromTutorialAutoPlaying(isFreehand: boolean, data: StepData<'updateDrawingDrag'>): void;
 }
 
 export interface DrawingFontsMembers {
@@ -138,6 +142,10 @@ function drawFreehand(): FreehandMembers {
     convertToFlatShape: (shape, plane, onDone) => drop.convertToFlatShape(shape, plane, onDone),
     updateShapePosition: (position, skipSnap) => drop.updateShapePosition(position, skipSnap),
     mouseReleased: () => drop.mouseReleased(),
+    invokeMovePointsSelectFromTutorialAutoPlaying: (_, { vertices, type }) =>
+      findDrawing()?.update.replaySelection(vertices, type === 'select'),
+    invokeMovePointsDragFromTutorialAutoPlaying: (_, { delta }) =>
+      findDrawing()?.update.replayDrag(new Vector3(delta.x, delta.y, delta.z)),
   };
 }
 

@@ -86,7 +86,7 @@ export class BrushDrawing extends BaseMode {
   }
 
   draw(given: Vector3, isPress: boolean, _snap: SnapKind): void {
-    const point = new Vector3().copy(this.findTypedPoint() ?? given);
+    const point = this.choosePoint(given);
     const place = this.drawing._intersectionPlane.projectPoint(point).clone();
     const last = this.#strokes.at(-1)?.points.at(-1);
     const step = Math.min(this.#width / 2, LONGEST_STEP);

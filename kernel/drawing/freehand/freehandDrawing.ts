@@ -22,6 +22,8 @@ import type { BrushState, ChainPoint, ChainState, DrawingSnapshot } from './snap
 import { UpdateDrawing } from './updateDrawing';
 
 const UP = new Vector3(0, 1, 0);
+const SAME_PLANE = 0.05;
+const SAME_DIRECTION = 1e-4;
 
 const isBrushState = (state: BrushState | ChainState): state is BrushState => 'strokes' in state;
 
@@ -209,6 +211,15 @@ export class FreehandDrawing extends Drawing {
   protected choosePlane({ object }: DrawingHit): void {
     const plane = this.planeOf(object);
     if (plane && !this.#isStrokeOpen) this.#layOn(plane);
+  }
+
+  /** Of the planes that can be drawn on, the one that is meant keeps its axes. */
+  protected override setStrokePlane(point: Vector3, normal: Vector3): void {
+    const plane = this._planesArray.find(
+      (one) => one.distanceToVector(point) < SAME_PLANE && Math.abs(one._normal.dot(normal)) > 1 - SAME_DIRECTION,
+    );
+    if (plane) this.#layOn(plane);
+    else super.setStrokePlane(point, normal);
   }
 
   get #isUpdating(): boolean {

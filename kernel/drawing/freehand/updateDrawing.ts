@@ -20,6 +20,9 @@ export interface PointsTutorial {
   canSelect(id: number): boolean;
   canDeselect(id: number): boolean;
   selected(ids: readonly number[]): void;
+  dragBegan(from: Vector3): void;
+  /** Where the lesson wants the dragged point, when the pointer is there. */
+  findTarget(place: PointerPlace): Vector3 | undefined;
   /** False when the playing tutorial wants the points elsewhere. */
   moved(before: readonly number[], ids: readonly number[], delta: Vector3): boolean;
 }
@@ -145,8 +148,9 @@ export class UpdateDrawing extends BaseMode {
     if (!this.#dragged && !this.#beginDrag()) return;
     const { _planeMesh } = this.drawing._intersectionPlane;
     const [hit] = _planeMesh ? this.drawing.host.intersect(at, [_planeMesh]) : [];
-    if (!hit || !this.#dragged) return;
-    const delta = new Vector3().subVectors(hit.point, this.#dragged.last);
+    const to = this.tutorial?.findTarget(at) ?? hit?.point;
+    if (!to || !this.#dragged) return;
+    const delta = new Vector3().subVectors(to, this.#dragged.last);
     delta.multiplyScalar(STEPS_PER_MILLIMETRE).round().divideScalar(STEPS_PER_MILLIMETRE);
     this.#dragged.last.add(delta);
     this.addToPointsPosition(delta);
@@ -176,6 +180,21 @@ export class UpdateDrawing extends BaseMode {
     this.content.pointsMoved();
     const places = new Set(this._selectedPoints);
     this.#cubes?.follow([...this.#shown.keys()].filter((at) => places.has(this.#shown[at])));
+  }
+
+  /** Does the awaited selection for the learner. */
+  replaySelection(ids: readonly number[], isSelected: boolean): void {
+    if (isSelected) this.#select(ids);
+    else this.#deselect(ids);
+    this.tutorial?.selected(this._selectedPoints);
+  }
+
+  /** Does the awaited drag for the learner. */
+  replayDrag(delta: Vector3): void {
+    this.drawing.beginDrawingStroke();
+    this.addToPointsPosition(delta);
+    this.drawing.finishDrawingStroke();
+    this.tutorial?.moved([], this._selectedPoints, delta);
   }
 
   updateCamera(): void {
@@ -223,6 +242,7 @@ export class UpdateDrawing extends BaseMode {
     if (!isSelected) this.#select([id]);
     const from = this._drawingPoints[id].position.clone();
     this.#dragged = { from, last: from.clone(), before };
+    this.tutorial?.dragBegan(from);
     return true;
   }
 

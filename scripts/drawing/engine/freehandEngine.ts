@@ -182,7 +182,8 @@ export class FreehandEngine {
     };
     const host = createDrawingHost(createDrawingTutorial('basicDrawing'));
     const fields = drawingLabelFields.getFields();
-    return new FreehandDrawing(host, listener, fields, this.#registry.planes, () => cameraService.getCamera());
+    const planes = this.#registry.planes;
+    return new FreehandDrawing(host, listener, fields, planes, () => cameraService.getCamera());
   }
 }
 

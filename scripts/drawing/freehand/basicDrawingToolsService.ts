@@ -1,3 +1,4 @@
+import { DEFAULT_FONT } from '../../../kernel/drawing/builtInFonts';
 import type { DrawingModeId, DrawingParameters } from '../../../kernel/drawing/contracts';
 import type { DrawingSnapshot } from '../../../kernel/drawing/freehand/snapshot';
 import { Services } from '../../core/services';
@@ -8,10 +9,15 @@ import type { Parameter } from '../../tools/parameters/parameter';
 import type { Tool } from '../../tools/tool';
 import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { SaveCallback, ToolImplementation } from '../../tools/toolImplementation';
+import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import type { TutorialSnapshot } from '../../tutorials/record/snapshots';
 import type { FinishedDrawing } from '../engine/freehandEngine';
 import { ToolSurroundings } from '../toolSurroundings';
 import { FreehandPanel } from './freehandPanel';
 import { HeldFreehandSettings } from './freehandSettings';
+import { type FreehandState, readFreehandState, restoreFreehandState } from './freehandState';
+import { FreehandTutorial, recordActivation } from './freehandTutorial';
+import { pointsTutorial } from './pointsTutorial';
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -39,12 +45,20 @@ export class FreehandTool implements ToolImplementation {
   lastActivatedTool = 'brushDrawing';
   lastActivatedMode: FreehandMode = 'Draw';
   panel: FreehandPanel | undefined;
+  #tutorial: FreehandTutorial | undefined;
+  /** The tool changes for a change of mode, or for an undo: that is no step of a lesson. */
+  #isSwitchingMode = false;
+  /** The recording as it was before the drawing. */
+  #recordingAtStart: TutorialSnapshot | undefined;
   #isDrawingOpen = false;
   /** What the next tool begins with. */
   #eraseRequested = false;
 
   constructor() {
-    this.settings.onChange = () => this.settingsChanged();
+    this.settings.onChange = () => {
+      this.applySettings();
+      this.#tutorial?.changed();
+    };
   }
 
   isActive = (): boolean => Services.toolsAPI.BasicDrawing.isActive();
@@ -54,15 +68,23 @@ export class FreehandTool implements ToolImplementation {
     this.#eraseRequested = isOn;
   }
 
-  /** The Freehand button. */
+  /** The Freehand button. Lessons begin with the brush. */
   toggleLastUsedMode(source?: string): Promise<unknown> {
-    return Services.toolsAPI.BasicDrawing.toggle(this.lastActivatedTool, source);
+    const id = isTutorialPlaying() ? 'brushDrawing' : this.lastActivatedTool;
+    return Services.toolsAPI.BasicDrawing.toggle(id, source);
   }
 
   async activate(tool: Tool): Promise<Tool> {
     const { freehandEngine, patternStore, eventManagerService: events } = Services;
     await patternStore.init();
-    if (!this.#isDrawingOpen) this.#open(tool);
+    const isFirst = !this.#isDrawingOpen;
+    if (isFirst) {
+      // Lessons begin alike for everybody.
+      const { toolsAPI } = Services;
+      if (isTutorialAtWork())
+        for (const one of toolsAPI.BasicDrawing.getTools()) void toolsAPI.resetToolParameters(one);
+      this.#open(tool);
+    }
     if (tool.id === MOVE_POINTS) this.lastActivatedMode = 'Move Points';
     else {
       this.lastActivatedTool = tool.id;
@@ -73,47 +95,69 @@ export class FreehandTool implements ToolImplementation {
     freehandEngine.setParameters(this.#parametersOf(tool));
     freehandEngine.activateMode(tool.id as DrawingModeId);
     events.setCameraButtonsVisibility(false);
+    if (!this.#isSwitchingMode) recordActivation(tool, isFirst);
     return tool;
   }
 
   createUIModel(tool: Tool): FreehandPanel {
-    this.panel?.close();
+    this.#closePanel();
     this.panel = new FreehandPanel(this, tool);
     const follow = (changed: Tool, parameter: Parameter, name: string) =>
       this.parametersUpdated(changed, parameter, name);
     Services.toolsAPI.prepareToolParametersForUI(tool, this.panel, follow, follow);
     this.panel.completeFields();
+    this.#tutorial = new FreehandTutorial(this, this.panel, tool);
     return this.panel;
   }
 
   parametersUpdated(tool: Tool, _parameter?: Parameter, _name?: string): void {
     if (tool.isActive()) Services.freehandEngine.setParameters(this.#parametersOf(tool));
+    this.#tutorial?.changed();
   }
 
-  settingsChanged(): void {
+  applySettings(): void {
     Services.freehandEngine.applySettings(this.settings.collect());
     this.panel?.refresh();
   }
 
-  /** Draw and Erase are ways of the same tool; points have a tool of their own. */
+  /** The user's wish; a playing tutorial may want something else. */
   async setMode(mode: FreehandMode): Promise<void> {
-    const { toolsAPI, freehandEngine } = Services;
-    if (mode === this.lastActivatedMode) return;
-    if (mode === 'Move Points' && !freehandEngine.drawing?.isAnythingDrawn) {
+    const { tutorialModeService: player, tutorialRecordService: recorder, toolsAPI } = Services;
+    const previous = this.lastActivatedMode;
+    const expected = isTutorialPlaying()
+      ? (player.getAvailableParameters()?.['mode'] ?? { validated: true })
+      : undefined;
+    if (mode === previous || (expected && (expected.validated || expected.value !== mode))) return;
+    if (mode === 'Move Points' && !Services.freehandEngine.drawing?.isAnythingDrawn) {
       warn('tools/drawing/movePoints/noDrawingAlert');
       return;
     }
-    const wasMoving = this.lastActivatedMode === 'Move Points';
-    if (mode === 'Move Points' || wasMoving) {
+    const tool = toolsAPI.activeTool();
+    await this.goTo(this.lastActivatedTool, mode);
+    if (isTutorialPlaying()) player.validateParameters({ mode });
+    else if (tool && recorder.getTutorialRecordingStatus())
+      recorder.recordToolParameterChange(tool.id, tool.getName(), 'objectCreate', { mode }, { mode: previous });
+  }
+
+  /** Draw and Erase are ways of the same tool; points have a tool of their own. */
+  async goTo(toolId: string, mode: FreehandMode): Promise<void> {
+    const { toolsAPI, freehandEngine, tutorialModeService: player } = Services;
+    const tool = toolsAPI.BasicDrawing.resolveTool(mode === 'Move Points' ? MOVE_POINTS : toolId);
+    if (!tool.isActive()) {
       this.#eraseRequested = mode === 'Erase';
-      const tool = toolsAPI.BasicDrawing.resolveTool(wasMoving ? this.lastActivatedTool : MOVE_POINTS);
-      await toolsAPI.BasicDrawing.activate(tool, true, null, false, 'toolUI');
-      return;
+      this.#isSwitchingMode = true;
+      if (isTutorialPlaying()) {
+        toolsAPI.setExpectedByTutorialToolId(tool.id);
+        player.skipNextToolActivationValidation();
+      }
+      await toolsAPI.BasicDrawing.activate(tool, true, null, false, 'toolUI').finally(() => {
+        this.#isSwitchingMode = false;
+      });
+    } else if (mode !== this.lastActivatedMode) {
+      this.lastActivatedMode = mode;
+      tool.setParameter('erase', mode === 'Erase', skipNotification);
+      freehandEngine.setParameters(this.#parametersOf(tool));
     }
-    const tool = toolsAPI.BasicDrawing.resolveTool(this.lastActivatedTool);
-    this.lastActivatedMode = mode;
-    tool.setParameter('erase', mode === 'Erase', skipNotification);
-    freehandEngine.setParameters(this.#parametersOf(tool));
     this.panel?.refresh();
   }
 
@@ -133,11 +177,16 @@ export class FreehandTool implements ToolImplementation {
     }).catch(() => Promise.reject(false));
     this.#close();
     tellResult(result);
+    const { tutorialRecordService: recorder } = Services;
+    if (recorder.getTutorialRecordingStatus())
+      recorder.recordToolFinalization(tool.id, 'Freehand Drawing', 'objectCreate');
     tool.invokeCallback(callback);
   }
 
-  cancelChanges(tool: Tool): Promise<unknown> {
+  async cancelChanges(tool: Tool): Promise<unknown> {
+    const before = this.#recordingAtStart;
     this.#close();
+    if (before) await Services.tutorialRecordService.setFromUndoRedo(before);
     return Services.toolsAPI.saveToolParameters(tool);
   }
 
@@ -149,17 +198,36 @@ export class FreehandTool implements ToolImplementation {
     if (step !== 0 && tool.id === 'brushDrawing' && enableThickness?.value) width.applyDelta(step);
   }
 
-  #replay(data: unknown): void {
-    Services.freehandEngine.applySnapshot(data as DrawingSnapshot);
+  getStoredParameters = (): FreehandState => readFreehandState(this);
+
+  /** While a lesson is recorded, the panel and the lesson go back with the drawing. */
+  async #replay(data: unknown): Promise<void> {
+    const snapshot = data as DrawingSnapshot;
+    Services.freehandEngine.applySnapshot(snapshot);
+    const { tutorialRecordService: recorder } = Services;
+    const tutorialData = snapshot.tutorialData as TutorialSnapshot | null;
+    if (!tutorialData || !recorder.getTutorialRecordingStatus()) return;
+    await recorder.setFromUndoRedo(tutorialData);
+    const state = tutorialData.basicDrawingParameters;
+    if (state) await restoreFreehandState(this, JSON.parse(state) as FreehandState);
+    Services.freehandEngine.applySnapshot(snapshot);
   }
 
   #parametersOf = (tool: Tool): DrawingParameters => tool.getAllParameters() ?? {};
 
   #open(tool: Tool): void {
+    const { freehandEngine, undoRedoLogService, tutorialRecordService: recorder } = Services;
+    const isRecording = recorder.getTutorialRecordingStatus();
+    this.#recordingAtStart = isRecording ? recorder.getUndoRedoData() : undefined;
+    if (isTutorialAtWork()) this.settings.resetSnapping();
     this.surroundings.enter();
     this.settings.refreshUnits();
-    Services.freehandEngine.start(Services.undoRedoLogService.beginToolStrokes(tool), this.settings.collect());
-    Services.drawingService.setFont(true, Services.drawingService.getLastUsedFont(true));
+    freehandEngine.readTutorialData = () =>
+      recorder.getTutorialRecordingStatus() ? recorder.getUndoRedoData(false, false, false, true) : null;
+    freehandEngine.start(undoRedoLogService.beginToolStrokes(tool), this.settings.collect());
+    if (freehandEngine.drawing) freehandEngine.drawing.update.tutorial = pointsTutorial;
+    const { drawingService } = Services;
+    drawingService.setFont(true, isTutorialAtWork() ? DEFAULT_FONT : drawingService.getLastUsedFont(true));
     this.#subscribe();
     this.#isDrawingOpen = true;
   }
@@ -170,13 +238,20 @@ export class FreehandTool implements ToolImplementation {
     this.#unsubscribe();
     this.surroundings.leave();
     objectTransformationsService.setMode('transformation');
-    this.panel?.close();
-    this.panel = undefined;
+    this.#closePanel();
+    this.#recordingAtStart = undefined;
     events.changeDrawingMode(false);
     events.setCameraButtonsVisibility(true);
     undoRedoLogService.discardToolStrokes();
     this.#isDrawingOpen = this.#eraseRequested = false;
     this.settings.resetDrawing();
+  }
+
+  #closePanel(): void {
+    this.#tutorial?.stop();
+    this.panel?.close();
+    this.#tutorial = undefined;
+    this.panel = undefined;
   }
 
   #subscribe(): void {

@@ -3,6 +3,7 @@ import { text } from '../../core/texts';
 import type { PanelField } from '../../tools/parameters/panelModel';
 import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
 import { FontSection } from '../fontSection';
 import { PlaneSection } from '../planeSection';
 import type { FreehandMode, FreehandTool } from './basicDrawingToolsService';
@@ -66,6 +67,8 @@ export class FreehandPanel {
   axes: Choice[] = [];
   section: SectionName = opened;
   isHeightZero = false;
+  isTutorialPlaying = isTutorialPlaying();
+  readonly blockedByTutorialsFeatures: Record<string, boolean> = {};
   readonly isMoving: boolean;
   readonly cornerStyles = listOptions(CORNER_STYLES);
   readonly textAligns = listOptions(ALIGNMENTS);
@@ -122,6 +125,12 @@ export class FreehandPanel {
     this.planes.close();
   }
 
+  open(section: SectionName): void {
+    if (opened === section) return;
+    opened = section;
+    this.refresh();
+  }
+
   /** After a change of tool, mode, section or setting. */
   refresh(): void {
     const { settings, lastActivatedMode, surroundings } = this.#freehand;
@@ -143,10 +152,7 @@ export class FreehandPanel {
       name,
       text: text(key),
       isActive: name === this.section,
-      click: () => {
-        opened = name;
-        this.refresh();
-      },
+      click: () => this.open(name),
     }));
     this.axes = this.#listAxes().map(([name, axis]) => ({
       name,

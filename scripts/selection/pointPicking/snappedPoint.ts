@@ -111,12 +111,16 @@ export function reportTaughtClick({ point, vertexId }: SnappedPoint): void {
 }
 
 /** While a tutorial plays, its cube stands for the point that is asked for; it lights up under the pointer. */
-export function findTaughtPoint(event: PointerLike): SnappedPoint | undefined {
+export const findTaughtPoint = (event: PointerLike): SnappedPoint | undefined =>
+  findTaughtCube(event) && readTaughtPoint();
+
+/** The place of that cube, when the pointer is on it. */
+export function findTaughtCube(event: PointerLike): Vector3 | undefined {
   if (!isTutorialPlaying()) return undefined;
   const { mainService, threejsService, tutorialVisualizationHelperService: marks } = Services;
   const cube = mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
   const isOnCube = cube.parent !== null && threejsService.getIntersects(event, cube, false).length > 0;
   if (isOnCube) marks.highlightCube();
   else marks.cleanCubeHighlight();
-  return isOnCube ? readTaughtPoint() : undefined;
+  return isOnCube ? cube.position.clone() : undefined;
 }
