@@ -115,6 +115,13 @@ async function reachCube(page: Page): Promise<WorldPoint> {
   return cube;
 }
 
+const findDrawnPoint = (page: Page, id: number): Promise<WorldPoint> =>
+  page.evaluate((id) => {
+    const point = Corvane.Services.freehandEngine.drawing?.update._drawingPoints[id];
+    if (!point) throw new Error(`Point ${id} is not drawn.`);
+    return point.position.toArray();
+  }, id);
+
 /** A press soon after the last one is part of a double click and drags nothing. The page's own timer runs behind that. */
 const waitForNextPress = (page: Page) => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
 
@@ -417,6 +424,16 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   },
   unwrappingMouseClickOnProfileDetail: async (page, { profileId, edgeId }) =>
     clickPoint(page, await findOnIsland(page, profileId, { edge: Number(edgeId) })),
+  async updateDrawingSelect(page, { vertices }) {
+    for (const id of vertices) await clickPoint(page, await findDrawnPoint(page, id));
+  },
+  async updateDrawingDrag(page) {
+    const [id] = await page.evaluate(() => Corvane.Services.freehandEngine.drawing?.update._selectedPoints ?? []);
+    const delta = await page.evaluate(() => Corvane.Services.tutorialModeService.getUpdateDrawingDelta()?.toArray());
+    const from = await findDrawnPoint(page, id);
+    await hoverPoint(page, from);
+    await dragTo(page, [from[0] + (delta?.[0] ?? 0), from[1] + (delta?.[1] ?? 0), from[2] + (delta?.[2] ?? 0)]);
+  },
   async typeInMeasureValue(page, { measurementLabelId, value }) {
     if (measurementLabelId.startsWith('drawing')) return typeIntoDrawing(page, measurementLabelId, value);
     const field = page.locator(`#${measurementLabelId.replace('measurementLabel', 'measurementsLabel')}input:enabled`);

@@ -297,6 +297,11 @@ export abstract class Drawing extends HiddenObject3D {
     this.#takeTyped(field, value);
   }
 
+  /** The axes of the plane lie the wrong way round for who looks at it. */
+  get isSeenMirrored(): boolean {
+    return false;
+  }
+
   /** How a tutorial keeps a click there. */
   describeClick(point: Vector3): TaughtClick {
     return { point, planeNormal: this._intersectionPlane._normal, surface: this.surface };

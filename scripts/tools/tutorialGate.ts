@@ -89,3 +89,9 @@ export function lockFieldsForTutorial({ parameters }: { parameters: TutorialFiel
     }));
   }
 }
+
+/** Its button lights up in the panel that it belongs to. */
+export function isToolAwaited(toolId: string): boolean {
+  const { tutorialModeService: player } = Services;
+  return player.isTutorialMode() && player.isToolActivateAvailable(toolId);
+}

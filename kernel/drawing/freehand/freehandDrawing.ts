@@ -4,7 +4,7 @@ import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { simplifyPaths } from '../../profile/clip';
 import type { PathSet } from '../../profile/paths';
 import type { ViewCamera } from '../../scene/viewCamera';
-import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace } from '../contracts';
+import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace, TaughtClick } from '../contracts';
 import { Drawing } from '../drawing';
 import type { LabelFields } from '../drawingLabels';
 import { type DrawingPlane, makeAxesExact } from '../drawingPlane';
@@ -39,6 +39,8 @@ export class FreehandDrawing extends Drawing {
   pattern: FillPattern | undefined;
   /** What a recording was like, kept with each stroke. */
   readTutorialData: () => unknown = () => null;
+  /** The normal of the stroke's plane, to the side of who draws. */
+  readonly #side = new Vector3(0, 1, 0);
   #before: DrawingSnapshot | undefined;
   #isBlocked = false;
 
@@ -208,9 +210,18 @@ export class FreehandDrawing extends Drawing {
     return false;
   }
 
-  protected choosePlane({ object }: DrawingHit): void {
+  override get isSeenMirrored(): boolean {
+    const { _dx, _dy } = this._intersectionPlane;
+    return new Vector3().crossVectors(_dx, _dy).dot(this.#side) > 0;
+  }
+
+  override describeClick(point: Vector3): TaughtClick {
+    return { ...super.describeClick(point), planeNormal: this.#side };
+  }
+
+  protected choosePlane({ object, point }: DrawingHit): void {
     const plane = this.planeOf(object);
-    if (plane && !this.#isStrokeOpen) this.#layOn(plane);
+    if (plane && !this.#isStrokeOpen) this.#layOn(plane, this.host.getViewDirection(point).negate());
   }
 
   /** Of the planes that can be drawn on, the one that is meant keeps its axes. */
@@ -218,7 +229,7 @@ export class FreehandDrawing extends Drawing {
     const plane = this._planesArray.find(
       (one) => one.distanceToVector(point) < SAME_PLANE && Math.abs(one._normal.dot(normal)) > 1 - SAME_DIRECTION,
     );
-    if (plane) this.#layOn(plane);
+    if (plane) this.#layOn(plane, normal);
     else super.setStrokePlane(point, normal);
   }
 
@@ -231,8 +242,9 @@ export class FreehandDrawing extends Drawing {
     return !!this.mode?._lastPoint || !!this.mode?._prevPoint;
   }
 
-  #layOn(plane: IntersectionPlane): void {
+  #layOn(plane: IntersectionPlane, from = this.#side): void {
     this._intersectionPlane.copy(plane);
+    this.#side.copy(plane._normal).multiplyScalar(plane._normal.dot(from) < 0 ? -1 : 1);
     this._intersectionPlane.updatePlaneMesh(this._gridSize);
   }
 

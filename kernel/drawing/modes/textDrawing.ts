@@ -45,7 +45,9 @@ export class TextDrawing extends TwoPointShape {
     const content = parameters.text ?? '';
     const size = (length / Math.max(1, content.length)) * HEIGHT;
     const { smoothness = 1, textAlign } = parameters;
-    const letters = text(content, size, length, smoothness, start, -direction.y, -direction.x, _font, false, textAlign);
+    const isMirrored = this.drawing.isSeenMirrored;
+    const across = isMirrored ? direction.y : -direction.y;
+    const letters = text(content, size, length, smoothness, start, across, -direction.x, _font, isMirrored, textAlign);
     // Letters of joined-up writing overlap.
     this.takeOutlines(uniteGlyphOutlines(letters), plane);
     return true;

@@ -111,8 +111,12 @@ export class FreehandTool implements ToolImplementation {
   }
 
   parametersUpdated(tool: Tool, _parameter?: Parameter, _name?: string): void {
-    if (tool.isActive()) Services.freehandEngine.setParameters(this.#parametersOf(tool));
+    this.applyParameters(tool);
     this.#tutorial?.changed();
+  }
+
+  applyParameters(tool: Tool): void {
+    if (tool.isActive()) Services.freehandEngine.setParameters(this.#parametersOf(tool));
   }
 
   applySettings(): void {

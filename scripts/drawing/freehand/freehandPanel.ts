@@ -3,7 +3,7 @@ import { text } from '../../core/texts';
 import type { PanelField } from '../../tools/parameters/panelModel';
 import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
-import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { isToolAwaited, isTutorialPlaying } from '../../tools/tutorialGate';
 import { FontSection } from '../fontSection';
 import { PlaneSection } from '../planeSection';
 import type { FreehandMode, FreehandTool } from './basicDrawingToolsService';
@@ -21,6 +21,7 @@ interface Choice {
 interface ToolButton extends Choice {
   hoverText: string;
   iconClass: string;
+  isTutorialHighlight: boolean;
 }
 
 const MODES: readonly (readonly [FreehandMode, string])[] = [
@@ -173,6 +174,7 @@ export class FreehandPanel {
       hoverText: hintsManager.getToolHint(tool, 'hover'),
       iconClass: tool.getIconClass(),
       isActive: tool === this.#tool,
+      isTutorialHighlight: isToolAwaited(tool.id),
       click: () => {
         if (!tool.isActive()) this.#freehand.switchTool(tool);
       },

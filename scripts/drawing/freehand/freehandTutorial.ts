@@ -112,18 +112,21 @@ export class FreehandTutorial {
         if (field) Object.assign(field, { value, unitsValue: value });
       } else freehand.settings.write({ [name]: value });
     }
+    freehand.applyParameters(tool);
     freehand.applySettings();
   }
 
   /** Opens the section that holds what is awaited. */
   #mark(expected: ExpectedParameters): void {
     const { panel } = this;
+    if (panel.isTutorialPlaying) Services.drawingService.openAwaitedLabels(true);
     const awaits = (name: string) => expected[name]?.validated === false;
     const flags = panel.blockedByTutorialsFeatures;
     for (const [name, field] of Object.entries({ ...panel.parameters, ...panel.settings })) {
       // Rows of other tools leave empty places behind.
       if (field) Object.assign(field, { disabledByTutorial: flags[name] ?? false });
     }
+    panel.refresh();
     const section = (['precision', 'fill', 'height'] as const).find((name) => SECTIONS[name].names.some(awaits));
     if (section) panel.open(section);
     else if (Object.keys(expected).some((name) => name.startsWith('plane_') && awaits(name))) panel.open('planes');

@@ -4,7 +4,7 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { PanelField } from '../../tools/parameters/panelModel';
 import type { Tool } from '../../tools/tool';
-import { performGated } from '../../tools/tutorialGate';
+import { isToolAwaited, performGated } from '../../tools/tutorialGate';
 import { FontSection } from '../fontSection';
 import { PlaneSection } from '../planeSection';
 import type { DrawingSurfaceMode, SketchTool } from './drawingToolsService';
@@ -50,11 +50,6 @@ const NEW_PROFILE = '-1';
 const NEW_PROFILE_BUTTON = 'createNewProfile';
 
 const opened: Record<DrawingSurfaceMode, SectionName> = { Planes: 'planes', Objects: 'sketch' };
-
-const isAwaited = (toolId: string): boolean => {
-  const { tutorialModeService: player } = Services;
-  return player.isTutorialMode() && player.isToolActivateAvailable(toolId);
-};
 
 /** The panel of the 3D sketch. */
 export class SketchPanel {
@@ -230,7 +225,7 @@ export class SketchPanel {
       iconClass: tool.getIconClass(),
       isActive: tool === this.#tool,
       isEnabled: !isBlocked,
-      isTutorialHighlight: isAwaited(tool.id),
+      isTutorialHighlight: isToolAwaited(tool.id),
       click() {
         if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');
         // A switch that fails tells the user itself.
@@ -252,7 +247,7 @@ export class SketchPanel {
       iconClass: `crv-icon-drawing-arcDrawing${suffix}`,
       isActive: this.#sketch.activeArc === type,
       isEnabled: true,
-      isTutorialHighlight: isAwaited('arcDrawing') && Services.tutorialModeService.getAvailableArcModeId() === type,
+      isTutorialHighlight: isToolAwaited('arcDrawing') && Services.tutorialModeService.getAvailableArcModeId() === type,
       click: () => {
         if (this.#sketch.activeArc !== type) void this.#sketch.enableArcModeByCommand(points, 'toolUI');
       },
