@@ -1,4 +1,13 @@
-import { BoxGeometry, ConeGeometry, ExtrudeGeometry, Path, Shape, SphereGeometry, Vector2 } from 'three';
+import {
+  BoxGeometry,
+  ConeGeometry,
+  CylinderGeometry,
+  ExtrudeGeometry,
+  Path,
+  Shape,
+  SphereGeometry,
+  Vector2,
+} from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeCellCube, makeGeometry, makeSoupMesh, prepare, solidOf } from '../../../tests/kernel/meshes';
 import { randomTilt, seededRandom } from '../../../tests/kernel/solids';
@@ -44,6 +53,8 @@ function pickUpright(geometry: Geometry): PickedElements {
 }
 
 const cube = await makeCellCube(1);
+const box = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
+const cylinder = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 24))).geometry;
 const angle = await makePrism([
   [0, 0],
   [100, 0],
@@ -58,6 +69,8 @@ const oneEdge = { vertices: [corner, next] };
 test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>, number, number, object]>([
   ['every edge of a cube', cube, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['a cube of many cells', await makeCellCube(10), undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
+  ['a cube of triangles, as from a file', box, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
+  ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],
   ['the edges of one side', cube, { polygons: [TOP] }, {}, 981_333, 50, {}],
   ['one corner', cube, { vertices: [corner] }, {}, 999_833, 100, {}],
