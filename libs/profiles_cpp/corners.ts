@@ -35,7 +35,7 @@ function replaceCorners(
     if (sides.a === point) sides.a = to;
     else sides.b = to;
   }
-  network.lines.push(...added);
+  for (const line of added) network.lines.push(line);
   return network.write();
 }
 

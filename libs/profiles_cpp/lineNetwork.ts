@@ -110,33 +110,44 @@ export class LineNetwork {
 
   /** Without lines that have no length, and points that no line uses. */
   write(): LineOutput {
-    const scale = sizeOf(this.places.flat());
-    const pointToNew = new Int32Array(this.places.length).fill(-1);
-    const merged = new Int32Array(this.places.length).map((_, point) => point);
+    let scale = 0;
+    for (const [x, y, z] of this.places) scale = Math.max(scale, Math.abs(x), Math.abs(y), Math.abs(z));
+    const merged = new Int32Array(this.places.length).fill(-1);
     const rootOf = (point: number): number => {
       let root = point;
-      while (merged[root] !== root) root = merged[root];
+      while (merged[root] >= 0) root = merged[root];
       return root;
     };
     for (const { a, b } of this.lines) {
-      if (distance(this.places[a], this.places[b]) < scale * WELD_SHARE) merged[rootOf(b)] = rootOf(a);
+      const [one, other] = [rootOf(a), rootOf(b)];
+      if (one !== other && distance(this.places[a], this.places[b]) < scale * WELD_SHARE) merged[other] = one;
     }
-    const vertices: number[] = [];
-    const map: number[] = [];
-    const numberOf = (point: number) => {
-      const root = rootOf(point);
+    const pointToNew = new Int32Array(this.places.length).fill(-1);
+    const vertices = new Float32Array(this.places.length * 3);
+    const map = new Int32Array(this.places.length);
+    const edges = new Uint32Array(this.lines.length * 2);
+    const edgeMap = new Int32Array(this.lines.length);
+    let [points, lines] = [0, 0];
+    const numberOf = (root: number) => {
       if (pointToNew[root] < 0) {
-        pointToNew[root] = map.push(this.sources[root]) - 1;
-        vertices.push(...this.places[root]);
+        vertices.set(this.places[root], points * 3);
+        map[points] = this.sources[root];
+        pointToNew[root] = points++;
       }
       return pointToNew[root];
     };
-    const kept = this.lines.filter(({ a, b }) => rootOf(a) !== rootOf(b));
+    for (const { a, b, source } of this.lines) {
+      const [one, other] = [rootOf(a), rootOf(b)];
+      if (one === other) continue;
+      edges[lines * 2] = numberOf(one);
+      edges[lines * 2 + 1] = numberOf(other);
+      edgeMap[lines++] = source;
+    }
     return {
-      edges: Uint32Array.from(kept.flatMap(({ a, b }) => [numberOf(a), numberOf(b)])),
-      edgeMap: Int32Array.from(kept, ({ source }) => source),
-      vertices: Float32Array.from(vertices),
-      map: Int32Array.from(map),
+      vertices: vertices.slice(0, points * 3),
+      edges: edges.slice(0, lines * 2),
+      map: map.slice(0, points),
+      edgeMap: edgeMap.slice(0, lines),
     };
   }
 }
