@@ -205,8 +205,11 @@ export class MeshDrawFace implements EditOperation {
     const isBegun = this.#points.length > 0;
     const [hit] = hits.object;
     const mayBeVertex = snapToVertices || !isBegun || hit?.vertexId !== undefined;
-    let vertex = hit && mayBeVertex ? vertexOfHit(this.#mesh, hit, VERTEX_REACH) : NO_ID;
-    if (!hit && mayBeVertex) vertex = hits.vertexPoints?.[0]?.index ?? NO_ID;
+    const [marker] = hits.vertexPoints ?? [];
+    // Beside the border of a hole, the pointer sees a face far behind it.
+    const isMarker = !hit || (marker?.distance ?? Number.POSITIVE_INFINITY) < (hit.distance ?? 0) - VERTEX_REACH;
+    let vertex = NO_ID;
+    if (mayBeVertex) vertex = isMarker ? (marker?.index ?? NO_ID) : vertexOfHit(this.#mesh, hit, VERTEX_REACH);
     if (vertex !== NO_ID)
       return { point: { vertex, place: readVertex(this.#mesh.geometry, vertex) }, levelWith: NO_ID };
     if (!isBegun) return undefined;

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
+import { countUndoSteps, dropFiles, exportAs, listScene, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
+import { fillControl } from '../learnerHands';
 import {
   activeTool,
   applyTool,
@@ -13,6 +14,9 @@ import {
 import { type OpenEditor, openEditor } from '../openEditor';
 import {
   checkSolids,
+  chooseMode,
+  clickPoint,
+  countPicked,
   GRID_CUBE,
   lookFrom,
   type Sketch,
@@ -271,6 +275,34 @@ describe('Add Details', () => {
     await expectSolid({ vertices: 10, closed: true, outward: true, volume: 1_000_000 });
   });
 
+  test('closes the hole of a small cell, clicked either way round', async () => {
+    await startAfresh(page);
+    await setScene(page, GRID_CUBE);
+    await start();
+    await choose('addRemoveMode', 'remove');
+    await flipSetting(page, 'keepObjectManifold');
+    await choose('removeMode', 'face');
+    await clickAt([5, 100, 5]);
+    await expectSolid({ faces: 599, closed: false });
+    await choose('addRemoveMode', 'add');
+    await choose('edgeVertexMode', 'face');
+    const rim: WorldPoint[] = [
+      [0, 100, 0],
+      [10, 100, 0],
+      [10, 100, 10],
+      [0, 100, 10],
+    ];
+    for (const way of [rim, rim.toReversed()]) {
+      for (const corner of way) await clickAt(corner);
+      await expectSolid({ vertices: 602, faces: 600, closed: true, outward: true, volume: 1_000_000 });
+      await undo(page);
+      await expectSolid({ faces: 599 });
+    }
+    const crossing: WorldPoint[] = [rim[0], [20, 100, 20], [20, 100, 0], rim[3]];
+    for (const corner of crossing) await clickAt(corner);
+    await waitForNotice(page, 'This Face cannot be draw');
+  });
+
   test('takes a corner from a guide line, at a typed length', async () => {
     await start();
     await choose('edgeVertexMode', 'face');
@@ -282,6 +314,133 @@ describe('Add Details', () => {
     await clickAt([50, 100, 50]);
     await expectSolid({ vertices: 9, faces: 7, closed: false });
     expect((await readVertices())[0]).toEqual([90, 100, -50].map((value) => expect.closeTo(value, 3)));
+  });
+
+  test('gives a cube a roof, which an export and a saved project keep', async () => {
+    await page.reload();
+    await page.click('.projects-panel .create-project:visible');
+    await page.fill('#new-project-name', 'House');
+    await page.click('.new-project-form [type=submit]');
+    await page.waitForSelector('.projects-panel', { state: 'hidden' });
+    await waitUntilFree(page);
+    await setScene(page, {});
+    await lookFrom(page, [150, 350, 300]);
+    await start();
+    await choose('edgeMode', 'draw');
+    await clickAt([0, 100, 49]);
+    await clickAt([0, 100, -49]);
+    await expectSolid({ vertices: 10 });
+    await applyTool(page);
+    await chooseMode(page, 'edge');
+    await clickPoint(page, [0, 100, 10]);
+    await expect.poll(() => countPicked(page)).toEqual({ edges: 1 });
+    await page.click('[data-group-id="transformationMove"] .tool-button');
+    await page.click('[name="moveBy"]:visible');
+    await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="y"]:visible'), 40);
+    await expectSolid({ closed: true, outward: true, volume: 1_200_000 });
+    await chooseMode(page, 'object');
+    const house = await checkSolids(page);
+    const [{ content }] = await exportAs(page, 'stlb');
+
+    await page.evaluate(() => Corvane.Services.defaultStorageService.initiateManualSaving());
+    await page.reload();
+    await page.click('.projects-panel .project-open');
+    await expect.poll(() => checkSolids(page)).toEqual(house);
+    await waitUntilFree(page);
+    await dropFiles(page, { name: 'Roof.stl', content });
+    await expect
+      .poll(() => listScene(page))
+      .toMatchObject([{}, { isClosed: true, volume: expect.closeTo(1_200_000, -1) }]);
+  });
+
+  test('leaves pictures, colours and parts where they are, and gives them back', async () => {
+    await page.evaluate(async () => {
+      const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+      if (!(mesh instanceof THREEkv.Mesh)) throw new Error('No solid.');
+      const { geometry } = mesh;
+      const slots = [0, 1, 2];
+      const repeat = <Values extends Float32Array | Uint8Array>(values: Values) => slots.flatMap(() => [...values]);
+      const colors = Float32Array.from(repeat(mesh.getMaterialColors()));
+      for (const slot of slots) colors.set([Number(slot === 0), Number(slot === 1), Number(slot === 2)], slot * 9);
+      mesh.setMaterialMaps(Uint8Array.from(repeat(mesh.getMaterialMaps())));
+      mesh.setMaterialParameters(Float32Array.from(repeat(mesh.getMaterialParameters())));
+      mesh.setMaterialColors(colors);
+      geometry.setFaceTextures(Uint8Array.from([0, 1, 1, 2, 2, 2]));
+      geometry.setFaceTexturesUsed(true);
+      geometry.setFaceUVs(Float32Array.from({ length: 48 }, (_, at) => at / 50));
+      geometry.setFaceUVsUsed(true);
+      geometry.setFacePolygonsAndGroups(Uint32Array.from([0, 0, 1, 0, 2, 0, 3, 1, 4, 1, 5, 1]));
+      geometry._groupObject.unpack('0,-1,-1,cube+1,0,0,lid+2,0,1,box+');
+      geometry._groupIndex = 1;
+      await THREEkv.GeometryUtils.extractFromVerticesAndFaces(geometry);
+      geometry.allocateArrays();
+      geometry.initFaceRings();
+      geometry.computeFaceNormals();
+      await geometry.populateEdges();
+      Corvane.Services.materialService.populateMaterialsFromMaterialData(mesh);
+    });
+    /** Where each colour and each part lies, and the picture. */
+    const readLook = () =>
+      page.evaluate(() => {
+        const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+        if (!(mesh instanceof THREEkv.Mesh)) throw new Error('No solid.');
+        const { geometry } = mesh;
+        const sides = Array.from({ length: geometry.getFaceAmount() }, (_, face) => {
+          const normal = [...geometry.getFaceNormals().subarray(face * 3, face * 3 + 3)].map(Math.round);
+          const slot = geometry.getFaceTextures()?.[face] ?? 0;
+          const group = geometry.getFacePolygonsAndGroups()?.[face * 2 + 1];
+          const part = geometry._groupObject.getAllLeaves().find(({ _groupId }) => _groupId === group)?._name;
+          return `${normal.map((value) => value || 0)}: ${[...mesh.getMaterialColors().subarray(slot * 9, slot * 9 + 3)]} ${part}`;
+        });
+        return { sides: [...new Set(sides)].sort(), uvs: [...(geometry.getFaceUVs() ?? [])] };
+      });
+    const before = await readLook();
+    expect(new Set(before.sides.map((side) => side.split(': ')[1])).size).toBeGreaterThan(2);
+    await start();
+    await flipSetting(page, 'ringFinding');
+    await dragEdge(25);
+    await expectSolid({ vertices: 16 });
+    await type(30);
+    await expect.poll(async () => (await readVertices()).some(([, , z]) => Math.abs(z - 20) < 0.01)).toBe(true);
+    await choose('edgeVertexMode', 'vertex');
+    await clickAt([30, 100, 0]);
+    await expectSolid({ vertices: 17 });
+    expect((await readLook()).sides).toEqual(before.sides);
+    for (const _ of [1, 2, 3]) await undo(page);
+    await expect.poll(readLook).toEqual(before);
+
+    await choose('addRemoveMode', 'remove');
+    await flipSetting(page, 'keepObjectManifold');
+    await choose('removeMode', 'face');
+    const [red] = before.sides.filter((side) => side.includes(': 1,0,0'));
+    const way = red.split(':')[0].split(',').map(Number);
+    await lookFrom(page, [way[0] * 400 + 20, 50 + way[1] * 400, way[2] * 400 + 30]);
+    await clickAt([way[0] * 50, 50 + way[1] * 50, way[2] * 50]);
+    await expectSolid({ faces: 5 });
+    expect((await readLook()).sides).toEqual(before.sides.filter((side) => side !== red));
+    await undo(page);
+    await expect.poll(readLook).toEqual(before);
+  });
+
+  test('after a failure the object is as before, and the next stroke works', async () => {
+    await start();
+    await flipSetting(page, 'offset');
+    await page.evaluate(() => {
+      const strokes = Corvane.Services.undoRedoLogService.getToolStrokes();
+      if (!strokes) throw new Error('No strokes.');
+      strokes.rememberToolAction = () => {
+        Reflect.deleteProperty(strokes, 'rememberToolAction');
+        throw new Error('The stroke fails at its very end.');
+      };
+    });
+    await dragEdge(25);
+    await waitForNotice(page, 'The details could not be changed');
+    await waitUntilFree(page);
+    expect(await page.locator('.modal:visible').count()).toBe(0);
+    await expectSolid({ vertices: 8, faces: 6 });
+    editor.consoleErrors.splice(0);
+    await dragEdge(25);
+    await expectSolid({ vertices: 12, closed: true });
   });
 });
 

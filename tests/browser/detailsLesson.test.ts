@@ -1,9 +1,9 @@
-import { afterAll, beforeAll, test } from 'vitest';
-import { waitUntilFree } from '../exchangeHands';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { waitForNotice, waitUntilFree } from '../exchangeHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint, hoverPoint, type WorldPoint } from '../pickingHands';
-import { dropShape, proveLesson } from '../tutorialHands';
+import { dropShape, giveUp, openLesson, playByNextStep, proveLesson, readActiveStep } from '../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -30,7 +30,7 @@ test('a lesson that drags, types, draws, collapses and removes', { timeout: 240_
   const clickBoth = async (...places: WorldPoint[]) => {
     for (const place of places) await clickPoint(page, place);
   };
-  await proveLesson(page, async () => {
+  const lesson = await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await pressToolbarEntry(page, 'Modify', 'addDetails');
     await panelButton(page, 'apply').waitFor();
@@ -54,4 +54,13 @@ test('a lesson that drags, types, draws, collapses and removes', { timeout: 240_
     await stroke(() => clickPoint(page, [30, 100, -20]));
     await applyTool(page);
   });
+
+  await openLesson(page, lesson);
+  for (let next = 2; (await readActiveStep(page))?.data.type !== 'dragDetail'; next++) await playByNextStep(page, next);
+  await clickPoint(page, [49, 100, 0]);
+  await waitForNotice(page, 'Adding this is not part of this step');
+  const mirror = page.locator('[data-setting="offset"] span');
+  await mirror.locator('label').click({ force: true });
+  await expect.poll(() => mirror.locator('input').isChecked()).toBe(false);
+  await giveUp(page);
 });
