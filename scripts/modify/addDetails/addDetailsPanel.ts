@@ -2,6 +2,7 @@ import { DEFAULT_SETTINGS, type DetailSettings, type SnapSettings } from '../../
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { checkMaximum } from '../../create/shapePanel';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
@@ -41,6 +42,11 @@ export class AddDetailsPanel {
       ...this.#held.fields,
       ...this.#describe(),
       choose: ({ target }: { target: Element }): void => this.#choose(target),
+      /** The field of the segments takes more than their slider. */
+      checkMaxiumumValue: (event: Event): void => {
+        checkMaximum(event);
+        this.#held.fields.segmentsAmountValue.valueChanged();
+      },
     };
     this.#held.onChange = () => this.#take();
     this.#tutorial = followTutorial({
