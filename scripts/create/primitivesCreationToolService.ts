@@ -77,6 +77,7 @@ export class ShapeTool implements ToolImplementation {
       changeFill: () => this.#settle(tool, ['fill', 'fillLeft', 'fillRight']),
       changeChoice: () => this.#settle(tool, CHOICES),
       isFixed: false,
+      hasSizes: true,
       resetToDefault: () => this.#resetToDefault(tool),
       isTutorialPlaying: isTutorialPlaying(),
       isXYZ: mainService.getOrientation() === 'XYZ',
@@ -192,6 +193,7 @@ export class ShapeTool implements ToolImplementation {
       const values = readGenerator(tool);
       const isShown = new Map(generator.rows.map((row) => [row.name, row.isShown?.(values) ?? true]));
       for (const row of [...model.sizes, ...model.details]) row.isShown = isShown.get(row.name) ?? true;
+      model.hasSizes = model.sizes.some((row) => row.isShown);
       model.isFixed = generator.isFixed?.(values) ?? false;
     }
     const isCut = Number(model.parameters.arc?.value ?? FULL_TURN) < FULL_TURN;

@@ -60,6 +60,8 @@ export interface ShapePanelModel extends ToolParametersUIModel {
   isTutorialPlaying: boolean;
   isXYZ: boolean;
   sizes: PanelRow[];
+  /** Whether any of them shows. */
+  hasSizes: boolean;
   details: PanelRow[];
   positions: PanelRow[];
   rotations: PanelRow[];

@@ -1,9 +1,7 @@
 import {
-  AdditiveBlending,
   Box3,
   BufferAttribute,
   BufferGeometry,
-  Color,
   Euler,
   type Material,
   MathUtils,
@@ -22,8 +20,8 @@ import type { PointerLike } from '../scene/interactionService';
 import type { Piece } from './generators/generatorDeclaration';
 import { type PrimitiveParameters, readRotation, toSceneAxes } from './primitiveParameters';
 
-/** What the lit part has more than the others. */
-const LIGHT = new Color(0.1, 0.1, 0.2);
+/** Lies over the lit part. */
+const LIGHT = { color: 0x2fa9c2, opacity: 0.35, transparent: true };
 const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 
@@ -112,7 +110,7 @@ async function finishMesh(mesh: Mesh): Promise<void> {
 function makeParts({ object, parts = [], litPart }: ShownPiece, move: Matrix4): Mesh3D[] {
   return parts.map((corners, at) => {
     const geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(corners, 3)).applyMatrix4(move);
-    const material = new MeshBasicMaterial({ color: LIGHT, blending: AdditiveBlending, visible: at === litPart });
+    const material = new MeshBasicMaterial({ ...LIGHT, visible: at === litPart });
     Object.assign(material, {
       depthWrite: false,
       polygonOffset: true,
