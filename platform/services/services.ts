@@ -5,6 +5,8 @@ import { refuseForeigners } from './border';
 import { createContentService } from './content/contentApi';
 import { createHdriSite } from './hdriSite';
 import { createHelp } from './help';
+import { createMail } from './mail';
+import { createNotifications } from './notifications';
 import { createReports } from './reports';
 import { type SecurityRecord, Sessions } from './sessions';
 import { SharedItems } from './sharing/sharedItems';
@@ -47,13 +49,14 @@ export function createServices({ dataFolder, port, hdriSiteUrl, hasEditor = fals
     findAccount: async (token) => (await sessions.find(token))?.user,
   });
   const sharedItems = new SharedItems(dataFolder);
-  const findSharer = async (token: string) => (await sessions.find(token))?.user;
+  const findUser = async (token: string) => (await sessions.find(token))?.user;
   const router = Router();
   router.use(refuseForeigners(port));
   router.use(createHdriSite(hdriSiteUrl ?? `http://localhost:${port}`));
   router.use('/auth', express.json(), signIn.router);
   router.use('/api/editor/usage', createUsage(dataFolder));
-  router.use('/api/editor', createReports(dataFolder), createHelp(), createSharing(sharedItems, findSharer));
+  router.use('/api/editor', createReports(dataFolder), createHelp(), createSharing(sharedItems, findUser));
+  router.use('/api/editor', createNotifications(dataFolder, findUser), createMail(dataFolder, findUser));
   router.use(createSharedPages(sharedItems, hasEditor, async (request) => (await signIn.findSecurity(request))?.user));
   router.post('/api/editor/logout', signIn.endSession);
   router.use(createWebsite(dataFolder, accounts, sessions, signIn.findSecurity));

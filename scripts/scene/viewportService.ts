@@ -26,6 +26,8 @@ export interface ViewportService {
   restartAnimation(): void;
   /** The picture changes though the user does nothing. */
   keepDrawing(): void;
+  /** Calls back after each frame, while the canvas can be read; the answer ends that. */
+  subscribeToFrames(callback: (canvas: HTMLCanvasElement) => void): () => void;
   setUVUnwrappingMode(on: boolean): void;
   /** Only forced frames are drawn while something hides the whole view. */
   setCovered(covered: boolean): void;
@@ -73,6 +75,7 @@ class RenderLoop implements ViewportService {
   #stops = 0;
   #unwrapping = false;
   #frameRequest: number | undefined;
+  readonly #frameListeners = new Set<(canvas: HTMLCanvasElement) => void>();
   readonly #rectangle: PixelRectangle = { x: 0, y: 0, width: 0, height: 0 };
 
   constructor(main: MainService, renderer: RendererService) {
@@ -139,6 +142,11 @@ class RenderLoop implements ViewportService {
     this.#activity.stir();
   }
 
+  subscribeToFrames(callback: (canvas: HTMLCanvasElement) => void): () => void {
+    this.#frameListeners.add(callback);
+    return () => void this.#frameListeners.delete(callback);
+  }
+
   setUVUnwrappingMode(on: boolean): void {
     this.#unwrapping = on;
   }
@@ -189,6 +197,7 @@ class RenderLoop implements ViewportService {
       renderPass.camera = view.camera;
       composer.render();
     }
+    for (const callback of this.#frameListeners) callback(this.#renderer.canvas);
   }
 
   #clear(): void {

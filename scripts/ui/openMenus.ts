@@ -1,11 +1,11 @@
 import { swallowKeyUp } from './widgets/floating';
 
 /** Each of these holds a button and a list, which shows while the pointer or the focus is within. */
-const MENUS = '.top-menu > .dropdown, .list-menu, .quick-menu-item, .autosave-dropdown, .share-dropdown, .tool-group';
-const LISTS = '.dropdown-menu, .quick-menu-children, .autosave-list, .share-list';
+const MENUS = '.top-menu > .dropdown, .list-menu, .quick-menu-item, .autosave-dropdown, .header-dropdown, .tool-group';
+const LISTS = '.dropdown-menu, .quick-menu-children, .autosave-list, .header-list';
 const ROWS = '.menu-row, input';
 /** Unlike the others they open by a click alone. */
-const IGNORES_POINTER = '.autosave-dropdown, .share-dropdown';
+const IGNORES_POINTER = '.autosave-dropdown, .header-dropdown';
 const CLOSED = 'menu-closed';
 
 /** The menu whose button was clicked last, until it closes: the next click on it is the second. */

@@ -6,9 +6,10 @@ import { TutorialV2 } from '../../kernel/tutorial/tutorialV2';
 import { makeBoxStl } from '../exchangeFiles';
 import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
 import { boxSolid } from '../kernel/solids';
+import { dragTo } from '../learnerHands';
 import { addSolids, startAfresh } from '../modellingHands';
 import { drawFewerFrames, type OpenEditor, openEditor, PATIENCE } from '../openEditor';
-import { openPanel, playByNextStep, readActiveStep, recordControl } from '../tutorialHands';
+import { openPanel, playByNextStep, recordControl } from '../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -46,8 +47,8 @@ test('an object is shared by a link that opens it in the editor of another accou
   await startAfresh(page);
   await addSolids(page, { ...boxSolid([0, 0, 0], [60, 20, 40]), name: 'Box <b>one</b>', color: [0.8, 0.2, 0.1] });
   const shared = await readObjects(page);
-  await page.click('.share-dropdown > button');
-  await page.click('.share-list .menu-row');
+  await page.click('.header-dropdown > button');
+  await page.click('.header-list .menu-row');
   await page.fill('.modal [name="tags"]', 'Gear, gear!, a  b, ??');
   await page.waitForSelector('.sharing-picture[src^="data:image"]');
   const opened = editor.context.waitForEvent('page');
@@ -84,8 +85,8 @@ test('an upload that breaks leaves nothing behind, and the dialog shares again',
   const before = await listStored();
   await page.route('**/uploadObjectFile', (route) => route.abort(), { times: 1 });
   const removed = page.waitForResponse((response) => response.request().method() === 'DELETE');
-  await page.click('.share-dropdown > button');
-  await page.click('.share-list .menu-row');
+  await page.click('.header-dropdown > button');
+  await page.click('.header-list .menu-row');
   await page.click('.modal [type="submit"]');
   expect((await removed).status()).toBe(200);
   await waitForNotice(page, 'nothing was published');
@@ -123,7 +124,8 @@ test('a tutorial goes with its files to whoever opens its link', async () => {
   const learner = await (await signUp('lea')).newPage();
   await learner.goto(itemPage.url());
   await learner.click('text=Open in Corvane');
-  await expect.poll(async () => (await readActiveStep(learner))?.title).toBe('Import');
+  await learner.waitForSelector('body.app-loaded', { state: 'attached' });
+  await learner.waitForFunction(() => Corvane.Services.tutorialModeService.getActiveStep()?.title === 'Import');
   expect(learner.url()).toBe(`${editor.address}app/`);
   await playByNextStep(learner);
   expect(await readObjects(learner)).toMatchObject([{ name: 'Carried' }]);
@@ -146,4 +148,43 @@ test('another page of this address hands over a file', async () => {
   expect(await readObjects(page)).toMatchObject([{ name: 'Bracket' }]);
   await undo(page);
   expect(await readObjects(page)).toEqual([]);
+});
+
+test('an add-on is connected once, and what it shows can be dragged into the scene and edited', async () => {
+  await startAfresh(page);
+  await addSolids(page, { ...boxSolid([0, 0, 0], [60, 20, 40]), name: 'Box' });
+  const connections = await page.evaluate(async () => {
+    const calls: string[] = [];
+    let share: Record<string, (...values: unknown[]) => void> = {};
+    const api = (name: string, operations: typeof share) => {
+      calls.push(name);
+      share = operations;
+    };
+    const announce = () => {
+      const heard = new Promise((resolve) => addEventListener('message', resolve, { once: true }));
+      postMessage({ CorvaneRtcLoaded: true });
+      return heard;
+    };
+    await announce();
+    Object.assign(globalThis, { Corvane_API: { api, broadcast: (event: string) => calls.push(event) } });
+    await announce();
+    await announce();
+    share.sendSelectedObjects();
+    const [uuid] = Corvane.Services.threejsService.getSelectedObjectUUIDs();
+    share.serializeObject(uuid, (data: unknown) =>
+      share.createDnDImage((id: unknown) => {
+        share.updateDnDImageScope(id, { data, imageSrc: document.createElement('canvas').toDataURL() });
+        const image = document.getElementById(String(id));
+        image?.setAttribute('style', 'position:fixed; left:20px; top:500px; width:40px; height:40px; z-index:9');
+        image?.classList.add('shared-object');
+      }),
+    );
+    return calls;
+  });
+  expect(connections).toEqual(['share', 'share.selectedObjectsLengthChanged']);
+  await page.hover('.shared-object');
+  await dragTo(page, [200, 0, 100]);
+  await expect.poll(async () => (await readObjects(page)).length).toBe(2);
+  const [original, copy] = await readObjects(page);
+  expect(copy.vertices.length).toBe(original.vertices.length);
 });

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream';
-import express, { type Request, type Response, Router } from 'express';
+import express, { type Response, Router } from 'express';
 import type { User } from '../accounts';
+import { createUserCheck, userOf } from '../userCheck';
 import { readObjectDescription, readPicture, readPictureBytes, readTutorialDescription } from './descriptions';
 import { type Collection, idOf, type SharedItem, type SharedItems } from './sharedItems';
 
@@ -15,7 +16,6 @@ const missing = (): never => fail(404, 'There is no such item.');
 export function createSharing(items: SharedItems, findUser: (token: string) => Promise<User | undefined>): Router {
   const router = Router();
   const json = express.json({ limit: '50mb' });
-  const userOf = (response: Response): User => response.locals['user'];
 
   /** Others don't learn whether an item that isn't theirs exists. */
   async function findOwn(collection: Collection, id: string, response: Response): Promise<SharedItem> {
@@ -41,11 +41,7 @@ export function createSharing(items: SharedItems, findUser: (token: string) => P
     response.sendFile(found.file, { dotfiles: 'allow' });
   }
 
-  router.use(SIGNED_IN_PATHS, async (request: Request, response, next) => {
-    const token = /^Bearer (\w+)$/.exec(request.headers.authorization ?? '')?.[1];
-    response.locals['user'] = (token && (await findUser(token))) || fail(401, 'Sign in first.');
-    next();
-  });
+  router.use(SIGNED_IN_PATHS, createUserCheck(findUser));
 
   router.post('/shared-objects', json, async ({ body }, response) => {
     const item = await items.create('sharedObjects', userOf(response).id, readObjectDescription(body));

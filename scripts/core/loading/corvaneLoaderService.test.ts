@@ -39,6 +39,8 @@ function makeLoader(preferences: Record<string, unknown> = {}, texts: unknown = 
     preferencesService: { applicationSettingsLoaded: nothing },
     extendedPluginsLoader: { ensureCorePluginInstalled: nothing },
     desktopIntegrationService: { init: nothing },
+    exceptionHandlerService: { init: nothing },
+    collaborationService: { initialize: nothing },
     featuresManager: { integrateFeaturesDataToDictionaries: nothing },
     workspaceService: { reloadWorkspaceSettings: nothing },
     sceneService: { captureInitialSceneStateOnStartup: nothing },

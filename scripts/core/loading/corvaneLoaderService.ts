@@ -146,6 +146,8 @@ export function createLoader(
     await services.preferencesService.applicationSettingsLoaded();
     await services.extendedPluginsLoader.ensureCorePluginInstalled();
     await services.desktopIntegrationService.init();
+    services.exceptionHandlerService.init();
+    services.collaborationService.initialize();
     await THREEkv.ImageMaps.loadTexturesMedia(operation());
     await reported('The texts of the maker could not be loaded', addMakersTexts);
     await reported('The texts of the features could not be loaded', () =>

@@ -70,9 +70,9 @@ function askOtherPages(id: string): Promise<HandOver> {
 async function nameProject(name: string): Promise<void> {
   const { saveScenesManagerService: projects, sceneService, eventManagerService } = Services;
   await new Promise((resolve) => projects.waitForAPIReady(resolve));
-  let free = name;
-  for (let number = 1; !projects.isProjectNameAvailable(free); number++) free = `${name} (${number})`;
   const token = sceneService.getCurrentSceneToken();
+  let free = name;
+  for (let number = 1; !projects.isProjectNameAvailable(free, token); number++) free = `${name} (${number})`;
   const refusal = await projects.updateSavedProjectName(token, free);
   if (!refusal) eventManagerService.currentSceneChanged(token, free);
 }

@@ -2,7 +2,7 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { getDesktopBridge, openOutside, toOutsideAddress } from '../../projects/userCard';
 import { longWork } from '../../tools/longWork';
-import { openDialog } from '../../tutorials/panels/panelFrame';
+import { dismissQuietly } from '../../ui/dialogs/customDialog';
 
 /** What the user types about the item, and the link once there is one. */
 export interface SharingModel {
@@ -13,6 +13,7 @@ export interface SharingModel {
   image: string;
   url: string;
   hasUrl: boolean;
+  closePopup(): void;
   copy(): Promise<void>;
   share(event: Event): Promise<void>;
 }
@@ -68,6 +69,7 @@ export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>)
     hasUrl: false,
     isLocal: isOnThisComputer(),
     ...given,
+    closePopup: () => dismissQuietly(dialog, false),
     copy: async () => void (await copyLink(model.url)),
     async share(event) {
       event.preventDefault();
@@ -83,10 +85,16 @@ export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>)
       const isCopied = await copyLink(url);
       openOutside(url);
       // Closed without a copy, the link would be lost.
-      if (isCopied) close();
+      if (isCopied) model.closePopup();
     },
   };
-  const close = openDialog('object-sharing-modal', sharing.template, model);
+  const dialog = Services.dialogsHelper.openCustomDialog({
+    modalId: 'object-sharing-modal',
+    backdrop: false,
+    keyboard: false,
+    templateUrl: `~currentDeployment/modules/tutorials/templates/${sharing.template}`,
+    model,
+  });
   picture.then(
     (image) => Object.assign(model, { image }),
     () => {},

@@ -47,10 +47,10 @@ let button: HTMLElement | undefined;
 function update(notifications?: readonly NotificationEntry[], kind?: string): void {
   if (kind === 'new') model.notifications = notifications ?? [];
   else if (!kind) model.notifications = Services.notificationsService.getNotificationsPackage();
-  for (const notification of model.notifications) notification.isVisible = true;
-  model.hasNotifications = model.notifications.length > 0;
-  model.hasSystemNotifications = model.notifications.some((one) => one.systemNotification);
-  model.newCount = model.notifications.filter((one) => one.isNew).length;
+  const shown = model.notifications.filter((one) => one.isVisible);
+  model.hasNotifications = shown.length > 0;
+  model.hasSystemNotifications = shown.some((one) => one.systemNotification);
+  model.newCount = shown.filter((one) => one.isNew).length;
   model.hasNew = model.newCount > 0;
   button?.querySelector('.badge')?.classList.toggle('hidden', !model.hasNew);
 }

@@ -1,0 +1,111 @@
+import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
+import { describeUser } from '../../projects/userCard';
+
+const MOST_BYTES = 5 * 1024 * 1024;
+const TEMPLATE = 'report-issue-modal.html';
+
+function writeField(value: unknown): string {
+  if (value instanceof Date) return value.toISOString();
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+function describeEnvironment(): string {
+  const { mainService, preferencesService } = Services;
+  return JSON.stringify({
+    browserInfo: navigator.userAgent,
+    display: { w: screen.width, h: screen.height, depth: screen.colorDepth },
+    pixelRatio: devicePixelRatio,
+    gridInfo: mainService.getGridSettings(),
+    preferencesInfo: preferencesService.getPreferencesSettings(),
+  });
+}
+
+interface ReportData {
+  name: string;
+  email: string;
+  message: string;
+  severity: string;
+}
+
+function makeLetter({ name, email, message, severity }: ReportData): Record<string, unknown> {
+  const { date, gitInfo, environment } = Corvane.Deployment;
+  return {
+    name,
+    email,
+    question: 'Issue report from Corvane app',
+    message,
+    usageId: Services.usageMonitor.getUsageId(),
+    localUsageId: Corvane.Log.getCurrentSessionId(),
+    severity: severity || 'BUG',
+    environment: describeEnvironment(),
+    deploymentId: date,
+    codeVersion: gitInfo || '[[local]]',
+    appInstance: environment,
+    context: 'editor',
+    channel: 'Report an issue',
+  };
+}
+
+function postLetter(letter: Record<string, unknown>, files: readonly File[]): Promise<unknown> {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(letter)) {
+    if (value !== undefined && value !== null) form.append(name, writeField(value));
+  }
+  for (const file of files) form.append('file[]', file, file.name);
+  const { HttpService, referencesManager } = Services;
+  return HttpService.postFormData(referencesManager.resolvePrefixedUrl('~api/contactUs'), form);
+}
+
+/** Lets the user write to the maker; answers whether the letter was sent, or could not be. */
+export function openReportIssue(): Promise<unknown> {
+  const { blockingService, dialogsHelper, usageMonitor } = Services;
+  const email = globalThis.pageContext?.security?.user?._email ?? '';
+  const model = {
+    reportData: { name: describeUser().name, email, message: '', severity: 'BUG' },
+    /** Whoever started without an account has no address yet. */
+    isNameless: !email,
+    files: { name: '', fileList: [] as File[] },
+    cancel: () => dialog.dismiss(false).catch(() => {}),
+    fileSelected({ currentTarget: field }: Event) {
+      const chosen = field instanceof HTMLInputElement ? [...(field.files ?? [])] : [];
+      if (chosen.reduce((size, file) => size + file.size, 0) > MOST_BYTES) {
+        warn('messages/help/filesTooLarge');
+        return;
+      }
+      Object.assign(model.files, { name: chosen.map(({ name }) => name).join(', '), fileList: chosen });
+    },
+    async submit(event: Event) {
+      event.preventDefault();
+      await blockingService.block(text('messages/help/sending'));
+      const { reportData, files } = model;
+      if (![reportData.name, reportData.email, reportData.message].every((value) => value.trim())) {
+        blockingService.unblock(text('messages/help/fillDetails'), 'error');
+        return;
+      }
+      const letter = makeLetter(reportData);
+      const report = { ...letter, filesCount: files.fileList.length };
+      try {
+        await postLetter(letter, files.fileList);
+        blockingService.unblock(text('messages/help/thanks'), 'success');
+        usageMonitor.issueReported(report);
+      } catch (error) {
+        globalThis.reportAppError(error);
+        blockingService.unblock(text('messages/help/notSent'), 'error');
+        usageMonitor.unableReportIssue(report, error);
+      }
+      await dialog.close();
+    },
+  };
+  const dialog = dialogsHelper.openCustomDialog({
+    modalId: 'report-issue-modal',
+    templateUrl: TEMPLATE,
+    backdrop: false,
+    keyboard: false,
+    model,
+  });
+  return dialog.result.then(
+    (value) => value ?? true,
+    () => false,
+  );
+}
