@@ -44,6 +44,8 @@ interface Plan {
   labelMax: number;
   snapped: boolean;
   halfLimit?: boolean;
+  /** What a lesson says that this is. */
+  purpose: string;
 }
 
 const start = new Vector3();
@@ -133,7 +135,11 @@ export class MeshDragEdge implements EditOperation {
     this.#hovered = { face: NO_ID, edge: NO_ID };
   }
 
-  #describe({ hit: pressed, edgeId, vertexId }: Press, released: DetailHit, { data, lists }: Plan): LessonStep {
+  #describe(
+    { hit: pressed, edgeId, vertexId }: Press,
+    released: DetailHit,
+    { data, lists, purpose }: Plan,
+  ): LessonStep {
     const isCornerCut = vertexId !== NO_ID;
     const detailType = isCornerCut ? 'vertex' : 'edge';
     const ends = isCornerCut ? [vertexId] : endsOfEdge(this.#mesh.geometry, edgeId);
@@ -150,7 +156,7 @@ export class MeshDragEdge implements EditOperation {
       detailType,
       point: released.point,
       data: { detailType, mouseDown, mouseUp, alphaData: data, previewData: { a, b } },
-      purpose: isCornerCut ? 'add diagonal edge' : 'add edge',
+      purpose,
     };
   }
 
@@ -185,7 +191,8 @@ export class MeshDragEdge implements EditOperation {
       hit.alphaData ?? computeDiagonalAlphaValue(geometry, face, press.vertexId, point, this.#offsetSettings);
     if (!data) return undefined;
     const offset = { alpha: data.alpha, isPercentage: this.#offsetSettings.isPercentage };
-    return { ...data, data, lists: [[crossAtCorner(geometry, face, press.vertexId, offset)]] };
+    const lists = [[crossAtCorner(geometry, face, press.vertexId, offset)]];
+    return { ...data, data, lists, purpose: 'add diagonal edge' };
   }
 
   #planEdges(hit: DetailHit, edge: number): Plan | undefined {
@@ -210,7 +217,7 @@ export class MeshDragEdge implements EditOperation {
     const lists = used.map((faceId, at) =>
       cross(hasLoop && loops[at].length > 1 ? loops[at] : [{ edgeId: edge, faceId }]),
     );
-    return { ...data, data, lists };
+    return { ...data, data, lists, purpose: hasLoop ? 'add edge loop' : 'add edge' };
   }
 
   #planRing(face: number, edge: number, data: AlphaData): Plan | undefined {
@@ -226,6 +233,8 @@ export class MeshDragEdge implements EditOperation {
       .map(({ edgeId, faceId }) => ({ ...crossAlongEdge(geometry, faceId, edgeId, offset), isSelected: false }));
     const twins = halfLimit ? crossings.flatMap((crossing) => crossFromFarSide(geometry, crossing, offset)) : [];
     const labelMax = halfLimit && isPercentage ? 49 : data.labelMax;
-    return { data, lists: [[...crossings, ...twins]], alpha, labelMax, snapped: data.snapped && !halfLimit, halfLimit };
+    const snapped = data.snapped && !halfLimit;
+    const purpose = 'add edge ring';
+    return { data, lists: [[...crossings, ...twins]], alpha, labelMax, snapped, halfLimit, purpose };
   }
 }
