@@ -203,7 +203,9 @@ describe('Geom Clean', () => {
     positions.set([50, 0, 0.004], 6);
     await addSolids(page, { name: 'Near', positions, triangles });
     await start('geomClean');
-    await flipSetting(page, 'removeSmallDetails');
+    await page.locator('[data-setting="removeSmallDetails"]').waitFor();
+    // The tool remembers its settings.
+    if (await page.locator('[data-setting="precision"]').isHidden()) await flipSetting(page, 'removeSmallDetails');
     await panelButton(page, precision).click();
     await applyTool(page);
     expect(await readSolids()).toMatchObject([{ vertices }]);

@@ -35,7 +35,8 @@ const DEFAULTS: FillSettings = {
   rotation: 0,
 };
 const SECOND_WRITE_DELAY = 100;
-const CELL = { min: 1, max: 100, decimals: 2, inchDecimals: 2, isLength: true };
+const LEAST_CELL = 1;
+const CELL = { min: 0.01, max: 100, decimals: 2, inchDecimals: 2, isLength: true };
 
 function placeLike(surface: Mesh, { position, quaternion, scale }: SceneObject): void {
   surface.position.copy(position);
@@ -101,11 +102,10 @@ Services.addFactory('fillService', () => {
   /** Smaller cells can be typed, but not filled in any useful time. */
   function raiseCells(): void {
     const { width, height } = settings.read();
-    if (Math.min(width, height) >= CELL.min) return;
-    const raise = () => settings.write({ width: Math.max(width, CELL.min), height: Math.max(height, CELL.min) });
-    raise();
+    if (Math.min(width, height) >= LEAST_CELL) return;
+    settings.write({ width: Math.max(width, LEAST_CELL), height: Math.max(height, LEAST_CELL) });
     // The box that was typed into writes its own value once more.
-    setTimeout(raise, SECOND_WRITE_DELAY);
+    setTimeout(() => settings.write(settings.read()), SECOND_WRITE_DELAY);
   }
 
   return createExplicitSaveTool<FillSettings>({
