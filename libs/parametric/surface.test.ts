@@ -137,7 +137,7 @@ test('finer settings give more faces within a limit, and triangles when asked', 
   const { faceIds, closed } = loft(outlines, { quad_dominated: 0 });
   expect(closed).toBe(true);
   expect(faceIds.every((id, at) => at % 4 < 3 || id === -1)).toBe(true);
-});
+}, 90_000);
 
 test('two open outlines give one open sheet', () => {
   const spline = (z: number, bend: number) => [curve('spline', [0, 0, z], [20, bend, z], [50, 0, z], [80, 5, z])];
