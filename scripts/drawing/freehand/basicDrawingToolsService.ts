@@ -70,7 +70,7 @@ export class FreehandTool implements ToolImplementation {
 
   /** The Freehand button. Lessons begin with the brush. */
   toggleLastUsedMode(source?: string): Promise<unknown> {
-    const id = isTutorialPlaying() ? 'brushDrawing' : this.lastActivatedTool;
+    const id = isTutorialAtWork() ? 'brushDrawing' : this.lastActivatedTool;
     return Services.toolsAPI.BasicDrawing.toggle(id, source);
   }
 

@@ -5,8 +5,7 @@ import type { Tool } from '../../tools/tool';
 import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
-import type { ModifiersState } from '../../ui/hotKeysService';
-import type { DrawingKey } from '../drawingService';
+import { ToolSurroundings } from '../toolSurroundings';
 import { SketchPanel } from './sketchPanel';
 import { SketchSettings } from './sketchSettings';
 import { readSketchState, restoreSketchState, type SketchState } from './sketchState';
@@ -19,8 +18,6 @@ declare module '../../core/services' {
 }
 
 const SUBSCRIBER = 'services/drawingToolsService';
-/** Fields and buttons of panels keep their own Enter, Tab and Esc. */
-const OTHER_CONTROLS = ':is(input, select, textarea):not(.drawinginput)';
 
 export type DrawingSurfaceMode = 'Planes' | 'Objects';
 
@@ -28,13 +25,12 @@ export type DrawingSurfaceMode = 'Planes' | 'Objects';
 export class SketchTool implements ToolImplementation {
   readonly activeTransformationsBlockMode = TransformationsBlockModes.All;
   readonly settings = new SketchSettings();
+  readonly surroundings = new ToolSurroundings(false, () => Services.drawingService.getActiveProfile());
   surface: DrawingSurfaceMode = 'Planes';
-  areOthersHidden = false;
   panel: SketchPanel | undefined;
   /** The user chose the mode in the panel. */
   isFromPanel = false;
   #tutorial: SketchTutorial | undefined;
-  #showOthers: (() => void) | undefined;
 
   constructor() {
     this.settings.onChange = () => {
@@ -64,7 +60,7 @@ export class SketchTool implements ToolImplementation {
 
   activate(tool: Tool): Tool {
     const { drawingService, eventManagerService: events } = Services;
-    this.#enter();
+    this.surroundings.enter();
     tool.setParameter('erase', false, skipNotification);
     this.settings.refreshUnits();
     drawingService.startDrawing(
@@ -85,13 +81,13 @@ export class SketchTool implements ToolImplementation {
   pause(tool: Tool): void {
     recordRest(tool, true);
     Services.drawingService.pauseDrawing();
-    this.#leave();
+    this.surroundings.leave();
     if (this.panel) this.panel.isPaused = true;
   }
 
   resume(tool: Tool): void {
     recordRest(tool, false);
-    this.#enter();
+    this.surroundings.enter();
     Services.drawingService.resumeDrawing();
     if (this.panel) this.panel.isPaused = false;
   }
@@ -99,7 +95,7 @@ export class SketchTool implements ToolImplementation {
   makeInactive(): void {
     const { drawingService, eventManagerService: events, objectTransformationsService } = Services;
     drawingService.stopDrawing();
-    this.#leave();
+    this.surroundings.leave();
     this.#unsubscribe();
     this.#closePanel();
     objectTransformationsService.setMode('transformation');
@@ -152,12 +148,6 @@ export class SketchTool implements ToolImplementation {
     return true;
   }
 
-  setOthersHidden(areHidden: boolean): void {
-    this.areOthersHidden = areHidden;
-    this.#hideOthers(areHidden);
-    Services.drawingService.setIntersectionArray();
-  }
-
   createNewProfile = (): unknown => this.panel?.createNewProfile();
   setPlaneFromPoints = (): void => this.panel?.setPlaneFromPoints();
 
@@ -184,52 +174,7 @@ export class SketchTool implements ToolImplementation {
     this.panel = undefined;
   }
 
-  /** What another tool or the view may not see of a drawing. */
-  #enter(): void {
-    const { regionSelectionService, undoRedoLogService, hotKeysService, mainService, eventManagerService } = Services;
-    if (regionSelectionService.hasSelection()) {
-      undoRedoLogService.captureCurrentSelection();
-      regionSelectionService.deselectRegions();
-    }
-    eventManagerService.drawingStateChange();
-    mainService.setGridSettingForDrawing();
-    mainService.getSurroundingBox().visible = false;
-    hotKeysService.subscribeForCustomButtonDown(this.#useKey);
-    hotKeysService.subscribeForModifiersChanges(this.#useModifiers);
-    if (this.areOthersHidden) this.#hideOthers(true);
-  }
-
-  #leave(): void {
-    const { hotKeysService, mainService, eventManagerService } = Services;
-    hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
-    hotKeysService.unsubscribeFromModifiersChanges(this.#useModifiers);
-    this.#hideOthers(false);
-    mainService.revertGridSettingForDrawing();
-    mainService.updateHolder();
-    eventManagerService.drawingStateChange();
-  }
-
-  #hideOthers(areHidden: boolean): void {
-    this.#showOthers?.();
-    this.#showOthers = undefined;
-    if (areHidden) {
-      const active = Services.drawingService.getActiveProfile();
-      this.#showOthers = Services.threejsService.hideAllObjectsForAction(active ? [active] : []);
-    }
-    const { SceneUpdateReasons, sceneUpdated } = Services.eventManagerService;
-    sceneUpdated(SceneUpdateReasons.VisibilityChange);
-  }
-
   #parametersOf = (tool: Tool): DrawingParameters => tool.getAllParameters() ?? {};
-
-  readonly #useKey = (event: KeyboardEvent, key: string): void => {
-    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
-    event.preventDefault();
-    Services.hotKeysService.blockKeyUpEvent(event);
-    Services.drawingService.pressedButtonHandler(key as DrawingKey);
-  };
-
-  readonly #useModifiers = ({ shift }: ModifiersState): void => Services.drawingService.setShiftButtonStatus(shift);
 
   #isRunning(): boolean {
     const { dynamicTransform } = Services.toolsAPI;

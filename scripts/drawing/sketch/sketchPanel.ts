@@ -84,8 +84,8 @@ export class SketchPanel {
     this.isArc = tool.id === 'arcDrawing';
     this.settings = sketch.settings.fields;
     this.objectVisibility = {
-      currentState: sketch.areOthersHidden,
-      changeVisibility: () => sketch.setOthersHidden(this.objectVisibility.currentState),
+      currentState: sketch.surroundings.areOthersHidden,
+      changeVisibility: () => sketch.surroundings.setOthersHidden(this.objectVisibility.currentState),
     };
     this.planes = new PlaneSection({
       kind: 'sketch',
