@@ -157,4 +157,8 @@ test('planes are copied, and slide to what is clicked', async () => {
   await draw(page, [-150, 100, 0], [-150, 100, 100]);
   const [{ points }] = await readSketches(page);
   expect(points.map(([, height]) => height)).toEqual([100, 100]);
+  await page.keyboard.press('Escape');
+  await page.click('.sketch-panel [name="setPlaneFromPoints"]');
+  await draw(page, [-48, 100, 48], [48, 100, 48], [48, 2, 50]);
+  await expect.poll(readNames).toEqual(['Custom_0', 'Bottom / Top']);
 });

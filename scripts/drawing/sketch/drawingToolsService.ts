@@ -114,7 +114,7 @@ export class SketchTool implements ToolImplementation {
   }
 
   parametersUpdated(tool: Tool): void {
-    if (tool.isActive()) Services.drawingService.setParameters(this.#parametersOf(tool), true);
+    this.#passParameters(tool);
     this.#tutorial?.changed();
   }
 
@@ -162,9 +162,15 @@ export class SketchTool implements ToolImplementation {
   setParametersFromTutorialUndoRedo = (state: SketchState): Promise<void> => restoreSketchState(this, state);
 
   applySettings(): void {
-    const { drawingService } = Services;
+    const { drawingService, toolsAPI } = Services;
+    const tool = toolsAPI.Drawing.getLastUsedTool();
+    if (tool) this.#passParameters(tool);
     drawingService.setSnapSettings(false, this.settings.collectSnapSettings(this.isDrawOnObjectAtive));
     drawingService.setSymmetrySettings(false, this.settings.collectSymmetrySettings());
+  }
+
+  #passParameters(tool: Tool): void {
+    if (tool.isActive()) Services.drawingService.setParameters(this.#parametersOf(tool), true);
   }
 
   #closePanel(): void {
