@@ -15,6 +15,7 @@ import {
   TransformationData,
   type TransformationSettings,
 } from './animationRecords';
+import { sortByFace } from './faceColors';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -40,6 +41,7 @@ interface StoredGeometry {
 export interface StoredMesh extends StoredGeometry {
   _triangleAmount: number;
   _diffuse: Color;
+  /** Of each triangle, in the order of the faces; so in the records too. */
   _colors: Float32Array;
 }
 
@@ -202,7 +204,8 @@ export class AnimationData extends RecordedAnimation<Geometry, StoredMesh> {
   ): void {
     const times = this.placeRecord(startTime, endTime, tween);
     const label = `${name}_color`;
-    this.append(new ChangeColorData(previous.colors, colors, previous.diffuse, diffuse, label, ...times));
+    const [before, after] = [previous.colors, colors].map((drawn) => sortByFace(this._geometry, drawn));
+    this.append(new ChangeColorData(before, after, previous.diffuse, diffuse, label, ...times));
   }
 
   protected override append(record: AnyRecord): void {
@@ -223,7 +226,7 @@ export class AnimationData extends RecordedAnimation<Geometry, StoredMesh> {
       _matrix: matrix.clone(),
       _positions: Float32Array.from(geometry.getVertices().subarray(0, vertexAmount * 3)),
       _vertexNormals: Float32Array.from(geometry.getVertexNormals().subarray(0, vertexAmount * 3)),
-      _colors: Float32Array.from(geometry.getColors()),
+      _colors: sortByFace(geometry, geometry.getColors()),
     };
   }
 }

@@ -7,6 +7,7 @@ import {
   ProfileChangeColorData,
   type TransformationData,
 } from '../../../kernel/animation/animationRecords';
+import { drawByFace } from '../../../kernel/animation/faceColors';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { resetParameters } from '../../../kernel/mesh/placement';
@@ -129,7 +130,10 @@ export class FilmObject {
       writePositions(object, stored._positions);
       placeBy(object, stored._matrix);
     }
-    if (stored._colorsUsed && '_colors' in stored) showColors(object, stored._colors);
+    if (stored._colorsUsed && '_colors' in stored && isMesh(object)) {
+      const { _colors: colors } = stored;
+      drawByFace(object.geometry, object.geometry.getColors(), (place) => colors[place]);
+    }
     if (stored._colorsUsed && '_color' in stored && !object.geometry.isMesh())
       object.geometry.computeVertexColors(stored._color);
     this.#startFromHere(stored);
@@ -201,11 +205,11 @@ export class FilmObject {
 
   #paintFaces({ _prevColors, _delta }: ChangeColorData, value: number): void {
     if (!isMesh(this.object)) return;
-    const colors = this.object.geometry.getColors();
+    const { geometry } = this.object;
     // Faces that this record left alone keep what another one gave them.
-    for (let at = 0; at < _delta.length; at++)
-      if (_delta[at] !== 0) colors[at] = limit(_prevColors[at] + _delta[at] * value);
-    showColors(this.object, colors);
+    drawByFace(geometry, geometry.getColors(), (place, current) =>
+      _delta[place] ? limit(_prevColors[place] + _delta[place] * value) : current,
+    );
   }
 
   #paintLines({ _prevColor, _delta }: ProfileChangeColorData, value: number): void {
