@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice } from '../exchangeHands';
 import { activeTool, pressToolbarEntry, setSwitch, startAfresh, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { lookFrom, setScene, settle } from '../pickingHands';
+import { chooseMode, clickPoint, lookFrom, setScene } from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -31,14 +31,12 @@ async function typeInto(name: string, value: number): Promise<void> {
   await timeline(name).press('Enter');
 }
 
-async function readColor(time: number): Promise<number[]> {
-  await typeInto('currentTime', time);
-  await settle(page);
-  return page.evaluate(() => {
+/** Of the first corner, in hundredths. */
+const readColor = () =>
+  page.evaluate(() => {
     const { geometry } = Corvane.Services.threejsService.getAllRealObjects()[0];
-    return geometry.isMesh() ? [...geometry.getColors().slice(0, 3)] : [];
+    return geometry.isMesh() ? [...geometry.getColors().slice(0, 3)].map((part) => Math.round(part * 100)) : [];
   });
-}
 
 const change = (mode: 'move' | 'rotate' | 'scale', values: [number, number, number]) =>
   page.evaluate(
@@ -50,18 +48,21 @@ const change = (mode: 'move' | 'rotate' | 'scale', values: [number, number, numb
     { mode, values },
   );
 
+const paint = (color: string) =>
+  page.evaluate(async (color) => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor(color);
+    await coloringService.finalizeColorChanges(color);
+  }, color);
+
 /** The start cube goes 100 to the right, turns by 90°, shrinks to half its height and turns red, each within 2 seconds. */
 async function record(): Promise<void> {
   await pressToolbarEntry(page, 'Animation', 'recordAnimation');
   await change('move', [100, 0, 0]);
   await change('rotate', [0, 90, 0]);
   await change('scale', [100, 50, 100]);
-  await page.evaluate(async () => {
-    const { coloringService } = Corvane.Services;
-    coloringService.storeInitialState(true);
-    coloringService.setSelectionColor('#ff0000');
-    await coloringService.finalizeColorChanges('#ff0000');
-  });
+  await paint('#ff0000');
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
 }
 
@@ -102,9 +103,14 @@ test('recorded changes play back, and the object stands afterwards as before', a
     await typeInto('currentTime', time);
     await expect.poll(readPlace).toEqual(place);
   }
-  const [start, half, end] = [await readColor(6), await readColor(7), await readColor(8)];
-  expect(end).toEqual([1, 0, 0]);
-  for (const [at, value] of half.entries()) expect(value).toBeCloseTo((start[at] + end[at]) / 2);
+  for (const [time, color] of [
+    [6, [78, 80, 83]],
+    [7, [89, 40, 41]],
+    [8, [100, 0, 0]],
+  ] as const) {
+    await typeInto('currentTime', time);
+    await expect.poll(readColor).toEqual(color);
+  }
   await typeInto('currentTime', 3);
   await timeline('play').click();
   await expect.poll(async () => Number(await timeline('currentTime').inputValue())).toBeGreaterThan(3.2);
@@ -148,6 +154,30 @@ test('bars are dragged, layers edited and removed, and one entry takes all of it
   await undo(page);
   await undo(page);
   await expect.poll(readRecords).toEqual(recorded);
+});
+
+test('a face that was painted keeps its place in the film', async () => {
+  const readTop = () =>
+    page.evaluate(() => {
+      const { geometry } = Corvane.Services.threejsService.getAllRealObjects()[0];
+      if (!geometry.isMesh()) return [];
+      const [colors, corners] = [geometry.getColors(), geometry.getPositions()];
+      const top = corners.findIndex((_, at) => at % 9 === 0 && [1, 4, 7].every((y) => corners[at + y] > 49));
+      return [...colors.slice(top, top + 3)];
+    });
+  await chooseMode(page, 'face');
+  await clickPoint(page, [0, 100, 0]);
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await paint('#ff0000');
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await play();
+  await typeInto('currentTime', 2);
+  await expect.poll(readTop).toEqual([1, 0, 0]);
+  await typeInto('currentTime', 0);
+  await expect.poll(readTop).not.toEqual([1, 0, 0]);
+  await timeline('finalize').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+  await chooseMode(page, 'object');
 });
 
 test('with nothing ticked the film does not open', async () => {
