@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { typeValues } from '../drawingHands';
 import { countUndoSteps, listScene, undo, waitForNotice } from '../exchangeHands';
-import { chooseFreehandTool, chooseWay, openFreehand, readDrawing, showPlanes } from '../freehandHands';
+import { aimAt, chooseFreehandTool, chooseWay, openFreehand, readDrawing, showPlanes } from '../freehandHands';
 import { applyTool, flipSetting, panelButton, startAfresh, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { checkSolids, clickPoint, dragThrough, hoverPoint, settle, type WorldPoint } from '../pickingHands';
+import { checkSolids, clickPoint, dragThrough, settle, type WorldPoint } from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -38,7 +38,7 @@ test.each([
   await typeSetting(page, 'width', 20);
   await page.selectOption('select[name="cornerStyle"]', style);
   await click(start);
-  await hoverPoint(page, towards);
+  await aimAt(page, towards);
   await typeValues(page, 30);
   await applyTool(page);
   const [band, ...others] = await checkSolids(page);

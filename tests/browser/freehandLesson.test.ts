@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, test } from 'vitest';
 import { typeValues } from '../drawingHands';
-import { chooseFreehandTool, chooseWay, openFreehand } from '../freehandHands';
+import { aimAt, chooseFreehandTool, chooseWay, openFreehand } from '../freehandHands';
 import { panelButton, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { clickPoint, dragThrough, hoverPoint } from '../pickingHands';
+import { clickPoint, dragThrough } from '../pickingHands';
 import { proveLesson, waitForRest } from '../tutorialHands';
 
 let editor: OpenEditor;
@@ -20,7 +20,7 @@ test('a band, an erased disc and a moved corner are the same from wherever the l
     await openFreehand(page);
     await typeSetting(page, 'width', 40);
     await clickPoint(page, [-50, 0, 0]);
-    await hoverPoint(page, [50, 0, 10]);
+    await aimAt(page, [50, 0, 10]);
     await typeValues(page, 120);
     await page.keyboard.press('Escape');
     await waitForRest(page);
