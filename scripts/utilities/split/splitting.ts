@@ -1,4 +1,5 @@
-import { Vector3 } from 'three';
+import { Matrix3, Vector3 } from 'three';
+import { arePointsInLine } from '../../../kernel/drawing/drawingPlane';
 import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { endsOfEdge } from '../../../kernel/geometry/meshElements';
@@ -11,6 +12,8 @@ import { Services } from '../../core/services';
 import { giveLines, makeSketchOf, makeSolidOf, reduceSolidTo } from '../../edit/regionObjects';
 import type { RegionSelectionIds } from '../../history/capturedValues';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
+
+const LEAST_SLOPE = 1e-3;
 
 const nameOf = (type: 'mesh' | 'profile') => Services.objectInitializationService.generateObjectNameByType(type);
 
@@ -49,17 +52,32 @@ export async function splitPolygons(mesh: Mesh, polygons: readonly number[], ope
   await addPiece(piece, operation);
 }
 
+/** The sum of the vertex normals, in the scene. */
+function findOutward({ geometry, matrixWorld }: Mesh, vertices: readonly number[]): Vector3 {
+  const normals = geometry.getVertexNormals();
+  const toScene = new Matrix3().getNormalMatrix(matrixWorld);
+  const sum = new Vector3();
+  for (const vertex of vertices) sum.add(new Vector3().fromArray(normals, vertex * 3).applyNormalMatrix(toScene));
+  return sum;
+}
+
 /** Through the ends of the edges; when they lie in no plane, through their middle and across their normals. */
 export function fitPlane(mesh: Mesh, edges: readonly number[]): IntersectionPlane {
   const vertices = [...new Set(edges.flatMap((edge) => endsOfEdge(mesh.geometry, edge)))];
   const points = vertices.map((vertex) => placeOfVertex(mesh, vertex, new Vector3()));
+  const outward = findOutward(mesh, vertices);
   const plane = new IntersectionPlane(false);
   plane.setFromNeighborPoints(points[0], points);
-  if (liesInPlane(points, plane)) return plane;
+  const isHeld = liesInPlane(points, plane);
+  if (points.every((point) => arePointsInLine(points[0], points[1], point))) {
+    // Many planes hold a straight row, and the one along the surface cuts nothing off.
+    const across = points[1].clone().sub(points[0]).cross(outward).normalize();
+    const isAlongSurface = !isHeld || Math.abs(across.dot(plane._normal)) < LEAST_SLOPE;
+    if (isAlongSurface && across.lengthSq() > 0) return plane.setFromPointAndNormal(points[0], across);
+  }
+  if (isHeld) return plane;
   const middle = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
-  const normals = mesh.geometry.getVertexNormals();
-  const normal = vertices.reduce((sum, vertex) => sum.add(new Vector3().fromArray(normals, vertex * 3)), new Vector3());
-  if (normal.lengthSq() > 0) return plane.setFromPointAndNormal(middle, normal.normalize());
+  if (outward.lengthSq() > 0) return plane.setFromPointAndNormal(middle, outward.normalize());
   plane.setFromNeighborPoints(middle, points);
   return plane;
 }
