@@ -30,7 +30,6 @@ export interface StoredPlane {
   based: number[];
 }
 
-/** Ids are never used twice on a page. */
 let planeCount = 0;
 
 function makePlane(
@@ -38,7 +37,7 @@ function makePlane(
   name: string,
   isDefault: boolean,
   isVisible: boolean,
-  id = `drawing_plane_${planeCount++}`,
+  id: string,
 ): DrawingPlane {
   const { mainService } = Services;
   const [size, step] = [mainService.getGridSize(), mainService.getGridStep()];
@@ -56,7 +55,7 @@ export class PlaneRegistry {
     this.planes.splice(
       0,
       this.planes.length,
-      ...DEFAULT_PLANES.map(([type, name]) => makePlane(type, name, true, type === 'xz')),
+      ...DEFAULT_PLANES.map(([type, name]) => makePlane(type, name, true, type === 'xz', this.#makeId())),
     );
   }
 
@@ -66,7 +65,7 @@ export class PlaneRegistry {
   }
 
   addThrough(first: Vector3, second: Vector3, third: Vector3): DrawingPlane {
-    const plane = makePlane('custom', `Custom_${this.#customPlanes++}`, false, true);
+    const plane = makePlane('custom', `Custom_${this.#customPlanes++}`, false, true, this.#makeId());
     plane.setFromPoints(first, second, third);
     this.planes.push(plane);
     return plane;
@@ -78,7 +77,7 @@ export class PlaneRegistry {
     if (!source) return undefined;
     const short = SHORT_NAMES[source._nameToSave];
     const name = short ? `${short}${source._amountOfCopies}` : source._nameToSave;
-    const copy = makePlane(source._type, name, false, true);
+    const copy = makePlane(source._type, name, false, true, this.#makeId());
     if (source._type === 'custom') {
       for (const part of BASED) copy[part].copy(source[part]);
     }
@@ -90,6 +89,21 @@ export class PlaneRegistry {
 
   find(id: string): DrawingPlane | undefined {
     return this.planes.find(({ _planeId }) => _planeId === id);
+  }
+
+  /** Takes over the size, the grid and the units of the workspace; the planes stay where they are. */
+  followWorkspace(): void {
+    const { mainService } = Services;
+    for (const plane of this.planes) {
+      plane.updateUnits(mainService.getUnits());
+      plane.updateGridDimensions(mainService.getGridSize(), mainService.getGridStep());
+    }
+  }
+
+  /** Never used on this page, nor by a stored plane that came from another. */
+  #makeId(): string {
+    const id = `drawing_plane_${planeCount++}`;
+    return this.find(id) ? this.#makeId() : id;
   }
 
   isAnyVisible(): boolean {

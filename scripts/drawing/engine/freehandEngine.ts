@@ -104,10 +104,7 @@ export class FreehandEngine {
   updateSettings(): void {
     const { mainService } = Services;
     const [size, step] = [mainService.getGridSize(), mainService.getGridStep()];
-    for (const plane of this.#registry.planes) {
-      plane.updateUnits(mainService.getUnits());
-      plane.updateGridDimensions(size, step);
-    }
+    this.#registry.followWorkspace();
     const { drawing } = this;
     if (!drawing) return;
     drawing.labels.orientation = mainService.getOrientation() === 'XYZ' ? 'XYZ' : 'XZY';

@@ -106,10 +106,7 @@ export class SketchEngine {
     const { drawing } = this;
     const { mainService } = Services;
     const [size, step] = [mainService.getGridSize(), mainService.getGridStep()];
-    for (const plane of this.registry.planes) {
-      plane.updateUnits(mainService.getUnits());
-      plane.updateGridDimensions(size, step);
-    }
+    this.registry.followWorkspace();
     if (!drawing) return;
     drawing.labels.orientation = mainService.getOrientation() === 'XYZ' ? 'XYZ' : 'XZY';
     drawing.updatePlanesDimensions(size, step);

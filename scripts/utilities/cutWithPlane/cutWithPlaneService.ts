@@ -82,6 +82,11 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     Services.mainService.addToSceneHelpers(holder);
   }
 
+  function followWorkspace(): void {
+    registry.followWorkspace();
+    section?.refresh();
+  }
+
   function takePlanes(records: readonly PlaneRecord[]): void {
     registry.planes.splice(0, registry.planes.length, ...records.map(makePlane));
     showPlanes();
@@ -178,9 +183,9 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
       else if (!isMesh(object)) settings.write({ copyProfile: false, cutMesh: false });
       registry.reset();
       showPlanes();
-      Services.eventManagerService.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, ({ size, step }) => {
-        for (const plane of registry.planes) plane.updateGridDimensions(size, step);
-      });
+      const { Preferences } = Services.eventManagerService;
+      Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, followWorkspace);
+      Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);
       if (isRecording())
         Services.tutorialRecordService.recordToolActivation(...describeStart(used), 'editObject', true);
     },
@@ -193,7 +198,9 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
       record(ended);
     },
     closed() {
-      Services.eventManagerService.Preferences.GridDimensionChanged.unsubscribe(SUBSCRIBER);
+      const { Preferences } = Services.eventManagerService;
+      Preferences.GridDimensionChanged.unsubscribe(SUBSCRIBER);
+      Preferences.UnitsChanged.unsubscribe(SUBSCRIBER);
       section?.close();
       section = undefined;
       holder.clear().removeFromParent();

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { Services } from '../core/services';
+import { PlaneRegistry } from './planeRegistry';
+
+let units = 'mm';
+Services.addFactory(
+  'mainService',
+  () => ({ getGridSize: () => 700, getGridStep: () => 50, getUnits: () => units }) as never,
+);
+
+test('a copy never takes the id of a plane that was stored on another page', () => {
+  const registry = new PlaneRegistry();
+  registry.reset();
+  const [floor] = registry.store();
+  const number = Number(floor.planeId.split('_').at(-1));
+  registry.restore(Array.from({ length: 8 }, (_, at) => ({ ...floor, planeId: `drawing_plane_${number + at}` })));
+  registry.addCopy(0);
+  registry.addCopy(7);
+  expect(new Set(registry.planes.map(({ _planeId }) => _planeId)).size).toBe(10);
+});
+
+test('a copy lies where its source does, also after the workspace has turned to inches', () => {
+  const registry = new PlaneRegistry();
+  registry.reset();
+  registry.planes[0].setOffset(100);
+  units = 'in';
+  registry.followWorkspace();
+  expect(registry.addCopy(0)?._center.y).toBeCloseTo(100, 2);
+});
