@@ -55,6 +55,21 @@ test('only picked faces are merged, and the solid stays closed; a cancelled pass
   expect(Object.keys(processed ?? {})).toHaveLength(14);
 });
 
+test.each([1, 3])('beside picked faces that are cut finer, the solid stays closed: cells %d', async (cells) => {
+  const cube = new Mesh(await makeCellCube(cells));
+  const { processed } = await resolve(cube, 3, [0]);
+  expect(check(cube)).toMatchObject({ closed: true, outward: true, volume: expect.closeTo(1e6, 3) });
+  const { geometry } = cube;
+  const picked = Object.keys(processed ?? {}).map(Number);
+  const sideOf = (face: number) =>
+    `${geometry
+      .getFaceNormals()
+      .slice(face * 3, face * 3 + 3)
+      .map(Math.round)}`;
+  expect(picked.length).toBeGreaterThan(8);
+  expect(new Set(picked.map(sideOf)).size).toBe(1);
+});
+
 const circle = Array.from(
   { length: 1024 },
   (_, at): Point => [Math.cos((at * Math.PI) / 512) * 40, 0, Math.sin((at * Math.PI) / 512) * 40],

@@ -7,6 +7,7 @@ import { polygonsAndGroupsOf } from '../geometry/layout';
 import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { MOST_SLOTS } from '../geometry/slotTables';
 import { type ChosenFaces, tessellate } from '../mesh/evenSubdivision';
+import { closeSeams } from '../mesh/seamClosing';
 import { joinCollinearEdges } from '../profile/collinearEdges';
 import { cutEdges } from '../profile/edgeEditing';
 import { createPolygonArray } from '../profile/meshPolygons';
@@ -29,6 +30,20 @@ async function findPolygons(geometry: Geometry, allowed: ChosenFaces | null): Pr
   await createPolygonArray(geometry, allowed, selected);
   geometry.setFacePolygonsAndGroups(own);
   return selected;
+}
+
+async function cutFiner(
+  geometry: Geometry,
+  level: number,
+  chosen: ChosenFaces | null,
+  operation: LongOperation | null,
+): Promise<ChosenFaces | null> {
+  const vertexAmount = geometry.getVertexAmount();
+  const finer = await tessellate(geometry, level, true, chosen, false, operation);
+  if (!finer || operation?.aborting) return finer;
+  const closed = closeSeams(geometry, vertexAmount, finer);
+  await extractFromVerticesAndFaces(geometry);
+  return closed;
 }
 
 function replaceGeometry(object: SceneObject, geometry: Geometry | ProfileGeometry): void {
@@ -101,7 +116,7 @@ export class Resolution {
     const rebuilt = await rebuildPolygons(geometry, await findPolygons(geometry, chosen), operation);
     if (!rebuilt) return false;
     let processed = chosen && rebuilt;
-    if (level > 0) processed = await tessellate(geometry, level, true, processed, false, operation);
+    if (level > 0) processed = await cutFiner(geometry, level, processed, operation);
     else await extractFromVerticesAndFaces(geometry);
     if (operation?.aborting) return false;
     await completeTopology(geometry, materialParameters);

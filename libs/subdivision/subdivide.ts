@@ -1,9 +1,9 @@
 import { GrowingNumbers } from '../../kernel/base/growingNumbers';
+import { splitPolygon } from '../../kernel/base/polygonSplitting';
 import { catmullClark } from './catmullClark';
 import { dooSabin } from './dooSabin';
 import { MODES } from './messages';
 import { checkIndices, FaceList, type PolygonMesh, readFaces } from './polygonMesh';
-import { splitPolygon } from './polygonSplitting';
 import { loop, sqrt3 } from './triangleSchemes';
 
 export interface SubdivisionInput {

@@ -149,8 +149,7 @@ function fillLoops(
   );
   const points = loops.flat();
   const triangles = triangulateLoops(flat);
-  if (triangles.length === 0)
-    if (triangles.length === 0) throw new Error('The new borders of a face cross each other.');
+  if (triangles.length === 0) throw new Error('The new borders of a face cross each other.');
   return facesOfRegion(triangles, (at) => placeOf(points[at])).map((face) => face.map((at) => points[at]));
 }
 
