@@ -41,6 +41,7 @@ test('the plane goes to a point, to the middle of the workspace, and not beyond 
   expect(offsetTo(at(0, 0, 65), settings, box, noPicks)).toBe(15);
   expect(offsetTo(at(0, 0, -20), settings, box, noPicks)).toBe(-50);
   const tilted = { ...settings, rotateY: 20, offset: 5 };
+  expect(offsetTo(at(0, 0, -40), tilted, box, noPicks)).toBe(-50);
   const offset = offsetTo(at(30, 20, 90), tilted, box, noPicks);
   const matrix = findMirrorMatrix({ ...tilted, offset }, box, noPicks, place);
   expect(

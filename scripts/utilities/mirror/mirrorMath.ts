@@ -150,7 +150,8 @@ export function offsetTo(point: Vector3, settings: MirrorSettings, box: MirrorBo
     const beyond = isHigh ? point[axis] - box.max[axis] : box.min[axis] - point[axis];
     return Math.max(lowestOffset(direction, box, 0), beyond);
   }
-  return offset + findMirrorPlane(settings, box, picks).distanceToVectorWithoutAbs(point);
+  const reached = offset + findMirrorPlane(settings, box, picks).distanceToVectorWithoutAbs(point);
+  return direction === 'custom' ? reached : Math.max(lowestOffset(direction, box, 0), reached);
 }
 
 /** The offset that brings the plane to the middle of the workspace, which stands on the floor. */
