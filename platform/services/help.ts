@@ -2,13 +2,9 @@ import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Request, Router } from 'express';
+import { createHelpSearch, type Question } from './helpSearch';
 
 const texts = fileURLToPath(new URL('./texts', import.meta.url));
-
-interface Question {
-  title: string;
-  description: string;
-}
 
 interface Category {
   id: string;
@@ -32,6 +28,10 @@ function takePage<Item>(request: Request, items: Item[]): Item[] {
 /** What the editor shows its users to read: texts, features and answers to common questions. */
 export function createHelp(): Router {
   const router = Router();
+  /** Made at the first search: the texts stay as they are while the services run. */
+  let search: Promise<ReturnType<typeof createHelpSearch>> | undefined;
+  const prepareSearch = async () =>
+    createHelpSearch((await readTexts<Category>('faq')).flatMap(({ questions }) => questions));
   router.get('/dictionaries/en-us/newbie/load', async (_request, response) => {
     response.json(JSON.parse(await readFile(path.join(texts, 'dictionary.json'), 'utf8')));
   });
@@ -48,13 +48,8 @@ export function createHelp(): Router {
     else response.status(404).json({ message: 'There is no such category of questions.' });
   });
   router.get('/faq-search', async (request, response) => {
-    const words = readQuery(request, 'keywords').toLowerCase().split(/\s+/).filter(Boolean);
-    const questions = (await readTexts<Category>('faq')).flatMap((category) => category.questions);
-    const results = questions.filter(({ title, description }) => {
-      const text = `${title} ${description}`.toLowerCase();
-      return words.every((word) => text.includes(word));
-    });
-    response.json({ results: takePage(request, results) });
+    search ??= prepareSearch();
+    response.json({ results: takePage(request, (await search)(readQuery(request, 'keywords'))) });
   });
   return router;
 }

@@ -118,7 +118,13 @@ test('finds answers by words and by category', async () => {
   expect(category).toEqual({ id: expect.any(String), urlName: expect.any(String), title: expect.any(String) });
   const { questions } = await read(`get-faq-question-by-category-id?categoryId=${category.id}&pageSize=1`);
   expect(questions).toHaveLength(1);
-  expect((await read('faq-search?keywords=STL%20printer&pageSize=100')).results).not.toHaveLength(0);
+  for (const [words, title] of [
+    ['STL printer', 'Which file do I need for my printer?'],
+    ['how do I make a hoole', 'How do I cut a hole?'],
+  ]) {
+    const { results } = await read(`faq-search?keywords=${encodeURIComponent(words)}&pageSize=2`);
+    expect(results[0]).toMatchObject({ title });
+  }
 });
 
 test('a record that a dying write left behind harms nobody', async () => {
