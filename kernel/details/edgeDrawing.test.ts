@@ -2,10 +2,18 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { areasOfPolygons, makeCellCube, makeGeometry, solidOf } from '../../tests/kernel/meshes';
 import type { Geometry } from '../geometry/contracts';
-import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
+import { edgeIdsOfFace, endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import { measureAngle, placeByAngle, toDegrees } from './angles';
-import { drawMeshEdge, drawMeshEdgePath, findCommonHole, getDataForEdgeWrap, wrapAndDrawEdge } from './edgeDrawing';
+import {
+  drawMeshEdge,
+  drawMeshEdgePath,
+  findCommonHole,
+  findHole,
+  getDataForEdgeWrap,
+  wrapAndDrawEdge,
+} from './edgeDrawing';
+import { addDrawnFaceToMesh } from './faceDrawing';
 import { buildGeometry } from './meshArrays';
 import { pointOnEdge, readVertex, type SurfacePoint } from './surfacePoints';
 
@@ -111,4 +119,13 @@ describe('an edge over many faces', () => {
     expect(getDataForEdgeWrap(cube, start, end, UP)?.length).toBe(4);
     expect(getDataForEdgeWrap(cube, start, end, new Vector3())).toBeUndefined();
   });
+});
+
+test('a drawn face closes a hole, and no second one comes to lie on it', async () => {
+  const cube = await openCube(1);
+  const openEdge = Array.from({ length: cube.getEdgeAmount() }, (_, id) => id).find((id) => isOpenEdge(cube, id)) ?? 0;
+  const outline = findHole(cube, openEdge)?.map((vertex) => ({ vertex, place: readVertex(cube, vertex) })) ?? [];
+  const whole = await buildGeometry(addDrawnFaceToMesh(cube, [outline]) ?? expect.fail(), cube);
+  expect(solidOf(whole)).toMatchObject(CLOSED);
+  expect(addDrawnFaceToMesh(whole, [outline])).toBeUndefined();
 });

@@ -5,6 +5,7 @@ import { endsOfEdge } from '../geometry/meshElements';
 import { optimizeQuadTriangulation } from '../mesh/quads';
 import { cornersOfFace } from '../region/elements';
 import { edgesOfVertex } from './edgeWalks';
+import { facesAround } from './elements';
 import { FaceRewriter, facesBetween } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';
 import { fillOutline, type PlaceOf } from './polygonFilling';
@@ -30,6 +31,13 @@ export function fillDrawnOutline(outline: readonly number[], placeOf: PlaceOf): 
   const faces = fillOutline(outline, placeOf);
   return faces?.[0].length === 4 ? foldQuad(faces[0], placeOf) : faces;
 }
+
+/** True when one face has all the corners already: a second one would lie on it. */
+export const isFaceThere = (geometry: Geometry, outline: readonly OutlinePoint[]): boolean =>
+  facesAround(geometry, outline[0].vertex).some((face) => {
+    const corners = cornersOfFace(geometry, face);
+    return outline.every(({ vertex }) => corners.includes(vertex));
+  });
 
 /** Above 0 when the faces that border on the outline want it to run as it does, below when the other way round. */
 function askNeighbours(geometry: Geometry, outline: readonly number[]): number {
@@ -61,11 +69,12 @@ function looksOutward(geometry: Geometry, outline: readonly number[], placeOf: P
   return hint.dot(normal) >= 0;
 }
 
-/** Adds a polygon for each outline. Nothing when the first can't be filled. */
+/** Adds a polygon for each outline. Nothing when the first can't be filled, or is. */
 export function addDrawnFaceToMesh(
   geometry: Geometry,
   outlines: readonly (readonly OutlinePoint[])[],
 ): MeshArrays | undefined {
+  if (isFaceThere(geometry, outlines[0])) return undefined;
   const rewriter = new FaceRewriter(geometry);
   const added = new Map<OutlinePoint, number>();
   const idOf = (point: OutlinePoint, colorSource: number): number => {

@@ -12,6 +12,8 @@ import { GOOD, PLAIN } from './preview';
 /** So near to an edge, in millimetres, the pointer means the edge. */
 const EDGE_REACH = 1;
 const MOST_SNAP_TO_MIDDLE = 5;
+/** A vertex lies on a side when the way over it is longer by this share at most. */
+const MOST_DETOUR = 0.001;
 export const ADDING = 'add Vertex to the selected object';
 
 const one = new Vector3();
@@ -93,8 +95,17 @@ export class MeshAddVertex implements EditOperation {
     const face = hit.faceIndex ?? NO_ID;
     const neighbour = vertexPoints[0]?.index ?? NO_ID;
     const corners = cornersOfFace(this.#mesh.geometry, face);
-    if (neighbour !== NO_ID && !corners.includes(neighbour)) return this.#planNeighbour(hit, face, neighbour);
+    if (neighbour !== NO_ID && !corners.includes(neighbour) && this.#isOnSide(hit, neighbour))
+      return this.#planNeighbour(hit, face, neighbour);
     return edge === NO_ID ? this.#planInFace(hit, face) : this.#planOnEdge(hit, edge);
+  }
+
+  /** The marker of a vertex elsewhere can lie before the face, too. */
+  #isOnSide(hit: DetailHit, vertex: number): boolean {
+    const [start, end, place] = [...endsOfEdge(this.#mesh.geometry, edgeOfHit(this.#mesh, hit)), vertex].map((id) =>
+      placeInScene(this.#mesh, id),
+    );
+    return start.distanceTo(place) + place.distanceTo(end) < start.distanceTo(end) * (1 + MOST_DETOUR);
   }
 
   /** Closes the gap that a vertex on a side leaves between the faces there. */

@@ -7,7 +7,7 @@ import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, Le
 import { findHole } from './edgeDrawing';
 import { edgesOfVertex } from './edgeWalks';
 import { placeInScene, toLocal, vertexOfHit } from './elements';
-import { addDrawnFaceToMesh, fillDrawnOutline, type OutlinePoint } from './faceDrawing';
+import { addDrawnFaceToMesh, fillDrawnOutline, isFaceThere, type OutlinePoint } from './faceDrawing';
 import { roundToStep } from './offsets';
 import { BAD, GOOD, PENDING, PLAIN } from './preview';
 import { openEdgesAt, readVertex } from './surfacePoints';
@@ -136,6 +136,7 @@ export class MeshDrawFace implements EditOperation {
     const { preview } = this.#desk;
     const patches = outlines.flatMap((outline) => {
       if (outline.length < 3) return [];
+      if (closes && isFaceThere(this.#mesh.geometry, outline)) return undefined;
       const placeOf = (at: number, out: Vector3) => out.copy(outline[at].place);
       const faces = fillDrawnOutline([...outline.keys()], placeOf);
       return faces?.flatMap((corners) =>

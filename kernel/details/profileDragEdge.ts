@@ -11,6 +11,7 @@ import {
   copyChain,
   copyEdge,
   type EdgeChain,
+  findPlaneVertices,
   findSelectedChain,
   type SketchCopy,
   wayAcross,
@@ -48,8 +49,7 @@ export class ProfileDragEdge implements EditOperation {
     const edge = this.#geometry.getEdges()[edgeId];
     if (!edge || (settings.useSelectionOnly && !edge._selected)) return;
     const chain = findSelectedChain(this.#geometry, edgeId);
-    const vertexIds = chain?.vertexIds ?? [...this.#geometry.getVertices().keys()];
-    const places = vertexIds.map((vertex) => placeInScene(this.#object, vertex));
+    const places = findPlaneVertices(this.#geometry, chain).map((vertex) => placeInScene(this.#object, vertex));
     this.#plane.setFromNeighborPoints(places[0], places);
     this.#plane.updatePlaneMesh(PLANE_SIZE);
     const way = wayFrom(this.#geometry.getVertices()[edge.a], this.#geometry.getVertices()[edge.b]);

@@ -74,7 +74,9 @@ export function removeProfileVertex(source: ProfileGeometry, vertex: number): Pr
   for (const [id, spline] of profile.getSplines().entries()) {
     const kept = spline.vertexIds.filter((one) => one !== vertex);
     if (kept.length === spline.vertexIds.length) continue;
+    const wasItsSeam = spline.vertexIds[0] === vertex && spline.vertexIds.at(-1) === vertex;
     if (kept.length < 2) gone[1].push(id);
+    else if (wasItsSeam && kept.length > 2) kept.push(kept[0]);
     spline.vertexIds = kept;
   }
   for (const [id, arc] of profile.getArcs().entries()) if (arc.vertexIds.includes(vertex)) gone[2].push(id);

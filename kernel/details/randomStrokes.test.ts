@@ -135,6 +135,20 @@ describe('random strokes', () => {
     expect(user.strokes).toBeGreaterThan(15);
   });
 
+  test('a marker that lies before another face leaves that face alone', async () => {
+    const user = new BlindUser(await makeCellCube(3));
+    user.details.setParameters({ edgeVertexMode: 'vertex', snapToNeighbors: true });
+    const { geometry } = user.mesh;
+    const place = placeOn(geometry, 4, () => 1);
+    const others = Array.from({ length: geometry.getVertexAmount() }, (_, index) => ({ index, ...place.object[0] }));
+    const corners = cornersOfFace(geometry, 4);
+    for (const marker of others.filter(({ index }) => !corners.includes(index)).slice(0, 8)) {
+      await user.drag(place, { ...place, vertexPoints: [marker] });
+      expect(solidOf(user.mesh.geometry).closed).toBe(true);
+      user.mesh.geometry = geometry;
+    }
+  });
+
   test('on broken solids end, whatever is added or taken away', async () => {
     for (const seed of [1, 2, 3, 4]) {
       const random = makeRandom(seed);

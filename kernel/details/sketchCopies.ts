@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { ProfileEdge, ProfileGeometry } from '../geometry/contracts';
+import { isCollinear } from '../geometry/intersectionPlane';
 import { otherEnd } from '../profile/edgePaths';
 import type { LengthTarget } from './contracts';
 import { isNearMiddle } from './offsets';
@@ -123,6 +124,13 @@ export function findSelectedChain(profile: ProfileGeometry, edgeId: number): Edg
   const back = walkFrom(first.a).reverse();
   const vertexIds = [...back, first.a, first.b, ...forward];
   return vertexIds.length > 2 ? { vertexIds, isClosed: false } : undefined;
+}
+
+/** Between them lies the plane in which an edge is dragged. A straight chain leaves it open, so all vertices count. */
+export function findPlaneVertices(profile: ProfileGeometry, chain: EdgeChain | undefined): number[] {
+  const vertices = profile.getVertices();
+  const isBent = chain && !isCollinear(chain.vertexIds.map((id) => vertices[id]));
+  return isBent ? chain.vertexIds : [...vertices.keys()];
 }
 
 /** The whole chain moved to one side, with the same distance between all old and new edges. */

@@ -2,12 +2,14 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
 import type { ProfileGeometry } from '../geometry/contracts';
+import { Profile } from '../geometry/profile';
 import { ProfileArc, ProfileSpline } from '../geometry/profileElements';
 import { append } from '../profile/profileBuilder';
 import { collapseProfileVertices, removeProfileVertex } from './profileRemoval';
-import { addCopies, copyChain, copyEdge, findSelectedChain } from './sketchCopies';
+import { addCopies, copyChain, copyEdge, findPlaneVertices, findSelectedChain } from './sketchCopies';
 import { buildSketch, readSketchData } from './sketchData';
 import { addVertexToProfileEdge } from './sketchPoints';
+import { applyTypedValue } from './typedValues';
 
 const sketch = (): ProfileGeometry => makeProfile(square(100), ring(4));
 const countsOf = (profile: ProfileGeometry | undefined) =>
@@ -45,6 +47,36 @@ describe('a dragged edge', () => {
     expect(countsOf(edited)).toEqual([6, 7, 0, 0]);
     expect(targets[0].vertexData.length).toBe(2);
     expect(countsOf(profile)).toEqual([4, 4, 0, 0]);
+  });
+
+  test('stops short of the far side, however much is typed', () => {
+    const profile = sketch();
+    const { profile: edited, targets } = addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]);
+    const moved = applyTypedValue(new Profile(edited), targets, 500, false) ?? expect.fail();
+    const lengths = moved
+      .getEdges()
+      .map(({ _ID }) => ends(moved, _ID))
+      .map(([a, b]) => a.distanceTo(b));
+    expect(Math.min(...lengths)).toBeCloseTo(0.1);
+  });
+
+  test('a straight chain leaves the plane to the whole sketch', () => {
+    const places: Point[] = [
+      [0, 0, 0],
+      [50, 0, 0],
+      [100, 0, 0],
+      [100, 100, 0],
+      [0, 100, 0],
+    ];
+    const profile = makeProfile(places, ring(5));
+    const select = (...ids: number[]) => {
+      for (const { _ID } of profile.getEdges()) profile.getEdges()[_ID]._selected = ids.includes(_ID);
+      return findPlaneVertices(profile, findSelectedChain(profile, ids[0])).toSorted();
+    };
+    expect([select(0, 1), select(1, 2)]).toEqual([
+      [0, 1, 2, 3, 4],
+      [1, 2, 3],
+    ]);
   });
 
   test('a whole outline keeps its distance everywhere', () => {
@@ -102,6 +134,12 @@ describe('vertices', () => {
     profile.computeVertexRings();
     const edited = addVertexToProfileEdge(profile, { kind: 'spline', id: 0 }, new Vector3(15, 6, 0));
     expect(edited.getSplines()[0].vertexIds).toEqual([0, 1, 4, 2, 3]);
+  });
+
+  test.each([0, 1])('a closed spline stays closed without its vertex %i', (vertex) => {
+    const profile = makeProfile(square(100), [], [[0, 1, 2, 3, 0]]);
+    const { vertexIds } = removeProfileVertex(profile, vertex)?.getSplines()[0] ?? expect.fail();
+    expect([vertexIds.length, vertexIds[0]]).toEqual([4, vertexIds[3]]);
   });
 
   test('go one by one, or two become one', () => {

@@ -4,6 +4,7 @@ import { placeByAngle } from './angles';
 import type { LengthTarget, TypedTarget } from './contracts';
 import { placeOnSide } from './crossings';
 import { facesAround } from './elements';
+import { LEAST_DISTANCE } from './offsets';
 import { finishSketch } from './sketchEditor';
 
 type PlaceOf = (vertex: number) => Vector3;
@@ -18,7 +19,8 @@ function placeInSolid({ vertexData, halfLimit }: LengthTarget, value: number, is
   return vertexData.map(({ vertexId, startId, endId }): MovedVertex => {
     const [start, end] = [placeOf(startId), placeOf(endId)];
     const length = start.distanceTo(end);
-    return { vertexId, place: start.lerp(end, placeOnSide(offset, length) / length) };
+    const distance = Math.max(Math.min(placeOnSide(offset, length), length - LEAST_DISTANCE), LEAST_DISTANCE);
+    return { vertexId, place: start.lerp(end, distance / length) };
   });
 }
 
@@ -28,7 +30,7 @@ function placeInSketch({ vertexData }: LengthTarget, value: number, placeOf: Pla
     const start = placeOf(startId);
     if (offset) return { vertexId, place: start.addScaledVector(offset, value) };
     const way = placeOf(endId).sub(start);
-    const length = endId === vertexId ? value : Math.min(way.length(), value / sinValue);
+    const length = endId === vertexId ? value : Math.min(way.length() - LEAST_DISTANCE, value / sinValue);
     return { vertexId, place: start.addScaledVector(way.normalize(), length) };
   });
 }

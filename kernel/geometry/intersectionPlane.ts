@@ -47,7 +47,7 @@ const corner = new Vector3();
 const AXIS_NORMALS = { XY: new Vector3(0, 0, 1), XZ: new Vector3(0, 1, 0), YZ: new Vector3(1, 0, 0) };
 
 /** Every step is held against the first: the steps of a finely drawn circle hardly differ from their neighbours. */
-const isCollinear = (points: readonly Vector3[]): boolean => {
+export const isCollinear = (points: readonly Vector3[]): boolean => {
   edgeA.subVectors(points[1], points[0]).normalize();
   for (let last = 2; last < points.length; last++) {
     edgeB.subVectors(points[last], points[last - 1]).normalize();
