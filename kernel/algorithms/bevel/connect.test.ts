@@ -72,3 +72,10 @@ test('two solids become one between facing sides that are taken away', async () 
   const joined = connectPaths(mesh, pair, { ...SETTINGS, isSkipped: (face) => facing.includes(face) });
   expect(solidOf(joined)).toMatchObject({ closed: true, outward: true, volume: 2_500_000, faces: 14 });
 });
+
+test('the ends of a whole tube can be joined, but its wall is in the way', async () => {
+  const tube = await makeCellCube(1, (side) => side < 2);
+  const region = createRegionParameters();
+  expect(findPathPair(new Mesh(tube), region)).toBeDefined();
+  expect(hasFacesOnBothSides(tube, region)).toBe(true);
+});

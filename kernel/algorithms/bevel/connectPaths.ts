@@ -57,9 +57,9 @@ export function findPathPair(object: PathObject, region: PickedRegion): PathPair
   return one.isOpen === other.isOpen && one.points.length === other.points.length ? [one, other] : undefined;
 }
 
-/** True when a band along the border of the region would run into faces on its other side. */
+/** True when a band along the border of the region, or beside the whole object, could run into faces. */
 export const hasFacesOnBothSides = (geometry: Solid, region: PickedRegion): boolean =>
-  !!region._mesh && findRegionBorder(geometry, region).some((edge) => !isOpenEdge(geometry, edge));
+  findRegionBorder(geometry, region).some((edge) => !isOpenEdge(geometry, edge));
 
 /** The area that a loop spans, as a vector along its normal. */
 function areaOf(points: readonly Vector3[]): Vector3 {

@@ -10,6 +10,7 @@ import { mergeProfiles } from '../../../kernel/profile/profileGroups';
 import { separateRawAndInterpolatedParts } from '../../../kernel/profile/profileTidying';
 import { Profiles_cpp } from '../../../libs/profiles_cpp/client';
 import { Services } from '../../core/services';
+import { warnOfLosses } from '../../modelling/losses';
 import {
   type Computation,
   createExplicitSaveTool,
@@ -174,6 +175,7 @@ Services.addFactory('bevelProfileService', () => {
     opened(session) {
       modes.open(session);
       open(settings, session);
+      warnOfLosses(session);
     },
     closed: () => modes.end(),
     completed: ({ tool }) => recordBevel(tool, settings.read(), defaultsOf(tool.id), modes.connecting),

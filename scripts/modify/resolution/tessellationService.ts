@@ -3,7 +3,6 @@ import type { Geometry, ProfileGeometry, SceneObject } from '../../../kernel/geo
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Profile } from '../../../kernel/geometry/profile';
-import { createRawProfileGeometry } from '../../../kernel/profile/rawProfile';
 import { turnEdgesIntoSplines } from '../../../kernel/profile/segmentExchange';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
@@ -13,6 +12,7 @@ import {
   type ExplicitSaveTool,
   type ToolResult,
   type ToolSession,
+  type ToolTarget,
 } from '../../tools/explicitSaveTool';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { WorkProgress } from '../../tools/longWork';
@@ -20,6 +20,7 @@ import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { recordToolUse } from '../../tools/tutorialSettings';
 import { facesOfRegion, type SolidTarget, solidsOf } from '../changedSolids';
 import { makeEvenTriangles } from './evenTriangles';
+import { copyMarkedSketch } from './markedSketch';
 
 type ResolutionSettings = {
   /** The level of detail. */
@@ -76,7 +77,7 @@ class ResolutionRun {
   ): Promise<ToolResult> {
     const [{ object, original, region }] = targets;
     if (!original.isMesh()) {
-      const geometry = await this.#divideSketch(object, original, settings, !!region, progress);
+      const geometry = await this.#divideSketch(object, original, settings, region, progress);
       return { change: () => Object.assign(object, { geometry }) };
     }
     const [solid] = solidsOf(targets);
@@ -117,19 +118,15 @@ class ResolutionRun {
     object: SceneObject,
     original: ProfileGeometry,
     { smoothness, convertToSpline }: ResolutionSettings,
-    isRegion: boolean,
+    region: ToolTarget['region'],
     progress: WorkProgress,
   ): Promise<ProfileGeometry> {
-    const source = original.topologyClone();
-    if (this.straightens) {
-      for (const spline of source.getSplines()) spline.smoothness = 1;
-      source.drawGeometry();
-    } else if (original.getSplineAmount() + original.getArcAmount() > 0) {
+    if (!this.straightens && original.getSplineAmount() + original.getArcAmount() > 0) {
       throw new Error(text('messages/resolution/curves'));
     }
-    const sketch = new Profile(this.straightens ? createRawProfileGeometry(source, false, true) : source);
+    const sketch = new Profile(copyMarkedSketch(original, region, this.straightens));
     sketch.matrix.copy(object.matrix);
-    await divide(sketch, smoothness, progress, false, isRegion && !this.straightens);
+    await divide(sketch, smoothness, progress, false, !!region);
     const geometry = sketch.geometry;
     if (convertToSpline) turnEdgesIntoSplines(geometry);
     geometry.drawGeometry();
