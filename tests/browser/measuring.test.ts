@@ -242,7 +242,11 @@ test('lengths and angles are read at corners and middles, and typed ones change 
   expect(await readLabel()).toBe('40.0');
 
   await measure(left, front);
-  await applyMeasure(130);
+  await typeMeasure(130);
+  await hoverPoint(page, right);
+  expect(await readLabel()).toBe('130');
+  await label(1).press('Enter');
+  await settle(page);
   expect((await boxes())[0]).toEqual([
     [-80, 0, -50],
     [50, 100, 50],
@@ -334,6 +338,7 @@ test('a dimension stays true while its object changes, and keeps the name it is 
         ),
     );
   expect(await readText()).toEqual([['3.9 in', 20, true]]);
+  await expect.poll(names).toEqual(['3.9 in']);
   await useUnits('mm');
 
   const steps = await countUndoSteps(page);
@@ -362,6 +367,22 @@ test('a dimension stays true while its object changes, and keeps the name it is 
   await expect.poll(names).toEqual([]);
   await undo(page);
   await expect.poll(names).toEqual(['<b>A, 1</b>']);
+});
+
+test('the label of a hidden object is not there for the pointer', async () => {
+  await setScene(page, CUBE);
+  await pressToolbarEntry(page, 'Utilities', 'dimensions');
+  await clickPoint(page, [-49, 100, 45]);
+  await clickPoint(page, [45, 100, 49]);
+  const isHeld = () => page.evaluate(() => Corvane.Services.rendererService.canvas.classList.contains('hand-cursor'));
+  await hoverPoint(page, [0, 118, 50]);
+  await expect.poll(isHeld).toBe(true);
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.setVisibility(threejsService.getAllRealObjects()[0], false);
+  });
+  await hoverPoint(page, [1, 118, 50]);
+  await expect.poll(isHeld).toBe(false);
 });
 
 test('the selection, or a copy of it, is put onto a clicked point', async () => {

@@ -19,6 +19,7 @@ interface Row {
 }
 
 const MODES = ['length', 'angle'] as const;
+const ROWS = 'dimensions/rows';
 const rowOf = (scope: Readonly<Record<string, unknown>>) => scope['row'] as Row;
 
 function listRows(): Row[] {
@@ -111,14 +112,23 @@ Services.addFactory('dimensionsToolService', () => {
   const front = new MeasuringFront({
     caller: 'dimensions',
     createPanel,
-    follow(subscriber) {
-      const { DimensionsAmountChanged } = Services.eventManagerService.Central;
+    follow() {
+      const { Central, Preferences, Transformation } = Services.eventManagerService;
+      // The names follow the measures.
+      const signals = [
+        Central.DimensionsAmountChanged,
+        Central.UndoRedoUsed,
+        Preferences.UnitsChanged,
+        Transformation.ObjectTransformationCompleted,
+      ];
       const refresh = () => {
         if (front.panel) front.panel.rows = listRows();
       };
-      DimensionsAmountChanged.subscribe(subscriber, refresh);
+      for (const signal of signals) signal.subscribe(ROWS, refresh);
       refresh();
-      return () => void DimensionsAmountChanged.unsubscribe(subscriber);
+      return () => {
+        for (const signal of signals) signal.unsubscribe(ROWS);
+      };
     },
   });
   return front.hooks;

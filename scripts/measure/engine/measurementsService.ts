@@ -148,6 +148,7 @@ class Measuring implements MeasurementsService {
   setUnits(units: Units): void {
     this.#units = units;
     if (this.#caller === 'measurements') {
+      this.#pending = undefined;
       this.#showLabels();
       this.#showMeasurement();
     }
@@ -300,7 +301,8 @@ class Measuring implements MeasurementsService {
     this.#preview?.showPointer(found && this.#findTarget(found.point), found?.isSnapped);
     if (!found) return;
     this.#pointer.copy(found.point);
-    this.#showMeasurement();
+    // The label of a complete measurement may hold a typed value that waits for Enter.
+    if (!this.#isComplete) this.#showMeasurement();
   }
 
   #released(event: PointerLike, context: InteractionFilterContext): void {

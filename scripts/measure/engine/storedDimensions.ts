@@ -60,8 +60,8 @@ export class StoredDimensions {
 
   /** The dimension whose label is under the pointer. */
   find(event: PointerLike): Owned | undefined {
-    const labels = this.#owned.flatMap(({ dimension }) =>
-      dimension._isVisible && dimension.visible && dimension._previewSprite ? dimension._previewSprite : [],
+    const labels = this.#owned.flatMap(({ dimension, object }) =>
+      object.visible && dimension.visible && dimension._previewSprite ? dimension._previewSprite : [],
     );
     const [hit] = labels.length > 0 ? Services.threejsService.getIntersects(event, labels, false) : [];
     return hit && this.#owned.find(({ dimension }) => dimension._previewSprite === hit.object);
