@@ -167,7 +167,11 @@ export class KeyboardScope implements InputScope {
 
   handleKeyUp(event: KeyboardEvent, keyName: string): boolean | undefined {
     const { chord, isCurrent, isProtected, takeSwallowed, setModifier } = this.#keyboard;
-    if (takeSwallowed(keyName)) return undefined;
+    if (takeSwallowed(keyName)) {
+      // Or it would be part of the next hot key.
+      chord.forgetUnreleased();
+      return undefined;
+    }
     const modifier = this.#keyboard.modifierOf(event);
     // An open chord began with keys that were not blocked, whichever of them is released first.
     if (!isCurrent(this) || isProtected(keyName) || isBlockedInput(event, chord.isOpen)) {
