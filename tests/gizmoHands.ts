@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { clearNoticesAt } from './pickingHands';
 
 type Way = readonly [x: number, y: number, z: number];
 
@@ -48,6 +49,7 @@ function findHandle(page: Page, direction: string, way: Way): Promise<{ from: Wa
 async function reachHandle(page: Page, direction: string, way: Way): Promise<{ from: Way; to: Way }> {
   for (let attempt = 0; attempt < 50; attempt++) {
     const places = await findHandle(page, direction, way);
+    await clearNoticesAt(page, [[places.from[0], places.from[1]]]);
     await page.mouse.move(places.from[0], places.from[1]);
     const reached = await page.evaluate(() => {
       const frames = new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));

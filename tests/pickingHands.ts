@@ -38,6 +38,16 @@ export async function chooseMode(page: Page, mode: keyof typeof MODE_KEYS): Prom
   );
 }
 
+/** A notice takes the clicks on what lies under it; a user waits until it has gone. */
+export const clearNoticesAt = (page: Page, places: readonly ScreenPoint[]): Promise<void> =>
+  page.evaluate((places) => {
+    for (const place of places)
+      document
+        .elementFromPoint(...place)
+        ?.closest('.toast')
+        ?.remove();
+  }, places);
+
 /** Where points of the scene show in the active view, once the view has the size that the panels leave it. */
 export async function showPoints(page: Page, points: readonly WorldPoint[]): Promise<ScreenPoint[]> {
   const isLaidOut = () => {
@@ -45,7 +55,7 @@ export async function showPoints(page: Page, points: readonly WorldPoint[]): Pro
     return canvas.parentElement?.offsetWidth === canvas.width;
   };
   await page.waitForFunction(isLaidOut, undefined, { polling: 20 });
-  return page.evaluate((points) => {
+  const places = await page.evaluate((points) => {
     const { mainService, rendererService } = Corvane.Services;
     const { camera, left, top, width, height } = mainService.getViewport().activeView;
     const canvas = rendererService.canvas.getBoundingClientRect();
@@ -56,6 +66,8 @@ export async function showPoints(page: Page, points: readonly WorldPoint[]): Pro
       return [Math.round(canvas.left + across * canvas.width), Math.round(canvas.top + down * canvas.height)];
     });
   }, points);
+  await clearNoticesAt(page, places);
+  return places;
 }
 
 async function holding(page: Page, key: string | undefined, act: () => Promise<void>): Promise<void> {

@@ -55,8 +55,6 @@ async function addStep(operation: string, name: string, value: number): Promise<
 }
 
 async function dragArrow(up: number): Promise<void> {
-  // Notices may lie over the arrow.
-  await page.evaluate(() => document.querySelector('#toast-container')?.replaceChildren());
   const handle = await page.evaluate((): WorldPoint => {
     const [arrow] = Corvane.Services.mainService.getTransformations()._intersectables;
     return arrow.getWorldPosition(arrow.position.clone()).toArray();
