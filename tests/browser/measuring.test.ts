@@ -374,14 +374,16 @@ test('the label of a hidden object is not there for the pointer', async () => {
   await pressToolbarEntry(page, 'Utilities', 'dimensions');
   await clickPoint(page, [-49, 100, 45]);
   await clickPoint(page, [45, 100, 49]);
-  const isHeld = () => page.evaluate(() => Corvane.Services.rendererService.canvas.classList.contains('hand-cursor'));
-  await hoverPoint(page, [0, 118, 50]);
+  // The label can be met once it has been drawn.
+  const isHeld = async () => {
+    for (const x of [0, 2]) await hoverPoint(page, [x, 118, 50]);
+    return page.evaluate(() => Corvane.Services.rendererService.canvas.classList.contains('hand-cursor'));
+  };
   await expect.poll(isHeld).toBe(true);
   await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
     threejsService.setVisibility(threejsService.getAllRealObjects()[0], false);
   });
-  await hoverPoint(page, [1, 118, 50]);
   await expect.poll(isHeld).toBe(false);
 });
 
