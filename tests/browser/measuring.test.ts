@@ -354,7 +354,7 @@ test('a dimension stays true while its object changes, and keeps the name it is 
   await page.mouse.move(...to, { steps: 4 });
   await page.mouse.up();
   expect(await eye()).toEqual(before);
-  expect(await readText()).toEqual([['100.0 mm', 50, true]]);
+  await expect.poll(readText).toEqual([['100.0 mm', 50, true]]);
   expect(await countUndoSteps(page)).toBe(steps + 1);
 
   const name = page.locator('.dimension-rows input').first();
