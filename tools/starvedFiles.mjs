@@ -3,11 +3,7 @@ import path from 'node:path';
 
 export const STARVED_LIST = 'dist/starved-files.json';
 
-/** A poll that ran out tells the last value it saw, and the reason behind it. */
-const isOutOfTime = ({ name, message, cause }) =>
-  name === 'TimeoutError' ||
-  /^(Test|Hook) timed out in \d+ms/.test(message) ||
-  cause?.message === 'Matcher did not succeed in time.';
+const isOutOfTime = ({ name, message }) => name === 'TimeoutError' || /^(Test|Hook) timed out in \d+ms/.test(message);
 
 const listErrors = (file) => [
   ...[file, ...file.children.allSuites()].flatMap((suite) => suite.errors()),
