@@ -12,6 +12,7 @@ import {
   Vector3,
 } from 'three';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { MaterialUtils } from '../../kernel/materials/materialUtils';
 import '../../kernel/materials/materialCopies';
 import { centerGeometry } from '../../kernel/mesh/placement';
@@ -23,7 +24,6 @@ import { type PrimitiveParameters, readRotation, toSceneAxes } from './primitive
 /** Lies over the lit part. */
 const LIGHT = { color: 0x2fa9c2, opacity: 0.35, transparent: true };
 const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
-const isMesh = (object: SceneObject): object is Mesh => object.geometry.isMesh();
 
 /** The turn of a shape in the scene, as an Euler angle. */
 function readTurn(parameters: PrimitiveParameters): Euler {

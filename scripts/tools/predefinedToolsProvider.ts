@@ -42,9 +42,9 @@ declare module '../core/services' {
   }
 }
 
-/** A tool's folder holds its declaration; those of tools that have no folder yet lie together. */
+/** In the folder of each tool. */
 const declarations = import.meta.glob<(toolsAPI: ToolsAPI, sources: DeclarationSources) => void>(
-  ['../*/*/declaration.ts', './declarations/*.ts'],
+  '../*/*/declaration.ts',
   { eager: true, import: 'declareTools' },
 );
 

@@ -1,6 +1,6 @@
-import { declareSetting } from '../../tools/declarations/primitives';
 import type { DeclarationSources } from '../../tools/predefinedToolsProvider';
 import type { ToolsAPI } from '../../tools/toolsAPI';
+import { declareSetting } from '../shapes/declaration';
 
 /** Words that find the tool. */
 const TOOLS: Readonly<Record<string, readonly string[]>> = {

@@ -1,6 +1,6 @@
-import type { DeclarationSources, PrimitiveSetting } from '../predefinedToolsProvider';
-import type { Tool } from '../tool';
-import type { ToolsAPI } from '../toolsAPI';
+import type { DeclarationSources, PrimitiveSetting } from '../../tools/predefinedToolsProvider';
+import type { Tool } from '../../tools/tool';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
 export function declareSetting(tool: Tool, setting: PrimitiveSetting): void {
   const { name, defaultValue, min, max, isUnit, gridSizeFactor, gridSizeMinFactor, keepDefaultValue } = setting;

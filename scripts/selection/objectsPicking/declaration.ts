@@ -1,4 +1,4 @@
-import type { ToolsAPI } from '../toolsAPI';
+import type { ToolsAPI } from '../../tools/toolsAPI';
 
 /** The tool that is in use when no other is. */
 export function declareTools({ Selection, SelectionFilters }: ToolsAPI): void {

@@ -1,7 +1,7 @@
-import { Services } from '../core/services';
-import type { ToolImplementation } from './toolImplementation';
+import { Services } from '../../core/services';
+import type { ToolImplementation } from '../../tools/toolImplementation';
 
-declare module '../core/services' {
+declare module '../../core/services' {
   interface ServiceMap {
     /** Selects objects; what the editor returns to from every other tool. */
     objectsPickingToolService: ToolImplementation;
