@@ -34,7 +34,7 @@ export interface OpenEditorOptions {
   address?: string;
   /** Leaves the list of projects in front of the editor, as a start does. */
   showProjects?: boolean;
-  /** Draws as many frames as a user's editor, for measuring. */
+  /** Draws as many and as smooth frames as a user's editor, for measuring. */
   allFrames?: boolean;
   /** Runs on the page before it loads. */
   prepare?: (page: Page) => Promise<void>;
@@ -77,6 +77,11 @@ export function drawFewerFrames(): void {
     return frames.latestId;
   };
   window.cancelAnimationFrame = (id) => void frames.waiting.delete(id);
+}
+
+/** Runs in the page: leaves out the smoothing of the finished picture, which is most of what a frame costs in software. */
+function drawRoughFrames(): void {
+  Corvane.Services.mainService.getEffectFXAA().enabled = false;
 }
 
 /** Runs in the page: the editor is there, or the screen that says why not. */
@@ -123,6 +128,7 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
       }
       if (!options.showProjects) await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
       await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached' });
+      if (!options.allFrames) await page.evaluate(drawRoughFrames);
     } else {
       await page.goto(address + options.address);
     }

@@ -101,8 +101,13 @@ export const readActiveStep = (page: Page): Promise<ActiveTutorialStep | null> =
 
 export async function waitForStepAfter(page: Page, { currentStep, title }: ActiveTutorialStep): Promise<void> {
   const hasMovedOn = (index: number) => Corvane.Services.tutorialModeService.getActiveStep()?.currentStep !== index;
-  await page.waitForFunction(hasMovedOn, currentStep, OFTEN).catch((cause: unknown) => {
-    throw new Error(`Step ${currentStep + 1}, "${title}", did not end.`, { cause });
+  await page.waitForFunction(hasMovedOn, currentStep, OFTEN).catch(async (cause: unknown) => {
+    const state = await page.evaluate(() => ({
+      awaited: Corvane.Services.tutorialModeService.getAvailableParameters(),
+      notices: Array.from(document.querySelectorAll<HTMLElement>('.toast'), ({ innerText }) => innerText),
+      strokes: Corvane.Services.undoRedoLogService.getToolStrokes()?.undoStrokesCount(),
+    }));
+    throw new Error(`Step ${currentStep + 1}, "${title}", did not end: ${JSON.stringify(state)}`, { cause });
   });
   await waitForRest(page);
 }
