@@ -39,7 +39,7 @@ function describeTool(tool: Tool, name: string, aliases: ReadonlyMap<string, rea
   return {
     id: tool.id,
     name,
-    aliases: aliases.get(featureId) ?? [],
+    aliases: [...new Set([...tool.getAliases(), ...(aliases.get(featureId) ?? [])])],
     group: tool.getToolbarName(),
     tool,
     featureId,

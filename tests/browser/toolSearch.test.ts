@@ -22,6 +22,8 @@ test('the search finds a shape by another name, keeps it as a favourite and open
   await expect.poll(rows).toEqual(['Nothing found']);
   await page.keyboard.press('Escape');
   expect(await page.evaluate(() => Corvane.Services.uiContext.selectedObjectsCount)).toBe(1);
+  await page.locator('#helpSearchFeatures').fill('outline');
+  await expect.poll(rows).toContain('Reshape');
   await page.locator('#helpSearchFeatures').fill('ball');
   await expect.poll(rows).toContain('Sphere');
   const sphere = page.locator('#searchResult .mainItem', { hasText: 'Sphere' });
