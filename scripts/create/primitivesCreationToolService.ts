@@ -36,6 +36,14 @@ const readValues = (tool: Tool): Record<string, unknown> => tool.getAllParameter
 const readGenerator = (tool: Tool) => readShape(GENERATORS[tool.id], readValues(tool) as PrimitiveParameters);
 const takeSnapshot = (tool: Tool): Snapshot => Object.entries(readValues(tool)).flat();
 
+/** The key of the warning that says why there is nothing to add. */
+async function findFault(tool: Tool): Promise<string | undefined> {
+  const { findFault, emptyWarning } = GENERATORS[tool.id] ?? {};
+  const fault = findFault?.(readGenerator(tool));
+  if (fault || !emptyWarning) return fault;
+  return (await creation().measurePreview()) ? undefined : emptyWarning;
+}
+
 /** As the recorder wants it. */
 export const describeTool = (tool: Tool) =>
   [tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName(), 'objectCreate'] as const;
@@ -56,6 +64,8 @@ export class ShapeTool implements ToolImplementation {
   protected lastSnapshot: Snapshot = [];
   /** Whether the panel forgets the values of its last use. */
   protected readonly startsAfresh: boolean = false;
+  /** Values that each use begins with anew. */
+  protected readonly fleeting: readonly string[] = [];
 
   constructor() {
     const { eventManagerService: events } = Services;
@@ -77,6 +87,7 @@ export class ShapeTool implements ToolImplementation {
       changeFill: () => this.#settle(tool, ['fill', 'fillLeft', 'fillRight']),
       changeChoice: () => this.#settle(tool, CHOICES),
       isFixed: false,
+      isPlaced: false,
       hasSizes: true,
       resetToDefault: () => this.#resetToDefault(tool),
       isTutorialPlaying: isTutorialPlaying(),
@@ -85,7 +96,7 @@ export class ShapeTool implements ToolImplementation {
     const model = toolsAPI.prepareToolParametersForUI(tool, base, this.parametersUpdated, this.parametersChanged);
     const generator = GENERATORS[tool.id];
     const rows = generator
-      ? makeGeneratorRows(model.parameters, generator.rows)
+      ? makeGeneratorRows(model.parameters, generator)
       : makeRows(model.parameters, creation().getParameterDefault()[tool.id]);
     this.model = Object.assign(model, rows);
     this.completeModel(tool, this.model);
@@ -104,13 +115,15 @@ export class ShapeTool implements ToolImplementation {
     if (this.startsAfresh || isTutorialAtWork()) {
       await Services.toolsAPI.resetToolParameters(tool, false);
     }
+    const defaults = tool.getParametersDefaults();
+    for (const name of this.fleeting) this.setQuietly(tool, name, defaults[name]);
     this.parametersUpdated(tool);
     return tool;
   };
 
   saveChanges = async (tool: Tool, callback: SaveCallback): Promise<void> => {
     await Services.toolsAPI.saveToolParameters(tool);
-    const fault = GENERATORS[tool.id]?.findFault?.(readGenerator(tool));
+    const fault = await findFault(tool);
     if (fault) Services.notificationsManager.warning(Services.localizationService.tryResolveString(fault));
     // Without a shape the tool stays open; the reason has been told.
     if (fault || !(await creation().finalizeShapeCreation(tool))) throw false;
@@ -135,10 +148,12 @@ export class ShapeTool implements ToolImplementation {
   };
   makeRedoForStroke = this.makeUndoForStroke;
 
-  parametersUpdated = (tool: Tool, _parameter?: Parameter, name?: string): void => {
+  parametersUpdated = (tool: Tool, parameter?: Parameter, name?: string): void => {
     if (isTutorialPlaying() && !this.#isExpectedByTutorial(tool, name)) return;
     if (name === 'localPosition') for (const placement of PLACEMENT) this.setQuietly(tool, placement, 0);
-    if (name === 'localPosition' || PLACEMENT.includes(name ?? '')) this.rememberStroke(tool);
+    this.settleOthers(tool, name);
+    const isSettled = parameter?.type === 'boolean' || parameter?.type === 'choice';
+    if (isSettled || PLACEMENT.includes(name ?? '')) this.rememberStroke(tool);
     void this.refresh(tool);
     void Services.toolsAPI.saveToolParameters(tool);
     this.updateFields(tool);
@@ -149,15 +164,18 @@ export class ShapeTool implements ToolImplementation {
     this.rememberStroke(tool);
   };
 
+  /** For values that follow the one that was changed. */
+  protected settleOthers(_tool: Tool, _name?: string): void {}
+
   #enforceLimits(tool: Tool): void {
     const limited = Object.entries(GENERATORS[tool.id]?.limit?.(readGenerator(tool)) ?? {});
     if (limited.length === 0) return;
-    for (const [name, value] of limited) this.#enforce(tool, name, value);
+    for (const [name, value] of limited) this.enforce(tool, name, value);
     warn('messages/valuesSetToLimits');
     void this.refresh(tool);
   }
 
-  #enforce(tool: Tool, name: string, value: unknown): void {
+  protected enforce(tool: Tool, name: string, value: unknown): void {
     this.setQuietly(tool, name, value);
     // Once more when the field that is being changed has finished writing.
     setTimeout(() => this.setQuietly(tool, name, value));
@@ -192,9 +210,10 @@ export class ShapeTool implements ToolImplementation {
     if (generator) {
       const values = readGenerator(tool);
       const isShown = new Map(generator.rows.map((row) => [row.name, row.isShown?.(values) ?? true]));
-      for (const row of [...model.sizes, ...model.details]) row.isShown = isShown.get(row.name) ?? true;
+      for (const row of model.rows) row.isShown = isShown.get(row.name) ?? true;
       model.hasSizes = model.sizes.some((row) => row.isShown);
       model.isFixed = generator.isFixed?.(values) ?? false;
+      model.isPlaced = generator.isPlaced?.(values) ?? false;
     }
     const isCut = Number(model.parameters.arc?.value ?? FULL_TURN) < FULL_TURN;
     model.showFill = isCut && creation().getParameterDefault()[model.toolId].showFill;
@@ -269,8 +288,7 @@ export class ShapeTool implements ToolImplementation {
   }
 
   #listHiddenRows(): string[] {
-    const { sizes = [], details = [] } = this.model ?? {};
-    return [...sizes, ...details].filter(({ isShown }) => !isShown).map(({ name }) => name);
+    return (this.model?.rows ?? []).filter(({ isShown }) => !isShown).map(({ name }) => name);
   }
 
   /** A full ring has no ends, and a screw no nut's edges: what the panel says about them means nothing. */
@@ -325,7 +343,7 @@ export class ShapeTool implements ToolImplementation {
     }
     const enforced = expected ? expected.value : this.findHeldValue(tool, name);
     if (enforced !== tool.getParameter(name)) {
-      this.#enforce(tool, name, enforced);
+      this.enforce(tool, name, enforced);
     }
     return false;
   }

@@ -81,6 +81,9 @@ class StackTool extends ShapeTool implements ShapeCreationService {
       choose: () => this.#select(tool, Number(this.#panel?.stack.chosen)),
       next: () => this.#step(tool, 1),
       previous: () => this.#step(tool, -1),
+      moveUp: () => this.#move(tool, 1),
+      moveDown: () => this.#move(tool, -1),
+      insert: () => this.#insert(tool),
       add: () => this.#add(tool),
       remove: () => this.#remove(tool),
       clear: () => this.#clear(tool),
@@ -182,6 +185,20 @@ class StackTool extends ShapeTool implements ShapeCreationService {
     if (segments[current + way]) this.#select(tool, current + way);
     else if (way > 0) say(text('tools/helpers/shapeGenerator/lastSegmentAllreadySelected'));
     else say(text('tools/helpers/shapeGenerator/firstSegmentAllreadySelected'));
+  }
+
+  #move(tool: Tool, way: 1 | -1): void {
+    const { segments, current } = readStack(parametersOf(tool));
+    const moved = segments.toSpliced(current, 1).toSpliced(current + way, 0, segments[current]);
+    if (segments[current + way]) this.#change(tool, { segments: moved, current: current + way });
+    else if (way > 0) warn('tools/helpers/shapeGenerator/currentSegmentIsTopMostAlready');
+    else warn('tools/helpers/shapeGenerator/currentSegmentIsLowestAlready');
+  }
+
+  /** The segments from the current one on move up. */
+  #insert(tool: Tool): void {
+    const { segments, current } = readStack(parametersOf(tool));
+    this.#change(tool, { segments: segments.toSpliced(current, 0, segments[current]), current });
   }
 
   #add(tool: Tool): void {

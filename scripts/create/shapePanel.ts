@@ -4,13 +4,13 @@ import { text } from '../core/texts';
 import type { PanelField, ToolParametersUIModel } from '../tools/parameters/panelModel';
 import type { Tool } from '../tools/tool';
 import { readTold } from '../ui/widgets/controlEvent';
-import type { RowLook } from './generators/generatorDeclaration';
+import type { GeneratorDeclaration } from './generators/generatorDeclaration';
 import type { ShapeDefaults } from './parameterDefaults';
 import type { ShowFlag } from './shapeDeclaration';
 import { LARGEST } from './shapeSettings';
 
 /** One value of the panel: a slider with a number box, or a switch. */
-interface PanelRow {
+export interface PanelRow {
   readonly name: string;
   readonly id: string;
   readonly boxSelector: string;
@@ -59,6 +59,8 @@ export interface ShapePanelModel extends ToolParametersUIModel {
   resetToDefault(): void;
   isTutorialPlaying: boolean;
   isXYZ: boolean;
+  /** All but the places and turns. */
+  rows: PanelRow[];
   sizes: PanelRow[];
   /** Whether any of them shows. */
   hasSizes: boolean;
@@ -67,6 +69,8 @@ export interface ShapePanelModel extends ToolParametersUIModel {
   rotations: PanelRow[];
   /** The shape stands as it is made: there is nothing to turn. */
   isFixed: boolean;
+  /** Nor to move. */
+  isPlaced: boolean;
   changeChoice(): void;
 }
 
@@ -143,7 +147,7 @@ function makeRow(
   };
 }
 
-type PanelRows = Pick<ShapePanelModel, 'sizes' | 'details' | 'positions' | 'rotations'>;
+type PanelRows = Pick<ShapePanelModel, 'rows' | 'sizes' | 'details' | 'positions' | 'rotations'>;
 
 /** Sorts the parameters into the sections of the panel. */
 export function makeRows(parameters: Readonly<Record<string, PanelField>>, shows: ShapeDefaults): PanelRows {
@@ -156,16 +160,17 @@ export function makeRows(parameters: Readonly<Record<string, PanelField>>, shows
 /** The same for a generator, whose rows have looks and hints of their own. */
 export function makeGeneratorRows(
   parameters: Readonly<Record<string, PanelField>>,
-  looks: readonly RowLook[],
+  { rows: looks, texts = 'generators' }: Pick<GeneratorDeclaration, 'rows' | 'texts'>,
 ): PanelRows {
   const rows = looks.map(({ name, step, decimals, unit }) => {
-    const hint = text(`generators/hints/${name}`);
-    return makeRow(name, parameters[name], text(`generators/fields/${name}`), { step, decimals, unit, hint });
+    const hint = text(`${texts}/hints/${name}`);
+    return makeRow(name, parameters[name], text(`${texts}/fields/${name}`), { step, decimals, unit, hint });
   });
   return { ...sortRows(rows), ...makePlacementRows(parameters) };
 }
 
-const sortRows = (rows: PanelRow[]): Pick<PanelRows, 'sizes' | 'details'> => ({
+const sortRows = (rows: PanelRow[]): Pick<PanelRows, 'rows' | 'sizes' | 'details'> => ({
+  rows,
   sizes: rows.filter(({ field }) => field.rangeLimits),
   details: rows.filter(({ field }) => !field.rangeLimits),
 });

@@ -31,12 +31,14 @@ function readTurn(parameters: PrimitiveParameters): Euler {
   return new Euler(x, y, z, 'XYZ');
 }
 
-export interface ShownPiece extends Pick<Piece, 'parts' | 'litPart'> {
+export interface ShownPiece extends Pick<Piece, 'parts' | 'litPart' | 'staysInPlace'> {
   readonly object: SceneObject;
 }
 
 /** Where the foot of the shape is, and each of its pieces, from the middle of them all. */
 interface Layout {
+  /** Of them all, as they were made. */
+  readonly middle: Vector3;
   readonly foot: Vector3;
   readonly places: readonly Vector3[];
   /** How the geometry of each piece was moved. */
@@ -52,6 +54,7 @@ function layOut(objects: readonly SceneObject[]): Layout {
   });
   const middle = all.getCenter(new Vector3());
   return {
+    middle,
     foot: new Vector3(0, all.min.y - middle.y, 0),
     moves: middles.map(({ x, y, z }) => new Matrix4().makeTranslation(-x, -y, -z)),
     places: middles.map((own) => own.sub(middle)),
@@ -74,12 +77,19 @@ function turnAboutFoot(
   for (const point of [foot, ...places]) point.applyEuler(turn);
 }
 
-function place(objects: readonly SceneObject[], parameters: PrimitiveParameters): Layout {
-  const layout = layOut(objects);
-  if (parameters.localPosition) turnAboutFoot(objects, layout, parameters);
-  const { positionX = 0, positionY = 0, positionZ = 0 } = parameters;
+const areInPlace = (pieces: readonly ShownPiece[]) => pieces.some(({ staysInPlace }) => staysInPlace);
+
+function findMiddle({ foot }: Layout, { positionX = 0, positionY = 0, positionZ = 0 }: PrimitiveParameters): Vector3 {
   const orientation = Services.mainService.getOrientation();
-  const middle = new Vector3(...toSceneAxes(positionX, positionY, positionZ, orientation)).sub(layout.foot);
+  return new Vector3(...toSceneAxes(positionX, positionY, positionZ, orientation)).sub(foot);
+}
+
+function place(pieces: readonly ShownPiece[], parameters: PrimitiveParameters): Layout {
+  const objects = pieces.map(({ object }) => object);
+  const layout = layOut(objects);
+  const staysInPlace = areInPlace(pieces);
+  if (parameters.localPosition && !staysInPlace) turnAboutFoot(objects, layout, parameters);
+  const middle = staysInPlace ? layout.middle : findMiddle(layout, parameters);
   for (const [at, object] of objects.entries()) {
     object.position.copy(middle).add(layout.places[at]);
     object.updateMatrixWorld();
@@ -135,7 +145,12 @@ export class ShapePreview {
 
   open(): void {
     this.#isWireframeShown = true;
+    this.#root.visible = true;
     Services.mainService.addToSceneHelpers(this.#root);
+  }
+
+  setVisibility(isVisible: boolean): void {
+    this.#root.visible = isVisible;
   }
 
   close(): void {
@@ -145,14 +160,13 @@ export class ShapePreview {
 
   /** Puts the objects, one or several, where the parameters say. */
   async prepare(pieces: readonly ShownPiece[], parameters: PrimitiveParameters): Promise<Layout> {
-    const objects = pieces.map(({ object }) => object);
-    const layout = place(objects, parameters);
-    for (const object of objects) if (isMesh(object)) await finishMesh(object);
+    const layout = place(pieces, parameters);
+    for (const { object } of pieces) if (isMesh(object)) await finishMesh(object);
     return layout;
   }
 
-  /** Makes room for the objects, or moves them into the workspace, and shows them. Answers where they stand now. */
-  settle(pieces: readonly ShownPiece[], layout: Layout, parameters: PrimitiveParameters): Vector3 {
+  /** Makes room for the objects, or moves them into the workspace, and shows them. Answers where they stand now, unless that is none of the panel's. */
+  settle(pieces: readonly ShownPiece[], layout: Layout, parameters: PrimitiveParameters): Vector3 | null {
     const objects = pieces.map(({ object }) => object);
     Services.threejsService.enlargeWorkspaceIfObjectsTooHuge(undefined, undefined, objects);
     Services.snapService.adjustObjectPositionToGridSize(objects);
@@ -160,6 +174,7 @@ export class ShapePreview {
     this.show(objects);
     this.#parts = pieces.flatMap((piece, at) => makeParts(piece, layout.moves[at]));
     if (this.#parts.length > 0) this.#root.add(...this.#parts);
+    if (areInPlace(pieces)) return null;
     const anchor = findAnchor(objects, layout, parameters);
     const { _localAxes: axes } = Services.mainService.getTransformations();
     axes.position.copy(anchor);

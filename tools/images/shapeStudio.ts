@@ -5,6 +5,7 @@ import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { centerGeometry } from '../../kernel/mesh/placement';
 import { GENERATORS } from '../../scripts/create/generators';
+import type { PictureSource } from '../../scripts/create/imageTo3D/imageTo3D';
 import { type PrimitiveParameters, readValues } from '../../scripts/create/primitiveParameters';
 import { SHAPES } from '../../scripts/create/shapes';
 
@@ -26,12 +27,28 @@ const VASE = {
   ]),
 };
 
+/** A light disc on a dark ground, which a relief shows as a bowl. */
+const DISC: PictureSource = {
+  readPixels() {
+    const size = 64;
+    const data = new Uint8ClampedArray(size * size * 4).fill(255);
+    for (let at = 0; at < size * size; at++) {
+      const reach = Math.hypot((at % size) - size / 2, Math.floor(at / size) - size / 2) / size;
+      data.fill(reach < 0.36 ? 255 : 0, at * 4, at * 4 + 3);
+    }
+    return { width: size, height: size, data };
+  },
+  trace: async () => [],
+};
+
 /** With details that can be told apart at this size. */
 const SAMPLES: Readonly<Record<string, PrimitiveParameters>> = {
   screwGenerator: { radius: 30, pitch: 26, rotations: 4 },
   spiralGenerator: { revolutions: 200, height: 110 },
   gearGenerator: { teethAmount: 14, height: 14 },
   shapeGenerator: VASE,
+  imageTo3D: { picture: DISC, amount: 50, resolution: 60, flip: true },
+  textGenerator: { text: 'Aa', height: 70, depth: 20 },
 };
 
 const renderer = new WebGLRenderer({ alpha: true, antialias: true, preserveDrawingBuffer: true });

@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { type PickedLine, startLinePicking, stopLinePicking } from '../../selection/linePicking';
+import { buildPathObject } from '../../selection/pickedPath';
 import { createPanelMembers, finalizeTool } from '../../tools/toolPanel';
 import { isTutorialPlaying, lockFieldsForTutorial } from '../../tools/tutorialGate';
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
@@ -8,7 +9,6 @@ import type { ExtrusionSession } from './extrusionSession';
 import { ExtrusionMacro, NEW_STEP, type Operation } from './macro';
 import { createMacroControls, describeSteps, isRefused } from './macroControls';
 import { type ExtrusionSettings, findYieldingOptions, isOption, nameDuplicateMode } from './options';
-import { buildPathObject } from './pathObject';
 
 const SUBSCRIBER = 'services/extrusionToolService';
 const MOST_FACES_TO_CUT = 300_000;

@@ -3,6 +3,7 @@ import { buildPathSweep, type SweepBuilder } from '../../../kernel/region/extrus
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
+import type { PickedPath } from '../../selection/pickedPath';
 import type { HeldSettings } from '../../tools/heldSettings';
 import { longWork, type WorkProgress } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
@@ -11,7 +12,6 @@ import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { applyShown, type Extrusion, type Run, runExtrusionMacro, showExtrusion } from './extrusionRuns';
 import { ExtrusionMacro, type PackedMacro } from './macro';
 import type { ExtrusionSettings } from './options';
-import type { ExtrusionPathObject } from './pathObject';
 import { type AppliedUse, recordUses } from './recording';
 
 /** The object between two strokes, and the Applies that led there. Geometries are never written into, only replaced. */
@@ -46,7 +46,7 @@ export class ExtrusionSession {
   /** Polygons or faces are picked: there are steps and paths. */
   readonly areOptionsAvailable: boolean;
   showing: Showing = 'interactive';
-  path: ExtrusionPathObject | undefined;
+  path: PickedPath | undefined;
   /** The panel's, once there is one. */
   readMacro = (): ExtrusionMacro => new ExtrusionMacro();
   /** An operation has ended. */
@@ -89,7 +89,7 @@ export class ExtrusionSession {
   }
 
   /** Without a path, the plain extrusion shows again. */
-  async setPath(path: ExtrusionPathObject | undefined): Promise<boolean> {
+  async setPath(path: PickedPath | undefined): Promise<boolean> {
     const isDone = await this.#work((progress) => {
       this.path = path;
       return this.#showAs(path ? 'path' : 'interactive', progress);

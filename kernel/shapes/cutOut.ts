@@ -1,0 +1,69 @@
+import type { Vector2 } from 'three';
+import type { LongOperation } from '../base/slices';
+import type { Geometry } from '../geometry/geometry';
+import { ProfileVertex } from '../geometry/profileElements';
+import { ProfileGeometry } from '../geometry/profileGeometry';
+import { triangulateProfile } from '../mesh/gridTriangulation';
+import { extrudeWholeMeshManifold } from '../mesh/thickness';
+import { simplifyPaths, widenTouchingPaths } from '../profile/clip';
+import { PATH_SCALE, type PathSet, toPathPoint } from '../profile/paths';
+import { makeReadingPlane } from './lettering';
+import { turnAndFinish } from './shapeWriter';
+
+export interface CutOutSettings {
+  /** 0 makes a flat sheet. */
+  depth: number;
+  /** The grid that its faces follow: the size of a cell and its turn in degrees. */
+  cellWidth: number;
+  cellHeight: number;
+  cellTurn: number;
+  /** The wanted size; that of the outlines where there is none. */
+  width?: number | undefined;
+  height?: number | undefined;
+}
+
+/** Outlines that touch are drawn in by 0.01 mm, or they would share edges without thickness. */
+const GAP = -0.01 * PATH_SCALE;
+
+function stretchTo(outlines: readonly (readonly Vector2[])[], { width, height }: CutOutSettings): PathSet {
+  const points = outlines.flat();
+  const sizeAlong = (axis: 'x' | 'y') => {
+    let [least, most] = [Infinity, -Infinity];
+    for (const point of points) [least, most] = [Math.min(least, point[axis]), Math.max(most, point[axis])];
+    return most - least;
+  };
+  const stretchX = width === undefined ? 1 : width / sizeAlong('x');
+  const stretchY = height === undefined ? 1 : height / sizeAlong('y');
+  return outlines.map((outline) => outline.map(({ x, y }) => toPathPoint(x * stretchX, y * stretchY)));
+}
+
+async function fill(paths: PathSet, settings: CutOutSettings, operation: LongOperation): Promise<Geometry | false> {
+  const profile = new ProfileGeometry();
+  const places = paths.flat().map(({ X, Y }) => new ProfileVertex(X / PATH_SCALE, Y / PATH_SCALE, 0));
+  profile.setVertices(places.map((vertex, id) => Object.assign(vertex, { _ID: id })));
+  let first = 0;
+  const loops = paths.map(({ length }) => {
+    const ids = Array.from({ length }, (_, at) => first + at);
+    first += length;
+    return { ids, closed: true };
+  });
+  const group = { paths: loops, plane: makeReadingPlane(), isCoplanar: true };
+  const { cellWidth, cellHeight, cellTurn } = settings;
+  return triangulateProfile(operation, profile, [group], cellWidth, cellHeight, cellTurn, true);
+}
+
+/** Closed outlines, one in the other by turns solid and hollow, as a plate. Nothing when there are none, or on a cancel. */
+export async function makeCutOut(
+  outlines: readonly (readonly Vector2[])[],
+  settings: CutOutSettings,
+  operation: LongOperation = {},
+): Promise<Geometry | undefined> {
+  const paths = widenTouchingPaths(simplifyPaths(stretchTo(outlines, settings)), GAP);
+  if (paths.length === 0) return undefined;
+  const sheet = await fill(paths, settings, operation);
+  if (!sheet || operation.aborting) return undefined;
+  turnAndFinish(sheet, [0, 0, 0]);
+  if (settings.depth === 0) return sheet;
+  const thick = await extrudeWholeMeshManifold(sheet, { thickness: settings.depth, addConnections: true }, operation);
+  return typeof thick === 'number' ? undefined : turnAndFinish(thick.geo, [0, 0, 0]);
+}

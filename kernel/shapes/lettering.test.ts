@@ -1,0 +1,100 @@
+import { fileURLToPath } from 'node:url';
+import { Vector3 } from 'three';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { solidOf } from '../../tests/kernel/meshes';
+import { makeTypeface } from '../../tools/fonts/typefaces';
+import { createPathObject } from '../algorithms/pathObject';
+import { BUILT_IN_FONTS } from '../drawing/builtInFonts';
+import { DrawingFonts } from '../drawing/drawingFonts';
+import type { Geometry } from '../geometry/geometry';
+import '../threekv';
+import { makeText } from './lettering';
+import { makeTextOnPath, type TextOnPath } from './textOnPath';
+
+const root = fileURLToPath(new URL('../..', import.meta.url));
+const STYLE = { font: 'gentilis', height: 10, smoothness: 8, spacing: 1 };
+const SOLID = { depth: 10, fillFront: true, fillBack: true };
+
+beforeAll(async () => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const font = BUILT_IN_FONTS.find(({ file }) => address.endsWith(file));
+    return font ? Response.json(await makeTypeface(root, font)) : new Response('', { status: 404 });
+  });
+  await DrawingFonts.init();
+}, 60_000);
+
+function boxOf(geometry: Geometry | undefined): { min: number[]; max: number[] } {
+  geometry?.computeBoundingBox();
+  const { min, max } = geometry?.boundingBox ?? { min: new Vector3(), max: new Vector3() };
+  return { min: min.toArray(), max: max.toArray() };
+}
+
+test.each(BUILT_IN_FONTS.map(({ id }) => id))('%s gives closed solids, also where letters overlap', async (font) => {
+  for (const spacing of [1, 0.5]) {
+    const text = await makeText('Corvane &8', { ...STYLE, font, spacing }, SOLID);
+    expect(text && solidOf(text)).toMatchObject({ closed: true, outward: true });
+    const { min, max } = boxOf(text);
+    expect([max[1] - min[1], min[2], max[2]].map((value) => Math.round(value * 100) / 100 + 0)).toEqual([10, -10, 0]);
+  }
+});
+
+test('depth 0 is a surface, and a text without letters is nothing', async () => {
+  const flat = await makeText('AB', STYLE, { ...SOLID, depth: 0 });
+  expect(boxOf(flat).max[2] - boxOf(flat).min[2]).toBe(0);
+  expect(await makeText('  ', STYLE, SOLID)).toBeUndefined();
+});
+
+const LINE = createPathObject([new Vector3(0, 0, 0), new Vector3(200, 0, 0)], false);
+const ACROSS = createPathObject([new Vector3(0, 0, 0), new Vector3(0, 0, 200)], false);
+const USUAL: TextOnPath = {
+  path: LINE,
+  facing: new Vector3(0, 1, 0),
+  placement: 'above',
+  keepOriginalSize: false,
+  rangeStart: 0,
+  rangeEnd: 100,
+  position: 0,
+  reverse: false,
+  tangent: true,
+};
+const makeOnPath = (changes: Partial<TextOnPath>, text = 'Corvane') =>
+  makeTextOnPath(text, STYLE, SOLID, { ...USUAL, ...changes });
+const rounded = ({ min, max }: ReturnType<typeof boxOf>) => [...min, ...max].map((value) => Math.round(value) + 0);
+
+describe('text on a line of 200 reaches from one end to the other', () => {
+  test.each<[string, Partial<TextOnPath>, number[]]>([
+    ['flat', {}, [0, -5, -10, 200, 5, 0]],
+    ['upright', { facing: new Vector3(0, 0, 1) }, [0, 0, -5, 200, 10, 5]],
+    ['to the side', { facing: new Vector3(-1, 0, 0) }, [0, 0, -5, 200, 10, 5]],
+    ['to the side, unturned', { facing: new Vector3(-1, 0, 0), tangent: false, path: ACROSS }, [-5, 0, 0, 5, 10, 200]],
+    ['reversed', { reverse: true }, [0, -5, 0, 200, 5, 10]],
+    ['upright, below', { facing: new Vector3(0, 0, 1), placement: 'below' }, [0, -10, -5, 200, 0, 5]],
+  ])('%s', async (_, changes, box) => {
+    const text = await makeOnPath(changes);
+    expect(rounded(boxOf(text))).toEqual(box);
+    expect(text && solidOf(text)).toMatchObject({ closed: true, outward: true });
+  });
+});
+
+test('in its own size the text slides within the room that it leaves', async () => {
+  const [start, end] = await Promise.all([0, 100].map((position) => makeOnPath({ keepOriginalSize: true, position })));
+  expect(boxOf(start).min[0]).toBeCloseTo(0);
+  expect(boxOf(end).max[0]).toBeCloseTo(200);
+  expect(boxOf(end).max[0] - boxOf(end).min[0]).toBeCloseTo(boxOf(start).max[0]);
+  expect(await makeOnPath({ keepOriginalSize: true, position: 100 }, 'Corvane '.repeat(20))).toBeUndefined();
+});
+
+test.each([false, true])('around a circle the letters share one baseline; reversed: %s', async (reverse) => {
+  const points = Array.from({ length: 90 }, (_, at) => {
+    const angle = (at * Math.PI) / 45;
+    return new Vector3(80 * Math.cos(angle), 0, 80 * Math.sin(angle));
+  });
+  const text = await makeOnPath({ path: createPathObject(points, true), reverse }, 'HHHHHHHH');
+  const radii = Array.from({ length: text?.getVertexAmount() ?? 0 }, (_, vertex) => {
+    const [x, , z] = (text as Geometry).getVertices().slice(vertex * 3, vertex * 3 + 3);
+    return Math.hypot(x, z);
+  });
+  const [nearest, farthest] = [Math.min(...radii), Math.max(...radii)];
+  expect(Math.abs(farthest - nearest - 10)).toBeLessThan(1);
+  expect(Math.min(Math.abs(nearest - 80), Math.abs(farthest - 80))).toBeLessThan(1);
+});

@@ -1,0 +1,116 @@
+import { Vector2 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { solidOf } from '../../tests/kernel/meshes';
+import type { Geometry } from '../geometry/geometry';
+import '../threekv';
+import { type CutOutSettings, makeCutOut } from './cutOut';
+import { makeRelief, type Pixels, type ReliefSettings } from './relief';
+
+function draw(width: number, height: number, isBlack: (x: number, y: number) => boolean): Pixels {
+  const data = new Uint8ClampedArray(width * height * 4).fill(255);
+  for (let at = 0; at < width * height; at++) {
+    if (isBlack(at % width, Math.floor(at / width))) data.fill(0, at * 4, at * 4 + 3);
+  }
+  return { width, height, data };
+}
+
+/** The smallest and the largest coordinate of each axis, of all vertices or of those that pass. */
+function boxOf(geometry: Geometry, counts: (x: number, y: number) => boolean = () => true) {
+  const vertices = geometry.getVertices();
+  const box = [Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity];
+  for (let at = 0; at < vertices.length; at += 3) {
+    if (!counts(vertices[at], vertices[at + 1])) continue;
+    for (const axis of [0, 1, 2]) {
+      box[axis] = Math.min(box[axis], vertices[at + axis]);
+      box[axis + 3] = Math.max(box[axis + 3], vertices[at + axis]);
+    }
+  }
+  return box;
+}
+
+const HALF = draw(512, 256, (_, y) => y < 128);
+const RELIEF: ReliefSettings = {
+  resolution: 150,
+  tolerance: 1,
+  amount: 2,
+  flip: false,
+  simplify: false,
+  precision: 3,
+  backcarve: false,
+  symmetry: true,
+};
+
+const relief = async (pixels: Pixels, changes: Partial<ReliefSettings> = {}) => {
+  const geometry = await makeRelief(pixels, { ...RELIEF, ...changes });
+  if (!geometry) throw new Error('There is no relief.');
+  expect(solidOf(geometry)).toMatchObject({ closed: true, outward: true });
+  return geometry;
+};
+const thicknessOf = (geometry: Geometry, counts: (x: number, y: number) => boolean) => {
+  const [, , low, , , high] = boxOf(geometry, counts);
+  return high - low;
+};
+
+describe('a relief', () => {
+  test('stands upright, its dark half thicker', async () => {
+    const geometry = await relief(HALF);
+    const [left, bottom, , right, top] = boxOf(geometry);
+    expect([right - left, top - bottom].map((size) => size.toFixed(2))).toEqual(['397.35', '197.37']);
+    expect(thicknessOf(geometry, (_, y) => y > 120)).toBeCloseTo(21.84, 2);
+    expect(thicknessOf(geometry, (_, y) => y < 80)).toBeCloseTo(19.84, 2);
+  });
+
+  test.each<[string, Partial<ReliefSettings>, number, number]>([
+    ['of the dark half alone', { tolerance: 0.5 }, 97.4, 21.84],
+    ['of the light half alone', { tolerance: 0.5, flip: true }, 97.4, 22],
+    ['as a plate', { tolerance: 0.5, simplify: true }, 97.4, 22],
+    ['on both sides', { backcarve: true }, 197.4, 23.69],
+    ['in the size that is asked for', { width: 100, height: 30 }, 30, 21.84],
+  ])('%s', async (_, changes, height, thickness) => {
+    const geometry = await relief(HALF, changes);
+    const [, bottom, low, , top, high] = boxOf(geometry);
+    expect(Math.abs(top - bottom - height)).toBeLessThan(3);
+    expect(Math.abs(high - low - thickness)).toBeLessThan(0.1);
+  });
+
+  test('of a chessboard stays closed, and a dark one keeps its back', async () => {
+    const board = draw(256, 256, (x, y) => (x >> 5) % 2 === (y >> 5) % 2);
+    await relief(board, { tolerance: 0.5 });
+    await relief(board, { tolerance: 0.5, simplify: true });
+    const dark = draw(64, 64, () => true);
+    dark.data.fill(60, 0, 64 * 32 * 4);
+    await relief(dark, { amount: 50, resolution: 20 });
+  });
+
+  test('is nothing where all samples are left out, and after a cancel', async () => {
+    const dot = draw(64, 64, (x, y) => x === 0 && y === 63);
+    expect(await makeRelief(dot, { ...RELIEF, tolerance: 0.1, resolution: 20 })).toBeUndefined();
+    expect(await makeRelief(HALF, RELIEF, { aborting: true })).toBeUndefined();
+  });
+});
+
+const CUT: CutOutSettings = { depth: 5, cellWidth: 10, cellHeight: 10, cellTurn: 0 };
+const ring = (radius: number) =>
+  Array.from({ length: 720 }, (_, at) => {
+    const angle = (at * Math.PI) / 360;
+    return new Vector2(200 + radius * Math.cos(angle), 150 + radius * Math.sin(angle)).multiplyScalar(1.28);
+  });
+const square = (x: number, y: number, size: number) =>
+  [x, y, x + size, y, x + size, y + size, x, y + size].flatMap((value, at, all) =>
+    at % 2 ? [] : new Vector2(value, all[at + 1]),
+  );
+const chessboard = Array.from({ length: 64 }, (_, at) => [at % 8, Math.floor(at / 8)])
+  .filter(([x, y]) => (x + y) % 2 === 0)
+  .map(([x, y]) => square(x * 64, y * 64, 64));
+
+test.each<[string, Vector2[][], Partial<CutOutSettings>, number]>([
+  ['a ring around a dot', [ring(120), ring(60), ring(20)], {}, 288_240],
+  ['the same on a turned grid', [ring(120), ring(60), ring(20)], { cellTurn: 30, cellWidth: 7 }, 288_240],
+  ['a chessboard', chessboard, {}, 655_360],
+  ['a square in another size', [square(0, 0, 100)], { width: 50, height: 20 }, 5000],
+])('%s is cut out as closed pieces', async (_, outlines, changes, volume) => {
+  const geometry = await makeCutOut(outlines, { ...CUT, ...changes });
+  const report = geometry && solidOf(geometry);
+  expect(report).toMatchObject({ closed: true, outward: true });
+  expect(Math.abs((report?.volume ?? 0) / volume - 1)).toBeLessThan(0.002);
+});

@@ -1,0 +1,138 @@
+import { Vector3 } from 'three';
+import type { PathObject } from '../algorithms/pathObject';
+import type { Geometry } from '../geometry/geometry';
+import { ImprovedFranetFrames, measureDistances } from '../mesh/pathFrames';
+import {
+  extrudeLetters,
+  joinLetters,
+  type Letter,
+  type LetterSolid,
+  type LetterStyle,
+  layOutLetters,
+  makeReadingPlane,
+} from './lettering';
+
+export interface TextOnPath {
+  path: PathObject;
+  /** Where the letters face, for a path that runs from left to right as one looks at them. */
+  facing: Vector3;
+  /** The side of the path on which the letters stand. */
+  placement: 'above' | 'center' | 'below';
+  /** Keeps the distances between the letters; else they are spread between the ends of the range. */
+  keepOriginalSize: boolean;
+  /** All in percent of the path. */
+  rangeStart: number;
+  rangeEnd: number;
+  /** In percent of the room that the text leaves. */
+  position: number;
+  reverse: boolean;
+  /** Turns every letter with the path. */
+  tangent: boolean;
+}
+
+/** How one letter stands: unit vectors, the first along its line, the second up, the third to the reader. */
+type Stand = readonly [along: Vector3, up: Vector3, facing: Vector3];
+
+const UP = new Vector3(0, 1, 0);
+const ALONG = new Vector3(1, 0, 0);
+/** Letters that end a hair behind the path still belong to it. */
+const OVERHANG = 0.1;
+const BASELINES = { above: 0, center: -0.5, below: -1 };
+
+/** Blanks at the ends count like copies of the letter next to them. */
+function measureOuterBlanks(letters: readonly Letter[]): Letter[] {
+  const first = letters.findIndex(({ width }) => width > 0);
+  const last = letters.findLastIndex(({ width }) => width > 0);
+  return letters.map((letter, at) => {
+    const nearest = Math.max(first, Math.min(at, last));
+    if (nearest === at) return letter;
+    const { middle, width } = letters[nearest];
+    return { outlines: [], middle: middle + (at - nearest) * width, width };
+  });
+}
+
+/** How far along the path the middle of each letter belongs. */
+function spread(letters: readonly Letter[], length: number, settings: TextOnPath): number[] {
+  const [first, last] = [letters[0], letters[letters.length - 1]];
+  const reach = last.middle - first.middle;
+  if (settings.keepOriginalSize) {
+    const needed = reach + (first.width + last.width) / 2;
+    const room = needed < length ? length - needed : length;
+    const start = (room * settings.position) / 100 + first.width / 2;
+    return letters.map(({ middle }) => start + middle - first.middle);
+  }
+  const [from, to] = [settings.rangeStart, settings.rangeEnd].sort((a, b) => a - b);
+  const start = (length * from) / 100 + first.width / 2;
+  const end = (length * to) / 100 - last.width / 2;
+  return letters.map((_, at) => start + ((end - start) * at) / Math.max(1, letters.length - 1));
+}
+
+/** Upright letters that face one way, wherever the path goes. */
+function standStill({ facing, reverse }: TextOnPath, points: readonly Vector3[]): Stand {
+  const along = new Vector3().crossVectors(UP, facing);
+  if (along.lengthSq() < 1e-6) along.copy(ALONG);
+  along.normalize();
+  const way = points[points.length - 1].clone().sub(points[0]).dot(along);
+  const to = facing.clone();
+  // Where the path runs against them they would stand in the wrong order.
+  if (Math.abs(way) > OVERHANG ? way < 0 : reverse) {
+    along.negate();
+    to.set(-to.x, to.y, -to.z);
+  }
+  return [along, new Vector3().crossVectors(to, along), to];
+}
+
+/** Letters that turn with the path and lean as their plane does. */
+function standAlong(from: Vector3, to: Vector3, binormal: Vector3, lean: number): Stand {
+  const along = new Vector3().subVectors(to, from).normalize();
+  const side = new Vector3().crossVectors(along, binormal).normalize();
+  const above = new Vector3().crossVectors(side, along);
+  const level = Math.sqrt(1 - lean * lean);
+  return [
+    along,
+    above.clone().multiplyScalar(level).addScaledVector(side, -lean),
+    side.clone().multiplyScalar(level).addScaledVector(above, lean),
+  ];
+}
+
+/** The letters of a text one by one along a path; those that find no room on it are left out. */
+export async function makeTextOnPath(
+  text: string,
+  style: LetterStyle,
+  solid: LetterSolid,
+  settings: TextOnPath,
+): Promise<Geometry | undefined> {
+  const letters = measureOuterBlanks(layOutLetters(text, style));
+  const { closedPath, points: drawn } = settings.path;
+  const points = settings.reverse ? drawn.toReversed() : [...drawn];
+  if (points.length < 2 || !letters.some(({ outlines }) => outlines.length > 0)) return undefined;
+  const { binormals } = ImprovedFranetFrames(points, closedPath, true);
+  const walk = closedPath ? [...points, points[0]] : points;
+  const distances = measureDistances(walk);
+  const length = distances[distances.length - 1];
+  const still = settings.tangent ? undefined : standStill(settings, walk);
+  const lean = Math.min(1, Math.max(-1, settings.facing.y));
+  const targets = spread(letters, length, settings);
+
+  const solids = letters.map(({ outlines, middle }, at) => {
+    const target = targets[at];
+    if (!(target > -OVERHANG && target < length + OVERHANG)) return undefined;
+    const end = distances.findIndex((distance, place) => place > 0 && target < distance + OVERHANG);
+    const [from, to] = [walk[end - 1], walk[end]];
+    const stand = still ?? standAlong(from, to, binormals[end % points.length], lean);
+    const [along, up, facing] = stand;
+    const plane = makeReadingPlane();
+    plane._center
+      .lerpVectors(from, to, (target - distances[end - 1]) / (distances[end] - distances[end - 1]))
+      .addScaledVector(along, -middle)
+      .addScaledVector(up, BASELINES[settings.placement] * style.height)
+      .addScaledVector(facing, solid.depth / 2);
+    plane._dx.copy(along);
+    plane._dy.copy(up);
+    plane._normal.copy(facing).negate();
+    plane._constant = -plane._center.dot(plane._normal);
+    return extrudeLetters(outlines, plane, solid);
+  });
+  const shown = solids.filter((letter) => letter !== undefined);
+  return shown.length > 0 ? joinLetters(shown) : undefined;
+}

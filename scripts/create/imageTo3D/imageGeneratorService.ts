@@ -1,0 +1,243 @@
+import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
+import { longWork } from '../../tools/longWork';
+import type { Tool } from '../../tools/tool';
+import type { ToolImplementation } from '../../tools/toolImplementation';
+import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import { checkImageFile, readAsDataUrl } from '../../ui/dialogs/imageFiles';
+import type { PrimitiveParameters } from '../primitiveParameters';
+import { describeTool, ShapeTool } from '../primitivesCreationToolService';
+import type { PanelRow, ShapePanelModel } from '../shapePanel';
+import { MESH_SIZE, TRACING, VOXELS } from './imageTo3D';
+import { TracedPicture } from './tracedPicture';
+import './pictureRows';
+
+/** Makes a relief or a cut-out of a picture. */
+export interface ImageGeneratorService extends ToolImplementation {
+  /** As the panel's button does. */
+  selectFile(): Promise<void>;
+}
+
+declare module '../../core/services' {
+  interface ServiceMap {
+    imageGeneratorService: ImageGeneratorService;
+  }
+}
+
+interface PictureModel {
+  name: string;
+  /** The picture, or its outline where that is cut out. */
+  src: string;
+  isRelief: boolean;
+  isDraggedOver: boolean;
+  relief: PanelRow[];
+  tracing: PanelRow[];
+  cells: PanelRow[];
+  turns: PanelRow[];
+  sizes: PanelRow[];
+}
+
+type Panel = ShapePanelModel & { picture: PictureModel };
+type Side = 'width' | 'height';
+
+const LOAD_BUTTON = 'loadImageButton';
+const CHANGED: Record<Side, string> = { width: 'meshWidthChanged', height: 'meshHeightChanged' };
+const LABELS = {
+  smoothness: 'Blur',
+  flip: 'Flip background',
+  backcarve: 'Back side',
+  unit: 'Resolution',
+  turdsize: 'Cleanness',
+};
+/** Most builds are done by then, and need no dialog. */
+const QUIET_TIME = 300;
+
+const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
+const isSide = (name: string | undefined): name is Side => name === 'width' || name === 'height';
+
+class ImageTool extends ShapeTool implements ImageGeneratorService {
+  protected override readonly fleeting = ['mode', 'resolution', 'meshWidthChanged', 'meshHeightChanged'];
+  #tool: Tool | undefined;
+  #picture: TracedPicture | undefined;
+  #building: AbortController | undefined;
+  /** As the picture gives it, or as it was last set. */
+  #size = { width: 5, height: 5 };
+  /** As the picture gives it. */
+  readonly #natural = { width: 5, height: 5 };
+
+  selectFile = async (): Promise<void> => {
+    const { tutorialModeService: player, dialogsHelper } = Services;
+    if (!this.#panel) return;
+    if (isTutorialPlaying() && !player.isButtonPressAvailable(LOAD_BUTTON)) {
+      warn('messages/tutorials/actionBlockedByTutorial', { action: 'Select Image' });
+      return;
+    }
+    if (isTutorialPlaying()) player.validateButtonPress(LOAD_BUTTON);
+    const { name, src } = await dialogsHelper.openLoadImageDialog({ panelTitle: 'Select Image' });
+    if (src) await this.#take(name, src, ['width', 'height']);
+  };
+
+  protected override completeModel(tool: Tool, model: ShapePanelModel): void {
+    this.#tool = tool;
+    const listRows = (names: readonly string[], areLengths = false) =>
+      model.rows.filter(({ name, field }) => names.includes(name) && Boolean(field.rangeLimits) === areLengths);
+    const grouped = [...TRACING, ...VOXELS, ...MESH_SIZE];
+    const picture = {
+      name: '',
+      src: '',
+      isRelief: true,
+      isDraggedOver: false,
+      relief: model.rows.filter(({ name }) => !grouped.includes(name)),
+      tracing: listRows(TRACING),
+      cells: listRows(VOXELS, true),
+      turns: listRows(VOXELS),
+      sizes: listRows(MESH_SIZE, true),
+      select: this.selectFile,
+      remove: () => this.#remove(tool),
+      chooseMode: ({ target }: { target: Element }) =>
+        model.parameters['mode'].setValue(target.closest('button')?.name),
+      dragOver: (event: DragEvent) => this.#dragOver(event, true),
+      dragLeave: (event: DragEvent) => this.#dragOver(event, false),
+      drop: (event: DragEvent) => this.#drop(event),
+    };
+    Object.assign(model, { picture, sizes: [], details: [] });
+  }
+
+  protected override updateFields(tool: Tool): void {
+    super.updateFields(tool);
+    const panel = this.#panel;
+    if (!panel) return;
+    const { picture } = panel;
+    picture.isRelief = tool.getParameter('mode') !== 'shape';
+    picture.name = this.#picture?.name ?? '';
+    picture.src = (!picture.isRelief && this.#picture?.outlineSrc) || this.#picture?.src || '';
+  }
+
+  protected override settleOthers(tool: Tool, name?: string): void {
+    if (!isSide(name)) return;
+    const other: Side = name === 'width' ? 'height' : 'width';
+    const size = Number(tool.getParameter(name));
+    this.setQuietly(tool, CHANGED[name], true);
+    if (tool.getParameter('keepProportion')) this.#keepProportion(tool, name, other, size);
+    else this.#size = { ...this.#size, [name]: size };
+  }
+
+  protected override async refresh(tool: Tool): Promise<void> {
+    const picture = this.#picture;
+    this.#building?.abort();
+    const building = new AbortController();
+    this.#building = building;
+    const show = (operation?: object) => {
+      const parameters = { ...tool.getAllParameters(), picture, operation } as PrimitiveParameters;
+      return Services.primitiveCreationService.addObjectBySettings(tool.id, parameters);
+    };
+    if (!picture) {
+      await show();
+      return;
+    }
+    const isShown = await longWork({
+      text: 'messages/processingByTool',
+      values: { toolName: tool.getName() },
+      quietTime: QUIET_TIME,
+      cancellable: !isTutorialAtWork(),
+      signal: building.signal,
+      run: show,
+    }).catch(() => false);
+    if (isShown) await this.#measure(tool);
+    this.updateFields(tool);
+  }
+
+  protected override findHeldValue(tool: Tool, name: string): unknown {
+    return isSide(name) ? this.#size[name] : super.findHeldValue(tool, name);
+  }
+
+  protected override record(tool: Tool): void {
+    const { tutorialRecordService: recorder, primitiveCreationService: creation } = Services;
+    if (!recorder.getTutorialRecordingStatus() || !this.#picture) return;
+    const [id, typeId, name, , hotKey] = describeTool(tool);
+    const { src, name: file } = this.#picture;
+    const defaults = creation.getParameterDefault()[id];
+    const values = tool.getAllParameters() ?? {};
+    recorder.recordImageTo3DChanges(id, typeId, name, hotKey, src, file, values, defaults, this.#natural, LABELS);
+  }
+
+  protected override endPanel(): void {
+    super.endPanel();
+    this.#building?.abort();
+    this.#picture = undefined;
+    this.#tool = undefined;
+  }
+
+  get #panel(): Panel | undefined {
+    return this.model as Panel | undefined;
+  }
+
+  #keepProportion(tool: Tool, name: Side, other: Side, size: number): void {
+    const ratio = this.#size[other] / this.#size[name];
+    const largest = Services.mainService.getGridSize();
+    const follows = size * ratio;
+    const isTooLarge = follows > largest;
+    if (isTooLarge) {
+      this.enforce(tool, name, roundToHundredths(largest / ratio));
+      warn('messages/valuesSetToLimits');
+    }
+    this.setQuietly(tool, other, roundToHundredths(isTooLarge ? largest : follows));
+    this.setQuietly(tool, CHANGED[other], true);
+  }
+
+  /** What the picture gives by itself belongs to no step of the history. */
+  async #measure(tool: Tool): Promise<void> {
+    const size = await Services.primitiveCreationService.measurePreview();
+    if (!size || !this.model) return;
+    for (const [side, measured] of [
+      ['width', size.x],
+      ['height', size.y],
+    ] as const) {
+      if (tool.getParameter(CHANGED[side]) || !(measured > 1)) continue;
+      const value = roundToHundredths(measured);
+      this.#size[side] = this.#natural[side] = value;
+      this.setQuietly(tool, side, value);
+      this.lastSnapshot[this.lastSnapshot.indexOf(side) + 1] = value;
+    }
+  }
+
+  /** The sides named follow the new picture again. */
+  async #take(name: string, src: string, forgotten: readonly Side[]): Promise<void> {
+    const tool = this.#tool;
+    const picture = await TracedPicture.load(name, src).catch(() => undefined);
+    if (!tool || tool !== this.#tool) return;
+    if (!picture) {
+      warn('picture/unreadable', { name });
+      return;
+    }
+    this.#picture = picture;
+    for (const side of forgotten) this.setQuietly(tool, CHANGED[side], false);
+    this.updateFields(tool);
+    await this.refresh(tool);
+  }
+
+  #remove(tool: Tool): void {
+    if (isTutorialPlaying()) {
+      warn('messages/tutorials/optionBlockedByTutorial');
+      return;
+    }
+    this.#picture = undefined;
+    this.updateFields(tool);
+    void this.refresh(tool);
+  }
+
+  #dragOver(event: DragEvent, isOver: boolean): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.#panel) this.#panel.picture.isDraggedOver = isOver && !isTutorialPlaying();
+  }
+
+  async #drop(event: DragEvent): Promise<void> {
+    this.#dragOver(event, false);
+    const file = event.dataTransfer?.files[0];
+    if (isTutorialPlaying() || !file || !checkImageFile(file)) return;
+    await this.#take(file.name, await readAsDataUrl(file), []);
+  }
+}
+
+Services.addFactory('imageGeneratorService', () => new ImageTool());

@@ -1,0 +1,6 @@
+import { Services } from '../../core/services';
+import { addTutorialButtons } from '../../tutorials/autoplay/buttons';
+
+addTutorialButtons({
+  textGeneratorDrawPlane: () => Services.textGeneratorService.textGeneratorDrawPlane(),
+});
