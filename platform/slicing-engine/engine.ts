@@ -86,8 +86,11 @@ export async function runEngine(
   } catch (crash) {
     throw describeCrash(engine, crash);
   }
-  const refusal = log.find((line) => line.startsWith(ERROR_TAG))?.slice(ERROR_TAG.length);
-  if (refusal) throw new Error(`The slicing engine refused: ${refusal.trim()}. Check the printer's settings.`);
+  const refusal = log.find((line) => line.startsWith(ERROR_TAG));
+  if (refusal) {
+    const reason = refusal.slice(ERROR_TAG.length).trim().replace(/\.+$/, '');
+    throw new Error(`The slicing engine refused: ${reason}. Check the printer's settings.`);
+  }
   const headerEnd = log.lastIndexOf('End of gcode header.');
   if (headerEnd < 0) throw describeCrash(engine, 'before the end of the file');
   const header = log.slice(log.lastIndexOf('Gcode header after slicing:') + 1, headerEnd).map((line) => line.trim());

@@ -46,9 +46,12 @@ function readRequest(bytes: Bytes): { settings: PrintSettings; meshes: MeshFile[
 }
 
 function assertLayerHeights(settings: PrintSettings): void {
-  for (const id of ['layer_height', 'layer_height_0']) {
+  for (const [id, name] of [
+    ['layer_height', 'layer height'],
+    ['layer_height_0', 'initial layer height'],
+  ]) {
     if (settings.number(id) >= THINNEST_LAYER) continue;
-    throw new Error(`A layer height of ${settings.text(id)} mm cannot be printed. Set ${id} to a height above 0.`);
+    throw new Error(`A layer height of ${settings.text(id)} mm cannot be printed. Set the ${name} above 0.`);
   }
 }
 
