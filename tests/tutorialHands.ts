@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core';
+import { errors, type Locator, type Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { ActiveTutorialStep } from '../scripts/tutorials/tutorialModeService';
 import { readDownload } from './exchangeHands';
@@ -101,13 +101,13 @@ export const readActiveStep = (page: Page): Promise<ActiveTutorialStep | null> =
 
 export async function waitForStepAfter(page: Page, { currentStep, title }: ActiveTutorialStep): Promise<void> {
   const hasMovedOn = (index: number) => Corvane.Services.tutorialModeService.getActiveStep()?.currentStep !== index;
-  await page.waitForFunction(hasMovedOn, currentStep, OFTEN).catch(async (cause: unknown) => {
+  await page.waitForFunction(hasMovedOn, currentStep, OFTEN).catch(async () => {
     const state = await page.evaluate(() => ({
       awaited: Corvane.Services.tutorialModeService.getAvailableParameters(),
-      notices: Array.from(document.querySelectorAll<HTMLElement>('.toast'), ({ innerText }) => innerText),
+      notices: Array.from(document.querySelectorAll<HTMLElement>('.toast'), ({ textContent }) => textContent),
       strokes: Corvane.Services.undoRedoLogService.getToolStrokes()?.undoStrokesCount(),
     }));
-    throw new Error(`Step ${currentStep + 1}, "${title}", did not end: ${JSON.stringify(state)}`, { cause });
+    throw new errors.TimeoutError(`Step ${currentStep + 1}, "${title}", did not end: ${JSON.stringify(state)}`);
   });
   await waitForRest(page);
 }

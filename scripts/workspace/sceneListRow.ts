@@ -68,6 +68,12 @@ export class SceneListRow {
         player.isObjectButtonPressAvailable('unlockSelected', uuid));
   }
 
+  /** The list follows the scene once a frame; a click counts for how things stand now. */
+  #catchUp(): void {
+    const object = Services.threejsService.getObjectByUUID(this.uuid);
+    if (object) this.refresh(object, Services.threejsService.getSelectedObjects().includes(object));
+  }
+
   #chooseTooltip(): string {
     if (this.locked) return this.visible ? 'scene/selectLockedObject' : 'scene/selectLockedOrHiddenObject';
     if (!this.visible) return 'scene/selectHiddenObject';
@@ -76,6 +82,7 @@ export class SceneListRow {
 
   /** The box of a locked row unlocks, that of a hidden one shows; neither selects. */
   readonly toggleSelection = (): void => {
+    this.#catchUp();
     if (this.locked) this.toggleLock();
     else if (!this.visible) this.toggleVisibility();
     else if (Services.toolsAPI.isSelectionChangesBlocked()) {
@@ -118,6 +125,7 @@ export class SceneListRow {
   }
 
   readonly toggleLock = (): void => {
+    this.#catchUp();
     const { threejsService, undoRedoLogService, eventManagerService, usageMonitor } = Services;
     const object = threejsService.getObjectByUUID(this.uuid);
     if (!object) return;
@@ -137,6 +145,7 @@ export class SceneListRow {
   };
 
   readonly toggleVisibility = (): void => {
+    this.#catchUp();
     const { threejsService, toolsAPI, usageMonitor, visibilityService } = Services;
     const object = threejsService.getObjectByUUID(this.uuid);
     const isInUse = this.selected || toolsAPI.activeToolTypeId() === 'helpers';

@@ -164,6 +164,7 @@ const LESSONS: Record<string, () => Promise<void>> = {
     await expect.poll(countChecked).toBe(1);
     await chooseFromMenu(page, '/edit/delete');
     await answer(page, 'Yes');
+    await expect.poll(() => page.locator('.scene-object').count()).toBe(3);
     await row(0).locator('img').hover();
     await dragTo(page, [0, 0, 200]);
     await expect.poll(() => page.locator('.scene-object').count()).toBe(4);
@@ -189,7 +190,6 @@ const LESSONS: Record<string, () => Promise<void>> = {
   },
 };
 
-test.for(Object.keys(LESSONS))('a learner and "Next Step" end where the author did: %s', async (name, { skip }) => {
-  skip(name === 'the commands and the list of objects', 'A row clicked before the list has followed Lock refuses.');
+test.for(Object.keys(LESSONS))('a learner and "Next Step" end where the author did: %s', async (name) => {
   await proveLesson(page, LESSONS[name]);
 });
