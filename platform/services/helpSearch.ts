@@ -1,11 +1,12 @@
 import MiniSearch from 'minisearch';
 
-/** An answer that users can look for. */
-export interface Question {
+/** What a search looks through. */
+export interface Searched {
   title: string;
+  /** HTML. */
   description: string;
   /** Other words for what it is about. */
-  aliases?: string[];
+  aliases: readonly string[];
 }
 
 /** Words that stand in every other question. */
@@ -15,17 +16,25 @@ const FILLERS = new Set(
   ),
 );
 
-/** Finds questions by any of their words, also by misspelled or unfinished ones; the best come first. */
-export function createHelpSearch(questions: readonly Question[]): (words: string) => Question[] {
-  const search = new MiniSearch<Question & { id: number }>({
-    fields: ['title', 'aliases', 'description'],
-    extractField: (question, field) => String(Reflect.get(question, field) ?? ''),
+const toPlainText = (html: string) => html.replace(/<[^>]*>/g, ' ').replace(/&#?\w+;/g, ' ');
+
+/** Finds answers by any of their words, also by misspelled or unfinished ones; the best come first. */
+export function createHelpSearch<Answer extends Searched>(answers: readonly Answer[]): (words: string) => Answer[] {
+  const search = new MiniSearch({
+    fields: ['title', 'aliases', 'text'],
     processTerm(term) {
       const word = term.toLowerCase();
       return FILLERS.has(word) ? null : word;
     },
     searchOptions: { boost: { title: 4, aliases: 3 }, prefix: true, fuzzy: 0.2 },
   });
-  search.addAll(questions.map((question, id) => ({ ...question, id })));
-  return (words) => search.search(words).map(({ id }) => questions[id]);
+  search.addAll(
+    answers.map(({ title, aliases, description }, id) => ({
+      id,
+      title: toPlainText(title),
+      aliases: aliases.join(' '),
+      text: toPlainText(description),
+    })),
+  );
+  return (words) => search.search(words).map(({ id }) => answers[id]);
 }
