@@ -120,7 +120,7 @@ test('finds answers by words and by category', async () => {
   expect(questions).toHaveLength(1);
   for (const [words, title] of [
     ['STL printer', 'Which file do I need for my printer?'],
-    ['how do I make a hoole', 'How do I cut a hole?'],
+    ['how do I drill a hoole', 'Difference: how do I cut a hole?'],
   ]) {
     const { results } = await read(`faq-search?keywords=${encodeURIComponent(words)}&pageSize=2`);
     expect(results[0]).toMatchObject({ title });
