@@ -21,23 +21,21 @@ function sixfoldVolume(vertices: ArrayLike<number>, a: number, b: number, c: num
 
 /** Measures a mesh of triangles and quads (four ids per face, the fourth -1 for a triangle), for tests. */
 export function checkSolid(vertices: ArrayLike<number>, faces: ArrayLike<number>): SolidReport {
-  const edges = new PairTable();
-  const forward: number[] = [];
-  const backward: number[] = [];
+  const edges = new PairTable(faces.length / 2);
+  /** Per edge, how many faces run along it towards the higher id, and how many towards the lower one. */
+  const uses = new Uint32Array(faces.length * 2);
   let sixfold = 0;
   for (let at = 0; at < faces.length; at += 4) {
-    const corners = Array.from({ length: faces[at + 3] < 0 ? 3 : 4 }, (_, corner) => faces[at + corner]);
-    for (const [corner, from] of corners.entries()) {
-      const to = corners[(corner + 1) % corners.length];
-      const edge = edges.add(from, to);
-      const side = from < to ? forward : backward;
-      side[edge] = (side[edge] ?? 0) + 1;
+    const corners = faces[at + 3] < 0 ? 3 : 4;
+    for (let corner = 0; corner < corners; corner++) {
+      const from = faces[at + corner];
+      const to = faces[at + ((corner + 1) % corners)];
+      uses[edges.add(from, to) * 2 + (from < to ? 0 : 1)]++;
     }
-    sixfold += sixfoldVolume(vertices, corners[0], corners[1], corners[2]);
-    if (corners.length === 4) sixfold += sixfoldVolume(vertices, corners[0], corners[2], corners[3]);
+    sixfold += sixfoldVolume(vertices, faces[at], faces[at + 1], faces[at + 2]);
+    if (corners === 4) sixfold += sixfoldVolume(vertices, faces[at], faces[at + 2], faces[at + 3]);
   }
-  let closed = edges.size > 0;
-  for (let edge = 0; edge < edges.size; edge++) closed &&= forward[edge] === 1 && backward[edge] === 1;
+  const closed = edges.size > 0 && uses.subarray(0, edges.size * 2).every((count) => count === 1);
   return {
     vertices: vertices.length / 3,
     faces: faces.length / 4,

@@ -5,16 +5,19 @@ import { extractFromVerticesAndFaces } from './renderBuffers';
 
 const SLICE = 20_000;
 
-/** Renews what follows from the faces once they are drawn: rings, boxes and normals. The page stays responsive. */
+/** Renews what follows from the faces once they are drawn: rings and normals. The page stays responsive. */
 export async function completeTopology(
   geometry: Geometry,
   materialParameters?: ArrayLike<number> | null,
 ): Promise<void> {
   geometry.allocateArrays();
   await geometry._vertexData.initFaceRingsInSlices();
+  if (geometry.getPolygonAmount() > 0) {
+    await computeFaceNormalsInSlices(geometry, materialParameters);
+    return;
+  }
   await runOverIds(geometry.getFaceAmount(), SLICE, (faceIds) => geometry.updateFacesAabbAndNormal(faceIds));
-  if (geometry.getPolygonAmount() === 0) geometry.computeFaceNormals();
-  else await computeFaceNormalsInSlices(geometry, materialParameters);
+  geometry.computeFaceNormals();
 }
 
 /** Draws the faces anew, with their edges and all else that follows from them. */

@@ -37,10 +37,11 @@ function rectangle(width: number, depth: number, y: number, start = 0): LoftCurv
 const reversed = (outline: LoftCurve[]) =>
   outline.toReversed().map((part) => ({ ...part, vertices: part.vertices.toReversed() }));
 
-function loft(outlines: LoftCurve[][], others: Partial<ParametricLoftSettings> & { smooth?: boolean } = {}) {
-  const { smooth = true, ...settings } = others;
+type Settings = Partial<ParametricLoftSettings> & { smooth?: boolean };
+
+function build(outlines: LoftCurve[][], { smooth = true, ...settings }: Settings = {}) {
   const profiles = outlines.map((curves) => ({ curves, smooth }));
-  const { vertices, faces } = buildLoft({
+  return buildLoft({
     profiles,
     rails: [],
     maxh: 5,
@@ -50,6 +51,10 @@ function loft(outlines: LoftCurve[][], others: Partial<ParametricLoftSettings> &
     isLoftClosed: false,
     ...settings,
   } as ParametricLoftSettings);
+}
+
+function loft(outlines: LoftCurve[][], settings?: Settings) {
+  const { vertices, faces } = build(outlines, settings);
   return { points: vertices, faceIds: faces, ...checkSolid(vertices, faces) };
 }
 
@@ -130,14 +135,14 @@ test('a column follows the rail, and far from it the surface stays', () => {
 
 test('finer settings give more faces within a limit, and triangles when asked', () => {
   const outlines = [circle(50, 0), circle(50, 100)];
-  const [coarse, fine, finest] = [10, 1, 0.1].map((maxh) => loft(outlines, { maxh }).faces);
+  const [coarse, fine, finest] = [10, 1, 0.1].map((maxh) => build(outlines, { maxh }).faces.length / 4);
   expect(coarse).toBeLessThan(fine);
   expect(fine).toBeLessThan(finest);
   expect(finest).toBeLessThan(510_000);
   const { faceIds, closed } = loft(outlines, { quad_dominated: 0 });
   expect(closed).toBe(true);
   expect(faceIds.every((id, at) => at % 4 < 3 || id === -1)).toBe(true);
-}, 90_000);
+});
 
 test('two open outlines give one open sheet', () => {
   const spline = (z: number, bend: number) => [curve('spline', [0, 0, z], [20, bend, z], [50, 0, z], [80, 5, z])];

@@ -132,11 +132,21 @@ const removed: HandlerRow = [
   },
 ];
 
+/** The steps back that still lack the geometry: where it has not changed, they share the record of it. */
+const lackingGeometry = new WeakMap<UndoRedoChangesAtom, UndoRedoChangesAtom>();
+
 const replaced: HandlerRow = [
   'replaceObject',
   {
-    prepareRedo: (atom, opposite) => void opposite.objectsUpdated(objectOf(atom)),
-    revertFunc: (atom, values) => replaceContent(objectOf(atom), values),
+    prepareRedo(atom, opposite) {
+      const atoms = opposite.invertedMolecule?.getAtomsAboutObjects() ?? [];
+      const isAlone = atoms.every(({ changeType }) => changeType === 'replaceObject');
+      // Another kind of change could move the vertices before they are read.
+      if (isAlone) lackingGeometry.set(atom, opposite.objectUpdatedWithoutGeometry(objectOf(atom)));
+      else opposite.objectUpdated(objectOf(atom));
+    },
+    revertFunc: (atom, values) =>
+      replaceContent(objectOf(atom), values, (readRecord) => lackingGeometry.get(atom)?.giveGeometry(readRecord())),
   },
   {
     broadcastObjectTransform: true,

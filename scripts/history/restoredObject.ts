@@ -1,6 +1,7 @@
 import { Color, Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 import {
   rebuildFromExtractedGeometryDataForUndoRedo,
   rebuildUnlessPresent,
@@ -135,10 +136,16 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   Services.eventManagerService.dimensionsAmountChanged();
 }
 
-/** Gives an object back what it was, in place. */
-export async function replaceContent(object: SceneObject, values: AtomValues): Promise<SceneObject> {
-  const geometry = await rebuildUnlessPresent(recordOf(values), object.geometry);
+/** Gives an object back what it was, in place. `keep` can have a record of the geometry that it had until then. */
+export async function replaceContent(
+  object: SceneObject,
+  values: AtomValues,
+  keep: (readRecord: () => UndoRedoGeometryPackage) => void,
+): Promise<SceneObject> {
+  const record = recordOf(values);
+  const geometry = await rebuildUnlessPresent(record, object.geometry);
   const isKept = geometry === object.geometry;
+  keep(() => (isKept ? record : THREEkv.GeometryUtils.extractGeometryDataForUndoRedo(object)));
   object.name = values.name ?? '';
   const regions = Services.regionSelectionService;
   if (regions.hasSelection()) regions.deselectRegions();

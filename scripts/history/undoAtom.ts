@@ -2,6 +2,7 @@ import { Color } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { Dimension } from '../../kernel/dimension/contracts';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
 import type { SnapSettings } from '../measure/snap/snapOrigin';
 import '../../kernel/dimension/dimensionUtils';
@@ -77,6 +78,17 @@ function materialsOf(object: SceneObject): MaterialValues {
 function colorsOf(object: SceneObject): MaterialValues {
   const { geometry } = object;
   return geometry.isMesh() ? materialsOf(object) : { globalColor: geometry.getColor().getHexString() };
+}
+
+function stateBesideGeometry(object: SceneObject): Omit<ObjectState, 'geometry'> {
+  return {
+    name: object.name || '',
+    matrix: { matrix: object.matrix.toArray() },
+    visible: object.visible,
+    groupMode: object.geometry._groupObject._children.length > 0,
+    dimensionsData: THREEkv.DimensionUtils.extractDimensionsData(object),
+    ...colorsOf(object),
+  };
 }
 
 /** What some kinds of changes tell beside their values. */
@@ -188,16 +200,18 @@ export class UndoRedoChangesAtom extends AtomDetails {
     this.#about('replaceObject', object, this.rememberObjectState(object));
   }
 
+  /** The geometry has to be given before the atom is completed. */
+  rememberReplacementWithoutGeometry(object: SceneObject): void {
+    this.#about('replaceObject', object, stateBesideGeometry(object));
+  }
+
+  giveGeometry(geometry: UndoRedoGeometryPackage): void {
+    this.#held().geometry = geometry;
+  }
+
   rememberObjectState(object: SceneObject): ObjectState {
-    return {
-      name: object.name || '',
-      matrix: { matrix: object.matrix.toArray() },
-      visible: object.visible,
-      geometry: THREEkv.GeometryUtils.extractGeometryDataForUndoRedo(object),
-      groupMode: object.geometry._groupObject._children.length > 0,
-      dimensionsData: THREEkv.DimensionUtils.extractDimensionsData(object),
-      ...colorsOf(object),
-    };
+    const geometry = THREEkv.GeometryUtils.extractGeometryDataForUndoRedo(object);
+    return { ...stateBesideGeometry(object), geometry };
   }
 
   captureSelectionState(

@@ -133,6 +133,12 @@ export class UndoRedoOperation {
     return this.#recordEach([object], (atom) => atom.rememberObjectReplacement(object));
   }
 
+  /** Leaves the geometry out, which the answered atom has to get before the operation is completed. */
+  objectUpdatedWithoutGeometry(object: SceneObject): UndoRedoChangesAtom {
+    this.#recordEach([object], (atom) => atom.rememberReplacementWithoutGeometry(object));
+    return this.getObjectAtomById(object.uuid);
+  }
+
   selectionUpdated(objects?: OneOrMany<SceneObject> | null, selectionIds?: RegionSelectionIds | null): this {
     return this.#record((atom) => atom.captureSelectionState(objects, selectionIds));
   }

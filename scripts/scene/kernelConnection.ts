@@ -1,6 +1,8 @@
 import { connectKernel } from '../../kernel/base/hooks';
+import { sendLargePassesTo } from '../../kernel/geometry/passes/passes';
 import { Services } from '../core/services';
 import { fireControlEvent } from '../ui/widgets/controlEvent';
+import { runPassInWorker } from './meshPassWorker';
 
 /** The kernel knows no services: here it gets what it needs of the program around it. */
 connectKernel({
@@ -18,3 +20,5 @@ connectKernel({
   },
   makeCanvas: (width, height) => Object.assign(document.createElement('canvas'), { width, height }),
 });
+
+sendLargePassesTo(runPassInWorker);

@@ -107,6 +107,11 @@ async function ensureTextureCoordinates({ geometry }: Mesh): Promise<void> {
   await runOverIds(geometry.getFaceAmount(), FACES_PER_SLICE, (faceIds) => geometry.computeUVs(faceIds, 'Box UV'));
 }
 
+async function finishFaces(mesh: Mesh, operation?: LongOperation | null): Promise<void> {
+  await completeTopology(mesh.geometry, mesh.getMaterialParameters());
+  if (!operation?.aborting) await ensureTextureCoordinates(mesh);
+}
+
 /** Brings objects into the form that the rest of the editor expects, and into the scene. */
 export class ObjectAdding {
   readonly #states: ObjectStates;
@@ -225,13 +230,11 @@ export class ObjectAdding {
 
   async #finishMesh(mesh: Mesh, options: AddToSceneOptions): Promise<SceneObject | false> {
     const { blocking } = options;
-    await completeTopology(mesh.geometry, mesh.getMaterialParameters());
-    if (blocking?.aborting) return false;
-    await ensureTextureCoordinates(mesh);
-    if (blocking?.aborting) return false;
-    await nextTurn();
     const tree = buildPickTree(mesh.geometry);
-    const hasEdges = options.hasEdges === true || (await mesh.geometry.populateEdges(blocking));
+    const [hasEdges] = await Promise.all([
+      options.hasEdges === true || mesh.geometry.populateEdges(blocking),
+      finishFaces(mesh, blocking),
+    ]);
     await nextTurn();
     if (!hasEdges || blocking?.aborting) return false;
     await tree;
