@@ -250,6 +250,7 @@ export interface Geometry extends AnyGeometry {
   /** Vertex index times 3, three entries per triangle. */
   getTriangles(): Uint32Array;
 
+  transformVertices(matrix: Matrix4): void;
   allocateArrays(): void;
   initFaceRings(): void;
   updateFacesAabbAndNormal(faceIds?: Ids | null): void;

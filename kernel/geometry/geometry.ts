@@ -132,6 +132,12 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
 
   /** Bakes a matrix into the vertices; normals and bounds are the caller's to renew. */
   applyMatrixTopology(matrix: Matrix4): void {
+    this.transformVertices(matrix);
+    this.updateRenderingBuffers(null, true);
+  }
+
+  /** The same, but what is drawn is the caller's to renew too. */
+  transformVertices(matrix: Matrix4): void {
     const vertices = this.getVertices();
     const scale = this.upscale * 100;
     for (let at = 0; at < this.getVertexAmount() * 3; at += 3) {
@@ -140,7 +146,6 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
       vertices[at + 1] = roundFloat(point.y, scale, this.upscaleValue);
       vertices[at + 2] = roundFloat(point.z, scale, this.upscaleValue);
     }
-    this.updateRenderingBuffers(null, true);
   }
 
   /** The box of the vertices; of what is drawn when there are none, or on demand. */

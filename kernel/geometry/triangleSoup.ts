@@ -38,7 +38,11 @@ function expand(...source: Parameters<typeof startExpanding>): Float32Array {
   return expanded;
 }
 
+/** Answers the source's own array where that is in drawing order already: it is only read. */
 async function expandInSlices(...source: Parameters<typeof startExpanding>): Promise<Float32Array> {
+  const [attribute, index, itemSize] = source;
+  const isInOrder = !index && !('data' in attribute) && attribute.itemSize === itemSize && attribute.count % 3 === 0;
+  if (isInOrder && attribute.array instanceof Float32Array) return attribute.array;
   const { expanded, corners, fill } = startExpanding(...source);
   await runPass(corners, SLICE * 3, fill);
   return expanded;

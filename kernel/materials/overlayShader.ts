@@ -82,11 +82,14 @@ vec4 drawOverlay( vec3 shaded, const in vec3 base, const in float alpha, const i
 	if ( coloringState == 0 ) shaded += ( base + 0.25 ) * ( lightAmount - NEUTRAL_LIGHT );
 	if ( marked ) shaded = mix( shaded, faceMarkColor() * facing, 0.85 );
 
+	float faceAlpha = renderTriangles == 1 ? alpha : ( marked ? 0.35 * alpha : 0.0 );
+	vec4 result = vec4( shaded, faceAlpha );
+	// Most triangles show no line.
+	if ( wireframe == 0 && max( vState.x, max( vState.y, vState.z ) ) < 2.5 ) return result;
+
 	vec3 dx = dFdx( vBary );
 	vec3 dy = dFdy( vBary );
 	vec3 slope = sqrt( dx * dx + dy * dy );
-	float faceAlpha = renderTriangles == 1 ? alpha : ( marked ? 0.35 * alpha : 0.0 );
-	vec4 result = vec4( shaded, faceAlpha );
 	for ( int pass = 0; pass < 2; pass ++ ) {
 		for ( int k = 0; k < 3; k ++ ) {
 			if ( ( vState[ k ] > 2.5 ) != ( pass == 1 ) ) continue;

@@ -34,7 +34,12 @@ export function bakeMatrix(object: SceneObject, matrix: Matrix4): void {
 /** Writes the object's matrix into its vertices and leaves it where it was, centred on itself. */
 export function bakeObject(object: SceneObject): void {
   object.updateMatrix();
-  bakeMatrix(object, object.matrix);
+  const { geometry, matrix } = object;
+  if (geometry.isMesh() && matrix.determinant() > 0) {
+    // Centring draws the vertices anew.
+    geometry.transformVertices(matrix);
+    resetParameters(object);
+  } else bakeMatrix(object, matrix);
   centerObject(object);
 }
 

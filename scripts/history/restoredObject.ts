@@ -14,6 +14,7 @@ import { Profile } from '../../kernel/geometry/profile';
 import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
 import { writeLightState } from '../materials/lightSource';
+import { uploadInTurns } from '../scene/bufferUpload';
 import { buildPickTree } from '../scene/pickTreeBuilding';
 import type { AtomValues, MatrixContainer } from './capturedValues';
 
@@ -161,6 +162,7 @@ export async function replaceContent(
     await completeTopology(geometry, mesh.getMaterialParameters());
     restoreMaterials(object, values);
     await buildPickTree(geometry);
+    await uploadInTurns(geometry);
   } else {
     geometry.dispose();
     object.geometry = geometry.quickClone();

@@ -10,6 +10,7 @@ import { bakeObject, centerObject } from '../../kernel/mesh/baking';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { uploadInTurns } from './bufferUpload';
 import type { MainService } from './mainService';
 import type { ObjectStates } from './objectStates';
 import { buildPickTree } from './pickTreeBuilding';
@@ -238,6 +239,7 @@ export class ObjectAdding {
     await nextTurn();
     if (!hasEdges || blocking?.aborting) return false;
     await tree;
+    await uploadInTurns(mesh.geometry);
     this.#main.addToScene(mesh);
     this.#announce(mesh, options);
     return mesh;

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { writeBinaryStl } from '../../libs/assimp/core/writeStl';
 import { toModelMesh } from '../exchangeFiles';
 import { waitUntilFree } from '../exchangeHands';
@@ -12,6 +12,8 @@ export interface RoadTime {
   road: string;
   milliseconds: number;
   longestHold: number;
+  /** What the page's own thread has computed, in milliseconds: other programs on the computer hardly change it. */
+  pageWork: number;
 }
 
 /** Runs in the page: without a graphics card the drawing would hide all else. */
@@ -48,8 +50,16 @@ async function settle(page: Page): Promise<void> {
   await page.waitForTimeout(1500);
 }
 
+async function readThreadTime(session: CDPSession): Promise<number> {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? 0) * 1000;
+}
+
 export async function timeRoad(page: Page, road: string, act: () => Promise<unknown>): Promise<RoadTime> {
   await settle(page);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const before = await readThreadTime(session);
   const watch = await page.evaluateHandle(() => {
     const holds: number[] = [];
     const observer = new PerformanceObserver((list) => holds.push(...list.getEntries().map((task) => task.duration)));
@@ -64,7 +74,9 @@ export async function timeRoad(page: Page, road: string, act: () => Promise<unkn
     observer.disconnect();
     return { milliseconds, longestHold: Math.round(Math.max(0, ...holds)) };
   });
-  return { road, ...measured };
+  const pageWork = Math.round((await readThreadTime(session)) - before);
+  await session.detach();
+  return { road, ...measured, pageWork };
 }
 
 /** Ends when the history has moved by the act. */

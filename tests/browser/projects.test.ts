@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core';
+import { SphereGeometry } from 'three';
 import { afterEach, expect, test } from 'vitest';
+import { writeBinaryStl } from '../../libs/assimp/core/writeStl';
 import { addCube, addSketch, describeObjects } from '../editorPage';
-import { countUndoSteps, listScene } from '../exchangeHands';
+import { toModelMesh } from '../exchangeFiles';
+import { countUndoSteps, dropFiles, listScene, waitUntilFree } from '../exchangeHands';
 import { ProjectsRun } from '../projectsRun';
 
 let run: ProjectsRun;
@@ -183,6 +186,82 @@ test('edits that were never saved survive a killed browser, also those made offl
   const { page: last } = await restart({ discard: true });
   await openProject(last, 'Box');
   expect(await namesOf(last)).toEqual(['One', 'Three', 'Two']);
+});
+
+test('a program killed in the middle of a save offers everything again', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  const names = Array.from({ length: 24 }, (_, at) => `Cube ${at + 10}`);
+  for (const name of names) await addCube(page, name, 10);
+  await waitForBuffer(page);
+  let uploads = 0;
+  const middle = page.waitForRequest((request) => /upload/.test(request.url()) && ++uploads > 12);
+  const saving = save(page).catch(() => {});
+  await middle;
+  await run.killBrowser();
+  await saving;
+
+  const { page: next, wasOffered } = await restart();
+  expect(wasOffered).toBe(true);
+  await openProject(next, 'Box');
+  expect(await namesOf(next)).toEqual(names);
+});
+
+/** Every number that is stored or drawn of the only solid, in short. */
+const readSolid = (page: Page) =>
+  page.evaluate(async () => {
+    const [solid] = Corvane.Services.threejsService.getAllRealObjects();
+    if (!solid?.geometry.isMesh() || !('getMaterialColors' in solid)) return undefined;
+    const { geometry } = solid;
+    const arrays = {
+      vertices: geometry.getVertices(),
+      faces: geometry.getFaces(),
+      edges: geometry.getEdges(),
+      uvs: geometry.getFaceUVs(),
+      drawn: geometry.getPositions(),
+      normals: geometry.getNormals(),
+      lines: geometry.getEdgeStates(),
+      colors: solid.getMaterialColors(),
+    };
+    const digest = async (array: ArrayBufferView | null) =>
+      new Uint8Array(await crypto.subtle.digest('SHA-1', array as BufferSource)).join();
+    const digests = await Promise.all(Object.entries(arrays).map(async ([name, array]) => [name, await digest(array)]));
+    return { matrix: solid.matrix.toArray(), ...Object.fromEntries(digests) };
+  });
+
+test('a solid so large that workers build it comes back to the last bit from undo, redo and the storage', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Ball');
+  const ball = toModelMesh(new SphereGeometry(20, 250, 125).toNonIndexed());
+  await dropFiles(page, { name: 'ball.stl', content: writeBinaryStl({ meshes: [ball] }) });
+  await expect.poll(() => countUndoSteps(page)).toBe(1);
+  const plain = await readSolid(page);
+  await page.evaluate(() => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+    return coloringService.finalizeColorChanges('#ff0000');
+  });
+  const red = await readSolid(page);
+  expect(red).toEqual({ ...plain, colors: expect.not.stringMatching(plain?.colors) });
+  for (const [keys, expected] of [
+    ['Control+z', plain],
+    ['Control+y', red],
+    ['Control+z', plain],
+    ['Control+y', red],
+  ] as const) {
+    await page.keyboard.press(keys);
+    await expect.poll(() => readSolid(page)).toEqual(expected);
+    await waitUntilFree(page);
+  }
+  await waitForBuffer(page);
+  await save(page);
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, 'Ball');
+  expect(await readSolid(page)).toEqual(red);
 });
 
 test('a save that the service breaks off leaves the old project, and the next save brings the new one', async () => {

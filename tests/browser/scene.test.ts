@@ -393,11 +393,16 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
       return frames;
     };
     viewportService.renderSingleScreen();
-    let resting = 1;
-    for (let attempt = 0; attempt < 5 && resting > 0; attempt++) {
+    /** Pictures that were still due are drawn on the way there. */
+    const countOnceCalm = async (count: () => Promise<number>) => {
+      let frames = await count();
+      for (let attempt = 0; attempt < 5 && frames > 0; attempt++) frames = await count();
+      return frames;
+    };
+    const resting = await countOnceCalm(async () => {
       await countFrames(2, 10_000);
-      resting = await countFrames(4, 100);
-    }
+      return countFrames(4, 100);
+    });
     const withinHalfASecond = await countFrames(1, 100);
     eventManagerService.gridColorChanged();
     const afterSignal = await countFrames(3, 100);
@@ -405,7 +410,7 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
     window.dispatchEvent(new Event('input'));
     const afterInput = await countFrames(3, 100);
     saveScenesManagerService.whenProjectsListOpening.apply(undefined, [undefined, undefined]);
-    const covered = await countFrames(2, 1000);
+    const covered = await countOnceCalm(() => countFrames(2, 1000));
     eventManagerService.hideProjectsList();
     await new Promise<void>((resolve) => eventManagerService.runInFrontendPipeline(resolve));
     const uncovered = await countFrames(2, 100);
