@@ -3,7 +3,7 @@ import { nextTurn } from '../../kernel/base/slices';
 import { Services } from '../core/services';
 
 /** Smaller buffers go along with the frame that first needs them; in bytes. */
-const LARGE = 4_000_000;
+const LARGE = 1_000_000;
 
 /** Draws nothing, yet the library uploads what it holds. */
 const carrier = new Mesh(undefined, new MeshBasicMaterial({ visible: false }));
