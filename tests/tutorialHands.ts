@@ -14,12 +14,16 @@ export const playControl = (page: Page, name: string): Locator => page.locator(`
 export const answer = (page: Page, label: 'Yes' | 'No'): Promise<void> =>
   page.locator('.modal').getByText(label, { exact: true }).click();
 
-/** Until no dialog, progress or closing panel is in the way, and every signal has been heard. */
+/** Until no dialog, progress or moving panel is in the way, and every signal has been heard. */
 export async function waitForRest(page: Page): Promise<void> {
   await settle(page);
   const isAtRest = () => {
-    const { blockingService, panelsManager } = Corvane.Services;
-    return !blockingService.getBlockState() && !panelsManager.isToolSidebarClosing();
+    const { blockingService, panelsManager, toolsAPI } = Corvane.Services;
+    if (blockingService.getBlockState() || panelsManager.isToolSidebarClosing()) return false;
+    // A tool reports that it is active a moment before its panel has taken its place from the view.
+    const tool = toolsAPI.activeTool();
+    const hasPanel = tool?.getUITemplateId() && tool.showUIAtSidebar();
+    return !hasPanel || document.body.classList.contains('right-panel-open');
   };
   await page.waitForFunction(isAtRest, undefined, OFTEN);
   await waitForScene(page);
