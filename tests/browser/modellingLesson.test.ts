@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
+import { draw, openSketch } from '../drawingHands';
 import { listScene, waitForNotice } from '../exchangeHands';
 import { fillControl, waitForFrame } from '../learnerHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../modellingHands';
@@ -58,5 +59,22 @@ test('a lesson teaches a difference, Magic Blocks, and copies by a macro that is
     await page.locator('.modal').waitFor({ state: 'detached' });
     await step.locator('[name="z"]').fill('-120');
     await copy(3);
+  });
+});
+
+test('a lesson closes the gap of a sketch', async () => {
+  await proveLesson(page, async () => {
+    await openSketch(page);
+    for (const [from, to] of [
+      [-100, -10],
+      [20, 100],
+    ]) {
+      await draw(page, [from, 0, 0], [to, 0, 0]);
+      await page.keyboard.press('Escape');
+      await waitForRest(page);
+    }
+    await pressToolbarEntry(page, 'Tools', 'magicFix');
+    await typeSetting(page, 'distance', 40);
+    await applyTool(page);
   });
 });
