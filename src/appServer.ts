@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import path from 'node:path';
-import express, { type Request, Router } from 'express';
+import express, { type Request, type RequestHandler, Router } from 'express';
 import { buildEditorPage } from './editorPage';
 
 export interface AppServerOptions {
@@ -14,6 +14,9 @@ export interface AppServerOptions {
   /** The shell's configuration, as the page may see it. */
   desktopConfig?: unknown;
 }
+
+/** Where the marketplace sends a browser back to after the sign-in. */
+const MARKETPLACE_CALLBACK = 'modules/myMiniFactory/callback.njk.html';
 
 /** The build that is served. Hidden entries are what file managers leave behind. */
 export async function findDeploymentId(dist: string): Promise<string> {
@@ -45,12 +48,16 @@ function setSlicerHeaders(response: ServerResponse, file: string): void {
 export function createAppServer(options: AppServerOptions): Router {
   const router = Router({ strict: true });
   router.get('/app', (_request, response) => response.redirect('/app/'));
-  router.get('/app/', async (request, response) => {
-    const deploymentId = await findDeploymentId(options.dist);
-    const pageContext = await options.pageContext(request);
-    response.set({ 'Cache-Control': 'no-store', 'Content-Security-Policy': "frame-ancestors 'self'" });
-    response.type('html').send(await buildEditorPage(options.dist, { ...options, deploymentId, pageContext }));
-  });
+  const sendPage =
+    (page?: string): RequestHandler =>
+    async (request, response) => {
+      const deploymentId = await findDeploymentId(options.dist);
+      const pageContext = await options.pageContext(request);
+      response.set({ 'Cache-Control': 'no-store', 'Content-Security-Policy': "frame-ancestors 'self'" });
+      response.type('html').send(await buildEditorPage(options.dist, { ...options, deploymentId, pageContext }, page));
+    };
+  router.get('/app/', sendPage());
+  router.get(['/app/mmf-callback', '/app/mmf-callback.html'], sendPage(MARKETPLACE_CALLBACK));
   router.get('/main_world_pre.js', (_request, response) => {
     const config = JSON.stringify(options.desktopConfig ?? null).replaceAll('<', '\\u003c');
     response

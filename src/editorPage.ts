@@ -25,7 +25,12 @@ export function fillEditorPage(template: string, options: EditorPageOptions): st
     .replace(/<head[^>]*>/, (head) => `${head}\n    <script src="/main_world_pre.js"></script>`);
 }
 
-export async function buildEditorPage(dist: string, options: EditorPageOptions): Promise<string> {
-  const template = path.join(dist, 'app/deployments', options.deploymentId, 'index.njk.html');
+/** The editor itself, unless another page of the build is named. */
+export async function buildEditorPage(
+  dist: string,
+  options: EditorPageOptions,
+  page = 'index.njk.html',
+): Promise<string> {
+  const template = path.join(dist, 'app/deployments', options.deploymentId, page);
   return fillEditorPage(await readFile(template, 'utf8'), options);
 }

@@ -10,8 +10,22 @@ export interface MailSettings {
   receiverMailAddress: string[];
 }
 
+/** A marketplace for printable models, and the account of this program there. */
+export interface MarketplaceSettings {
+  /** Scheme and host of its web interface. */
+  apiRoot: string;
+  /** Scheme and host of its sign-in. */
+  signInRoot: string;
+  /** The key under which it knows this program; pages may see it. */
+  apiKey: string;
+  clientSecret: string;
+  /** Further addresses from which it hands out files. */
+  downloadRoots?: string[];
+}
+
 interface OutsideSettings {
   mail?: MailSettings;
+  marketplace?: MarketplaceSettings;
 }
 
 /** What the operator has set up in "outside-services.json"; read at each use, so that a change needs no restart. */

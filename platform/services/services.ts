@@ -6,6 +6,7 @@ import { createContentService } from './content/contentApi';
 import { createHdriSite } from './hdriSite';
 import { createHelp } from './help';
 import { createMail } from './mail';
+import { createMarketplace } from './marketplace';
 import { createNotifications } from './notifications';
 import { createReports } from './reports';
 import { type SecurityRecord, Sessions } from './sessions';
@@ -57,6 +58,7 @@ export function createServices({ dataFolder, port, hdriSiteUrl, hasEditor = fals
   router.use('/api/editor/usage', createUsage(dataFolder));
   router.use('/api/editor', createReports(dataFolder), createHelp(), createSharing(sharedItems, findUser));
   router.use('/api/editor', createNotifications(dataFolder, findUser), createMail(dataFolder, findUser));
+  router.use('/api/editor', createMarketplace(dataFolder, findUser));
   router.use(createSharedPages(sharedItems, hasEditor, async (request) => (await signIn.findSecurity(request))?.user));
   router.post('/api/editor/logout', signIn.endSession);
   router.use(createWebsite(dataFolder, accounts, sessions, signIn.findSecurity));

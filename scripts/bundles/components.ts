@@ -1,1 +1,1 @@
-import.meta.glob(['../ui/**/*.ts', '../pending/**/*.ts', '!../**/*.test.ts'], { eager: true });
+import.meta.glob(['../ui/**/*.ts', '!../ui/**/*.test.ts'], { eager: true });

@@ -1,3 +1,3 @@
-import.meta.glob(['../*/**/*.{ts,tsx}', '!../**/*.test.ts', '!../{bundles,core,page,pending,ui,worker}/**'], {
+import.meta.glob(['../*/**/*.{ts,tsx}', '!../**/*.test.ts', '!../{bundles,core,page,ui,worker}/**'], {
   eager: true,
 });

@@ -18,6 +18,9 @@ import { type FolderRecord, loadFolders } from './folders';
 import { transferItem } from './itemTransfer';
 import { startLongOperation } from './longOperations';
 
+/** The geometry of a stored object, with what a marketplace shows of it. */
+export type SharedItem = SceneObject['geometry'] & { image?: string | null; name?: string };
+
 /** How the content of a list is stored. */
 export interface BrowsableListDataSource {
   peekForCount(): Promise<number>;
@@ -373,7 +376,7 @@ export class BrowsableList {
   }
 
   /** The geometry of the item's first object, with a picture and a name. */
-  async loadItemForSharing(item: string | ListRecord): Promise<object | false> {
+  async loadItemForSharing(item: string | ListRecord): Promise<SharedItem | false> {
     const { blockingService } = Services;
     await blockingService.block('Preparing object');
     try {

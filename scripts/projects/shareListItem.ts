@@ -27,7 +27,9 @@ export async function shareListItem({ list, key }: BrowsableListItemEntry): Prom
   try {
     await myMiniFactoryService.getUserDetails();
   } catch (error) {
-    if (error instanceof Error && error.message === NOT_LOGGED_IN) openLoginDialog();
+    const reason = error instanceof Error ? error.message : String(error);
+    if (reason === NOT_LOGGED_IN) openLoginDialog();
+    else notificationsManager.error(reason, undefined, true);
     return;
   }
   const geometry = await list.loadItemForSharing(key).catch(globalThis.reportAppError);

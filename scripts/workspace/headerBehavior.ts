@@ -55,6 +55,7 @@ function createModel() {
     userProfileOnClick: () => openOutside(referencesManager.resolveReference('userProfile')),
     toggleFullScreenMode: () => browserDetector.toggleFullScreen(),
     enableDarkMode: () => preferencesService.toggleLightMode(),
+    openMyMiniFactoryPanel: () => Services.myMiniFactoryPanelService.openMyMiniFactoryPanel(),
     projectRename: () => openRenameDialog(model),
   };
   return model;

@@ -4,6 +4,7 @@ import { Services } from '../../core/services';
 import { toKernelMesh } from '../../exchange/importedObjects';
 import { getDesktopBridge } from '../../projects/userCard';
 import { longWork } from '../../tools/longWork';
+import { addAndSelect } from '../addMeshes';
 import { toSegment } from './addressKeys';
 
 /** Brings a file into the project that another program hands over. */
@@ -90,7 +91,7 @@ async function readMeshes({ name, filename, buffer }: HandOver): Promise<SceneOb
 
 /** One undo step takes all of them away again. */
 async function addMeshes(handOver: HandOver): Promise<void> {
-  const { threejsService, undoRedoLogService, regionSelectionService, sceneService } = Services;
+  const { threejsService, undoRedoLogService, sceneService } = Services;
   const wasEmpty = threejsService.getAllRealObjects().length === 0;
   const added: SceneObject[] = [];
   await longWork({
@@ -101,14 +102,7 @@ async function addMeshes(handOver: HandOver): Promise<void> {
     async run() {
       const meshes = await readMeshes(handOver);
       const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
-      for (const mesh of meshes) {
-        const object = await threejsService.addToScene(mesh, { skipUndo: true, skipSnap: true });
-        if (object) added.push(object);
-      }
-      if (added.length === 0) throw new Error(`"${handOver.filename}" holds no model.`);
-      if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
-      threejsService.deselectAllObjects();
-      threejsService.selectObjects(added);
+      await addAndSelect(meshes, added);
       threejsService.enlargeWorkspaceIfObjectsTooHuge('import', step, added);
       step.objectsAdded(added, true).operationCompleted();
     },

@@ -104,6 +104,11 @@ export function stopOffering(element: HTMLElement): void {
 }
 
 registerBinder<DraggedItem | undefined>('drag-to-scene', { routine: offerForDragging, unbind: stopOffering });
+/** The same for a model of the marketplace. */
+registerBinder<object | undefined>('mmf-object', {
+  routine: (element, object) => offerForDragging(element, { type: 'mmf', object }),
+  unbind: stopOffering,
+});
 
 Services.behaviorsManager.registerBehavior('dragToScene', {
   attach: (element) => offerForDragging(element),

@@ -1,6 +1,6 @@
 import type { Delegate } from '../../core/delegate';
 import { Services } from '../../core/services';
-import { registerBinder } from '../binding/registry';
+import { type Binding, registerBinder } from '../binding/registry';
 import { ListMenu } from '../widgets/listMenu';
 import { dropState, findState, keepState, registerWithTemplate } from './controlTemplate';
 
@@ -10,11 +10,12 @@ const NEAR_END = 10;
 const STATE = 'categorySelect';
 
 interface Category {
-  id: number;
-  name: string;
+  [member: string]: unknown;
+  id?: unknown;
+  name?: unknown;
 }
 
-/** What the panel hands to the select as the element's "selectEvent". */
+/** Whom the select tells of a choice, and who asks it to load. */
 interface CategoryEvents {
   categorySelected?(category: Category): void;
   loadCategoryInit?: Delegate<[]>;
@@ -25,20 +26,22 @@ class CategorySelect {
   readonly menu: ListMenu;
   value = '';
   readonly #categories: Category[] = [];
-  readonly #loadFirst = () => void this.#loadPage();
+  readonly #loadFirst = () => {
+    if (this.#categories.length === 0) void this.#loadPage();
+  };
   readonly #events: CategoryEvents | undefined;
   #page = 1;
   #loading = false;
 
-  constructor(element: HTMLElement, select: HTMLSelectElement) {
-    this.#events = Services.uiHelper.getElementData<CategoryEvents>(element, 'selectEvent');
+  constructor(select: HTMLSelectElement, events: CategoryEvents | undefined) {
+    this.#events = events;
     this.menu = new ListMenu(select, {
       multiple: false,
       placeholder: select.options[0]?.text ?? '',
       readEntries: () =>
         this.#categories.map(({ id, name }) => ({
           value: String(id),
-          label: name,
+          label: String(name),
           selected: String(id) === this.value,
         })),
       choose: ({ value }) => {
@@ -76,12 +79,13 @@ class CategorySelect {
 }
 
 registerWithTemplate('ui/controls/infinite-scroll-select.html', (markup) =>
-  registerBinder<unknown>('infinite-scroll-select', {
+  registerBinder<CategoryEvents | undefined>('infinite-scroll-select', {
     block: true,
-    bind(element: HTMLElement) {
+    bind(element: HTMLElement, binding: Binding<CategoryEvents | undefined>) {
       element.innerHTML = markup;
       const select = element.querySelector('select');
-      if (select) keepState(element, STATE, new CategorySelect(element, select));
+      const events = binding.read() ?? Services.uiHelper.getElementData<CategoryEvents>(element, 'selectEvent');
+      if (select) keepState(element, STATE, new CategorySelect(select, events));
     },
     unbind(element) {
       findState<CategorySelect>(element, STATE)?.destroy();
@@ -96,8 +100,8 @@ function loadMore(list: HTMLElement): void {
   const panel = Services.myMiniFactoryPanelService;
   const model = panel.getModelData();
   if (!model?.haveMoreObjects && !model?.category?.haveMoreObjects) return;
-  if (list.dataset['listType'] === 'browse') panel.loadMoreCategoryObjects();
-  else model.loadMore?.();
+  if (list.dataset['listType'] === 'browse') void panel.loadMoreCategoryObjects();
+  else if (list.dataset['listType'] === 'search') void model.loadMore();
 }
 
 const hearScroll = ({ currentTarget }: Event) => {

@@ -11,7 +11,7 @@ export interface MarketplaceObject {
 }
 
 export interface MarketplaceLicence {
-  CommercialUse?: number;
+  CommercialUse?: unknown;
   Exclusivity?: unknown;
   Remix?: unknown;
 }
@@ -37,7 +37,7 @@ const LICENCES: { kind: string; applies(licence: MarketplaceLicence): boolean; t
   { kind: 'download', applies: () => true, title: 'Download, 3D print, share, maintain license' },
   {
     kind: 'commercial-use',
-    applies: ({ CommercialUse }) => CommercialUse === 0,
+    applies: ({ CommercialUse }) => CommercialUse === 0 || CommercialUse === false,
     title: 'Do not make money off this object or use commercially',
   },
   {

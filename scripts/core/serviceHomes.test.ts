@@ -17,7 +17,7 @@ async function findRegistrations(): Promise<Map<string, string[]>> {
   return registrations;
 }
 
-test('no stand-in is left beside its real service, and none has two homes', async () => {
+test('no service is registered in two places', async () => {
   const twice = [...(await findRegistrations())].filter(([, files]) => files.length > 1);
   expect(twice).toEqual([]);
 });

@@ -1,0 +1,15 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { Services } from '../core/services';
+
+/** Adds meshes from outside and selects them; `added` tells at any moment which are in the scene. */
+export async function addAndSelect(meshes: readonly SceneObject[], added: SceneObject[]): Promise<void> {
+  const { threejsService, regionSelectionService } = Services;
+  for (const mesh of meshes) {
+    const object = await threejsService.addToScene(mesh, { skipUndo: true, skipSnap: true });
+    if (object) added.push(object);
+  }
+  if (added.length === 0) throw new Error('The file holds no model.');
+  if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
+  threejsService.deselectAllObjects();
+  threejsService.selectObjects(added);
+}
