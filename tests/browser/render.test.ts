@@ -213,8 +213,12 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   await hands.open();
   await hands.reaches('done');
   expect((await hands.readPreview(ball))[1]).toBeLessThan(30);
+  const setOrientation = (mode: 'XYZ' | 'XZY') =>
+    page.evaluate((mode) => Corvane.Services.mainService.setOrientation(mode), mode);
+  await setOrientation('XYZ');
   await hands.press('Lights');
-  expect(await hands.field('Position Y').inputValue()).toBe(height);
+  expect(await hands.field('Position Z').inputValue()).toBe(height);
+  await setOrientation('XZY');
   await hands.select(0);
   await hands.press('Materials', 'Material Profiles');
   await hands.choose('Load', 'My Profile');

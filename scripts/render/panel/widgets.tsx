@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { listAxes } from '../../ui/controls/axisInputs';
 import { ColorPicker } from '../../ui/widgets/colorPicker';
 import { ListMenu } from '../../ui/widgets/listMenu';
 import { Slider } from '../../ui/widgets/slider';
@@ -78,14 +79,14 @@ export function NumberInput(props: NumberInputProps) {
 export function VectorInput({ name, value, onChange, onFocus }: Field<Point> & { onFocus(): void }) {
   return (
     <div className="render-vector">
-      {(['x', 'y', 'z'] as const).map((axis) => (
-        <span key={axis} data-axis={axis}>
-          {axis.toUpperCase()}
+      {listAxes().map(({ id, label = id.toUpperCase() }) => (
+        <span key={id} data-axis={id}>
+          {label}
           <NumberInput
-            name={`${name} ${axis.toUpperCase()}`}
-            value={value[axis]}
+            name={`${name} ${label}`}
+            value={value[id]}
             isLength
-            onChange={(coordinate) => onChange({ ...value, [axis]: coordinate })}
+            onChange={(coordinate) => onChange({ ...value, [id]: coordinate })}
             onFocus={onFocus}
           />
         </span>

@@ -103,7 +103,7 @@ export class AxisCell {
 }
 
 /** With the floor in X and Y, the axis that points up is the scene's Y and called Z. */
-function chooseOrder(): { id: AxisId; label?: string }[] {
+export function listAxes(): { id: AxisId; label?: string }[] {
   if (Services.mainService.getOrientation() === 'XZY') return [{ id: 'x' }, { id: 'y' }, { id: 'z' }];
   return [{ id: 'x' }, { id: 'z', label: 'Y' }, { id: 'y', label: 'Z' }];
 }
@@ -125,7 +125,7 @@ function collectValues(changed: AxisCell, cells: readonly AxisCell[], data: Axis
 
 /** The cells in the order and under the letters that the floor of the scene gives them. */
 function arrange(cells: readonly AxisCell[], data: AxisData): AxisCell[] {
-  return chooseOrder().flatMap(({ id, label }) => {
+  return listAxes().flatMap(({ id, label }) => {
     const cell = cells.find((one) => one.id === id);
     if (!cell) return [];
     cell.labelText = label ?? data[id]?.labelText ?? id.toUpperCase();
@@ -142,7 +142,7 @@ function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
   const save = (changed: AxisCell) =>
     attributes.onSave?.(collectValues(changed, cells, attributes.axisData, attributes.deltaMode !== undefined));
   const stops: (() => void)[] = [];
-  for (const { id } of chooseOrder()) {
+  for (const { id } of listAxes()) {
     const entry = attributes.axisData[id];
     if (!entry) continue;
     const cell = new AxisCell(id, entry, save);
