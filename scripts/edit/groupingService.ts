@@ -124,7 +124,7 @@ async function groupSelectedFaces(source?: string): Promise<void> {
   if (!object || !isMesh(object)) return;
   const ids = regions.getAllSelectionIds();
   const operation = undoRedoLogService.beginActionForUndo('group').selectionUpdated(object, ids).objectUpdated(object);
-  const grouped = object.geometry.clone();
+  const grouped = object.geometry.topologyClone();
   groupFaces(grouped, pickedFaces(object));
   const backup = new ObjectBackup(object, true);
   const isDone = await runLongWork(

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { countUndoSteps } from '../exchangeHands';
-import { dragHandle, startMode } from '../gizmoHands';
+import { dragHandle, pickFaces, startMode } from '../gizmoHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 
 let editor: OpenEditor;
@@ -106,6 +106,17 @@ test('objects become one with named parts, and parts become objects; both can be
     await press('Control+y', 1);
     await expect.poll(async () => (await read()).objects).toEqual(wanted.objects);
   }
+});
+
+test('picked faces become a part of their own, and the object stays whole', async () => {
+  await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
+  const before = await read();
+  await pickFaces(page, [0]);
+  await press('Control+g', 1);
+  const { objects } = await read();
+  expect(objects[0]).toEqual(['beam', 8, [-50, 50], [expect.any(String), expect.any(String)], true]);
+  await press('Control+z', -1);
+  await expect.poll(async () => (await read()).objects).toEqual(before.objects);
 });
 
 const readColors = () =>
