@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import '../../kernel/threekv';
 import type { Geometry } from '../../kernel/geometry/geometry';
+import type { ProfileGeometry } from '../../kernel/geometry/profileGeometry';
 import { solidOf } from '../../tests/kernel/meshes';
 import { GENERATORS } from './generators';
 import { readStack } from './generators/shapeStack';
@@ -29,6 +30,17 @@ test.each<[string, PrimitiveParameters, number[]]>([
   const pieces = await build(tool, parameters);
   expect(pieces.every(({ isSolid }) => isSolid)).toBe(true);
   for (const [at, { volume }] of pieces.entries()) expect(Math.abs(volume - volumes[at])).toBeLessThan(10);
+});
+
+test('a spiral of one edge winds as often as the tube', async () => {
+  const parameters = { edges: 1, revolutions: 150 };
+  const [{ geometry }] = await GENERATORS['spiralGenerator'].build(
+    readValues(GENERATORS['spiralGenerator'], parameters),
+    [0, 0, 0],
+  );
+  const places = (geometry as ProfileGeometry).getVertices();
+  const crossings = places.filter(({ z }, at) => at > 0 && z < 0 && places[at - 1].z >= 0);
+  expect([places.length, crossings.length]).toEqual([101, 3]);
 });
 
 test('a macro keeps its place in the scene when the axes change, and a broken one is refused', () => {

@@ -9,7 +9,7 @@ for (const name of ['planes', 'fonts']) {
   registerWithTemplate(`ui/drawing/${name}.html`, (template) =>
     registerComponent(`drawing-${name}`, {
       template,
-      static: ['input-id'],
+      static: ['inputId'],
       initialize: (_, attributes) => attributes,
     }),
   );

@@ -47,15 +47,15 @@ export function prepareSpiralGeometry(
   if (!(steps >= 1)) throw new Error(`Cannot build a spiral of ${radialSegments} segments: it needs at least one.`);
   if (!(height > 0)) throw new Error(`Cannot build a spiral with a height of ${height}: it must be above 0.`);
   if (!rotationAmount) throw new Error('Cannot build a spiral whose turns have no height: the rotation amount is 0.');
+  if (!revolves) throw new Error('Cannot build a spiral of 0 revolutions: it would have no height.');
   const shares = Array.from({ length: steps + 1 }, (_, step) => step / steps);
   const turn = turnByDegrees(turnX, turnY, turnZ);
   if (edges <= 1) {
     const points = shares.map((share) =>
-      SpiralGeometry.getPoint(share, linearInterpolation(bottomRadius, topRadius, share), height, rotationAmount),
+      SpiralGeometry.getPoint(share, linearInterpolation(bottomRadius, topRadius, share), revolves, rotationAmount),
     );
     return makeWire(points, placing(points, height, turn));
   }
-  if (!revolves) throw new Error('Cannot build a spiral of 0 revolutions: it would have no height.');
   const guide = new CatmullRomCurve3(
     shares.map((share) => SpiralGeometry.getPoint(share, topRadius, revolves, rotationAmount)),
   );

@@ -1,3 +1,4 @@
+import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { longWork } from '../../tools/longWork';
@@ -145,6 +146,12 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     }).catch(() => false);
     if (isShown) await this.#measure(tool);
     this.updateFields(tool);
+  }
+
+  /** A fine relief has half a million faces. */
+  protected override addToScene(tool: Tool): Promise<SceneObject | false> {
+    const run = () => super.addToScene(tool);
+    return longWork({ text: 'picture/preparing', quietTime: QUIET_TIME, cancellable: false, run }).catch(() => false);
   }
 
   protected override findHeldValue(tool: Tool, name: string): unknown {

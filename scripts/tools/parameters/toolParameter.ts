@@ -49,7 +49,7 @@ export class ToolParameter implements Parameter {
   }
 
   setValue(value: unknown, _flag?: unknown): void {
-    const isAbsent = value === undefined || value === null || value === '';
+    const isAbsent = value === undefined || value === null || (value === '' && this.type !== 'string');
     if (isAbsent) globalThis.reportAppWarning(`Used default value for parameter: ${this.defaultValue}`);
     this._value = this.validate(isAbsent || this.useDefaultValues ? this.defaultValue : value);
   }

@@ -23,6 +23,7 @@ test.each([
   ['an unknown choice', factory.createChoiceParameter('a', 'a', 'b'), 'c', 'a'],
   ['a switch that keeps its default', factory.createBooleanParameter(true, true), false, true],
   ['a text too short', factory.createStringParameter('name', 2, 5), 'x', 'name'],
+  ['a text that was emptied', factory.createStringParameter('name'), '', ''],
   ['a text too long', factory.createStringParameter('name', 2, 5), 'abcdefg', 'abcde'],
   ['a pair as text', factory.createRangeParameter(1, 9, 0, 10), '3;12', { low: 3, high: 10 }],
   ['one end for both', factory.createRangeParameter(1, 9, 0, 10), '4', { low: 4, high: 4 }],
