@@ -56,6 +56,34 @@ test('the list orders, finds and counts the objects', async () => {
   await expect.poll(readNames).toHaveLength(3);
 });
 
+test('the picture of a row follows the look of its object', async () => {
+  /** In the middle; a selected object is only brighter. */
+  const isRed = () =>
+    row('cap')
+      .locator('img')
+      .evaluate(async (image: HTMLImageElement) => {
+        if (!image.src) return undefined;
+        await image.decode();
+        const context = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d');
+        context?.drawImage(image, -image.naturalWidth / 2, -image.naturalHeight / 2);
+        const [red = 0, green = 0] = context?.getImageData(0, 0, 1, 1).data ?? [];
+        return red > 2 * green;
+      });
+  await expect.poll(isRed).toBe(false);
+  await row('cap').getByRole('checkbox').click();
+  await expect.poll(() => readObject('cap')).toEqual({ ...free, selected: true });
+  await page.evaluate(() => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+    return coloringService.finalizeColorChanges('#ff0000');
+  });
+  await expect.poll(isRed).toBe(true);
+  await page.evaluate(() => Corvane.Services.undoRedoService.undo());
+  await expect.poll(isRed).toBe(false);
+  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
+});
+
 test('the box of a row selects, unlocks or shows its object, one of them at a time', async () => {
   const box = row('beam').getByRole('checkbox');
   await box.click();
