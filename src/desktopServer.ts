@@ -38,7 +38,15 @@ export function createDesktopServer(
       headers: { 'Content-Type': 'text/plain' },
       body: typeof request.body === 'string' ? request.body : '',
     });
+    if (reply.ok) rememberWelcome();
     response.sendStatus(reply.status);
+  }
+
+  /** The next page is built from the stored record. */
+  function rememberWelcome(): void {
+    const security = settings('pageContextSecurity').get();
+    if (!security?.user) return;
+    settings('pageContextSecurity').set({ ...security, user: { ...security.user, welcomeMessageSeen: true } });
   }
 
   const logFailure: ErrorRequestHandler = (error, request, _response, next) => {

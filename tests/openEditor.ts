@@ -3,7 +3,14 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, type BrowserContext, chromium, errors, type Page } from 'playwright-core';
+import {
+  type APIRequestContext,
+  type Browser,
+  type BrowserContext,
+  chromium,
+  errors,
+  type Page,
+} from 'playwright-core';
 import { findFreePort } from '../src/localServer';
 import { startWebRun } from '../tools/webServer';
 
@@ -36,6 +43,8 @@ export interface OpenEditorOptions {
   showProjects?: boolean;
   /** Draws as many and as smooth frames as a user's editor, for measuring. */
   allFrames?: boolean;
+  /** Starts as someone who has seen neither the help centre nor the tour, which greet newcomers. */
+  isNewcomer?: boolean;
   /** Runs on the page before it loads. */
   prepare?: (page: Page) => Promise<void>;
 }
@@ -94,6 +103,34 @@ function agentOf(browser: Browser): string {
   return `Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${browser.version()} Safari/537.36`;
 }
 
+/** Signs in, and counts the account among those that have seen the tour. */
+export async function signInAsKnown(
+  request: APIRequestContext,
+  address: string,
+  path = 'auth/local-login',
+  data?: object,
+): Promise<void> {
+  const security = await (await request.post(address + path, { data })).json();
+  const authorization = `Bearer ${security.apiToken.access_token}`;
+  await request.post(`${address}welcome-message-seen`, {
+    data: `BEACON-TYPE: application/json\r\n${JSON.stringify({ authorization })}`,
+    headers: { 'Content-Type': 'text/plain' },
+  });
+}
+
+/** The first start on this page is that of someone who has seen the help centre. */
+export function skipHelpCenter(page: Page): Promise<unknown> {
+  return page.route(
+    '**/data/panel-default-settings.json*',
+    async (route) => {
+      const response = await route.fetch();
+      const json = { ...(await response.json()), helpCenter: { seenHelpCenter: true } };
+      await route.fulfill({ response, json });
+    },
+    { times: 1 },
+  );
+}
+
 /** Starts a server with a data folder of its own and opens the editor with the local user signed in. */
 export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenEditor> {
   const port = await findFreePort();
@@ -120,7 +157,11 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
   try {
     await options.prepare?.(page);
     if (options.address === undefined) {
-      await context.request.post(`${address}auth/local-login`);
+      if (options.isNewcomer) await context.request.post(`${address}auth/local-login`);
+      else {
+        await signInAsKnown(context.request, address);
+        await skipHelpCenter(page);
+      }
       await page.goto(`${address}app/`);
       await page.waitForFunction(hasStartEnded);
       if (!(await page.evaluate(() => document.body.classList.contains('app-loaded')))) {

@@ -29,6 +29,8 @@ export interface PageUser {
   _email?: string;
   avatarFileId?: string;
   imageUrl?: string;
+  /** The tour has greeted this user. */
+  welcomeMessageSeen?: boolean;
 }
 
 export interface SecurityRecord {

@@ -255,11 +255,11 @@ export class ProjectsPanelModel {
       notificationsManager.warning('Failed to create new project');
       return;
     }
-    if (isFirst) setTimeout(() => eventManagerService.openHelpTour(false), MOMENT);
-    else notificationsManager.success('New project started');
+    if (!isFirst) notificationsManager.success('New project started');
     usageMonitor.projectCreated(reportedToken(project), name, SOURCE);
     eventManagerService.startNotificationCheck();
     await urlSharingService.loadSharedByUrlElements().catch(globalThis.reportAppError);
+    if (isFirst) setTimeout(() => eventManagerService.openHelpTour(false), MOMENT);
   };
 
   userProfileOnClick = (): void => openOutside(Services.referencesManager.resolveReference('userProfile'));

@@ -57,6 +57,14 @@ function createModel() {
     enableDarkMode: () => preferencesService.toggleLightMode(),
     openMyMiniFactoryPanel: () => Services.myMiniFactoryPanelService.openMyMiniFactoryPanel(),
     projectRename: () => openRenameDialog(model),
+    isHelpCenterOpen: false,
+    helpCenterTooltip: text('topRightPanel/helpCenterTooltip'),
+    toggleHelpCenter() {
+      model.isHelpCenterOpen = !model.isHelpCenterOpen;
+      const next = model.isHelpCenterOpen ? 'closeHelpCenterTooltip' : 'helpCenterTooltip';
+      model.helpCenterTooltip = text(`topRightPanel/${next}`);
+      if (model.isHelpCenterOpen) Services.eventManagerService.loadHelpCenter();
+    },
   };
   return model;
 }

@@ -84,8 +84,8 @@ Services.behaviorsManager.registerBehavior('mostUsedPanel', {
     setTimeout(() => tools.load(), LOAD_DELAY);
     events.ApplicationTools.StateChanged.subscribe(() => {
       const tool = toolsAPI.activeTool();
-      // The state is told more than once while a tool works.
-      if (tool !== lastCounted) tools.count(tool);
+      // The state is told more than once while a tool works. What starts under a dialog, as in the tour, counts for nothing.
+      if (tool !== lastCounted && !Services.hotKeysService.isInModalMode()) tools.count(tool);
       tools.refresh();
       lastCounted = tool;
     }, subscriber);

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
-import type { BrowserContext, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TutorialV2 } from '../../kernel/tutorial/tutorialV2';
 import { makeBoxStl } from '../exchangeFiles';
@@ -8,7 +8,7 @@ import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../exchangeH
 import { boxSolid } from '../kernel/solids';
 import { dragTo } from '../learnerHands';
 import { addSolids, startAfresh } from '../modellingHands';
-import { drawFewerFrames, type OpenEditor, openEditor, PATIENCE } from '../openEditor';
+import { drawFewerFrames, type OpenEditor, openEditor, PATIENCE, signInAsKnown, skipHelpCenter } from '../openEditor';
 import { openPanel, playByNextStep, recordControl } from '../tutorialHands';
 
 let editor: OpenEditor;
@@ -22,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => editor.close());
 
 /** Another browser with an account of its own. */
-async function signUp(username: string): Promise<BrowserContext> {
+async function signUp(username: string): Promise<Page> {
   const browser = editor.context.browser();
   if (!browser) throw new Error('The browser is gone.');
   const userAgent = await page.evaluate(() => navigator.userAgent);
@@ -30,8 +30,10 @@ async function signUp(username: string): Promise<BrowserContext> {
   context.setDefaultTimeout(PATIENCE);
   await context.addInitScript(drawFewerFrames);
   const data = { username, email: `${username}@example.com`, password: 'correct horse' };
-  await context.request.post(`${editor.address}auth/register`, { data });
-  return context;
+  await signInAsKnown(context.request, editor.address, 'auth/register', data);
+  const newPage = await context.newPage();
+  await skipHelpCenter(newPage);
+  return newPage;
 }
 
 const readObjects = (from: Page) =>
@@ -61,7 +63,7 @@ test('an object is shared by a link that opens it in the editor of another accou
   expect(itemPage.url()).toBe(link);
   expect(await itemPage.innerText('main')).toContain('gear, a b');
 
-  const other = await (await signUp('ben')).newPage();
+  const other = await signUp('ben');
   await other.goto(link);
   await other.click('text=Open in Corvane');
   await other.waitForSelector('.modal:has-text("project")');
@@ -121,7 +123,7 @@ test('a tutorial goes with its files to whoever opens its link', async () => {
   const itemPage = await opened;
   await itemPage.waitForLoadState();
 
-  const learner = await (await signUp('lea')).newPage();
+  const learner = await signUp('lea');
   await learner.goto(itemPage.url());
   await learner.click('text=Open in Corvane');
   await learner.waitForSelector('body.app-loaded', { state: 'attached' });

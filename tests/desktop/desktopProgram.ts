@@ -6,7 +6,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { findFreePort, launchBrowser } from '../openEditor';
+import { findFreePort, launchBrowser, signInAsKnown } from '../openEditor';
 
 const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.url));
 /** The program alone, without a build and the services. */
@@ -120,6 +120,9 @@ export class DesktopProgram {
     const browser = await launchBrowser();
     try {
       const page = await browser.newPage();
+      // Whoever is greeted by the tour can't be told apart from a test's own steps.
+      await signInAsKnown(page.request, 'http://localhost:57900/');
+      await page.context().clearCookies();
       await page.goto('http://localhost:57900/login/desktop');
       await page.click('[data-start]');
       const link = await page.waitForSelector('#desktop-link[href^="corvane:"]');
@@ -140,6 +143,11 @@ export class DesktopProgram {
   async editor(): Promise<Page> {
     const editor = await this.page(EDITOR);
     await editor.waitForSelector('body.app-loaded', { state: 'attached' });
+    await editor.waitForFunction(
+      () => Corvane.Services.corvanePluginService.getPanelSettings('helpCenter')['seenHelpCenter'],
+    );
+    // The first start opens it.
+    await editor.evaluate(() => document.querySelector<HTMLElement>('#helpCenterToggleButton.active')?.click());
     return editor;
   }
 
