@@ -333,6 +333,28 @@ export async function dragOfLayout(page: Page, data: StepData<'dragDetail'>, to?
   await page.mouse.up();
 }
 
+/** Where the handles of a picture on the walls lie. */
+export const findPictureHandle = (page: Page, imageIndex: number, name: string): Promise<WorldPoint> =>
+  page.evaluate(
+    ([imageIndex, name]) => {
+      const image = Corvane.Services.mainService.getReferenceImages().images.children[imageIndex];
+      if (!(image instanceof THREEkv.ReferenceImage)) throw new Error(`There is no picture ${imageIndex}.`);
+      return image.gizmos[name as 'move'].getWorldPosition(image.position.clone()).toArray();
+    },
+    [imageIndex, name] as const,
+  );
+
+async function dragPicture(page: Page, { additionalData }: StepData<'dragDetail'>): Promise<void> {
+  const { imageIndex, gizmoName } = Object(additionalData);
+  await lookFrom(page, [300, 900, 500], [0, 0, 0]);
+  await hoverPoint(page, await findPictureHandle(page, imageIndex, gizmoName));
+  await page.mouse.down();
+  const [[x, y]] = await showPoints(page, [await findCube(page)]);
+  await page.mouse.move(x + 15, y + 15, { steps: 3 });
+  await page.mouse.move(x, y, { steps: 2 });
+  await page.mouse.up();
+}
+
 /** From where the element is taken to the middle of the line that shows its way. */
 async function dragElement(page: Page, { additionalData }: StepData<'dragDetail'>): Promise<void> {
   const { mouseDown, previewData } = Object(additionalData);
@@ -413,7 +435,10 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
     const id = Number(additionalData?.[`${detailType}Id`]);
     await clickElement(page, await uuidOf(page, objectKey), LIST_OF_DETAIL[detailType], id);
   },
-  dragDetail: (page, data) => (data.toolId === 'material' ? dragOfLayout(page, data) : dragElement(page, data)),
+  dragDetail(page, data) {
+    if (data.toolId === 'referenceImage') return dragPicture(page, data);
+    return data.toolId === 'material' ? dragOfLayout(page, data) : dragElement(page, data);
+  },
   async seamsEdit(page, { objectKey, isLoop, loopEdgeId, selection = [] }) {
     const uuid = await uuidOf(page, objectKey);
     for (const edge of isLoop ? [loopEdgeId] : selection) await clickElement(page, uuid, 'edges', Number(edge));

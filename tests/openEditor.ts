@@ -118,17 +118,14 @@ export async function signInAsKnown(
   });
 }
 
-/** The first start on this page is that of someone who has seen the help centre. */
-export function skipHelpCenter(page: Page): Promise<unknown> {
-  return page.route(
-    '**/data/panel-default-settings.json*',
-    async (route) => {
-      const response = await route.fetch();
-      const json = { ...(await response.json()), helpCenter: { seenHelpCenter: true } };
-      await route.fulfill({ response, json });
-    },
-    { times: 1 },
-  );
+/** Runs in the page: its first start is that of someone who has seen the help centre. */
+export function skipHelpCenter(): void {
+  const fetchAny = window.fetch.bind(window);
+  window.fetch = async (source, options) => {
+    const answer = await fetchAny(source, options);
+    if (!String(source).includes('/panel-default-settings.json?')) return answer;
+    return Response.json({ ...(await answer.json()), helpCenter: { seenHelpCenter: true } });
+  };
 }
 
 /** Starts a server with a data folder of its own and opens the editor with the local user signed in. */
@@ -160,7 +157,7 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
       if (options.isNewcomer) await context.request.post(`${address}auth/local-login`);
       else {
         await signInAsKnown(context.request, address);
-        await skipHelpCenter(page);
+        await context.addInitScript(skipHelpCenter);
       }
       await page.goto(`${address}app/`);
       await page.waitForFunction(hasStartEnded);

@@ -16,9 +16,9 @@ const isOffloaded = (values: UndoRedoChangesAtom['values']): values is Offloaded
 
 /** The steps that can be undone and redone, and the one run at a time that moves them between the stacks. */
 export class MoleculeStacks {
-  readonly added = new Delegate<[molecule: UndoRedoMolecule], void>();
-  readonly reverted = new Delegate<[molecule: UndoRedoMolecule], void>();
-  readonly unreverted = new Delegate<[molecule: UndoRedoMolecule], void>();
+  readonly moleculeAdded = new Delegate<[molecule: UndoRedoMolecule], void>();
+  readonly moleculeReverted = new Delegate<[molecule: UndoRedoMolecule], void>();
+  readonly moleculeUnreverted = new Delegate<[molecule: UndoRedoMolecule], void>();
   maxDepth: number;
   readonly #cache: UndoDataCache;
   #undo: UndoRedoStack<UndoRedoMolecule>;
@@ -49,16 +49,16 @@ export class MoleculeStacks {
     if (this.#running === 'undo' && purpose === 'redo') {
       this.#redo.push(molecule);
       this.#finishProcessed(this.#undo.pop());
-      this.reverted.call(undefined, molecule);
+      this.moleculeReverted.call(undefined, molecule);
     } else if (this.#running === 'redo' && purpose === 'undo') {
       this.#undo.push(molecule);
       this.#finishProcessed(this.#redo.pop());
-      this.unreverted.call(undefined, molecule);
+      this.moleculeUnreverted.call(undefined, molecule);
     } else if (this.#running === '' && purpose === 'undo') {
       this.#undo.push(molecule);
       this.#undo.cropToNewLimit(this.maxDepth);
       this.#redo.clear();
-      this.added.call(undefined, molecule);
+      this.moleculeAdded.call(undefined, molecule);
     } else {
       throw new Error(WRONG_MOMENT.replace('%s', String(purpose)).replace('%s', this.#running));
     }

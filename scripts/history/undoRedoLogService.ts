@@ -206,7 +206,7 @@ function createStrokeSession(cache: UndoDataCache, stacks: MoleculeStacks, scene
 }
 
 function createHistoryState(stacks: MoleculeStacks, strokes: StrokeSession, readLimit: () => number): HistoryState {
-  const limitChanged = new Delegate<[limit: number], void>();
+  const undoRedoLimitsChanged = new Delegate<[limit: number], void>();
   let isInComplexTransform = true;
   const getUndoStrokesCount = () => strokes.getToolStrokes()?.undoStrokesCount() ?? 0;
   const getRedoStrokesCount = () => strokes.getToolStrokes()?.redoStrokesCount() ?? 0;
@@ -214,7 +214,7 @@ function createHistoryState(stacks: MoleculeStacks, strokes: StrokeSession, read
   const getRedoCounter = () => stacks.redo.count + getRedoStrokesCount();
   const applyLimit = () => {
     const limit = readLimit();
-    if (stacks.changeDepth(limit)) limitChanged.call(undefined, limit);
+    if (stacks.changeDepth(limit)) undoRedoLimitsChanged.call(undefined, limit);
     return limit;
   };
   return {
@@ -237,8 +237,8 @@ function createHistoryState(stacks: MoleculeStacks, strokes: StrokeSession, read
     resetUndoRedoDepthLimit: async () => applyLimit(),
     isUndoLimitReached: () => stacks.undo.count >= stacks.maxDepth,
     isRedoLimitReached: () => stacks.redo.count >= stacks.maxDepth,
-    subscribeForUndoRedoLimitChange: (listener) => limitChanged.add(listener),
-    unsubscribeFromUndoRedoLimitChange: (listener) => limitChanged.remove(listener),
+    subscribeForUndoRedoLimitChange: (listener) => undoRedoLimitsChanged.add(listener),
+    unsubscribeFromUndoRedoLimitChange: (listener) => undoRedoLimitsChanged.remove(listener),
     isInComplexTransform: () => isInComplexTransform,
     setComplexTransformFlag(flag) {
       isInComplexTransform = flag;
@@ -256,12 +256,12 @@ function createHistoryRuns(stacks: MoleculeStacks): HistoryRuns {
     undoPerforming: (handler) => stacks.run('undo', handler),
     redoPerforming: (handler) => stacks.run('redo', handler),
     resolveAtomUndoRedoData: stacks.resolveValues,
-    subscribeForNewUndoRedoMolecules: subscribe(stacks.added),
-    subscribeForRevertedMolecules: subscribe(stacks.reverted),
-    subscribeForUnrevertedMolecules: subscribe(stacks.unreverted),
-    unsubscribeFromNewUndoRedoMolecules: (listener) => stacks.added.remove(listener),
-    unsubscribeFromRevertedMolecules: (listener) => stacks.reverted.remove(listener),
-    unsubscribeFromUnrevertedMolecules: (listener) => stacks.unreverted.remove(listener),
+    subscribeForNewUndoRedoMolecules: subscribe(stacks.moleculeAdded),
+    subscribeForRevertedMolecules: subscribe(stacks.moleculeReverted),
+    subscribeForUnrevertedMolecules: subscribe(stacks.moleculeUnreverted),
+    unsubscribeFromNewUndoRedoMolecules: (listener) => stacks.moleculeAdded.remove(listener),
+    unsubscribeFromRevertedMolecules: (listener) => stacks.moleculeReverted.remove(listener),
+    unsubscribeFromUnrevertedMolecules: (listener) => stacks.moleculeUnreverted.remove(listener),
     saveMatrixToContainer(matrix, container) {
       container.matrix = matrix.toArray();
     },

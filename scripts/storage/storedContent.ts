@@ -21,8 +21,16 @@ export const KnownSecurityScopes = { Personal: 'personal' } as const;
 export type SecurityScope = (typeof KnownSecurityScopes)[keyof typeof KnownSecurityScopes];
 
 /** What a file kept with a project or an objects package is. */
-export type RelationType =
-  'objectGeometry' | 'preview' | 'texture' | 'alphaBrush' | 'envMapImage' | 'referenceImage' | 'guide';
+export const RELATION_TYPES = [
+  'objectGeometry',
+  'preview',
+  'texture',
+  'alphaBrush',
+  'envMapImage',
+  'referenceImage',
+  'guide',
+] as const;
+export type RelationType = (typeof RELATION_TYPES)[number];
 
 /** A number for items of the browser database, a text for all others. */
 export type ItemId = string | number;

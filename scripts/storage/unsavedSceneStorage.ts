@@ -3,7 +3,7 @@ import type { IndexedDbRecord } from '../core/database/IndexedDbStorage';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 import type { ContentStorageImplementation } from './contentStorage';
-import type { ContentMetadata, RelationType, VersionId } from './storedContent';
+import { type ContentMetadata, RELATION_TYPES, type RelationType, type VersionId } from './storedContent';
 
 /** Where the changes of a scene go that is no project yet. Its content does not outlive the page. */
 export interface UnsavedSceneStorage {
@@ -70,6 +70,7 @@ function createAdapter(storage: UnsavedSceneStorage): ContentStorageImplementati
       return { transactionId, securityScope, verb, itemType, itemId, targetId: SNAPSHOT };
     },
     async uploadRelatedFileInTransaction(transactionId, relationType, objectId, versionId, data) {
+      if (!RELATION_TYPES.includes(relationType)) throw new Error(`Unknown file type ${relationType}`);
       const answer = { transactionId, relationType, objectId, contentType: data.type, contentSize: data.size };
       if (relationType === 'objectGeometry') await storage.trySaveSceneObjectGeometry(objectId, versionId, data);
       else if (relationType === 'preview') await storage.trySavePreview(objectId, data);

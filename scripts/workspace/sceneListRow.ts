@@ -24,6 +24,11 @@ export class SceneListRow {
   isLightActive = false;
   selected = false;
   selectionTooltipText = '';
+  lockTooltipText = '';
+  visibilityTooltipText = '';
+  readonly meshTooltipText = text('scene/meshTooltipText');
+  readonly wireframeTooltipText = text('scene/wireframeTooltipText');
+  readonly combinedTooltipText = text('scene/combinedTooltipText');
   lightTooltipText = text('scene/light/lightSource');
   highlightedByTutorialSelect = false;
   highlightedByTutorialDeselect = false;
@@ -33,6 +38,18 @@ export class SceneListRow {
     this.uuid = object.uuid;
     this.dragged = { type: this.dndType, uuid: object.uuid };
     this.refresh(object, isSelected);
+  }
+
+  get meshMode(): boolean {
+    return THREEkv.RENDERING_MODE === 'mesh';
+  }
+
+  get wireframeMode(): boolean {
+    return THREEkv.RENDERING_MODE === 'wireframe';
+  }
+
+  get combinedMode(): boolean {
+    return THREEkv.RENDERING_MODE === 'combined';
   }
 
   refresh(object: SceneObject, isSelected: boolean): void {
@@ -51,6 +68,8 @@ export class SceneListRow {
   setSelected(isSelected: boolean): void {
     this.selected = isSelected;
     this.selectionTooltipText = text(this.#chooseTooltip());
+    this.lockTooltipText = text(this.locked ? 'scene/lock/locked' : 'scene/lock/unlocked');
+    this.visibilityTooltipText = text(this.visible ? 'scene/visibility/visible' : 'scene/visibility/hidden');
   }
 
   /** A playing tutorial asks to use the row. */

@@ -110,6 +110,7 @@ export function listSearchEntries(aliases: ReadonlyMap<string, readonly string[]
     ...describeCommand('undo'),
     ...describeCommand('redo'),
     ...describeCommand('copyOffsetPanel', 'Tools'),
+    ...describeCommand('macroBuilder', 'Tools'),
     describeAction('color', 'Color', openColorPicker),
     ...describeCommand('toggleMarqueeSelection'),
     ...describeCommand('inverseSelection'),

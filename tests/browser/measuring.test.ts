@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../exchangeHands';
-import { flipSetting, pressToolbarEntry, startAfresh } from '../modellingHands';
+import { flipSetting, pressToolbarEntry, startAfresh, waitForToolbar } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import {
   checkSolids,
@@ -511,4 +511,38 @@ test('picked vertices collapse onto a point, and a failure leaves all as it was'
     return cube.geometry.isMesh() ? [...cube.geometry.getVertices().slice(0, 6)] : [];
   });
   expect(places).toEqual([0, 50, 0, 0, 50, 0]);
+});
+
+test('the Move button starts what placed objects last, and centring is one step', async () => {
+  await setScene(page, small(120, 50, -30));
+  await selectOnly('cube0');
+  const move = page.locator('[data-group-id="transformationMove"] > .tool-button');
+  await pressToolbarEntry(page, 'transformationMove', 'transformationCenter');
+  await expect
+    .poll(async () => (await boxes())[0])
+    .toEqual([
+      [-10, 40, -10],
+      [10, 60, 10],
+    ]);
+  expect(await countUndoSteps(page)).toBe(1);
+  await pressToolbarEntry(page, 'transformationMove', 'align');
+  await page.waitForSelector('.align-panel');
+  await pressToolbarEntry(page, 'transformationMove', 'align');
+  await page.waitForSelector('.align-panel', { state: 'detached' });
+  await waitForToolbar(page);
+  await move.click();
+  await page.waitForSelector('.align-panel');
+  await page.mouse.move(700, 800);
+  await page.click('[data-group-id="transformationRotate"] > .tool-button');
+  await expect.poll(() => move.innerText()).toContain('Move');
+});
+
+test('copying with offsets says why it can not be used, and opens with its macros', async () => {
+  await setScene(page, CUBE);
+  await selectOnly();
+  await pressToolbarEntry(page, 'Tools', 'copyOffsetPanel');
+  await waitForNotice(page, /select/i);
+  await selectOnly('cube0');
+  await pressToolbarEntry(page, 'Tools', 'macroBuilder');
+  await page.waitForSelector('.copy-offset-macros[open] [name="saveMacro"]');
 });

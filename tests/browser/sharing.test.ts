@@ -31,9 +31,8 @@ async function signUp(username: string): Promise<Page> {
   await context.addInitScript(drawFewerFrames);
   const data = { username, email: `${username}@example.com`, password: 'correct horse' };
   await signInAsKnown(context.request, editor.address, 'auth/register', data);
-  const newPage = await context.newPage();
-  await skipHelpCenter(newPage);
-  return newPage;
+  await context.addInitScript(skipHelpCenter);
+  return context.newPage();
 }
 
 const readObjects = (from: Page) =>

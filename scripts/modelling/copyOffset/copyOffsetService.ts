@@ -14,6 +14,8 @@ const CONFIRMATION_DELAY = 500;
 /** Makes rows and rings of copies by a macro of steps. It is a panel of the sidebar, not a tool. */
 export interface CopyOffsetService {
   openCopyOffsetPanel(): Promise<void>;
+  /** Unfolds what the open panel has for macros. */
+  showMacros(): void;
   /** Whether the command that opens the panel can be used. */
   canOpenPanel(): boolean;
   isPanelOpened(): boolean;
@@ -113,6 +115,11 @@ Services.addFactory('copyOffsetService', [
 
     return {
       openCopyOffsetPanel,
+      showMacros() {
+        const [macros] = client?.findInContent('.copy-offset-macros') ?? [];
+        macros?.setAttribute('open', '');
+        macros?.scrollIntoView({ block: 'nearest' });
+      },
       canOpenPanel,
       closePanel,
       invokeCloseCallback,

@@ -46,9 +46,21 @@ export interface ToolbarItemDefinition {
   children?: readonly ToolbarItemDefinition[];
 }
 
+/** One of a few related tools in a group. */
+export interface ToolChoice {
+  id: string;
+  /** The command of its row. */
+  command: string;
+  /** The group's own button, if it acts at all, does the same. */
+  isDefault: boolean;
+  isLastUsed: boolean;
+}
+
 /** One group: a button or a label, with the list that opens below it. */
 export interface ToolbarGroupDefinition extends ToolbarItemDefinition {
   id: string;
+  /** Answers a `ToolChoice` for each row that competes with others to be the default. */
+  choices?: CodeReference;
   /** What the group's tools call their toolbar, where that is not its id. */
   toolbarName?: string;
   description?: TextDefinition;

@@ -71,6 +71,8 @@ export class ToolbarButton {
   isEnabled = true;
   isTutorialHighlight = false;
   isActive = false;
+  /** Among related tools that share the group. */
+  isLastUsed = false;
   labelText = '';
   tooltipText: string | HintInfo = '';
   hotKeyName = '';

@@ -2,7 +2,7 @@ import { Services } from '../../core/services';
 import type { TextDefinition } from '../codeService';
 import type { HintInfo } from '../hintsManager';
 import { closeMenuAfterUse } from '../openMenus';
-import { type ToolbarGroupDefinition, type ToolbarItemDefinition, writeChanged } from './definitions';
+import { type ToolbarGroupDefinition, type ToolbarItemDefinition, type ToolChoice, writeChanged } from './definitions';
 import { ToolbarButton } from './toolbarButton';
 
 function makeText(definition: TextDefinition | undefined): () => string {
@@ -23,7 +23,7 @@ export class ToolbarButtonGroup {
   readonly toolbarId: string;
   readonly fullId: string;
   readonly cssClass: string;
-  readonly iconClass: string;
+  iconClass: string;
   readonly dropdownClass: string;
   readonly buttons: ToolbarButton[] = [];
   readonly buttonsMap = new Map<string, ToolbarButton>();
@@ -39,6 +39,10 @@ export class ToolbarButtonGroup {
   isActive = false;
   tooltipText: string | HintInfo = '';
   hotKeyName = '';
+  readonly #ownIconClass: string;
+  readonly #getChoices: () => readonly ToolChoice[];
+  /** What a click on the group's button does: its own command, or that of its default row. */
+  #face: ToolbarButton | undefined;
   readonly #getText: () => string;
   readonly #getDescription: () => string;
   readonly #getHover: () => string | HintInfo;
@@ -49,16 +53,23 @@ export class ToolbarButtonGroup {
     this.toolbarId = toolbarId;
     this.fullId = `${toolbarId}/${definition.id}`;
     this.cssClass = definition.cssClass ?? '';
-    this.iconClass = definition.iconClass ?? '';
+    this.#ownIconClass = definition.iconClass ?? '';
+    this.iconClass = this.#ownIconClass;
     this.dropdownClass = definition.dropdownClass ?? '';
     this.hasCommand = Boolean(definition.command);
     this.groupButton = this.hasCommand ? new ToolbarButton(definition, this.fullId) : undefined;
+    this.#face = this.groupButton;
+    const { choices } = definition;
+    const listChoices = choices ? Services.codeService.resolveFunction(choices) : () => [];
+    this.#getChoices = () => listChoices() as ToolChoice[];
     this.#getDescription = makeText(definition.description);
     const { groupButton } = this;
     this.#getText =
-      definition.text === undefined && groupButton ? () => groupButton.labelText : makeText(definition.text);
+      definition.text === undefined && groupButton
+        ? () => this.#face?.labelText ?? groupButton.labelText
+        : makeText(definition.text);
     const { hintsManager } = Services;
-    if (groupButton) this.#getHover = () => groupButton.tooltipText;
+    if (groupButton) this.#getHover = () => (this.#face ?? groupButton).tooltipText;
     else if (definition.toolbarHovering) {
       this.#getHover = hintsManager.compileHoverTextFactory(definition.toolbarHovering, 'toolbarHover');
     } else this.#getHover = this.#getText;
@@ -83,8 +94,10 @@ export class ToolbarButtonGroup {
   }
 
   updateComputedProperties(): void {
-    const { groupButton, buttons } = this;
-    const isUsable = groupButton ? groupButton.isEnabled : buttons.length === 0 || buttons.some((one) => one.isEnabled);
+    const { buttons } = this;
+    this.#followChoices();
+    const face = this.#face;
+    const isUsable = face ? face.isEnabled : buttons.length === 0 || buttons.some((one) => one.isEnabled);
     const text = this.#getText();
     writeChanged<ToolbarButtonGroup>(this, {
       hasButtons: buttons.length > 0,
@@ -92,11 +105,22 @@ export class ToolbarButtonGroup {
       text,
       description: this.#getDescription(),
       isEnabled: isUsable,
-      isTutorialHighlight: Boolean(groupButton?.isTutorialHighlight) || buttons.some((one) => one.isTutorialHighlight),
-      isActive: (isUsable && Boolean(groupButton?.isActive)) || buttons.some((one) => one.isActive),
+      isTutorialHighlight: Boolean(face?.isTutorialHighlight) || buttons.some((one) => one.isTutorialHighlight),
+      isActive: (isUsable && Boolean(face?.isActive)) || buttons.some((one) => one.isActive),
       tooltipText: this.#getHover() || text,
-      hotKeyName: groupButton?.hotKeyName ?? '',
+      hotKeyName: face?.hotKeyName ?? '',
+      iconClass: (face !== this.groupButton && face?.iconClass) || this.#ownIconClass,
     });
+  }
+
+  #followChoices(): void {
+    this.#face = this.groupButton;
+    for (const { command, isDefault, isLastUsed } of this.#getChoices()) {
+      const row = this.buttonsMap.get(command);
+      if (!row) continue;
+      writeChanged<ToolbarButton>(row, { isLastUsed });
+      if (isDefault && this.groupButton) this.#face = row;
+    }
   }
 
   updateButtonsMarkup(): void {
@@ -107,9 +131,9 @@ export class ToolbarButtonGroup {
 
   /** Bound to the element's click: without a command the group only ends a drag of the strip. */
   readonly click = (event: Event): false => {
-    if (this.groupButton) {
+    if (this.#face) {
       closeMenuAfterUse(event, '.tool-button');
-      return this.groupButton.click(event);
+      return this.#face.click(event);
     }
     event.preventDefault();
     event.stopPropagation();

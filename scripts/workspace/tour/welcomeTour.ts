@@ -7,7 +7,7 @@ import { TOUR_ORDER, type TourStepName } from './tourSteps';
 const SUBSCRIBER = 'welcomeTour';
 const TEMPLATE = '~currentDeployment/modules/welcomeTour/templates/tour-step-popup.html';
 
-const findUser = () => globalThis.pageContext?.security?.user;
+const findUser = () => Services.authClient.tryGetUserData();
 /** Keeps the tour shut until the browser's window closes. */
 const closedKey = () => `welcomeMessageClosed-${findUser()?.id}`;
 
