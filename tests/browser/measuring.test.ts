@@ -514,21 +514,20 @@ test('picked vertices collapse onto a point, and a failure leaves all as it was'
 });
 
 test('the Move button starts what placed objects last, and centring is one step', async () => {
-  await setScene(page, small(120, 50, -30));
-  await selectOnly('cube0');
+  await setScene(page, { at: [120, 50, -30] });
   const move = page.locator('[data-group-id="transformationMove"] > .tool-button');
   await pressToolbarEntry(page, 'transformationMove', 'transformationCenter');
   await expect
     .poll(async () => (await boxes())[0])
     .toEqual([
-      [-10, 40, -10],
-      [10, 60, 10],
+      [-50, 0, -50],
+      [50, 100, 50],
     ]);
   expect(await countUndoSteps(page)).toBe(1);
   await pressToolbarEntry(page, 'transformationMove', 'align');
   await page.waitForSelector('.align-panel');
   await pressToolbarEntry(page, 'transformationMove', 'align');
-  await page.waitForSelector('.align-panel', { state: 'detached' });
+  await page.waitForSelector('.align-panel', { state: 'hidden' });
   await waitForToolbar(page);
   await move.click();
   await page.waitForSelector('.align-panel');

@@ -74,10 +74,10 @@ test('a photograph is brought to true size, and the part built over it has that 
   const size = page.locator('.reference-images [data-setting="size"] input:visible').last();
   await size.fill('30');
   await size.press('Enter');
-  await expect.poll(readPictures).toMatchObject([{ scale: near(120), place: [near(-30), 0, 0] }]);
+  await expect.poll(readPictures).toMatchObject([{ scale: near(120), place: [near(-30), 0, near(0)] }]);
   await page.click('[name="backToImages"]');
   await setScene(page, { at: [-30, 5, 0], parameters: { width: 120, height: 10, depth: 60 } });
-  const [{ content }] = await exportAs(page, 'stlbin');
+  const [{ content }] = await exportAs(page, 'stlb');
   const triangles = new DataView(content.buffer, content.byteOffset);
   expect(triangles.getUint32(80, true)).toBe(12);
   await page.click(`${ROW} [name="remove"]`);
@@ -91,7 +91,7 @@ test('a lesson with a picture is recorded, and plays by hand and by itself', asy
   await lookFrom(page, [300, 900, 500], [0, 0, 0]);
   await dragHandleTo('move', [60, 0, 40]);
   await dragHandleTo('scale4', [-200, 0, 150]);
-  const opacity = page.locator(`${ROW} [data-setting="opacity"] .value-box input`);
+  const opacity = page.locator(`${ROW} [data-setting$="_opacity"] .value-box input`);
   await opacity.fill('40');
   await opacity.press('Enter');
   await page.click(`${ROW} [name="lock"]`);

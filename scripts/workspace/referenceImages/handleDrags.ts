@@ -152,14 +152,12 @@ export class HandleDrags {
   }
 
   #showTaughtPoint({ position }: TaughtDrag, grab: Vector3): void {
-    const cube = Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
-    cube.position.copy(grab).add(position ?? { x: 0, y: 0, z: 0 });
-    cube.visible = true;
+    Services.tutorialVisualizationHelperService.showPreviewCube(grab.clone().add(position ?? { x: 0, y: 0, z: 0 }));
   }
 
   #isOnTaughtPoint(event: PointerLike): boolean {
     const cube = Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
-    const isOver = cube.visible && Services.threejsService.getIntersects(event, cube, false).length > 0;
+    const isOver = cube.parent !== null && Services.threejsService.getIntersects(event, cube, false).length > 0;
     const { tutorialVisualizationHelperService: marks } = Services;
     if (isOver) marks.highlightCube();
     else marks.cleanCubeHighlight();
@@ -230,7 +228,7 @@ export class HandleDrags {
     }
     if (!isTutorialPlaying() || !readTaught()) return;
     const isOnPoint = this.#isOnTaughtPoint(event);
-    Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube.visible = false;
+    Services.tutorialVisualizationHelperService.hidePreviewCube();
     if (isOnPoint) player.validateDetailGizmoDrag();
   }
 }

@@ -2,6 +2,7 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { registerFormatter } from '../../ui/binding/registry';
 import { beginImageStep } from './handleDrags';
 import { Measuring } from './measuring';
 import { listImages, type PlacedImage } from './placement';
@@ -40,7 +41,11 @@ const CHANGES = {
 type Change = keyof typeof CHANGES;
 const CHANGE_NAMES = Object.keys(CHANGES) as Change[];
 
-const buttonOf = ({ _data }: PlacedImage, action: string) => `image_${_data.index}_${action}`;
+/** What tutorials call a control of the picture at that place in the list. */
+const nameControl = (index: number, action: string) => `image_${index}_${action}`;
+registerFormatter('pictureControl', nameControl);
+
+const buttonOf = ({ _data }: PlacedImage, action: string) => nameControl(_data.index, action);
 const isRefused = (buttonId: string) =>
   isTutorialPlaying() && !Services.tutorialModeService.isButtonPressAvailable(buttonId);
 const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
