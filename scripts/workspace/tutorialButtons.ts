@@ -6,6 +6,7 @@ addTutorialButtons({
   mesh: byCommand('renderMesh'),
   wireframe: byCommand('renderWireframe'),
   combined: byCommand('renderCombined'),
+  referenceImage: byCommand('referenceImage'),
   flatSmoothRendering: () => Services.tutorialService.smoothToggle(),
   cullingMode: () => Services.tutorialService.cullingToggle(),
   coloringMode: () => Services.tutorialService.coloringToggle(),

@@ -9,6 +9,7 @@ import {
   finishRecording,
   openLesson,
   playByHand,
+  playByNextStep,
   saveLesson,
   startRecording,
   waitForRest,
@@ -83,7 +84,7 @@ test('a photograph is brought to true size, and the part built over it has that 
   await expect.poll(readPictures).toEqual([]);
 });
 
-test('a lesson with a picture is recorded, and plays by hand', async () => {
+test('a lesson with a picture is recorded, and plays by hand and by itself', async () => {
   await startRecording(page);
   await chooseFromMenu(page, '/view/referenceImage');
   await addPicture();
@@ -96,11 +97,13 @@ test('a lesson with a picture is recorded, and plays by hand', async () => {
   await page.click(`${ROW} [name="lock"]`);
   await finishRecording(page);
   const [lesson, pictures] = [await saveLesson(page), await readPictures()];
-  await openLesson(page, lesson);
-  await playByHand(page);
-  const [{ scale, place, ...exact }] = await readPictures();
-  const [{ scale: wantedScale, place: wantedPlace, ...wanted }] = pictures;
-  expect(exact).toEqual(wanted);
-  for (const [at, value] of [scale, ...place].entries())
-    expect(value).toBeCloseTo([wantedScale, ...wantedPlace][at], 1);
+  for (const play of [playByHand, playByNextStep]) {
+    await openLesson(page, lesson);
+    await play(page);
+    const [{ scale, place, ...exact }] = await readPictures();
+    const [{ scale: wantedScale, place: wantedPlace, ...wanted }] = pictures;
+    expect(exact).toEqual(wanted);
+    for (const [at, value] of [scale, ...place].entries())
+      expect(value).toBeCloseTo([wantedScale, ...wantedPlace][at], 1);
+  }
 });
