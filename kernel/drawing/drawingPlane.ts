@@ -2,7 +2,7 @@ import { LineSegments, MathUtils, type Object3D, Vector3 } from 'three';
 import { EPSILON } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../base/units';
+import { MILLIMETRES_PER_INCH } from '../base/units';
 import type { Units } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { GridCenterLines2, GridHelper3 } from '../scene/gridLines';
@@ -274,8 +274,9 @@ export class DrawingPlane extends IntersectionPlane {
     this.updateCenter(position);
   }
 
+  /** The exact inverse of `#readOffset`: a plane that is read and set again must not creep off a face. */
   #toShown(millimetres: number): number {
-    return this._units === 'mm' ? millimetres : millimetres * INCHES_PER_MILLIMETRE;
+    return this._units === 'mm' ? millimetres : millimetres / MILLIMETRES_PER_INCH;
   }
 
   #readOffset(): number {

@@ -14,7 +14,7 @@ test('a preset keeps its planes in millimetres, and comes back as it was stored'
   plane.setOffset(50.8);
   const stored = new CuttingPlanesMacro().setFromPlanes([plane]).serialize();
   const [record] = new CuttingPlanesMacro().deserialize(JSON.parse(JSON.stringify(stored))).planesData;
-  expect(record).toMatchObject({ type: 'custom', planeName: 'Slant', offset: expect.closeTo(50.8, 2), positionX: 10 });
+  expect(record).toMatchObject({ type: 'custom', planeName: 'Slant', offset: expect.closeTo(50.8, 9), positionX: 10 });
 });
 
 test.each([
