@@ -4,6 +4,8 @@ import { TOUR_STEPS, type TourStep, type TourStepName } from './tourSteps';
 
 const TIME_TO_SELECT = 400;
 const TIME_TO_CLOSE = 50;
+/** A tool that takes longer is not waited for. */
+const PATIENCE = 5000;
 const OBJECT_SELECTION = 'objects';
 
 /** Undo gives the user the selection back. */
@@ -64,15 +66,19 @@ export class TourRun {
     const { signal } = this.#end;
     if (step.needsShape) await this.#selectShape();
     if (step.tool) {
-      // No tool can open while the panel of the last one closes.
-      while (Services.panelsManager.isToolSidebarClosing()) await this.#pause(TIME_TO_CLOSE);
-      const [type, id] = step.tool;
-      await Services.toolsAPI[type].activate(id);
+      const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));
+      await Promise.race([this.#startTool(step.tool), patience]);
     }
     signal.throwIfAborted();
     await this.#pause(step.wait);
     if (step.opens) document.querySelector(step.opens)?.classList.add('open');
     this.#stage.show(step);
+  }
+
+  async #startTool([type, id]: NonNullable<TourStep['tool']>): Promise<void> {
+    // No tool can open while the panel of the last one closes.
+    while (Services.panelsManager.isToolSidebarClosing()) await this.#pause(TIME_TO_CLOSE);
+    await Services.toolsAPI[type].activate(id);
   }
 
   async #leave(): Promise<void> {

@@ -39,7 +39,8 @@ class Tour {
     currentStep: undefined as TourStepName | undefined,
     nextStep: undefined as TourStepName | undefined,
     previousStep: undefined as TourStepName | undefined,
-    inTransition: false,
+    /** From the start on: the first step is on its way. */
+    inTransition: true,
     actionButton: { text: text('tour/next'), action: () => this.#move('nextStep') },
     previousActionButton: { action: () => this.#move('previousStep') },
     finishGuideCheckBoxLabel: text('tour/turnOff'),
@@ -61,6 +62,7 @@ class Tour {
       model: this.model,
     });
     this.#popup.opened.then(() => {
+      if (this.#isEnding) return;
       this.#run.begin();
       this.#goTo(TOUR_ORDER[0]);
     });
