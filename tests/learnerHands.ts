@@ -95,6 +95,14 @@ async function fillLitSettings(page: Page, { parameters }: { parameters: object 
   }
 }
 
+/** The settings are named after their plane, as in "plane_0_offset"; of all planes, only the asked rows are lit. */
+async function fillLitPlane(page: Page, { parameters }: { parameters: object }): Promise<void> {
+  for (const [name, value] of Object.entries(parameters)) {
+    const row = page.locator(`.drawing-plane [data-setting="${name.split('_')[2]}"]${LIT}`);
+    await fillControl(page, row, value);
+  }
+}
+
 const findCube = (page: Page): Promise<WorldPoint> =>
   page.evaluate(() => {
     const { parent, position } = Corvane.Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube;
@@ -397,7 +405,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   pressHotKey: (page, { hotKeyId }) => page.keyboard.press(hotKeyId === 'esc' ? 'Escape' : hotKeyId),
   toolParameterChange: fillLitSettings,
   objectParameterChanged: fillLitSettings,
-  planeParameterChange: fillLitSettings,
+  planeParameterChange: fillLitPlane,
   segmentParameterChange: fillLitSettings,
   referenceObjectChange: async (page, { objectKey, toolId }) =>
     fillControl(

@@ -94,6 +94,8 @@ export class PlaneSection {
   isPointsButtonBlocked = false;
   isPointsButtonHighlighted = false;
   highlightPlanesDropdown = false;
+  /** Then the controls that aren't locked are lit. */
+  isTutorialPlaying = false;
   readonly #tool: PlaneTool;
   readonly #subscriber = `planeSection${++sections}`;
   readonly #follower: TutorialFollower;
@@ -350,6 +352,7 @@ export class PlaneSection {
   #markForTutorial(isAwaited: (key: string) => boolean): void {
     const { tutorialModeService: player } = Services;
     const isPlaying = isTutorialPlaying();
+    this.isTutorialPlaying = isPlaying;
     for (const [index, plane] of this.#tool.registry.planes.entries()) {
       const flags = plane._blockedByTutorialsFeatures;
       for (const name of ['rotateX', 'rotateY', 'offset'] as const)
