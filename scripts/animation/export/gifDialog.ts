@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
+import type { ModalHandle } from '../../ui/modalsProvider';
 import { exportGif, type GifSource } from './gifExport';
 import { type GifSize, planPicture } from './gifPlan';
 
@@ -51,7 +52,7 @@ const isDrawable = ({ width, height }: GifSize): boolean => {
 };
 
 /** Asks how the film is to be saved, and saves it. */
-export function openGifDialog(film: GifSource): void {
+export function openGifDialog(film: GifSource): ModalHandle {
   const { fields } = settings;
   const makeTrim = (range: { low: number; high: number }, max: number) => ({ value: { ...range }, max });
   const applySize = (width: number, height: number) => {
@@ -110,4 +111,5 @@ export function openGifDialog(film: GifSource): void {
     keyboard: false,
     model,
   });
+  return dialog;
 }

@@ -5,6 +5,8 @@ import type { UndoRedoStrokesHistory } from '../../history/strokesHistory';
 import { tellFailure } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
+import { dismissQuietly } from '../../ui/dialogs/customDialog';
+import type { ModalHandle } from '../../ui/modalsProvider';
 import { openGifDialog } from '../export/gifDialog';
 import type { KeytrackUndoData } from '../timeline/document';
 import { Keytrack } from '../timeline/keytrack';
@@ -37,6 +39,8 @@ interface Show {
   snapshot: KeytrackUndoData;
   frame: number;
   hadBox: boolean;
+  /** Edits a layer or saves the film, and goes with it. */
+  dialog?: ModalHandle;
 }
 
 const SUBSCRIBER = 'services/animationToolService';
@@ -135,7 +139,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     if (!current || !layer) return;
     const record = current.film.findTransformation(name);
     const before = record && readState(record);
-    openFrameDialog(layer, record, {
+    current.dialog = openFrameDialog(layer, record, {
       changed: () => current.keytrack.load(current.film.document),
       saved: () => remember(before, record && readState(record)),
       togglePlay: () => current.keytrack.togglePlay(),
@@ -165,15 +169,17 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
           void complexTransform()
             .trySaveChanges('animationPanel')
             .catch(() => {}),
-        onSave: () =>
-          openGifDialog({
+        onSave() {
+          if (!show) return;
+          show.dialog = openGifDialog({
             getTotalTime: keytrack.getTotalTime,
             getSpeedFactor: keytrack.getSpeedFactor,
             showAt(time) {
               keytrack.setCurrentTime(time);
               film.show();
             },
-          }),
+          });
+        },
         onUndo: () => void sendCommand('undo'),
         onRedo: () => void sendCommand('redo'),
         onTimelineChanged: () => remember(),
@@ -199,6 +205,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     show = undefined;
     if (!ended) return undefined;
     cancelAnimationFrame(ended.frame);
+    if (ended.dialog) dismissQuietly(ended.dialog);
     ended.keytrack.remove();
     ended.film.restore();
     Services.eventManagerService.Viewport.DimensionsChanged.unsubscribe(SUBSCRIBER);

@@ -1,6 +1,7 @@
 import type { TransformationData } from '../../../kernel/animation/animationRecords';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
+import type { ModalHandle } from '../../ui/modalsProvider';
 import type { TimelineLayer } from '../timeline/document';
 import { readState, writeState } from './film';
 
@@ -37,7 +38,7 @@ export function openFrameDialog(
   layer: TimelineLayer,
   record: TransformationData | undefined,
   use: FrameDialogUse,
-): void {
+): ModalHandle {
   const [start, end] = layer.values;
   const before = { label: layer.label, start: start.time, end: end.time, state: record && readState(record) };
   const delta = record && makeRow(record._delta, IN_DEGREES.includes(record._mode));
@@ -87,4 +88,5 @@ export function openFrameDialog(
     keyboard: false,
     model,
   });
+  return dialog;
 }
