@@ -180,6 +180,13 @@ test('a face that was painted keeps its place in the film', async () => {
   await chooseMode(page, 'object');
 });
 
+test.each(['e', 'Control+g'])('while recording, the tool of the key %s says why it is off', async (key) => {
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await page.keyboard.press(key);
+  await waitForNotice(page, 'Stop recording first');
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+});
+
 test('with nothing ticked the film does not open', async () => {
   await record();
   await pressToolbarEntry(page, 'Animation', 'playAnimation');

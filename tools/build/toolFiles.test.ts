@@ -40,7 +40,10 @@ test("a tool's file and its row in the toolbar give it a command, a key, an icon
       {
         id: 'sample',
         handler: "with toolsAPI do Toolkit.toggle('sample', $approach)",
-        blockReasons: [{ when: 'always', text: { stringId: 'sample/never' } }],
+        blockReasons: [
+          { text: { stringId: 'messages/animation/stopFirst' } },
+          { when: 'always', text: { stringId: 'sample/never' } },
+        ],
       },
     ],
     'hotkeys.json': [{ id: 'sample', hotKey: 'm+x', command: true }],

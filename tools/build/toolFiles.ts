@@ -89,6 +89,12 @@ export async function readTools(root: string): Promise<ToolRecord[]> {
 
 export const iconClassOf = ({ iconName }: ToolRecord): string => `crv-icon-${iconName}`;
 
+/** Few tools can add to an animation; the others say so before they ask for a selection. */
+const whileRecording = (registry: string, id: string): Tree => ({
+  when: `for mainService, toolsAPI do mainService.getAnimationRecordingStatus() && !toolsAPI.${registry}.Tools.${id}._allowAnimationRecording`,
+  text: { stringId: 'messages/animation/stopFirst' },
+});
+
 export function commandsOf({ type, id, commandId, blockReasons, command }: ToolRecord): Tree[] {
   if (command === false) return [];
   const registry = type.charAt(0).toUpperCase() + type.slice(1);
@@ -100,8 +106,10 @@ export function commandsOf({ type, id, commandId, blockReasons, command }: ToolR
     attachIdToTool: `with toolsAPI do ${registry}.Tools.${id}.setCommandId`,
     isEnabled: `with toolsAPI do canActivateTool('${type}', '${id}')`,
     isActive: `with toolsAPI do ${registry}.Tools.${id}.isActive()`,
-    blockReasons:
-      blockReasons && Object.entries(blockReasons).map(([when, stringId]) => ({ when, text: { stringId } })),
+    blockReasons: blockReasons && [
+      whileRecording(registry, id),
+      ...Object.entries(blockReasons).map(([when, stringId]) => ({ when, text: { stringId } })),
+    ],
     ...command,
   };
   return [Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null && value !== undefined))];

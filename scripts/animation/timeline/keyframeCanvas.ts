@@ -94,6 +94,8 @@ export class KeyframeCanvas {
 
   paint(): void {
     if (this.#pointer && !this.#dragged) this.#showPointer(this.#pointer);
+    // The window may have come to another screen.
+    if (this.canvas.width !== Math.round(this.#width * devicePixelRatio)) this.resize(this.#width, this.#height);
     if (!this.#isDirty) return;
     this.#isDirty = false;
     const context = this.#context;
