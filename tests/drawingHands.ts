@@ -1,9 +1,13 @@
 import type { Page } from 'playwright-core';
+import { waitForToolbar } from './modellingHands';
 import { clickPoint, settle, type WorldPoint } from './pickingHands';
 
 /** Opens the 3D sketch by its button, and chooses a mode in its panel. */
 export async function openSketch(page: Page, mode = 'lineDrawing'): Promise<void> {
-  if (!(await page.locator('.sketch-panel').isVisible())) await page.click('[data-group-id="sketch"] button');
+  if (!(await page.locator('.sketch-panel').isVisible())) {
+    await waitForToolbar(page);
+    await page.click('[data-group-id="sketch"] button');
+  }
   await page.locator('.sketch-panel').waitFor();
   await chooseSketchMode(page, mode);
 }

@@ -104,6 +104,8 @@ export class LabelBox implements MeasurementLabelControls {
     const shown = (this.#isInInches ? value * INCHES_PER_MILLIMETRE : value).toFixed(this.#decimals);
     // Just below zero there is no minus.
     this.#input.value = Number(shown) === 0 ? (0).toFixed(this.#decimals) : shown;
+    // A new text is not selected: a key that comes before the timer of `focus` would be added to it.
+    if (!this.#isEdited && this.#input.matches(':focus')) this.#input.select();
     this.#refocus();
   }
 
@@ -153,9 +155,9 @@ export class LabelBox implements MeasurementLabelControls {
     if (this.#input.value === '') return;
     const typed = this.#read();
     const allowed = Math.min(Math.max(typed, this.#min), this.#max);
+    this.#isEdited = true;
     if (allowed !== typed) this.setValue(allowed);
     this.#value = this.#read();
-    this.#isEdited = true;
     this.#tell(this.#value);
   }
 

@@ -60,8 +60,8 @@ export class SceneList {
     this.#arrange(isOther);
   }
 
-  /** What is shown and what gives light has changed, and nothing else. */
-  refreshVisibility(): void {
+  /** The objects are still the same ones; what the rows say of them has changed. */
+  refreshRows(): void {
     for (const object of Services.threejsService.getAllRealObjects()) {
       this.#rows.get(object.uuid)?.refresh(object, this.#rows.get(object.uuid)?.selected ?? false);
     }

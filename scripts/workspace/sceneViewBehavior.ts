@@ -40,18 +40,19 @@ Services.templatesManager.subscribeForTemplate('templates/scene/items-list.html'
       list.attach(scrolled);
       section.addEventListener('click', (event) => closeMenuAfterUse(event, '.menu-row'));
       const refresh = oncePerFrame(() => list.refresh());
-      const refreshVisibility = oncePerFrame(() => list.refreshVisibility());
+      const refreshRows = oncePerFrame(() => list.refreshRows());
       const follow = (reason?: SceneUpdateReason) => {
-        if (reason === SceneUpdateReasons.VisibilityChange) refreshVisibility();
+        if (reason === SceneUpdateReasons.VisibilityChange) refreshRows();
         else refresh();
       };
       events.Central.ResetScenePagination.subscribe(refresh, subscriber);
       events.File.Scene.RefreshSceneGraph.subscribe(
-        (reason) => (reason === 'lightToggle' ? refreshVisibility() : refresh()),
+        (reason) => (reason === 'lightToggle' ? refreshRows() : refresh()),
         subscriber,
       );
       events.Central.SceneUpdated.subscribe(follow, subscriber);
       events.Central.VisibilityUpdated.subscribe(follow, subscriber);
+      events.Transformation.ObjectTransformationCompleted.subscribe(() => refreshRows(), subscriber);
       undoRedo.subscribeForUndoRedoActs(subscriber, refresh);
       const refreshSelection = oncePerFrame(() => list.refreshSelection());
       events.Central.SelectedObjectsLengthChanged.subscribe(refreshSelection, subscriber);

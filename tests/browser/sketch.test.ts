@@ -58,6 +58,7 @@ test('lines snap to the grid, go on after an undo, and close on their first poin
     ],
   };
   expect([await countUndoSteps(page), await readSketches(page)]).toMatchObject([3, [closed]]);
+  await expect.poll(() => page.locator('.scene-object-details').allTextContents()).toEqual(['profile · 3 edges']);
   await undo(page);
   await undo(page);
   await draw(page, [100, 0, 100], [0, 0, 0]);
@@ -81,6 +82,42 @@ test.each([0, 30])(
     await placeFloor(0, 0);
   },
 );
+
+test('an open sketch follows the units and the axis that points upwards, and typing replaces what is shown', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  await openSketchSection(page, 'planes');
+  const setWorkspace = (units: 'mm' | 'in', orientation: 'XYZ' | 'XZY') =>
+    page.evaluate(
+      ([units, orientation]) => {
+        Corvane.Services.eventManagerService.unitsChanged(units);
+        Corvane.Services.mainService.setOrientation(orientation);
+      },
+      [units, orientation] as const,
+    );
+  await setWorkspace('in', 'XYZ');
+  await expect.poll(() => page.locator('[data-setting="offset"] .value-unit').textContent()).toBe('in');
+  for (const values of [
+    [1, 2, 3],
+    [4, 2, 3],
+  ]) {
+    await page.click('#drawinglabelPointInputX');
+    await typeValues(page, ...values);
+  }
+  await setWorkspace('mm', 'XZY');
+  expect((await readSketches(page))[0].points).toEqual([
+    [25.4, 76.2, 50.8],
+    [101.6, 76.2, 50.8],
+  ]);
+  await page.click('#drawinglabelPointInputX');
+  const typed = await page.evaluate(() => {
+    // The pointer moves just before the key comes.
+    Corvane.Services.drawingLabelFields.getFields().x.setValue(49.92);
+    document.execCommand('insertText', false, '2');
+    return document.querySelector<HTMLInputElement>('#drawinglabelPointInputX')?.value;
+  });
+  expect(typed).toBe('2');
+});
 
 test('a typed rectangle with a circle in it becomes a plate with a hole', async () => {
   const { page } = editor;

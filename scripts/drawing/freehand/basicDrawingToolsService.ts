@@ -267,6 +267,7 @@ export class FreehandTool implements ToolImplementation {
     };
     events.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, followWorkspace);
     events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);
+    events.Central.OrientationChanged.subscribe(SUBSCRIBER, followWorkspace);
     events.Transformation.CameraTransformed.subscribe(SUBSCRIBER, () => freehandEngine.drawing?.update.updateCamera());
     events.Central.CancelToolStroke.subscribe(SUBSCRIBER, () => freehandEngine.drawing?.pressEscape());
     events.Drawing.DrawingPlanesChanged.subscribe(SUBSCRIBER, () => this.panel?.planes.refresh());
@@ -279,6 +280,7 @@ export class FreehandTool implements ToolImplementation {
       Preferences.UnitsChanged,
       Transformation.CameraTransformed,
       Central.CancelToolStroke,
+      Central.OrientationChanged,
       Drawing.DrawingPlanesChanged,
     ];
     for (const signal of signals) signal.unsubscribe(SUBSCRIBER);

@@ -204,11 +204,15 @@ export class SketchTool implements ToolImplementation {
     });
     events.Central.UndoRedoUsed.subscribe(SUBSCRIBER, () => drawingService.undoRedoUsed());
     events.Central.CancelToolStroke.subscribe(SUBSCRIBER, () => drawingService.cancelCurrentStroke());
-    events.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, () => drawingService.updateSettings());
-    events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => {
+    const followWorkspace = () => {
       drawingService.updateSettings();
       this.settings.refreshUnits();
-    });
+      this.panel?.planes.refresh();
+      this.panel?.refresh();
+    };
+    events.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, followWorkspace);
+    events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);
+    events.Central.OrientationChanged.subscribe(SUBSCRIBER, followWorkspace);
     events.Preferences.ThemeSettingsChanged.subscribe(SUBSCRIBER, () => drawingService.updateDrawingDefaultColor());
     events.Transformation.CameraTransformed.subscribe(SUBSCRIBER, () => drawingService.updateCamera());
     events.Drawing.DrawingColorChanged.subscribe(SUBSCRIBER, (color) => drawingService.changeColor(color));
@@ -222,6 +226,7 @@ export class SketchTool implements ToolImplementation {
       Central.PickingModeChanged,
       Central.UndoRedoUsed,
       Central.CancelToolStroke,
+      Central.OrientationChanged,
       Preferences.GridDimensionChanged,
       Preferences.UnitsChanged,
       Preferences.ThemeSettingsChanged,
