@@ -58,6 +58,7 @@ test('macros of this browser move to the account, and can be chosen, saved and d
   const panel = await open();
   if (!panel) throw new Error('no macros');
   expect([...stored.keys()]).toEqual(['cloud/old']);
+  expect(panel.loadedMacros.filter(({ selected }) => selected)).toMatchObject([{ value: 'new' }]);
   await panel.selectMacro({ value: 'cloud/old' });
   expect(panel.macro.height).toBe(3);
   await panel.selectMacro({ value: 'new' });

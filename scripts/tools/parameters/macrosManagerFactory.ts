@@ -88,7 +88,7 @@ async function moveToCloud(items: readonly NamedDataItem[], collection: NamedDat
   await Promise.all(
     items.map(async (item) => {
       const moved = await collection.addNewItem(item.content, item.name, 'cloud');
-      options.push(optionOf(moved, true));
+      options.push(optionOf(moved, false));
       await collection.deleteItemByToken(item.token);
     }),
   );
@@ -125,9 +125,9 @@ class MacrosManager<ToolMacro extends Macro> {
     try {
       const items = await collection.getItems(progress);
       const isLocal = ({ storage }: NamedDataItem) => storage === 'local';
-      const stored = items.filter((item) => !isLocal(item)).map((item) => optionOf(item, true));
+      const stored = items.filter((item) => !isLocal(item)).map((item) => optionOf(item, false));
       const moved = await moveToCloud(items.filter(isLocal), collection);
-      this.#model.loadedMacros = [this.#none(false), ...stored, ...moved];
+      this.#model.loadedMacros = [this.#none(true), ...stored, ...moved];
       this.#model.macro = this.#codec.makeEmptyMacro(this.#model.loadedMacros.length);
       progress?.markAsCompleted();
       return true;
