@@ -7,6 +7,8 @@ import { isTutorialPlaying } from '../tools/tutorialGate';
 
 /** Whose font a section shows. */
 export interface FontTool {
+  /** Of the field that takes a font file. */
+  inputId: string;
   getFont(): string;
   setFont(id: string): void;
   /** In the steps of a recording; without it they say nothing of fonts. */
@@ -29,10 +31,12 @@ export class FontSection {
   fontStyles: { value: string; label: string }[] = [];
   canFontBeRemoved = false;
   isBlocked = false;
+  readonly inputId: string;
   readonly #tool: FontTool;
 
   constructor(tool: FontTool) {
     this.#tool = tool;
+    this.inputId = tool.inputId;
     this.font = tool.getFont();
     this.refresh();
     // The catalogue may still be on its way.

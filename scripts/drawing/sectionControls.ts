@@ -2,14 +2,13 @@ import { registerComponent } from '../ui/binding/registry';
 import { registerWithTemplate } from '../ui/controls/controlTemplate';
 
 /**
- * The parts that the panels of drawing tools share, each with a model of its own:
- * `<drawing-planes section="planes">` and `<drawing-fonts section="fonts" input-id="fontSelector">`.
+ * The parts that the panels of drawing tools share. Planes and fonts have models of their own:
+ * `<drawing-planes section="planes">` and `<drawing-fonts section="fonts">`; the others show members of `DrawingPanel`.
  */
-for (const name of ['planes', 'fonts']) {
+for (const name of ['planes', 'fonts', 'parameters', 'surroundings', 'steps']) {
   registerWithTemplate(`ui/drawing/${name}.html`, (template) =>
     registerComponent(`drawing-${name}`, {
       template,
-      static: ['inputId'],
       initialize: (_, attributes) => attributes,
     }),
   );

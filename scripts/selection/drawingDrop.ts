@@ -28,11 +28,10 @@ export class DrawingDrop {
     drawingService.newDNDStarted();
     const answer = drawingService.convertToFlatShape(this.shape, plane);
     this.#isConverted = answer === FLAT_SHAPE.started;
-    if (this.#isConverted) {
-      if (!quiet) notificationsManager.info(text('messages/dragAndDropAlerts/convertingShape'));
-      return;
-    }
-    if (answer === FLAT_SHAPE.earlierDropRuns)
+    if (!this.#isConverted) drawingService.canceledDND();
+    if (quiet) return;
+    if (this.#isConverted) notificationsManager.info(text('messages/dragAndDropAlerts/convertingShape'));
+    else if (answer === FLAT_SHAPE.earlierDropRuns)
       notificationsManager.error(text('messages/dragAndDropAlerts/drawingAlert'));
     else
       notificationsManager.warning(
@@ -42,7 +41,6 @@ export class DrawingDrop {
             : 'messages/dragAndDropAlerts/wrongPlane',
         ),
       );
-    drawingService.canceledDND();
   }
 
   async convertFully(plane?: IntersectionPlane): Promise<void> {
@@ -60,7 +58,9 @@ export class DrawingDrop {
     this.#position.copy(point);
   }
 
+  /** A shape that was refused drops nothing: the user has been told. */
   async release({ type, uuid = '' }: DragDescription, plane?: IntersectionPlane): Promise<void> {
+    if (!this.#isConverted) return;
     const { drawingService, tutorialRecordService } = Services;
     if (tutorialRecordService.getTutorialRecordingStatus()) {
       const kind = type === 'scene' ? 'scene' : 'primitives';

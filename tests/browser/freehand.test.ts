@@ -152,3 +152,24 @@ test('strokes of all kinds go back and forth, and an open line goes on from its 
   expect(solids).toHaveLength(1);
   expect(solids[0]).toMatchObject({ closed: true, outward: true });
 });
+
+test('a shape that is let go before its outline is there lands as one step, whatever is dragged meanwhile', async () => {
+  await openFreehand(page);
+  await page.evaluate(async () => {
+    const { dragAndDropService, sceneCellBrowserService } = Corvane.Services;
+    const makeShape = () => sceneCellBrowserService.getFromDndObjects('primitives', 'torus');
+    const shapes = [await makeShape(), await makeShape()];
+    const landings = shapes.map((shape) => {
+      if (shape) dragAndDropService.setShape(shape, { type: 'primitives', uuid: 'torus' });
+      return dragAndDropService.onMouseUp(true);
+    });
+    await Promise.all(landings);
+  });
+  await expect.poll(() => editor.consoleErrors.splice(0).join()).toContain('still being drawn');
+  const dropped = await readDrawing(page);
+  expect(dropped.paths).toBe(2);
+  await page.keyboard.press('Control+Z');
+  await expect.poll(() => readDrawing(page)).toMatchObject({ paths: 0 });
+  await page.keyboard.press('Control+Y');
+  await expect.poll(() => readDrawing(page)).toEqual(dropped);
+});

@@ -117,7 +117,11 @@ class TextTool extends ShapeTool implements TextGeneratorService {
     model.details = model.details.filter((row) => !rows.includes(row));
     const choose = (name: string, value: unknown) => model.parameters[name].setValue(value);
     const lettering = {
-      fonts: new FontSection({ getFont: () => findFont(tool), setFont: (font) => this.#change(tool, { font }) }),
+      fonts: new FontSection({
+        inputId: 'textGeneratorFontSelector',
+        getFont: () => findFont(tool),
+        setFont: (font) => this.#change(tool, { font }),
+      }),
       isOnPath: false,
       pathName: '',
       hasPath: false,

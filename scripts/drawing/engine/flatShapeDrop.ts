@@ -66,13 +66,15 @@ export class FlatShapeDrop {
 
   constructor(private readonly findDrawing: () => FreehandDrawing | undefined) {}
 
+  /** While an earlier shape is still landing, that drop is the one to remember. */
   newDNDStarted(): void {
+    if (this.#isReleased) return;
     this.#before = this.findDrawing()?.collectUndoRedoSnapshot();
   }
 
   canceledDND(): void {
-    this.#before = undefined;
     if (this.#isReleased) return;
+    this.#before = undefined;
     this.#end();
   }
 

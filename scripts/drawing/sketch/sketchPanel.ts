@@ -2,28 +2,17 @@ import type { ArcType } from '../../../kernel/drawing/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import type { PanelField } from '../../tools/parameters/panelModel';
 import type { Tool } from '../../tools/tool';
 import { isToolAwaited, performGated } from '../../tools/tutorialGate';
-import { FontSection } from '../fontSection';
-import { PlaneSection } from '../planeSection';
+import { type Choice, DrawingPanel, type ToolButton } from '../drawingPanel';
 import type { DrawingSurfaceMode, SketchTool } from './drawingToolsService';
+import type { SketchValues } from './sketchSettings';
 
 /** Below the modes; the last one used stays open. */
 type SectionName = 'planes' | 'sketch' | 'precision';
 
-interface Choice {
-  name: string;
-  text: string;
-  isActive: boolean;
-  click(): void;
-}
-
-interface ModeButton extends Choice {
-  hoverText: string;
-  iconClass: string;
+interface ModeButton extends ToolButton {
   isEnabled: boolean;
-  isTutorialHighlight: boolean;
 }
 
 const ARCS = [1, 2, 3] as const;
@@ -32,11 +21,6 @@ const ARC_TIPS: Readonly<Record<ArcType, string>> = {
   '2point': 'tooltips/drawingToolTips/2point',
   '3point': 'tooltips/drawingToolTips/3point',
 };
-const ALIGNMENTS = [
-  ['bottom', 'tools/drawing/textDrawing/textAlign/bottom'],
-  ['center', 'tools/drawing/textDrawing/textAlign/center'],
-  ['top', 'tools/drawing/textDrawing/textAlign/top'],
-] as const;
 const SURFACES = [
   ['Planes', 'drawing/planesSurface'],
   ['Objects', 'drawing/objectsSurface'],
@@ -52,54 +36,26 @@ const NEW_PROFILE_BUTTON = 'createNewProfile';
 const opened: Record<DrawingSurfaceMode, SectionName> = { Planes: 'planes', Objects: 'sketch' };
 
 /** The panel of the 3D sketch. */
-export class SketchPanel {
+export class SketchPanel extends DrawingPanel<SketchValues> {
   isPaused = false;
-  isTutorialPlaying = false;
-  readonly blockedByTutorialsFeatures: Record<string, boolean> = {};
   readonly blockedByTutorialsButtons = { createNewProfile: false };
-  readonly settings;
-  /** One per parameter of the tool, given by the tool framework. */
-  parameters: Record<string, PanelField> = {};
   drawingTools: ModeButton[] = [];
   arcs: ModeButton[] = [];
   surfaces: Choice[] = [];
   sections: Choice[] = [];
-  axes: Choice[] = [];
   section: SectionName = 'planes';
   isOnObjects = false;
   readonly isArc: boolean;
-  readonly textAligns = ALIGNMENTS.map(([value, key]) => ({ value, label: text(key) }));
   profiles: { value: string; label: string }[] = [];
   activeProfile = NEW_PROFILE;
-  readonly objectVisibility;
-  readonly planes: PlaneSection;
-  readonly fonts: FontSection | null;
   readonly #sketch: SketchTool;
   readonly #tool: Tool;
 
   constructor(sketch: SketchTool, tool: Tool) {
-    const { drawingService } = Services;
+    super(sketch, tool, false);
     this.#sketch = sketch;
     this.#tool = tool;
     this.isArc = tool.id === 'arcDrawing';
-    this.settings = sketch.settings.fields;
-    this.objectVisibility = {
-      currentState: sketch.surroundings.areOthersHidden,
-      changeVisibility: () => sketch.surroundings.setOthersHidden(this.objectVisibility.currentState),
-    };
-    this.planes = new PlaneSection({
-      kind: 'sketch',
-      registry: drawingService.getPlaneRegistry(false),
-      describe: () => ({ id: tool.id, typeId: tool.typeId, name: tool.getName() }),
-      planesChanged: () => drawingService.updateDrawingPlanes(false),
-      planeMoved: () => drawingService.updateDrawingPlanes(false),
-    });
-    this.fonts = tool.hasParameter('isText')
-      ? new FontSection({
-          getFont: () => drawingService.getLastUsedFont(false),
-          setFont: (id) => drawingService.setFont(false, id),
-        })
-      : null;
     this.refresh();
     this.refreshProfiles();
   }
@@ -119,10 +75,6 @@ export class SketchPanel {
     }
   }
 
-  close(): void {
-    this.planes.close();
-  }
-
   readonly closeCallback = (): Promise<unknown> => Services.toolsAPI.dynamicTransform.tryMakeInactive();
   readonly resume = (): void => void Services.toolsAPI.dynamicTransform.tryResume();
   readonly submitForm = (event?: Event): void => event?.preventDefault();
@@ -136,7 +88,7 @@ export class SketchPanel {
 
   /** After a change of mode, surface or section. */
   refresh(): void {
-    const { surface, settings } = this.#sketch;
+    const { surface } = this.#sketch;
     this.isOnObjects = surface === 'Objects';
     this.section = opened[surface];
     this.drawingTools = Services.toolsAPI.Drawing.getTools().map((tool) => this.#describeMode(tool));
@@ -158,16 +110,7 @@ export class SketchPanel {
         this.refresh();
       },
     }));
-    this.axes = this.#listAxes().map(([name, axis]) => ({
-      name,
-      text: name,
-      isActive: settings.read().symmetryAxis === axis,
-      click: () => {
-        settings.write({ symmetryAxis: axis });
-        settings.onChange();
-        this.refresh();
-      },
-    }));
+    this.refreshAxes();
   }
 
   refreshProfiles(): void {
@@ -215,26 +158,16 @@ export class SketchPanel {
   }
 
   #describeMode(tool: Tool): ModeButton {
-    const { toolsAPI, hintsManager } = Services;
     const isBlocked = tool.id === 'splineDrawing' && this.isOnObjects;
-    const sketch = this.#sketch;
-    return {
-      name: tool.id,
-      text: tool.getName(),
-      hoverText: hintsManager.getToolHint(tool, 'hover'),
-      iconClass: tool.getIconClass(),
-      isActive: tool === this.#tool,
-      isEnabled: !isBlocked,
-      isTutorialHighlight: isToolAwaited(tool.id),
-      click() {
-        if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');
-        // A switch that fails tells the user itself.
-        else if (!tool.isActive()) {
-          sketch.isFromPanel = true;
-          toolsAPI.Drawing.activate(tool, true, null, false, 'toolUI').catch(() => {});
-        }
-      },
+    const click = () => {
+      if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');
+      // A switch that fails tells the user itself.
+      else if (!tool.isActive()) {
+        this.#sketch.isFromPanel = true;
+        Services.toolsAPI.Drawing.activate(tool, true, null, false, 'toolUI').catch(() => {});
+      }
     };
+    return { ...this.describeTool(tool, click), isEnabled: !isBlocked };
   }
 
   #describeArc(points: (typeof ARCS)[number]): ModeButton {
@@ -252,15 +185,5 @@ export class SketchPanel {
         if (this.#sketch.activeArc !== type) void this.#sketch.enableArcModeByCommand(points, 'toolUI');
       },
     };
-  }
-
-  /** By the letters that the user sees: with the Z axis up, Y and Z have changed places. */
-  #listAxes(): readonly (readonly [name: string, axis: 'x' | 'y' | 'z'])[] {
-    const isXYZ = Services.mainService.getOrientation() === 'XYZ';
-    return [
-      ['X', 'x'],
-      ['Y', isXYZ ? 'z' : 'y'],
-      ['Z', isXYZ ? 'y' : 'z'],
-    ];
   }
 }
