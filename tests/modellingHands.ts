@@ -62,6 +62,13 @@ export async function pressToolbarEntry(page: Page, group: string, command: stri
   await page.mouse.move(700, 800);
 }
 
+/** Opens a tool, named like its command, whose next press goes into the view: that is smaller once the panel stands. */
+export async function openViewTool(page: Page, group: string, command: string): Promise<void> {
+  await pressToolbarEntry(page, group, command);
+  await page.waitForFunction((id) => Corvane.Services.toolsAPI.activeToolIs(id), command);
+  await page.locator('body.right-panel-open .tool-panel:visible').first().waitFor();
+}
+
 export const panelButton = (page: Page, name: string) => page.locator(`.tool-panel button[name="${name}"]:visible`);
 
 /** How many new objects a tool shows. */

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../exchangeHands';
-import { flipSetting, pressToolbarEntry, startAfresh, waitForToolbar } from '../modellingHands';
+import { flipSetting, openViewTool, pressToolbarEntry, startAfresh, waitForToolbar } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import {
   checkSolids,
@@ -218,7 +218,7 @@ const chooseMoved = (value: string) => page.selectOption('[data-setting="moveOpt
 test('lengths and angles are read at corners and middles, and typed ones change the model', async () => {
   await setScene(page, CUBE, small(100, 50, 0));
   await selectOnly('cube0');
-  await pressToolbarEntry(page, 'Utilities', 'measurements');
+  await openViewTool(page, 'Utilities', 'measurements');
   const [left, front, right]: WorldPoint[] = [
     [-49, 100, 45],
     [45, 100, 49],
@@ -293,7 +293,7 @@ test('lengths and angles are read at corners and middles, and typed ones change 
 
 test('a measuring tool pauses for other work, forgets what was typed, and leaves nothing behind', async () => {
   await setScene(page, CUBE);
-  await pressToolbarEntry(page, 'Utilities', 'measurements');
+  await openViewTool(page, 'Utilities', 'measurements');
   if ((await page.locator('.measurements-panel [name="length"].active').count()) === 0) await choose('length');
   await clickPoint(page, [-49, 100, 45]);
   await typeMeasure(40);
@@ -325,7 +325,7 @@ const isLabelMet = async () => {
 
 test('a dimension stays true while its object changes, and keeps the name it is given', async () => {
   await setScene(page, CUBE, small(100, 50, 0));
-  await pressToolbarEntry(page, 'Utilities', 'dimensions');
+  await openViewTool(page, 'Utilities', 'dimensions');
   await clickPoint(page, [-49, 100, 45]);
   await clickPoint(page, [100, 70, 0]);
   await clickPoint(page, [45, 100, 49]);
@@ -386,7 +386,7 @@ test('a dimension stays true while its object changes, and keeps the name it is 
 
 test('the label of a hidden object is not there for the pointer', async () => {
   await setScene(page, CUBE);
-  await pressToolbarEntry(page, 'Utilities', 'dimensions');
+  await openViewTool(page, 'Utilities', 'dimensions');
   await clickPoint(page, [-49, 100, 45]);
   await clickPoint(page, [45, 100, 49]);
   await expect.poll(isLabelMet).toBe(true);
@@ -400,7 +400,7 @@ test('the label of a hidden object is not there for the pointer', async () => {
 test('the selection, or a copy of it, is put onto a clicked point', async () => {
   await setScene(page, CUBE, small(150, 10, 100));
   await selectOnly('cube1');
-  await pressToolbarEntry(page, 'Utilities', 'snap');
+  await openViewTool(page, 'Utilities', 'snap');
   await clickPoint(page, [49, 100, 49]);
   await expect.poll(boxes).toContainEqual([
     [40, 100, 40],
@@ -442,7 +442,7 @@ test('the selection, or a copy of it, is put onto a clicked point', async () => 
 test('a corner meets a corner, and the magnet stands a stack on a wall', async () => {
   await setScene(page, CUBE, small(150, 10, 0), small(150, 30, 0));
   await selectOnly('cube1');
-  await pressToolbarEntry(page, 'Utilities', 'snap');
+  await openViewTool(page, 'Utilities', 'snap');
   await choose('pickOrigin');
   await clickPoint(page, [159.6, 0.4, 10]);
   await clickPoint(page, [49.5, 99.5, 50]);
@@ -488,7 +488,7 @@ test('picked vertices collapse onto a point, and a failure leaves all as it was'
     regionSelectionService.setPickingMode('findVertex', true);
     vertexSelectionService.selectVertices(threejsService.getSelectedObjects()[0], [0, 1]);
   });
-  await pressToolbarEntry(page, 'Utilities', 'snap');
+  await openViewTool(page, 'Utilities', 'snap');
   await page.evaluate(() => {
     const { snapService } = Corvane.Services;
     const { adjustObjectPositionToGridSize } = snapService;

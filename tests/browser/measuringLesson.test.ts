@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
-import { pressToolbarEntry } from '../modellingHands';
+import { openViewTool, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint, lookFrom } from '../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../tutorialHands';
@@ -26,10 +26,10 @@ test('a lesson teaches to align by boxes and edges, to snap a copy, and to type 
     await waitForRest(page);
     await pressToolbarEntry(page, 'transformationMove', 'align');
     await waitForRest(page);
-    await pressToolbarEntry(page, 'Utilities', 'snap');
+    await openViewTool(page, 'Utilities', 'snap');
     await clickPoint(page, [0, 100, 0], 'Alt');
     await waitForRest(page);
-    await pressToolbarEntry(page, 'Utilities', 'measurements');
+    await openViewTool(page, 'Utilities', 'measurements');
     await clickPoint(page, [-49, 100, 45]);
     await clickPoint(page, [45, 100, 49]);
     await page.locator('#measurementsLabel1input').fill('130');
