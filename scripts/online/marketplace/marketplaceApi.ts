@@ -31,8 +31,17 @@ const toQuery = (parameters: QueryParameters = {}) =>
     .join('');
 const keyQuery = (key?: string) => (key ? `&key=${key}` : '');
 
+/** A token that doesn't say how long it lasts is renewed before its first use. */
 function readToken(value: unknown): MarketplaceToken | undefined {
-  return isRecord(value) && typeof value.access_token === 'string' ? (value as unknown as MarketplaceToken) : undefined;
+  if (!isRecord(value) || typeof value.access_token !== 'string') return undefined;
+  const { access_token, token_type, expires_in, refresh_token } = value;
+  return {
+    ...value,
+    access_token,
+    token_type: String(token_type ?? 'Bearer'),
+    expires_in: Number(expires_in) || 0,
+    refresh_token: String(refresh_token ?? ''),
+  };
 }
 
 const unwrap = (answer: unknown): unknown => (isRecord(answer) && 'details' in answer ? answer.details : answer);
