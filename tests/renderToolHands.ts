@@ -102,9 +102,9 @@ export class RenderHands {
     );
     for (const id of (await readdir('/proc')).filter(Number)) {
       const command = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '');
-      const environment =
-        command.includes('renderer.mjs') && (await readFile(`/proc/${id}/environ`, 'utf8').catch(() => ''));
-      if (environment && environment.split('\0').includes(`PORT=${port}`)) return Number(id);
+      if (!command.includes('renderer.mjs')) continue;
+      const environment = await readFile(`/proc/${id}/environ`, 'utf8').catch(() => '');
+      if (environment.split('\0').includes(`PORT=${port}`)) return Number(id);
     }
     return undefined;
   }

@@ -168,7 +168,7 @@ describe('offsets', () => {
   test('a path that turns straight back stays finite, and a cancelled offset is 0', async () => {
     const hairpin = makeProfile([...corner, [100, 0, 40], [100, 0, 40]], ring(5).slice(0, 4));
     const wall = await offsetProfile(hairpin, {}, {});
-    expect(wall && wall.getVertices().every((vertex) => vertex.distanceTo(new Vector3()) < 200)).toBe(true);
+    expect(wall ? wall.getVertices().every((vertex) => vertex.distanceTo(new Vector3()) < 200) : wall).toBe(true);
     expect(await offsetProfile(hairpin, {}, { aborting: true })).toBe(0);
   });
 });

@@ -263,7 +263,8 @@ test('two cubes become one between facing sides, once these are taken away', asy
     const [group] = threejsService.getSelectedObjects();
     const { geometry } = group;
     if (!geometry.isMesh()) throw new Error('No solid.');
-    const box = geometry.boundingBox ?? (geometry.computeBoundingBox(), geometry.boundingBox);
+    if (!geometry.boundingBox) geometry.computeBoundingBox();
+    const box = geometry.boundingBox;
     const middle = ((box?.min.x ?? 0) + (box?.max.x ?? 0)) / 2;
     const faces = [...Array(geometry.getFaceAmount()).keys()].filter((face) => {
       const corners = [...geometry.getFaces().subarray(face * 4, face * 4 + 3)];

@@ -180,6 +180,21 @@ describe('a picture', () => {
     await expectPreview(512, 384, 5);
     await flipSetting(page, 'invert');
     await expectPreview(306, 306, 5);
+    await page.evaluate(() => {
+      const { threejsService, blockingService } = Corvane.Services;
+      const { addToScene } = threejsService;
+      threejsService.addToScene = async (...given) => {
+        threejsService.addToScene = addToScene;
+        while (!blockingService.tryGetCurrentBlockingOperation()?.aborting) {
+          await new Promise((resolve) => setTimeout(resolve, 20));
+        }
+        return addToScene.apply(threejsService, given);
+      };
+    });
+    await page.locator('.shape-panel .btn-main:visible').click();
+    await page.locator('.modal button', { hasText: 'Cancel' }).click();
+    await waitForScene(page);
+    expect([await checkSolids(page), await countUndoSteps(page)]).toEqual([[], 0]);
     await apply();
     await expect.poll(() => checkSolids(page), { timeout: 20_000 }).toHaveLength(1);
     const [{ volume, closed }] = await checkSolids(page);

@@ -72,7 +72,7 @@ async function readToolFile(root: string, file: string): Promise<ToolRecord[]> {
     const entries: unknown[] = [JSON.parse(await readFile(path.join(root, file), 'utf8'))].flat();
     return entries.map((entry) => {
       checkFields(entry);
-      const commandId = String((entry.command || {})['id'] ?? entry.id);
+      const commandId = String((entry.command ? entry.command['id'] : undefined) ?? entry.id);
       return { iconName: entry.id, ...entry, file, area: file.split('/')[1], commandId };
     });
   } catch (error) {

@@ -150,8 +150,12 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
 
   /** A fine relief has half a million faces. */
   protected override addToScene(tool: Tool): Promise<SceneObject | false> {
-    const run = () => super.addToScene(tool);
-    return longWork({ text: 'picture/preparing', quietTime: QUIET_TIME, cancellable: false, run }).catch(() => false);
+    return longWork({
+      text: 'picture/preparing',
+      quietTime: QUIET_TIME,
+      cancellable: !isTutorialAtWork(),
+      run: (progress) => super.addToScene(tool, progress),
+    }).catch(() => false);
   }
 
   protected override findHeldValue(tool: Tool, name: string): unknown {

@@ -16,7 +16,7 @@ function pickAll(points: Point[], edges: [number, number][], view: Vector3 | nul
   return {
     paths,
     vertices: geometry.getVertices(),
-    fit: (mode: ShapeMode) => fitPaths(mode, geometry, paths, 4),
+    reshape: (mode: ShapeMode) => fitPaths(mode, geometry, paths, 4),
     hold: (mode: ShapeMode) => createTransforms(mode, geometry, paths, 4)[0],
   };
 }
@@ -40,22 +40,22 @@ test('paths are counted by kind, and an edge that points at the camera is in non
 test('a long rectangle keeps its four corners, also in a slanting plane', () => {
   const turn = (point: Point) => new Vector3(...point).applyAxisAngle(new Vector3(1, 0, 0), 0.6).toArray();
   const corners = square(100).map(([x, y, z]) => turn([x, y, z / 2]));
-  const { fit, hold, vertices } = pickAll(corners, ring(4), null);
-  expect(fit('rectangle')).toEqual([expect.closeTo(100), expect.closeTo(50)]);
+  const { reshape, hold, vertices } = pickAll(corners, ring(4), null);
+  expect(reshape('rectangle')).toEqual([expect.closeTo(100), expect.closeTo(50)]);
   expect(hold('rectangle').transform(undefined, 20)).toEqual([expect.closeTo(100), 20]);
   expect(areaVectorOf(vertices).length() / 2).toBeCloseTo(2000);
 });
 
 test('an arc takes half the depth of its path, and a negative bulge goes to the other side', () => {
-  const { fit, hold, vertices } = pickAll(row([0, 8, 12, 8, 0]), chain(5));
-  expect([fit('arc'), vertices[2].z]).toEqual([[6], expect.closeTo(6)]);
+  const { reshape, hold, vertices } = pickAll(row([0, 8, 12, 8, 0]), chain(5));
+  expect([reshape('arc'), vertices[2].z]).toEqual([[6], expect.closeTo(6)]);
   hold('arc').transform(-5);
   expect(vertices[2].z).toBeCloseTo(-5);
 });
 
 test('a spline smooths its path, keeps its ends and follows a control point', () => {
-  const { fit, hold, vertices, paths } = pickAll(row([0, 6, -6, 6, -6, 6, 0]), chain(7));
-  fit('spline');
+  const { reshape, hold, vertices, paths } = pickAll(row([0, 6, -6, 6, -6, 6, 0]), chain(7));
+  reshape('spline');
   expect([vertices[0].length(), vertices[6].x]).toEqual([expect.closeTo(0), expect.closeTo(60)]);
   const spline = hold('spline');
   spline.points[0].position.z = 30;
@@ -70,8 +70,8 @@ test.each<[ShapeMode, Point[], [number, number][]]>([
   ['rectangle', row([0, 0, 0, 0]), ring(4)],
   ['circle', new Array(3).fill([1, 0, 1]), ring(3)],
 ])('a %s without an answer leaves its path as it is', (mode, points, edges) => {
-  const { fit, hold, vertices } = pickAll(points, edges);
-  fit(mode);
+  const { reshape, hold, vertices } = pickAll(points, edges);
+  reshape(mode);
   hold(mode).transform();
   expect(vertices.flatMap((vertex) => vertex.toArray())).toEqual(points.flat().map((value) => expect.closeTo(value)));
 });

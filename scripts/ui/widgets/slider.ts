@@ -104,7 +104,7 @@ export class Slider {
 
   #useKey(event: KeyboardEvent): void {
     const steps = STEPS_OF_KEYS[event.key];
-    const index = this.#handles.findIndex((handle) => handle === event.target);
+    const index = event.target instanceof HTMLElement ? this.#handles.indexOf(event.target) : -1;
     const value = this.#values[index];
     if (steps === undefined || value === undefined) return;
     event.preventDefault();
