@@ -189,7 +189,7 @@ class Cameras implements CameraService {
     const camera = this.#cameraOf(viewIndex);
     camera.zoom = 1;
     placeCamera(camera, new Vector3().setScalar(camera._workspaceSize), new Vector3());
-    if (!silent) this.#events.cameraTransformed(undefined, camera);
+    if (!silent) this.#changed(camera);
   }
 
   setCameraMode(mode: ProjectionMode, silent?: boolean, viewIndex?: number): void {

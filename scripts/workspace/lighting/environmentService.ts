@@ -70,6 +70,10 @@ function toEnvironment(model: Values): EnvironmentSettings {
   };
 }
 
+/** Whether the scene is lit as the panel says. */
+const isShown = (model: Values): boolean =>
+  JSON.stringify(toModel(toEnvironment(model))) === JSON.stringify(toModel(Services.mainService.readEnvironment()));
+
 function showHelpers(lights: readonly { name: string; isHelperShown: boolean }[]): void {
   const scene = Services.mainService.getMainScene();
   for (const { name, isHelperShown } of lights) {
@@ -131,6 +135,9 @@ Services.addFactory('environmentService', [
     });
 
     events.Central.CurrentSceneChanged.subscribe(SUBSCRIBER, () => {
+      // A first save or a new name leaves the scene as it is, and edits wait to be applied.
+      if (panel.model && isShown(panel.model)) return;
+      hideHelpers();
       panel.isChanged = false;
       if (panel.model) panel.hide();
     });

@@ -2,6 +2,7 @@ import type { Vector3 } from 'three';
 import type { PlaneName } from '../../../kernel/scene/planes';
 import { Services } from '../../core/services';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
+import { drawLine, showMarker } from '../../selection/pointPicking/pointMarkers';
 import { keepPlace } from './handleDrags';
 import type { PlacedImage } from './placement';
 
@@ -13,6 +14,7 @@ export class Measuring {
   readonly #place: (image: PlacedImage) => void;
   #picking: PointPicking | undefined;
   #fixed: Vector3 | undefined;
+  #tip: Vector3 | undefined;
   #length = 0;
 
   constructor(
@@ -29,21 +31,31 @@ export class Measuring {
 
   /** The picture grows about the first point. */
   setLength(length: number): void {
-    if (!this.#fixed || !(length > 0)) return;
+    if (!this.#fixed || !this.#tip || !(length > 0)) return;
     const { _data: data } = this.image;
     const factor = length / this.#length;
     this.#length = length;
     for (const axis of ['x', 'y', 'z'] as const)
       data[axis] = this.#fixed[axis] - (this.#fixed[axis] - data[axis]) * factor;
     data.scale *= factor;
+    this.#tip.sub(this.#fixed).setLength(length).add(this.#fixed);
+    this.#showMeasure(this.#fixed, this.#tip);
     this.#place(this.image);
     keepPlace(this.image);
     Services.sceneUpdatesQueue.gridSettingsUpdated();
   }
 
   end(): void {
+    // Hides what shows the measure, too.
     this.#picking?.stop();
     Services.eventManagerService.ApplicationTools.StateChanged.unsubscribe(SUBSCRIBER);
+  }
+
+  #showMeasure(from: Vector3, to: Vector3): void {
+    const { _previewLine, _previewCube, _previewCube2 } = Services.mainService.getPreviewHelper();
+    drawLine(_previewLine, from, to);
+    showMarker(_previewCube2, from);
+    showMarker(_previewCube, to);
   }
 
   #pick(measured: (length: number) => void): void {
@@ -61,7 +73,9 @@ export class Measuring {
           return;
         }
         this.#fixed = first.point;
+        this.#tip = second.point.clone();
         this.#length = length;
+        this.#showMeasure(first.point, second.point);
         measured(length);
       },
     });
