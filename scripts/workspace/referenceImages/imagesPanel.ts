@@ -23,6 +23,7 @@ interface ImageScope {
 type Locks = PlacedImage['_blockedByTutorialsFeatures'];
 
 const MOST_IMAGES = 6;
+const SHORTEST = 1;
 const LONGEST = 700;
 const TURNS = 4;
 const CATEGORY = 'referenceImage';
@@ -75,7 +76,6 @@ export class ImagesPanel {
 
   constructor(owner: ImageOwner) {
     this.#owner = owner;
-    this.#held.setLimits({ size: { min: 1, max: LONGEST, decimals: 2, isLength: true } });
     this.#held.onChange = () => this.#measuring?.setLength(this.#held.read().size);
     this.size = this.#held.fields.size;
     this.refresh();
@@ -157,9 +157,12 @@ export class ImagesPanel {
     this.drawingMode = true;
     image.gizmos.visible = false;
     const measured = (length: number) => {
+      // The field would show a measure beyond its limits as another one, and the picture would take that.
+      const [min, max] = [Math.min(SHORTEST, length), Math.max(LONGEST, length)];
+      this.#held.setLimits({ size: { min, max, decimals: 2, isLength: true } });
+      this.#held.write({ size: length });
       this.drawingMode = false;
       this.scalingMode = true;
-      this.#held.write({ size: length });
     };
     this.#measuring = new Measuring(image, this.#owner.show, measured, this.backToImages);
   };
