@@ -21,7 +21,8 @@ export interface Outcome {
 export interface Control {
   /** By the names that tutorials use. */
   read(): ParameterValues;
-  apply(values: ParameterValues, outcome: Outcome): void;
+  /** The stroke waits for a promise that it answers. */
+  apply(values: ParameterValues, outcome: Outcome): unknown;
   labels?: ParameterLabels;
   /** The selection's tint gives way for a moment, so that the change can be seen. */
   flashes?: boolean;
@@ -161,9 +162,13 @@ export class MaterialGate {
       else
         recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, values, before, control.labels);
     }
-    control.apply(values, outcome);
-    this.finish(control.flashes);
-    if (wasReplaced && control.writesBack) this.#writeBackLater(control, values, outcome);
+    const finish = () => {
+      this.finish(control.flashes);
+      if (wasReplaced && control.writesBack) this.#writeBackLater(control, values, outcome);
+    };
+    const applied = control.apply(values, outcome);
+    if (applied instanceof Promise) void applied.then(finish);
+    else finish();
   }
 
   /** A value that the step doesn't wait for is the step's own again, or what it was. */

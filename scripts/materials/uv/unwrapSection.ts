@@ -58,6 +58,8 @@ export interface UnwrapState {
   activeUVUnwrappingMode: (typeof unwrappingModes)[number]['value'];
   uvPadding: number;
   uvPackingMargin: number;
+  /** As the panel shows it; the layout forgets it whenever it closes. */
+  loopFinding: boolean;
   activeTransformation: IslandTransformation;
   isActive: boolean;
   data: UvUnwrappingUndoData;
@@ -168,7 +170,7 @@ export class UnwrapSection {
       read: () => options.applyToAllMaterials,
       write: (isOn) => {
         options.applyToAllMaterials = isOn;
-        if (service().isActive()) void this.startUnwrapPreview();
+        return service().isActive() ? this.startUnwrapPreview() : undefined;
       },
       isShown: () => this.generateMode !== 'mapping' && materials.records.length > 1,
     });
@@ -378,6 +380,7 @@ export class UnwrapSection {
       activeUVUnwrappingMode: this.#unwrappingMode,
       uvPadding: this.#uvPadding,
       uvPackingMargin: this.#uvPackingMargin,
+      loopFinding: this.#loopFinding,
       activeTransformation: service().getActiveTransformation(),
       isActive: service().isActive(),
       data: service().getUndoRedoData(),
@@ -389,7 +392,7 @@ export class UnwrapSection {
     this.#unwrappingMode = state.activeUVUnwrappingMode;
     this.#uvPadding = state.uvPadding;
     this.#uvPackingMargin = state.uvPackingMargin;
-    this.#loopFinding = state.data.loopFinding;
+    this.#loopFinding = state.loopFinding;
     this.#uncover();
     const texture = this.#findShownTexture();
     await service().applyUndoRedoData(state.data, {
@@ -574,7 +577,7 @@ export class UnwrapSection {
   #createToggle(
     name: string,
     recordedLabel: string,
-    { read, write, isShown }: { read(): boolean; write(isOn: boolean): void; isShown(): boolean },
+    { read, write, isShown }: { read(): boolean; write(isOn: boolean): unknown; isShown(): boolean },
   ): Row {
     const change = this.#gate.addControl({
       read: () => ({ [name]: read() }),

@@ -29,7 +29,8 @@ const TILES: Range = [0.05, 20, 0.05];
 
 /** What a stroke keeps of the section. Texture coordinates are named by their versions, per object. */
 export interface UvState {
-  projectionId: number;
+  /** Per record: laying out all materials changes all of them. */
+  projectionIds: number[];
   uvProjectionParameters: ProjectionParameters[];
   meshUVs: number[];
   /** Per record the versions that were left when its projection was changed from "Unwrapped UV". */
@@ -101,7 +102,7 @@ export class UvSection {
 
   capture(): UvState {
     return {
-      projectionId: this.#materials.record.projectionId,
+      projectionIds: this.#materials.records.map(({ projectionId }) => projectionId),
       uvProjectionParameters: structuredClone(this.#uvProjectionParameters),
       meshUVs: this.#versions.capture(),
       storedUnwrappedUV: structuredClone(this.#storedUnwrappedUV),
@@ -110,13 +111,13 @@ export class UvSection {
   }
 
   async restore({
-    projectionId,
+    projectionIds,
     uvProjectionParameters,
     meshUVs,
     storedUnwrappedUV,
     unwrapping,
   }: UvState): Promise<void> {
-    this.#materials.record.projectionId = projectionId;
+    for (const [index, record] of this.#materials.records.entries()) record.projectionId = projectionIds[index];
     this.#uvProjectionParameters = structuredClone(uvProjectionParameters);
     this.#storedUnwrappedUV = structuredClone(storedUnwrappedUV);
     await this.unwrap.restore(unwrapping);

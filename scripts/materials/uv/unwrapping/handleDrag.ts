@@ -25,8 +25,9 @@ interface IslandGrip {
 
 interface PictureGrip {
   name: PictureHandleName;
-  /** Of the picture when it was taken hold of. */
+  /** Of the picture when it was taken hold of: read anew, they would drift at the border of the workspace. */
   centre: Vector3;
+  fixedCorner: Vector3 | undefined;
 }
 
 const round = (value: number) => Math.round(value * 100) / 100;
@@ -101,7 +102,7 @@ export class HandleDrag {
     if (this.#choice.isPictureHeld) {
       const name = PICTURE_HANDLES.find((one) => one === asked['gizmoName']);
       if (!name) return;
-      this.#movePicture({ name, centre: picture.image.position.clone() }, target);
+      this.#movePicture(this.#holdPicture(name), target);
       finishEdit();
     } else {
       const island = Number(asked['selectedProfileIndex']);
@@ -178,7 +179,12 @@ export class HandleDrag {
       if (asked?.['gizmoName'] !== name) return undefined;
       this.#showTarget(asked);
     }
-    return { name, centre: picture.image.position.clone() };
+    return this.#holdPicture(name);
+  }
+
+  #holdPicture(name: PictureHandleName): PictureGrip {
+    const { picture } = this.#layout;
+    return { name, centre: picture.image.position.clone(), fixedCorner: picture.oppositeOf(name) };
   }
 
   #showTarget({ position }: ParameterValues): void {
@@ -218,10 +224,10 @@ export class HandleDrag {
     });
   }
 
-  #movePicture({ name, centre }: PictureGrip, to: Vector3): void {
+  #movePicture({ centre, fixedCorner }: PictureGrip, to: Vector3): void {
     const { picture, applyLayout } = this.#layout;
-    if (name === 'move') picture.place({ ...picture.placement, x: to.x, y: to.y, z: to.z });
-    else picture.dragCorner(name, to, centre);
+    if (fixedCorner) picture.dragCorner(to, centre, fixedCorner);
+    else picture.place({ ...picture.placement, x: to.x, y: to.y, z: to.z });
     applyLayout();
   }
 

@@ -87,11 +87,13 @@ export class TexturePicture {
     return corner.copy(this.handles[name].position).applyMatrix4(this.image.matrixWorld).clone();
   }
 
-  /** Moves one corner to the pointer; the opposite one stays, and the picture stays square. */
-  dragCorner(name: PictureHandleName, to: Vector3, centre: Vector3): void {
-    const { opposite } = this.handles[name];
-    if (!opposite) return;
-    const fixed = corner.copy(opposite.position).applyMatrix4(this.image.matrixWorld);
+  /** The corner that stays while another is dragged; none for the handle that moves the whole. */
+  oppositeOf(name: PictureHandleName): Vector3 | undefined {
+    return this.handles[name].opposite?.position.clone().applyMatrix4(this.image.matrixWorld);
+  }
+
+  /** Moves one corner to the pointer; centre and fixed corner are those of the drag's begin. It stays square. */
+  dragCorner(to: Vector3, centre: Vector3, fixed: Vector3): void {
     const [sideX, sideZ] = [centre.x - fixed.x || 1, centre.z - fixed.z || 1];
     const share = Math.min((to.x - fixed.x) / sideX, (to.z - fixed.z) / sideZ);
     // A corner drawn past the opposite one would turn the picture over.
