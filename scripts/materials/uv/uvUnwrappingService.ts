@@ -12,7 +12,7 @@ import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { MaterialRecord } from '../material/materialRecords';
 import { EdgeAligning } from './unwrapping/edgeAligning';
 import { type EditedObjects, findObject } from './unwrapping/editedObjects';
-import { isOnLayout, type OpenLayout } from './unwrapping/editing';
+import { isOnLayout, Looking, type OpenLayout } from './unwrapping/editing';
 import { collectFaceGroups, type IslandCounts } from './unwrapping/faceGroups';
 import { HandleDrag } from './unwrapping/handleDrag';
 import { cornersOf, type FaceGroupData, IslandSet, readGizmoSize } from './unwrapping/islandSet';
@@ -133,7 +133,7 @@ interface Session extends OpenLayout {
 }
 
 /** What the pointer does; one at a time. */
-type Gesture = HandleDrag | SeamEditing | PartSelection | EdgeAligning;
+type Gesture = Looking | HandleDrag | SeamEditing | PartSelection | EdgeAligning;
 
 const startUnwrapper = () => new Unwrapper(Services.siteLoader.resolveDeploymentUrl(WORKER));
 
@@ -551,7 +551,8 @@ class UvLayout implements UvUnwrappingService {
   #returnToHandles(): void {
     this.#leaveGesture();
     const session = this.#session;
-    if (session && !session.previewOnly) {
+    if (session?.previewOnly) this.#gesture = new Looking();
+    else if (session) {
       const [readTransformation, readGizmoMode] = [() => this.#transformation, () => this.#gizmoMode];
       this.#gesture = new HandleDrag(session, {
         get transformation() {

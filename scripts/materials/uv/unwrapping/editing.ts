@@ -36,17 +36,17 @@ type Filter = (event: PointerLike, context: InteractionFilterContext) => void;
 const LONGEST_CLICK = 3;
 
 /** Hands the pointer to one way of editing. Clicks that hit nothing end here: in the scene they would drop the selection. */
-export function attachEditing(filters: { mousedown: Filter; mousemove: Filter; mouseup?: Filter; mouseout?: Filter }) {
+export function attachEditing(filters: Partial<Record<'mousedown' | 'mousemove' | 'mouseup' | 'mouseout', Filter>>) {
   let press: PointerLike | undefined;
   return Services.interactionService.attachToolFilters({
     mousedown(event, context) {
       press = event;
-      filters.mousedown(event, context);
+      filters.mousedown?.(event, context);
     },
     mousemove(event, context) {
       if (press && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > LONGEST_CLICK)
         press = undefined;
-      filters.mousemove(event, context);
+      filters.mousemove?.(event, context);
     },
     mouseup(event, context) {
       if (press) context.markEventHandled();
@@ -55,6 +55,11 @@ export function attachEditing(filters: { mousedown: Filter; mousemove: Filter; m
     },
     mouseout: (event, context) => filters.mouseout?.(event, context),
   });
+}
+
+/** The layout is only looked at: a click would else select another object under the open tool. */
+export class Looking {
+  readonly leave = attachEditing({});
 }
 
 /** Lines over everything else, to show what a click would take. */
