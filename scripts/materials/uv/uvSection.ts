@@ -136,7 +136,11 @@ export class UvSection {
   /** The same values go to every object, whatever its own box was. */
   #write(at: number, ...values: number[]): void {
     for (const parameters of this.#uvProjectionParameters) parameters.splice(at, values.length, ...values);
+    // What was kept of an unwrapping may be older than the one that the faces have now.
+    if (this.#materials.record.projectionId === UNWRAPPED) return;
     this.applyUvProjection();
+    // The layout may be open beside the settings, to be looked at.
+    Services.uvUnwrappingService.updateProfilesFromFaceUV();
   }
 
   #createProjectionRow(): Row {
