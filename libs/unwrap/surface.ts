@@ -38,6 +38,8 @@ export function buildSurface({ positions, triangles: corners, seams }: UnwrapInp
   for (let triangle = 0; triangle * 3 < corners.length; triangle++) {
     const side = findDiagonal(corners, triangle);
     if (side < 0 || isDiagonal[triangle * 3 + 2]) continue;
+    // Two triangles that are faces of their own can look like a quad; only between those can a seam run.
+    if (edges.find(corners[side], corners[nextCorner(side)]) >= 0) continue;
     const partner = side + 3;
     isDiagonal[side] = 1;
     isDiagonal[partner] = 1;

@@ -137,6 +137,14 @@ test('a cube cut into a cross becomes six squares', () => {
   }
 });
 
+test('triangles in the order of a quad are parted only by a seam between them', () => {
+  const pair = 'OFF\n4 2 0\n0 0 0\n10 0 0\n10 0 10\n0 0 10\n3 0 1 2\n3 2 3 0\n';
+  expect(['', '2 0\n'].map((seam) => readResult(unwrapText(pair, seam)).counts)).toEqual([
+    [4, 2],
+    [6, 2],
+  ]);
+});
+
 test('broken surfaces are laid out whole, and the same each time', () => {
   const broken = `OFF
 7 8 0
