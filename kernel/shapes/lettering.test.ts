@@ -76,6 +76,10 @@ describe('text on a line of 200 reaches from one end to the other', () => {
   });
 });
 
+test.each(['', '  '])('a text without letters is nothing on a path either: "%s"', async (text) => {
+  expect(await makeOnPath({}, text)).toBeUndefined();
+});
+
 test('in its own size the text slides within the room that it leaves', async () => {
   const [start, end] = await Promise.all([0, 100].map((position) => makeOnPath({ keepOriginalSize: true, position })));
   expect(boxOf(start).min[0]).toBeCloseTo(0);

@@ -43,6 +43,7 @@ const BASELINES = { above: 0, center: -0.5, below: -1 };
 function measureOuterBlanks(letters: readonly Letter[]): Letter[] {
   const first = letters.findIndex(({ width }) => width > 0);
   const last = letters.findLastIndex(({ width }) => width > 0);
+  if (first < 0) return [...letters];
   return letters.map((letter, at) => {
     const nearest = Math.max(first, Math.min(at, last));
     if (nearest === at) return letter;

@@ -325,7 +325,7 @@ export class ShapeTool implements ToolImplementation {
     Tutorial.SetToolParametersFromAutoPlay.subscribe(SUBSCRIBER, () => {
       if (!this.model || !isTutorialPlaying()) return;
       for (const [name, { value, validated }] of Object.entries(player().getAvailableParameters() ?? {})) {
-        if (!validated) this.setQuietly(tool, name, value);
+        if (!validated) this.takeTaughtValue(tool, name, value);
       }
       this.updateFields(tool);
       setTimeout(async () => {
@@ -334,6 +334,11 @@ export class ShapeTool implements ToolImplementation {
       }, AUTO_PLAY_PAUSE);
     });
     lock();
+  }
+
+  /** For a step that is played by itself. */
+  protected takeTaughtValue(tool: Tool, name: string, value: unknown): void {
+    this.setQuietly(tool, name, value);
   }
 
   protected findHeldValue(tool: Tool, name: string): unknown {

@@ -41,6 +41,7 @@ interface PictureModel {
 type Panel = ShapePanelModel & { picture: PictureModel };
 type Side = 'width' | 'height';
 
+const SIDES: readonly Side[] = ['width', 'height'];
 const LOAD_BUTTON = 'loadImageButton';
 const CHANGED: Record<Side, string> = { width: 'meshWidthChanged', height: 'meshHeightChanged' };
 const LABELS = {
@@ -61,8 +62,9 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   #tool: Tool | undefined;
   #picture: TracedPicture | undefined;
   #building: AbortController | undefined;
-  /** As the picture gives it, or as it was last set. */
-  #size = { width: 5, height: 5 };
+  readonly #shown = { width: 5, height: 5 };
+  /** Behind what the panel shows, which is rounded and has limits: the proportion outlives both. */
+  readonly #size = { width: 5, height: 5 };
   /** As the picture gives it. */
   readonly #natural = { width: 5, height: 5 };
 
@@ -108,6 +110,10 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     super.updateFields(tool);
     const panel = this.#panel;
     if (!panel) return;
+    for (const side of SIDES) {
+      const shown = Number(tool.getParameter(side));
+      if (shown !== this.#shown[side]) this.#size[side] = this.#shown[side] = shown;
+    }
     const { picture } = panel;
     picture.isRelief = tool.getParameter('mode') !== 'shape';
     picture.name = this.#picture?.name ?? '';
@@ -116,11 +122,13 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
 
   protected override settleOthers(tool: Tool, name?: string): void {
     if (!isSide(name)) return;
-    const other: Side = name === 'width' ? 'height' : 'width';
-    const size = Number(tool.getParameter(name));
     this.setQuietly(tool, CHANGED[name], true);
-    if (tool.getParameter('keepProportion')) this.#keepProportion(tool, name, other, size);
-    else this.#size = { ...this.#size, [name]: size };
+    if (tool.getParameter('keepProportion')) this.#keepProportion(tool, name, name === 'width' ? 'height' : 'width');
+  }
+
+  protected override takeTaughtValue(tool: Tool, name: string, value: unknown): void {
+    super.takeTaughtValue(tool, name, value);
+    if (isSide(name)) this.setQuietly(tool, CHANGED[name], true);
   }
 
   protected override async refresh(tool: Tool): Promise<void> {
@@ -159,7 +167,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   }
 
   protected override findHeldValue(tool: Tool, name: string): unknown {
-    return isSide(name) ? this.#size[name] : super.findHeldValue(tool, name);
+    return isSide(name) ? this.#shown[name] : super.findHeldValue(tool, name);
   }
 
   protected override record(tool: Tool): void {
@@ -183,20 +191,22 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     return this.model as Panel | undefined;
   }
 
-  #keepProportion(tool: Tool, name: Side, other: Side, size: number): void {
+  #keepProportion(tool: Tool, name: Side, other: Side): void {
     const ratio = this.#size[other] / this.#size[name];
     const largest = Services.mainService.getGridSize();
-    const follows = size * ratio;
-    const isTooLarge = follows > largest;
+    const size = Number(tool.getParameter(name));
+    const isTooLarge = size * ratio > largest;
+    this.#size[name] = isTooLarge ? largest / ratio : size;
+    this.#size[other] = isTooLarge ? largest : size * ratio;
     if (isTooLarge) {
-      this.enforce(tool, name, roundToHundredths(largest / ratio));
+      this.enforce(tool, name, roundToHundredths(this.#size[name]));
       warn('messages/valuesSetToLimits');
     }
-    this.setQuietly(tool, other, roundToHundredths(isTooLarge ? largest : follows));
+    this.setQuietly(tool, other, roundToHundredths(this.#size[other]));
     this.setQuietly(tool, CHANGED[other], true);
+    for (const side of SIDES) this.#shown[side] = Number(tool.getParameter(side));
   }
 
-  /** What the picture gives by itself belongs to no step of the history. */
   async #measure(tool: Tool): Promise<void> {
     const size = await Services.primitiveCreationService.measurePreview();
     if (!size || !this.model) return;
@@ -205,11 +215,15 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
       ['height', size.y],
     ] as const) {
       if (tool.getParameter(CHANGED[side]) || !(measured > 1)) continue;
-      const value = roundToHundredths(measured);
-      this.#size[side] = this.#natural[side] = value;
-      this.setQuietly(tool, side, value);
-      this.lastSnapshot[this.lastSnapshot.indexOf(side) + 1] = value;
+      this.#natural[side] = roundToHundredths(measured);
+      this.#setByPicture(tool, side, this.#natural[side]);
     }
+  }
+
+  /** What the picture gives by itself belongs to no step of the history. */
+  #setByPicture(tool: Tool, name: string, value: unknown): void {
+    this.setQuietly(tool, name, value);
+    this.lastSnapshot[this.lastSnapshot.indexOf(name) + 1] = value;
   }
 
   /** The sides named follow the new picture again. */
@@ -222,7 +236,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
       return;
     }
     this.#picture = picture;
-    for (const side of forgotten) this.setQuietly(tool, CHANGED[side], false);
+    for (const side of forgotten) this.#setByPicture(tool, CHANGED[side], false);
     this.updateFields(tool);
     await this.refresh(tool);
   }
