@@ -88,14 +88,15 @@ export function fillLoop(points: readonly Vector3[]): IndexTriple[] {
   return constrainedDelaunayTriangulation(flat, sides).map(([a, b, c]) => [c, b, a]);
 }
 
-/** The outlines of sketches, and of what is picked of solids. */
+/** The outlines of sketches, of what is picked of solids, and of the openings of whole ones. */
 export function findSegments(objects: readonly SceneObject[], region: PickedRegion): LoftSegment[] {
   const segments: LoftSegment[] = [];
   for (const object of objects) {
     const paths: number[][] = [];
     const picked = region._mesh === object ? region : { ...region, _mesh: undefined };
-    const structure = createEdgeStructureFromSelection(object, picked, paths, UP, null, MOST_EDGES, true);
-    if (!structure) continue;
+    const structure = createEdgeStructureFromSelection(object, picked, paths, UP, null, MOST_EDGES, true, true);
+    // A closed solid has edges, but none that a bridge could begin at.
+    if (!structure || !structure.nonManifoldEdgesFound) continue;
     for (const [at, path] of paths.entries()) {
       const isOpen = path[0] !== path[path.length - 1];
       const ids = isOpen ? path : path.slice(0, -1);

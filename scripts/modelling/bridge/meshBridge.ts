@@ -1,3 +1,4 @@
+import { faceLikeNeighbours } from '../../../kernel/algorithms/bridge/facing';
 import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import { Mesh } from '../../../kernel/geometry/mesh';
@@ -27,31 +28,6 @@ export function findInnerFaces({ geometry }: SceneMesh, region: RegionSelectionI
   return faces.size < geometry.getFaceAmount() ? [...faces] : [];
 }
 
-/** Faces of the bridge that run along a rim the same way as the solid's own would turn it inside out there. */
-function faceLikeNeighbours(geometry: Geometry, firstOfBridge: number): void {
-  const faces = geometry.getFaces();
-  const onBridge = new Uint8Array(geometry.getVertexAmount());
-  for (let at = firstOfBridge * 4; at < faces.length; at++) if (faces[at] >= 0) onBridge[faces[at]] = 1;
-  const sidesOf = (face: number): string[] => {
-    const corners = Array.from(faces.subarray(face * 4, face * 4 + 4)).filter((id) => id >= 0);
-    return corners.flatMap((from, at) => {
-      const to = corners[(at + 1) % corners.length];
-      return onBridge[from] === 1 && onBridge[to] === 1 ? `${from};${to}` : [];
-    });
-  };
-  const rims = new Set<string>();
-  for (let face = 0; face < firstOfBridge; face++) for (const side of sidesOf(face)) rims.add(side);
-  let agreeing = 0;
-  for (let face = firstOfBridge; face < faces.length / 4; face++) {
-    for (const side of sidesOf(face)) {
-      if (rims.has(side)) agreeing--;
-      else if (rims.has(side.split(';').reverse().join(';'))) agreeing++;
-    }
-  }
-  for (let at = firstOfBridge * 4; agreeing < 0 && at < faces.length; at += 4)
-    faces.subarray(at, at + (faces[at + 3] < 0 ? 3 : 4)).reverse();
-}
-
 /** A copy of the solid with the bridge in it. The bridge comes in the scene's coordinates and is used up. */
 export async function mergeBridge(
   mesh: SceneMesh,
@@ -77,7 +53,7 @@ export async function mergeBridge(
   const { geometry } = base;
   const firstOfBridge = geometry.getFaceAmount();
   await mergeMeshes(base, [part], true, progress);
-  if (isOpened) faceLikeNeighbours(geometry, firstOfBridge);
+  faceLikeNeighbours(geometry, firstOfBridge);
   if (!linear) {
     // The solid's faces lack the points that a smooth bridge has on its rims.
     await rebuildFromTopology(geometry, base.getMaterialParameters());
