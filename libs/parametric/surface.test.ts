@@ -144,6 +144,17 @@ test('finer settings give more faces within a limit, and triangles when asked', 
   expect(faceIds.every((id, at) => at % 4 < 3 || id === -1)).toBe(true);
 });
 
+test('a spline may have thousands of points, as one made of a traced outline has', () => {
+  const traced = (y: number) => {
+    const points = Array.from({ length: 2000 }, (_, at): Point => {
+      const angle = (at * Math.PI) / 1000;
+      return [50 * Math.cos(angle), y, 50 * Math.sin(angle)];
+    });
+    return [curve('spline', ...points, points[0])];
+  };
+  expect(loft([traced(0), circle(30, 100)])).toMatchObject({ closed: true, outward: true });
+});
+
 test('two open outlines give one open sheet', () => {
   const spline = (z: number, bend: number) => [curve('spline', [0, 0, z], [20, bend, z], [50, 0, z], [80, 5, z])];
   const sheet = loft([spline(0, 10), reversed(spline(60, -8))], { fillFirst: false, fillLast: false });

@@ -88,7 +88,8 @@ export class Track {
       const first = Math.max(0, this.#points.length - 1);
       starts.push(first);
       this.#stops.push(stops.map((stop) => first + stop));
-      this.#points.push(...(first === 0 && this.#points.length === 0 ? points : points.slice(1)));
+      // One by one: a long spline has more samples than a call can take.
+      for (const point of this.#points.length === 0 ? points : points.slice(1)) this.#points.push(point);
     }
     let length = 0;
     for (const [at, point] of this.#points.entries()) {

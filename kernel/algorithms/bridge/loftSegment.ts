@@ -96,7 +96,7 @@ export function findSegments(objects: readonly SceneObject[], region: PickedRegi
     const picked = region._mesh === object ? region : { ...region, _mesh: undefined };
     const structure = createEdgeStructureFromSelection(object, picked, paths, UP, null, MOST_EDGES, true, true);
     // A closed solid has edges, but none that a bridge could begin at.
-    if (!structure || !structure.nonManifoldEdgesFound) continue;
+    if (structure === false || !structure.nonManifoldEdgesFound) continue;
     for (const [at, path] of paths.entries()) {
       const isOpen = path[0] !== path[path.length - 1];
       const ids = isOpen ? path : path.slice(0, -1);

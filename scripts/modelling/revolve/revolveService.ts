@@ -50,7 +50,9 @@ Services.addFactory('revolveService', (): RevolveService => {
     const mesh = new Mesh(geometry, []);
     Services.materialService.populateMaterialsFromMaterialData(mesh);
     mesh.renderOrder = 0.7;
-    return { added: [mesh], namedAs: 'revolvedMesh' };
+    // Each result finds the object as it was when the tool opened, that is in sight.
+    const hidden = use.panel?.areOthersHidden() ? [use.source.object] : [];
+    return { added: [mesh], hidden, namedAs: 'revolvedMesh' };
   }
 
   function open(session: ToolSession<RevolveSettings>): void {
