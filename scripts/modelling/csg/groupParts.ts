@@ -34,12 +34,12 @@ export async function splitIntoParts(whole: SceneMesh, operation: LongOperation)
   return parts;
 }
 
-/** The first becomes a group of them all; one alone stays a plain object. */
+/** The first becomes a group of them all, with its own parts below it; one alone stays a plain object. */
 export async function regroup([first, ...others]: readonly Mesh[]): Promise<Mesh> {
   if (others.length === 0) return first;
   const { geometry } = first;
   const root = new Group();
-  const own = new Group();
+  const own = hasParts(first) ? (geometry._groupObject as Group) : new Group();
   root._groupId = -1;
   root._children.push(own);
   own._name = first.name;
