@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type {
   RecordedRegion,
   TransformationSettings as RecordedSettings,
@@ -11,6 +11,8 @@ import type { TransformationSettings } from './transformationSettings';
 export interface AnimationSnapshots {
   transformation: RecordedSettings;
   region: RecordedRegion;
+  /** The values of "scale" are percents of the size before. */
+  isPercentage: boolean;
 }
 
 /** Undefined while no animation is recorded. */
@@ -50,17 +52,25 @@ export function takeAnimationSnapshots(
       _size: region._size.clone(),
       _localSize: region._localSize.clone(),
     },
+    isPercentage: settings.scaleMode === 'percentage',
   };
+}
+
+/** Records hold sizes only. */
+function findSize(percents: Vector3, { transformation, region }: AnimationSnapshots): Vector3 {
+  const { x, y, z } = (transformation.manualDirection && region._localSize) || transformation.size;
+  return new Vector3(x, y, z).multiply(percents).divideScalar(100);
 }
 
 /** Adds a key to the animation of every selected object; nothing without snapshots, for then none is recorded. */
 export function recordAnimationKeys(mode: string, value: Vector3, snapshots: AnimationSnapshots | undefined): void {
   if (!snapshots) return;
+  const key = mode === 'scale' && snapshots.isPercentage ? findSize(value, snapshots) : value;
   const selectionMode = Services.mainService.getTransformations().getSelectionMode();
   for (const { geometry, name } of Services.threejsService.getSelectedObjects()) {
     geometry.registerTransformationDataForAnimation(
       mode,
-      value.clone(),
+      key.clone(),
       snapshots.transformation,
       name,
       selectionMode,

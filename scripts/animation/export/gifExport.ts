@@ -105,8 +105,9 @@ export async function exportGif(request: GifExportRequest, film: GifSource): Pro
         }
         await saveFile(new Blob(encoder.finish(), { type: 'image/gif' }), 'download.gif');
       } finally {
-        film.showAt(0);
+        // First, for an object that can't be shown throws here again.
         giveBack();
+        film.showAt(0);
       }
     },
   }).catch(() => {});

@@ -138,6 +138,8 @@ export class Keytrack {
     const layers = layersData.map(({ name, label, startTime, endTime, tween }) =>
       createLayer(name, label, startTime, endTime, tween),
     );
+    // A layer that goes takes its change along.
+    for (const { name } of this.#document.layers) this.targetValues[name] = 0;
     this.#document.layers.splice(0, this.#document.layers.length, ...layers);
     Object.assign(this.#document.ui, { scrollTime, totalTime, currentTime: 0 });
     this.#clock.follow(0);
