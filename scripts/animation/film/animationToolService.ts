@@ -98,6 +98,11 @@ async function chooseObjects(): Promise<SceneObject[] | undefined> {
   return fitting.length > 0 ? fitting : undefined;
 }
 
+function tellPlayFailed(error: unknown): void {
+  globalThis.reportAppError(error);
+  tellFailure(error, { failureText: 'messages/animation/playFailed' });
+}
+
 function placeTimeline(keytrack: Keytrack): void {
   const sidebar = document.getElementById('sidebar-wrapper-right')?.offsetWidth ?? 0;
   keytrack.setPositionAndSize(0, innerHeight - PANEL_HEIGHT, innerWidth - sidebar, PANEL_HEIGHT);
@@ -152,8 +157,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     try {
       show.film.show();
     } catch (error) {
-      globalThis.reportAppError(error);
-      tellFailure(error, { failureText: 'messages/animation/playFailed' });
+      tellPlayFailed(error);
       cancelAnimationFrame(show.frame);
       void complexTransform().tryCancelChanges('animationPanel');
     }
@@ -196,6 +200,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     Services.eventManagerService.Viewport.DimensionsChanged.subscribe(SUBSCRIBER, () =>
       setTimeout(() => show && placeTimeline(show.keytrack), RESIZE_DELAY),
     );
+    film.show();
     run();
   }
 
@@ -219,7 +224,14 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     async activate(tool) {
       const objects = await chooseObjects();
       if (!objects) return tool.ToolActivationDeclined;
-      open(tool, objects);
+      try {
+        open(tool, objects);
+      } catch (error) {
+        // Only a tool that is active can be cancelled.
+        tellPlayFailed(error);
+        stop();
+        return tool.ToolActivationDeclined;
+      }
       return undefined;
     },
     saveChanges(tool, callback) {
