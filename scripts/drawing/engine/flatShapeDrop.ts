@@ -17,6 +17,7 @@ const COLORS = { growing: 0x3333ff, draws: 0x33ff00, erases: 0xff3300 };
 
 interface Conversion {
   aborting: boolean;
+  drawing: FreehandDrawing;
   /** The plane that was dropped on; the outline lies on one through the shape's own place. */
   plane: IntersectionPlane;
   own: IntersectionPlane;
@@ -103,6 +104,7 @@ export class FlatShapeDrop {
     own.updateCenter(shape.position);
     const conversion: Conversion = {
       aborting: false,
+      drawing,
       plane: target,
       own,
       isErasing: drawing.parameters.erase === true,
@@ -135,12 +137,26 @@ export class FlatShapeDrop {
     const conversion = this.#conversion;
     if (!conversion || this.#isReleased) return;
     this.#isReleased = true;
+    const landing = this.#landWhenWhole(conversion);
+    Services.freehandEngine.landing = landing;
+    await landing;
+  }
+
+  async #landWhenWhole(conversion: Conversion): Promise<void> {
+    const { drawing } = conversion;
     let isRefused = false;
     try {
       await conversion.done;
-      const drawing = this.findDrawing();
+      // The drawing may have been closed meanwhile, and another one opened.
+      if (this.findDrawing() !== drawing) {
+        this.#before = undefined;
+        return;
+      }
       isRefused = !this.#isWanted(conversion);
-      if (drawing && !conversion.aborting && !isRefused) this.#land(drawing, conversion);
+      // Strokes may have been undone meanwhile; a recording knows of the drop since the release.
+      if (this.#before)
+        this.#before = { ...drawing.collectUndoRedoSnapshot(), tutorialData: this.#before.tutorialData };
+      if (!conversion.aborting && !isRefused) this.#land(drawing, conversion);
     } finally {
       this.#isReleased = false;
       this.#end(isRefused);

@@ -37,6 +37,8 @@ export class FreehandEngine {
   /** What a recording was like, kept with each stroke. */
   readTutorialData: () => unknown = () => null;
   patternName = NO_PATTERN;
+  /** Settles when the latest shape that was dropped has landed. */
+  landing: Promise<void> = Promise.resolve();
   #fill: FillSettings | undefined;
   #strokes: UndoRedoStrokesHistory | undefined;
   #detachPointer: (() => void) | undefined;
@@ -124,6 +126,8 @@ export class FreehandEngine {
 
   /** The drawing stays as it is, and can be painted on when this fails. */
   async finalize(): Promise<FinishedDrawing> {
+    // A shape that was let go belongs to the drawing. Whoever dropped it hears of a failure.
+    await Promise.allSettled([this.landing]);
     const [drawing, fill] = [this.drawing, this.#fill];
     if (!drawing || !fill) return 'noShape';
     const mode = drawing._mode;
