@@ -92,6 +92,16 @@ describe('a finished drawing', () => {
     expect(solid(content).volume).toBeCloseTo((2500 - 400) * 20, 3);
   });
 
+  test('what is erased across the mirror can be painted again', () => {
+    const content = new FreehandContent();
+    content.addShapes(square(-50, -50, 100), { plane: floor });
+    content.mirror = new Mirror('x', 700);
+    expect(content.subtractPaths(square(-10, -10, 20), floor)).toBe(false);
+    expect(solid(content).volume).toBeCloseTo((10_000 - 400) * 20, 3);
+    content.addShapes(square(-10, -10, 20), { plane: floor });
+    expect(solid(content).volume).toBeCloseTo(10_000 * 20, 3);
+  });
+
   test('at height 0 it is a sketch of its outlines, or a flat surface', () => {
     const content = new FreehandContent();
     content.addShapes(donut({ x: -20, y: -20 }, { x: 20, y: 20 }, 60), { plane: floor });

@@ -120,9 +120,11 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
   /** True when there was nothing to cut: then the outlines stay as lines that erase when the drawing is finished. */
   subtractPaths(paths: PathSet, plane: IntersectionPlane): boolean {
     let hasMissed = false;
-    for (const { sheet, own } of this.#placesOf(paths, plane)) {
+    // A stroke and its mirror image may cover the same ground: the second cut has then nothing left to meet.
+    const places = this.#placesOf(paths, plane).map((one) => ({ ...one, before: one.sheet.paths }));
+    for (const { sheet, own, before } of places) {
       const overlap = copyPaths(own);
-      intersectPaths(overlap, sheet.paths);
+      intersectPaths(overlap, before);
       if (simplifyPaths(overlap).length === 0) {
         this.#addOutlinesAsLines(own, sheet);
         hasMissed = true;
