@@ -12,11 +12,12 @@ const box = (left: number, low: number, right: number, high: number): PathSet =>
 ];
 const area = (paths: PathSet) => paths.reduce((sum, path) => sum + pathArea(path), 0) / PATH_SCALE ** 2;
 
-test('a drawing around the origin tiles like any other; one without height is refused', () => {
+test('a drawing around the origin tiles like any other; one without height, or of hairlines, is refused', () => {
   const outlines = scalePattern(box(-50, -25, 50, 25)) ?? [];
   expect(new FillPattern(outlines, 1, 700).tileCount).toBe(14 * 28);
   expect(new FillPattern(outlines, 2, 700).tileCount).toBe(7 * 14);
   expect(scalePattern(box(0, 5, 10, 5))).toBeUndefined();
+  expect(scalePattern(box(0, 0, 1000, 1))).toBeUndefined();
   expect(scalePattern([])).toBeUndefined();
 });
 

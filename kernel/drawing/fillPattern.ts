@@ -27,12 +27,16 @@ function extentOf(paths: readonly (readonly PathPoint[])[]): Extent {
   return { left, low, width: right - left, height: high - low };
 }
 
+const enlarge = (paths: PathSet, factor: number): PathSet =>
+  paths.map((path) => path.map(({ X, Y }) => ({ X: X * factor, Y: Y * factor })));
+
 /** The outlines of a drawing in the size that all patterns have; none when they cover no area to repeat. */
 export function scalePattern(outlines: PathSet): PathSet | undefined {
   const { width, height } = extentOf(outlines);
   if (!(width > 0 && height > 0)) return undefined;
-  const factor = Math.ceil(KEPT_SIZE / Math.max(width, height));
-  return outlines.map((outline) => outline.map(({ X, Y }) => ({ X: X * factor, Y: Y * factor })));
+  const kept = enlarge(outlines, Math.ceil(KEPT_SIZE / Math.max(width, height)));
+  // Of hairlines nothing is left in a tile, and strokes would paint nothing.
+  return cleanPaths(enlarge(kept, TILE_FACTOR), CLEANING).length > 0 ? kept : undefined;
 }
 
 /** Repeats outlines all over the workspace, and lets strokes through only there. */
@@ -45,8 +49,7 @@ export class FillPattern {
 
   /** Takes outlines from `scalePattern` and the width of the workspace in millimetres. */
   constructor(outlines: PathSet, scale: number, gridSize: number) {
-    const factor = (scale || 1) * TILE_FACTOR;
-    const scaled = outlines.map((outline) => outline.map(({ X, Y }) => ({ X: X * factor, Y: Y * factor })));
+    const scaled = enlarge(outlines, (scale || 1) * TILE_FACTOR);
     this.#extent = extentOf(scaled);
     this.#tile = cleanPaths(scaled, CLEANING * (scale || 1));
     const size = gridSize * PATH_SCALE;
