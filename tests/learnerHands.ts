@@ -431,6 +431,8 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   },
   async dragToScene(page, { type, objectData }) {
     const cube = await reachCube(page);
+    // An object that has just gone still takes its place in the list.
+    await waitForFrame(page);
     const source = type === 'scene' ? (await litRow(page, objectData)).locator('img') : await reachLit(page);
     await source.hover();
     await dragTo(page, cube);
