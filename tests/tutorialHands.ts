@@ -193,6 +193,7 @@ export async function expectNothingMarked(page: Page): Promise<void> {
 /** Drags a shape of the toolbar to a point of the floor. */
 export async function dropShape(page: Page, shape: string, point: WorldPoint = [0, 0, 0]): Promise<void> {
   const countSteps = () => Corvane.Services.undoRedoLogService.getUndoCounter();
+  await waitForRest(page);
   const before = await page.evaluate(countSteps);
   await page.hover('[data-group-id="3D Shapes"]');
   await page.hover(`[data-submenu-fullid$="/${shape}"]`);

@@ -42,6 +42,7 @@ beforeEach(() => startAfresh(page));
 test('outlines in the order of the list make one solid, one step of the history', async () => {
   await start(circleSketch('Low', 50, 0), circleSketch('High', 50, 100, 20), circleSketch('Middle', 25, 50, 70));
   await expectPreviews(1);
+  await page.locator('body.right-panel-open .segment-row').nth(2).waitFor();
   const [handle, target] = [page.locator('.segment-row i').nth(2), page.locator('.segment-row').nth(1)];
   const [from, to] = [await handle.boundingBox(), await target.boundingBox()];
   if (!from || !to) throw new Error('The rows are not there.');
