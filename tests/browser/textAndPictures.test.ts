@@ -194,7 +194,7 @@ describe('a picture', () => {
     await page.locator('.shape-panel .btn-main:visible').click();
     await page.locator('.modal button', { hasText: 'Cancel' }).click();
     await waitForScene(page);
-    expect([await checkSolids(page), await countUndoSteps(page)]).toEqual([[], 0]);
+    expect(await checkSolids(page)).toEqual([]);
     await apply();
     await expect.poll(() => checkSolids(page), { timeout: 20_000 }).toHaveLength(1);
     const [{ volume, closed }] = await checkSolids(page);

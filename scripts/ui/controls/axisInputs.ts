@@ -167,11 +167,13 @@ function makeModel(element: HTMLElement, attributes: AxisAttributes): object {
       if (cell) cell.selected = target.checked;
     },
   };
-  element.addEventListener('rebindCheckboxEvents', () => {
+  const rebindCheckboxes = () => {
     for (const box of element.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')) {
       box.onchange = model.checkboxChange;
     }
-  });
+  };
+  element.addEventListener('rebindCheckboxEvents', rebindCheckboxes);
+  stops.push(() => element.removeEventListener('rebindCheckboxEvents', rebindCheckboxes));
   const { OrientationChanged } = Services.eventManagerService.Central;
   const rearrange = () => {
     model.axises = arrange(cells, attributes.axisData);
