@@ -66,26 +66,39 @@ export function launchBrowser(): Promise<Browser> {
 }
 
 /**
- * Runs in the page: leaves some five of 60 frames a second. Drawn in software, an open editor would else keep several
- * cores busy, and tests side by side would starve each other.
+ * Runs in the page: a loop that asks for frame after frame gets some five a second. Drawn in software, an open editor
+ * would else keep several cores busy, and tests side by side would starve each other. Whatever asks once, like a list
+ * that follows the scene, gets the next frame as a user's would.
  */
 export function drawFewerFrames(): void {
   const requestFrame = window.requestAnimationFrame.bind(window);
-  const frames = {
-    latestId: 0,
-    waiting: new Map<number, FrameRequestCallback>(),
-    run(time: number) {
-      const batch = [...frames.waiting.values()];
-      frames.waiting.clear();
-      for (const callback of batch) callback(time);
-    },
-  };
+  const cancelFrame = window.cancelAnimationFrame.bind(window);
+  const pauses = new Map<number, { timer: number; frame?: number }>();
+  let latestPause = 0;
+  let running: FrameRequestCallback | undefined;
+  const request = (callback: FrameRequestCallback, pause = 0) =>
+    requestFrame((time) => {
+      pauses.delete(pause);
+      running = callback;
+      try {
+        callback(time);
+      } finally {
+        running = undefined;
+      }
+    });
   window.requestAnimationFrame = (callback) => {
-    if (frames.waiting.size === 0) setTimeout(() => requestFrame(frames.run), 200);
-    frames.waiting.set(++frames.latestId, callback);
-    return frames.latestId;
+    if (callback !== running) return request(callback);
+    const id = --latestPause;
+    const timer = window.setTimeout(() => pauses.set(id, { timer, frame: request(callback, id) }), 200);
+    pauses.set(id, { timer });
+    return id;
   };
-  window.cancelAnimationFrame = (id) => void frames.waiting.delete(id);
+  window.cancelAnimationFrame = (id) => {
+    const pause = pauses.get(id);
+    pauses.delete(id);
+    clearTimeout(pause?.timer);
+    cancelFrame(pause?.frame ?? id);
+  };
 }
 
 /** Runs in the page: leaves out the smoothing of the finished picture, which is most of what a frame costs in software. */

@@ -48,13 +48,20 @@ export const clearNoticesAt = (page: Page, places: readonly ScreenPoint[]): Prom
         ?.remove();
   }, places);
 
-/** Where points of the scene show in the active view, once the view has the size that the panels leave it. */
+/** Runs in the page: no panel comes or goes any more, and the view has the size that they leave it. */
+export function isViewLaidOut(): boolean {
+  const { panelsManager, toolsAPI, rendererService } = Corvane.Services;
+  const { canvas } = rendererService;
+  if (panelsManager.isToolSidebarClosing() || canvas.parentElement?.offsetWidth !== canvas.width) return false;
+  // A tool reports that it is active a moment before its panel has taken its place from the view.
+  const tool = toolsAPI.activeTool();
+  const hasPanel = tool?.getUITemplateId() && tool.showUIAtSidebar();
+  return !hasPanel || document.body.classList.contains('right-panel-open');
+}
+
+/** Where points of the scene show in the active view, once that stands still. */
 export async function showPoints(page: Page, points: readonly WorldPoint[]): Promise<ScreenPoint[]> {
-  const isLaidOut = () => {
-    const { canvas } = Corvane.Services.rendererService;
-    return canvas.parentElement?.offsetWidth === canvas.width;
-  };
-  await page.waitForFunction(isLaidOut, undefined, { polling: 20 });
+  await page.waitForFunction(isViewLaidOut, undefined, { polling: 20 });
   const places = await page.evaluate((points) => {
     const { mainService, rendererService } = Corvane.Services;
     const { camera, left, top, width, height } = mainService.getViewport().activeView;

@@ -3,7 +3,8 @@ import { expect } from 'vitest';
 import type { ActiveTutorialStep } from '../scripts/tutorials/tutorialModeService';
 import { readDownload } from './exchangeHands';
 import { doStep, dragTo, LIT, restPointer } from './learnerHands';
-import { lookFrom, settle, type WorldPoint, waitForScene } from './pickingHands';
+import { waitForToolbar } from './modellingHands';
+import { isViewLaidOut, lookFrom, settle, type WorldPoint, waitForScene } from './pickingHands';
 
 const OFTEN = { polling: 20 };
 const PANELS = { record: '#tutorialToolPanel', play: '#tutorialPlayToolPanel' };
@@ -17,15 +18,8 @@ export const answer = (page: Page, label: 'Yes' | 'No'): Promise<void> =>
 /** Until no dialog, progress or moving panel is in the way, and every signal has been heard. */
 export async function waitForRest(page: Page): Promise<void> {
   await settle(page);
-  const isAtRest = () => {
-    const { blockingService, panelsManager, toolsAPI } = Corvane.Services;
-    if (blockingService.getBlockState() || panelsManager.isToolSidebarClosing()) return false;
-    // A tool reports that it is active a moment before its panel has taken its place from the view.
-    const tool = toolsAPI.activeTool();
-    const hasPanel = tool?.getUITemplateId() && tool.showUIAtSidebar();
-    return !hasPanel || document.body.classList.contains('right-panel-open');
-  };
-  await page.waitForFunction(isAtRest, undefined, OFTEN);
+  await page.waitForFunction(() => !Corvane.Services.blockingService.getBlockState(), undefined, OFTEN);
+  await page.waitForFunction(isViewLaidOut, undefined, OFTEN);
   await waitForScene(page);
   await settle(page);
 }
@@ -194,6 +188,7 @@ export async function expectNothingMarked(page: Page): Promise<void> {
 export async function dropShape(page: Page, shape: string, point: WorldPoint = [0, 0, 0]): Promise<void> {
   const countSteps = () => Corvane.Services.undoRedoLogService.getUndoCounter();
   await waitForRest(page);
+  await waitForToolbar(page);
   const before = await page.evaluate(countSteps);
   await page.hover('[data-group-id="3D Shapes"]');
   await page.hover(`[data-submenu-fullid$="/${shape}"]`);

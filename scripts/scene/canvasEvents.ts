@@ -1,6 +1,7 @@
 import type { BrowserDetector } from '../core/browser/browserDetector';
 import { Services } from '../core/services';
 import type { UIHelper } from '../ui/uiHelper';
+import { hideToasts } from '../ui/widgets/toasts';
 import type { InteractionService, PointerLike } from './interactionService';
 
 type MouseName = 'mousedown' | 'mousemove' | 'mouseup';
@@ -8,13 +9,6 @@ type MouseName = 'mousedown' | 'mousemove' | 'mouseup';
 function stop(event: Event): void {
   event.stopPropagation();
   event.preventDefault();
-}
-
-/** A press moves what it leaves behind out of the way, but toasts keep running their time. */
-function hideToasts(): void {
-  for (const toast of document.querySelector('#toast-container')?.children ?? []) {
-    if (toast instanceof HTMLElement) toast.style.visibility = 'hidden';
-  }
 }
 
 /** One finger works like the left button. */

@@ -2,6 +2,7 @@ import { GifReader } from 'omggif';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice } from '../exchangeHands';
+import { waitForFrame } from '../learnerHands';
 import { activeTool, pressToolbarEntry, setSwitch, startAfresh, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { chooseMode, clickPoint, lookFrom, setScene } from '../pickingHands';
@@ -70,6 +71,7 @@ async function play(): Promise<void> {
   await pressToolbarEntry(page, 'Animation', 'playAnimation');
   await page.locator('.btn-auto-focus:visible').click();
   await page.locator('#animationTimeline').waitFor();
+  await waitForFrame(page);
 }
 
 beforeAll(async () => {

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { checkSolid } from '../../kernel/base/solidCheck';
-import { flipSetting } from '../modellingHands';
+import { flipSetting, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint } from '../pickingHands';
 
@@ -64,9 +64,7 @@ const item = (tool: string) => page.locator(`[data-submenu-fullid$="/${tool}"]`)
 const apply = () => page.click('.panel-actions .btn-main');
 
 async function openPanel(tool: string): Promise<void> {
-  await page.hover('[data-group-id="generators"]');
-  await item(tool).click();
-  await page.mouse.move(700, 800);
+  await pressToolbarEntry(page, 'generators', tool);
   await expectState({ tool });
 }
 
@@ -169,12 +167,17 @@ test('segments are stacked, picked in the view, removed, and kept as a file', as
       const tool = toolsAPI.Helpers.resolveTool('shapeGenerator');
       return { amount: shapeCreationService.getSegments().length, current: tool.getParameter('current') };
     });
+  /** The segments are clicked as they are shown. */
+  const clickStack = async () => {
+    await page.evaluate(() => Corvane.Services.primitiveCreationService.measurePreview());
+    await clickPoint(page, [0, 95, 0]);
+  };
   const expectStack = (amount: number, current: number) => expect.poll(readStack).toEqual({ amount, current });
   await openPanel('shapeGenerator');
   await page.click('button[name="addSegment"]');
   await page.click('button[name="addSegment"]');
   await expectStack(3, 2);
-  await clickPoint(page, [0, 95, 0]);
+  await clickStack();
   await expectStack(3, 1);
   await type('topRadius', '30');
   await type('bottomRadius', '30');
@@ -187,7 +190,7 @@ test('segments are stacked, picked in the view, removed, and kept as a file', as
   const buffer = await readFile(await file.path());
 
   // The keys belong to the view again once it was clicked.
-  await clickPoint(page, [0, 95, 0]);
+  await clickStack();
   await page.keyboard.press('Delete');
   await page.locator('.btn-choice-option:focus').click();
   await expectStack(2, 1);

@@ -4,7 +4,7 @@ import { makeBoxStl } from '../exchangeFiles';
 import { clearScene, dropFiles, exportAs, listScene, waitForNotice } from '../exchangeHands';
 import { dragHandle } from '../gizmoHands';
 import { dragTo, fillControl, renameRow, restPointer, waitForFrame } from '../learnerHands';
-import { applyTool } from '../modellingHands';
+import { applyTool, waitForToolbar } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { chooseMode, clickPoint } from '../pickingHands';
 import { answer, chooseFromMenu, dropShape, listRecordedSteps, proveLesson, waitForRest } from '../tutorialHands';
@@ -34,6 +34,7 @@ async function toggleRow(index: number): Promise<void> {
 }
 
 async function startTool(toolId: string, command: string): Promise<void> {
+  await waitForToolbar(page);
   const entry = `[data-submenu-fullid$="/${command}"]`;
   const alone = page.locator(`[data-group-id="${command}"]:not(:has(${entry}))`);
   if ((await alone.count()) > 0) await alone.click();

@@ -3,6 +3,7 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Services } from '../../core/services';
 import type { DragDescription } from '../toolbars/definitions';
+import { hideToasts, isOnToast } from '../widgets/toasts';
 
 const START_DISTANCE = 20;
 const LIST_CLOSING_DELAY = 100;
@@ -74,7 +75,7 @@ export class SceneDrag {
     // The view keeps its pointer events to itself.
     document.addEventListener('mousemove', (event) => this.#move(event), { signal, capture: true });
     document.addEventListener('mouseup', (event) => this.#release(event), { signal, capture: true });
-    this.#view.addEventListener('mouseleave', () => this.#latest && this.#drop(), { signal });
+    this.#view.addEventListener('mouseleave', (event) => this.#leave(event), { signal });
     window.addEventListener('blur', () => this.#breakOff(), { signal });
   }
 
@@ -82,9 +83,16 @@ export class SceneDrag {
     const { clientX, clientY } = this.#start;
     const way = Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY));
     if (!this.#latest && way <= START_DISTANCE) return;
+    if (isOnToast(event.target)) hideToasts();
     const isOverView = event.target instanceof Node && this.#view.contains(event.target);
     if (isOverView) this.#hover(event);
     else if (!this.#latest) this.#closeList();
+  }
+
+  /** Toasts lie over the view and are no way out of it. */
+  #leave({ relatedTarget }: MouseEvent): void {
+    if (isOnToast(relatedTarget)) hideToasts();
+    else if (this.#latest) this.#drop();
   }
 
   /** The list that the item comes from would cover the view. */

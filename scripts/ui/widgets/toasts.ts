@@ -55,6 +55,16 @@ function build({ kind, title, message, help }: Toast): HTMLElement {
   return element;
 }
 
+/** A press in the view, or a drag into it, moves what it leaves behind out of the way, but toasts keep running their time. */
+export function hideToasts(): void {
+  for (const toast of document.querySelector('#toast-container')?.children ?? []) {
+    if (toast instanceof HTMLElement) toast.style.visibility = 'hidden';
+  }
+}
+
+export const isOnToast = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest('#toast-container') !== null;
+
 /** Shows a short message over the editor; a click sends it away. */
 export function showToast(toast: Toast): void {
   const element = build(toast);
