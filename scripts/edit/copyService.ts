@@ -109,7 +109,8 @@ const service: CopyService = {
   },
   async copyObjects(source) {
     if (listSelectedInTutorialOrder().length === 0) return;
-    await copy({ action: 'copy', message: 'messages/copied/objects', usage: 'copy.objects' }, duplicateObjects, source);
+    const record = { action: 'copy', message: 'messages/copied/onOriginal', usage: 'copy.objects' };
+    await copy(record, duplicateObjects, source);
   },
   async copyRegions(source) {
     const { notificationsManager, localizationService } = Services;

@@ -11,6 +11,7 @@ export interface MatrixContainer {
 
 /** The region selection of one object. */
 export interface RegionSelectionIds {
+  parts?: readonly number[];
   vertices?: readonly number[];
   polygons?: readonly number[];
   materials?: readonly number[];

@@ -10,6 +10,7 @@ import { controller, region } from './regions/regionRecord';
 export function copyRegionIds(): RegionSelectionIds {
   const { edgeSelectionService: edges } = Services;
   return {
+    parts: [...Services.partSelectionService.getPartIds()],
     vertices: [...Services.vertexSelectionService.getVertexIds()],
     edges: [...edges.getEdgeIds()],
     arcs: [...edges.getArcIds()],

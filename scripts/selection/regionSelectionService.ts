@@ -10,6 +10,7 @@ import { measureRegion, reselectRegions, selectAllRegions } from './regionUpdate
 
 /** Every id list of the region selection, copied. */
 export interface RegionSelectionIds {
+  parts: number[];
   vertices: number[];
   edges: number[];
   arcs: number[];

@@ -28,7 +28,7 @@ idle('threejsService', {
   getSelectedObjectUUIDs: () => ['B'],
 });
 idle('regionSelectionService', {
-  getAllSelectionIds: () => mapRegionLists((name) => (name === 'faces' ? scene.faces : [])),
+  getAllSelectionIds: () => ({ parts: [], ...mapRegionLists((name) => (name === 'faces' ? scene.faces : [])) }),
 });
 idle('toolsAPI', { complexTransform: { chosen: () => false } as never });
 idle('mainService', { getTransformations: () => ({ setTutorialMode() {}, setTutorialDimensions() {} }) as never });

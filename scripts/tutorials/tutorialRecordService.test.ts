@@ -23,7 +23,7 @@ fakeService('threejsService', {
   getAllRealObjectUUIDs: () => ['a', 'b'],
 });
 fakeService('regionSelectionService', {
-  getAllSelectionIds: () => mapRegionLists((name) => (name === 'faces' ? [...scene.faces] : [])),
+  getAllSelectionIds: () => ({ parts: [], ...mapRegionLists((name) => (name === 'faces' ? [...scene.faces] : [])) }),
   getActivePickingModeName: () => scene.mode,
   getActivePickingMode: () => ({ getSelectionModeName: () => `${scene.mode.slice(4)} Selection` }) as never,
   isPickingModePaused: () => false,

@@ -339,6 +339,7 @@ test('a part of a group is picked by a click or in the scene tree, and moves alo
   expect(await checkSolids(page)).toMatchObject([{ volume: 2_000_000, min: [-130, 0, -50], max: [130, 130, 50] }]);
   await undo(page);
   await expect.poll(() => checkSolids(page)).toMatchObject([{ max: [130, 100, 50] }]);
+  await expectCounters('0/12', '0/24', '8/16');
 
   await closeSettings();
   await page.evaluate(() => {

@@ -73,6 +73,7 @@ export function fakeEditor(): void {
     getActivePickingModeName: () => 'findObject',
     deselectRegions: vi.fn(),
     getAllSelectionIds: () => ({
+      parts: [],
       vertices: [],
       edges: [],
       arcs: [],
