@@ -121,8 +121,14 @@ test('a section shows the walls where its line cuts them', async () => {
   };
   await drag([110, 110], [193, 40]);
   expect(await hasLinesAt(13, 23, 43, 63, 73)).toEqual([true, true, false, true, true]);
-  await drag([193, 40], [218, 40]);
-  expect(await hasLinesAt(13, 23, 63, 73)).toEqual([true, false, false, true]);
+  // In the left wall the hollow lies behind the cut, which hides it.
+  for (const [from, to] of [
+    [193, 218],
+    [218, 168],
+  ]) {
+    await drag([from, 40], [to, 40]);
+    expect(await hasLinesAt(13, 23, 63, 73)).toEqual([true, false, false, true]);
+  }
 });
 
 test('a sheet is exported true to scale, and comes back for the same objects', async () => {

@@ -3,6 +3,7 @@ import {
   BufferAttribute,
   BufferGeometry,
   Color,
+  DepthStencilFormat,
   DepthTexture,
   DirectionalLight,
   DoubleSide,
@@ -10,14 +11,15 @@ import {
   Group,
   LinearSRGBColorSpace,
   type Material,
+  type MaterialParameters,
   Matrix4,
   Mesh,
   MeshNormalMaterial,
   MeshPhongMaterial,
   NearestFilter,
   OrthographicCamera,
-  Plane,
   Scene,
+  UnsignedInt248Type,
   Vector3,
   WebGLRenderer,
   WebGLRenderTarget,
@@ -28,6 +30,7 @@ import { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { text } from '../../core/texts';
 import { OutlineShader } from './outlineShader';
+import { cutOpen, type Surface } from './sectionCut';
 
 const QUARTER = Math.PI / 2;
 
@@ -56,12 +59,12 @@ const SPAN = 2.2;
 const FAR = 1000;
 
 /** Shares the numbers, not the attributes: those remember what the editor's own renderer has uploaded. */
-function shareShape({ geometry, matrixWorld }: SceneObject, material: Material): Mesh {
+function shareShape({ geometry, matrixWorld }: SceneObject): Mesh {
   const shape = new BufferGeometry();
   for (const name of ['position', 'normal'])
     shape.setAttribute(name, new BufferAttribute(geometry.attributes[name].array, 3));
   shape.setDrawRange(geometry.drawRange.start, geometry.drawRange.count);
-  const mesh = new Mesh(shape, material);
+  const mesh = new Mesh(shape);
   matrixWorld.decompose(mesh.position, mesh.quaternion, mesh.scale);
   mesh.frustumCulled = false;
   return mesh;
@@ -94,14 +97,18 @@ function makeLights(brightness: number): DirectionalLight[] {
   return [light(0, 0, brightness), ...[2, -2].flatMap((x) => [2, -2].map((y) => light(x, y, 3 * brightness)))];
 }
 
-function makeOutlinePass(renderer: WebGLRenderer, scene: Scene, camera: OrthographicCamera, clippingPlanes: Plane[]) {
+function paint(surfaces: readonly Surface[], makeMaterial: (look: MaterialParameters) => Material): void {
+  for (const { mesh, look } of surfaces) mesh.material = makeMaterial(look);
+}
+
+function makeOutlinePass(renderer: WebGLRenderer, scene: Scene, camera: OrthographicCamera) {
+  const depthTexture = new DepthTexture(SIDE, SIDE, UnsignedInt248Type);
+  depthTexture.format = DepthStencilFormat;
   const filters = { minFilter: NearestFilter, magFilter: NearestFilter };
-  const shapes = new WebGLRenderTarget(SIDE, SIDE, { ...filters, depthTexture: new DepthTexture(SIDE, SIDE) });
-  scene.overrideMaterial = new MeshNormalMaterial({ flatShading: true, side: DoubleSide, clippingPlanes });
+  const shapes = new WebGLRenderTarget(SIDE, SIDE, { ...filters, stencilBuffer: true, depthTexture });
   renderer.setRenderTarget(shapes);
   renderer.render(scene, camera);
   renderer.setRenderTarget(null);
-  scene.overrideMaterial = null;
   const pass = new ShaderPass(OutlineShader);
   pass.uniforms['tNormals'].value = shapes.texture;
   pass.uniforms['tDepth'].value = shapes.depthTexture;
@@ -111,17 +118,21 @@ function makeOutlinePass(renderer: WebGLRenderer, scene: Scene, camera: Orthogra
 }
 
 /** In a context of its own; with that context goes all that was made in it. */
-function draw(scene: Scene, clippingPlanes: Plane[], outlined: boolean): string {
+function draw(scene: Scene, surfaces: readonly Surface[], outlined: boolean): string {
   const camera = new OrthographicCamera(-SPAN / 2, SPAN / 2, SPAN / 2, -SPAN / 2, 0, FAR);
   camera.position.z = 20;
   const renderer = new WebGLRenderer({ antialias: !outlined, alpha: true });
-  const composer = new EffectComposer(renderer, new WebGLRenderTarget(SIDE, SIDE));
+  const composer = new EffectComposer(renderer, new WebGLRenderTarget(SIDE, SIDE, { stencilBuffer: true }));
   try {
     renderer.outputColorSpace = LinearSRGBColorSpace;
     renderer.localClippingEnabled = true;
     renderer.setSize(SIDE, SIDE, false);
     composer.addPass(new RenderPass(scene, camera));
-    if (outlined) composer.addPass(makeOutlinePass(renderer, scene, camera, clippingPlanes));
+    if (outlined) {
+      paint(surfaces, (look) => new MeshNormalMaterial({ ...look, flatShading: true }));
+      composer.addPass(makeOutlinePass(renderer, scene, camera));
+    }
+    paint(surfaces, (look) => new MeshPhongMaterial({ ...look, color: 0xffffff, specular: 0 }));
     composer.render();
     if (renderer.getContext().isContextLost()) throw new Error(text('projections/noGraphics'));
     return renderer.domElement.toDataURL('image/png');
@@ -142,13 +153,15 @@ export function renderProjectionImage(
   outlined = false,
 ): ProjectionImage {
   const { center, scale } = measure(objects);
-  const clippingPlanes =
-    sectionRotation === undefined ? [] : [new Plane(new Vector3(0, 0, -1), -sectionOffset * scale)];
-  const material = new MeshPhongMaterial({ color: 0xffffff, specular: 0, side: DoubleSide, clippingPlanes });
-  const group = new Group().add(...objects.map((object) => shareShape(object, material)));
+  const shapes = objects.map(shareShape);
   const centring = new Matrix4().makeTranslation(center.negate());
+  const group = new Group().add(...shapes);
   group.applyMatrix4(turnTo(direction, sectionRotation).scale(new Vector3().setScalar(scale)).multiply(centring));
   const scene = new Scene().add(group, ...makeLights(brightness));
   scene.background = new Color(0xffffff);
-  return { image: draw(scene, clippingPlanes, outlined), scaleFactor: scale / SPAN };
+  const surfaces =
+    sectionRotation === undefined
+      ? shapes.map((mesh) => ({ mesh, look: { side: DoubleSide } }))
+      : cutOpen(scene, shapes, -sectionOffset * scale);
+  return { image: draw(scene, surfaces, outlined), scaleFactor: scale / SPAN };
 }
