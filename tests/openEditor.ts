@@ -68,11 +68,12 @@ export function launchBrowser(): Promise<Browser> {
 /**
  * Runs in the page: a loop that asks for frame after frame gets some five a second. Drawn in software, an open editor
  * would else keep several cores busy, and tests side by side would starve each other. Whatever asks once, like a list
- * that follows the scene, gets the next frame as a user's would.
+ * that follows the scene, gets the next frame as a user's would. `requestEveryFrame` is the browser's own function.
  */
 export function drawFewerFrames(): void {
   const requestFrame = window.requestAnimationFrame.bind(window);
   const cancelFrame = window.cancelAnimationFrame.bind(window);
+  Object.assign(window, { requestEveryFrame: requestFrame });
   const pauses = new Map<number, { timer: number; frame?: number }>();
   let latestPause = 0;
   let running: FrameRequestCallback | undefined;

@@ -383,7 +383,6 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
     let now = performance.now();
     performance.now = () => now;
     let frames = 0;
-    mainService.getMainScene().onBeforeRender = () => void frames++;
     const countFrames = async (ticks: number, step: number) => {
       frames = 0;
       for (let tick = 0; tick < ticks; tick++) {
@@ -392,7 +391,15 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
       }
       return frames;
     };
-    viewportService.renderSingleScreen();
+    // The loop runs with the test from its next picture on.
+    const drawFewerFrames = window.requestAnimationFrame;
+    window.requestAnimationFrame = Reflect.get(window, 'requestEveryFrame');
+    now += 10_000;
+    viewportService.keepDrawing();
+    await new Promise<void>((resolve) => {
+      mainService.getMainScene().onBeforeRender = () => resolve();
+    });
+    mainService.getMainScene().onBeforeRender = () => void frames++;
     /** Pictures that were still due are drawn on the way there. */
     const countOnceCalm = async (count: () => Promise<number>) => {
       let frames = await count();
@@ -417,6 +424,7 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
     // The loop has seen the test's time: the clock goes on from there.
     const lead = now - realNow.call(performance);
     performance.now = () => realNow.call(performance) + lead;
+    window.requestAnimationFrame = drawFewerFrames;
     return { resting, withinHalfASecond, afterSignal, afterInput, covered, uncovered };
   });
   expect(result).toEqual({ resting: 0, withinHalfASecond: 1, afterSignal: 3, afterInput: 3, covered: 0, uncovered: 2 });
