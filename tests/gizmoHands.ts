@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { waitForPicture } from './openEditor';
 import { clearNoticesAt } from './pickingHands';
 
 type Way = readonly [x: number, y: number, z: number];
@@ -47,15 +48,14 @@ function findHandle(page: Page, direction: string, way: Way): Promise<{ from: Wa
 
 /** Puts the pointer on the handle; a panel that opens moves the picture meanwhile. */
 async function reachHandle(page: Page, direction: string, way: Way): Promise<{ from: Way; to: Way }> {
-  for (let attempt = 0; attempt < 50; attempt++) {
+  for (let attempt = 0; attempt < 100; attempt++) {
     const places = await findHandle(page, direction, way);
     await clearNoticesAt(page, [[places.from[0], places.from[1]]]);
     await page.mouse.move(places.from[0], places.from[1]);
-    const reached = await page.evaluate(() => {
-      const frames = new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-      const { mainService } = Corvane.Services;
-      return frames.then(() => mainService.getTransformations()._selectedGizmo?.direction);
-    });
+    await waitForPicture(page);
+    const reached = await page.evaluate(
+      () => Corvane.Services.mainService.getTransformations()._selectedGizmo?.direction,
+    );
     const { from } = await findHandle(page, direction, way);
     if (reached === direction && from[0] === places.from[0] && from[1] === places.from[1]) return places;
   }

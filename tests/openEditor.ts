@@ -102,6 +102,21 @@ export function drawFewerFrames(): void {
   };
 }
 
+/** Until every loop of the page has run once more, and has drawn what was changed before. */
+export const waitForPicture = (page: Page): Promise<void> =>
+  page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        let hasRun = false;
+        const run = () => {
+          if (hasRun) resolve();
+          else requestAnimationFrame(run);
+          hasRun = true;
+        };
+        requestAnimationFrame(run);
+      }),
+  );
+
 /** Runs in the page: leaves out the smoothing of the finished picture, which is most of what a frame costs in software. */
 function drawRoughFrames(): void {
   Corvane.Services.mainService.getEffectFXAA().enabled = false;

@@ -8,6 +8,7 @@ import { box, type Triangles } from '../tools/slicer/trialPrint';
 import { toModelMesh } from './exchangeFiles';
 import { readDownload } from './exchangeHands';
 import { readGcodeFacts } from './gcodeFacts';
+import { waitForPicture } from './openEditor';
 
 export const PRINTER = 'prusa_i3_mk3';
 const PRINTER_SIZE = new Vector3(250, 210, 210);
@@ -212,10 +213,7 @@ export class SlicerHands {
 
   /** How many pixels of the preview have the colour of an outer wall, of infill, of support and of the solid view. */
   async countColors(): Promise<Record<'wall' | 'infill' | 'support' | 'solid', { count: number; x: number }>> {
-    await this.page.evaluate(async () => {
-      await new Promise(requestAnimationFrame);
-      await new Promise(requestAnimationFrame);
-    });
+    await waitForPicture(this.page);
     const [[left, top], [right, bottom]] = [await this.toScreen(-60, 0, 60), await this.toScreen(60, -40, 0)];
     const clip = { x: left, y: top, width: right - left, height: bottom - top };
     const { data, width, channels } = decode(await this.page.screenshot({ clip }));

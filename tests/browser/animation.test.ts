@@ -2,9 +2,8 @@ import { GifReader } from 'omggif';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice } from '../exchangeHands';
-import { waitForFrame } from '../learnerHands';
 import { activeTool, pressToolbarEntry, setSwitch, startAfresh, typeSetting } from '../modellingHands';
-import { type OpenEditor, openEditor } from '../openEditor';
+import { type OpenEditor, openEditor, waitForPicture } from '../openEditor';
 import { chooseMode, clickPoint, lookFrom, setScene } from '../pickingHands';
 
 let editor: OpenEditor;
@@ -71,7 +70,7 @@ async function play(): Promise<void> {
   await pressToolbarEntry(page, 'Animation', 'playAnimation');
   await page.locator('.btn-auto-focus:visible').click();
   await page.locator('#animationTimeline').waitFor();
-  await waitForFrame(page);
+  await waitForPicture(page);
 }
 
 beforeAll(async () => {

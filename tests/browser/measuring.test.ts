@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../exchangeHands';
 import { flipSetting, openViewTool, pressToolbarEntry, startAfresh, waitForToolbar } from '../modellingHands';
-import { type OpenEditor, openEditor } from '../openEditor';
+import { type OpenEditor, openEditor, waitForPicture } from '../openEditor';
 import {
   checkSolids,
   chooseMode,
@@ -347,12 +347,7 @@ test('a dimension stays true while its object changes, and keeps the name it is 
   await expect.poll(names).toEqual(['3.9 in']);
   await useUnits('mm');
   await expect.poll(names).toEqual(['100.0 mm']);
-  await page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        requestAnimationFrame(() => requestAnimationFrame(() => requestAnimationFrame(resolve))),
-      ),
-  );
+  await waitForPicture(page);
 
   const steps = await countUndoSteps(page);
   const eye = () =>

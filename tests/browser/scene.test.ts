@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type OpenEditor, openEditor } from '../openEditor';
+import { type OpenEditor, openEditor, waitForPicture } from '../openEditor';
 
 let editor: OpenEditor;
 let center: { x: number; y: number; width: number; height: number };
@@ -293,8 +293,7 @@ test('long work stops the pictures until the last of it has ended, and Escape as
     editor.page.evaluate(
       () => void Corvane.Services.blockingService.tryGetCurrentBlockingOperation()?.markAsCanceled(),
     );
-  const nextFrames = () =>
-    editor.page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 100))));
+  const nextFrames = () => waitForPicture(editor.page);
   await editor.page.evaluate(() => void Corvane.Services.blockingService.blockForLongOperation('First', true, 10));
   await editor.page.evaluate(() => void Corvane.Services.blockingService.blockForLongOperation('Second', true, 10));
   await editor.page.getByText('Second').waitFor();
