@@ -218,7 +218,7 @@ export class DrawingProfile implements DrawingTarget {
   #addChains(chains: readonly (readonly Vector3[])[]): void {
     const near = new NearVertices(this._profile.geometry.getVertices(), this._profile.matrix);
     const find = (point: Vector3) => (near.find(point, SAME) ?? near.add(this.addVertex(point)))._ID;
-    this.addEdges(chains.flatMap((chain) => joinAll(chain.map(find))));
+    this.addEdges(chains.flatMap((chain) => joinAll(cutThinTips(chain).map(find))));
   }
 
   #makeProfile(): Profile {
@@ -266,6 +266,17 @@ const joinAll = (ids: readonly number[]): [number, number][] =>
     .slice(1)
     .map((id, at): [number, number] => [ids[at], id])
     .filter(([a, b]) => a !== b);
+
+/** Of a tip whose sides would become the same edge, nothing stays: an outline would be no loop any more. */
+function cutThinTips(chain: readonly Vector3[]): Vector3[] {
+  const line: Vector3[] = [];
+  for (const point of chain) {
+    const beforeLast = line.at(-2);
+    if (beforeLast && beforeLast.distanceTo(point) <= SAME) line.pop();
+    else line.push(point);
+  }
+  return line.length > 1 ? line : [];
+}
 
 /** The edges of a closed outline, without those that have one end only. */
 const closeLoop = (ids: readonly number[]): [number, number][] =>

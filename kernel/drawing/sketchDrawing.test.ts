@@ -1,6 +1,8 @@
+import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeBox } from '../../tests/kernel/meshes';
 import { startSketch } from '../../tests/kernel/sketching';
+import { PATH_SCALE } from '../profile/paths';
 
 const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
 
@@ -96,6 +98,20 @@ test('on an object, a line follows its surface', async () => {
   click([-40, 50], [40, 50]);
   const ridge = Math.max(...points().map(([, y]) => y));
   expect([points().length, edges().length, Math.round(ridge)]).toEqual([3, 2, 141]);
+});
+
+test('an outline with a thin tip over an edge of the object stays a closed loop', async () => {
+  const { drawing, edges, floor, points } = startSketch();
+  const wedge = await makeBox(100);
+  wedge.rotation.z = Math.PI / 4;
+  wedge.updateMatrixWorld(true);
+  const up = new Vector3(0, 1, 0);
+  const outline = [new Vector3(-30, 0, 45), new Vector3(0.08, 0, 50), new Vector3(-30, 0, 55)].map((corner) => {
+    const { x, y } = floor.projectPoint(corner);
+    return { X: x * PATH_SCALE, Y: y * PATH_SCALE };
+  });
+  drawing.target.addShapes([outline], { plane: floor, surface: { mesh: wedge, normal: up } });
+  expect([points().length, edges().length]).toEqual([3, 3]);
 });
 
 describe('arcs', () => {
@@ -207,9 +223,12 @@ describe('arcs', () => {
   });
 });
 
-test('a spline goes on through its clicks as one', () => {
-  const { click, geometry } = startSketch('splineDrawing', { points: 1, smoothness: 5 });
-  click([0, 0], [50, 50], [100, 0], [150, 50]);
+test('a spline goes on through its clicks as one, also when its sketch is selected meanwhile', () => {
+  const { click, drawing, geometry } = startSketch('splineDrawing', { points: 1, smoothness: 5 });
+  click([0, 0], [50, 50]);
+  drawing.target._isProfileAdded = true;
+  drawing.setProfile(drawing.getActiveProfile());
+  click([100, 0], [150, 50]);
   expect(
     geometry()
       .getSplines()

@@ -107,9 +107,10 @@ export class SketchDrawing extends Drawing {
     return this.target._profile;
   }
 
-  /** The stroke in progress is dropped: its points belong to the sketch before. */
+  /** The stroke in progress is dropped, unless the sketch is the one that it goes into. */
   setProfile(profile: Profile): void {
-    if (this.target._profile !== profile) this.mode?.clear();
+    if (this.getActiveProfile() === profile && this.isProfileAdded) return;
+    this.mode?.clear();
     this.target.setProfile(profile);
   }
 
