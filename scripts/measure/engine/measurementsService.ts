@@ -383,6 +383,8 @@ class Measuring implements MeasurementsService {
     const isDone = applyTypedChange(change);
     this.hidePreview();
     if (!isDone) return;
+    // What the pointer was on has moved away.
+    this.#preview?.showPointer(undefined);
     showSketchPoints(selected);
     if (isRecorded && recorder.getTutorialRecordingStatus()) {
       const { id, typeId, getName } = toolsAPI.Toolkit.resolveTool('measurements');
