@@ -30,22 +30,30 @@ async function handOver(act = chooseInMenu): Promise<SlicerHands> {
 /** The box of what lies in the store, which is emptied. */
 async function takeStoredBox(editor: Page): Promise<number[]> {
   const take = () =>
-    editor.evaluate(
-      () =>
-        new Promise<Uint8Array<ArrayBuffer> | undefined>((resolve) => {
-          const opening = indexedDB.open('Slicer3');
-          opening.onsuccess = () => {
-            const files = opening.result.transaction('files', 'readwrite').objectStore('files');
-            const reading = files.getAll();
-            files.clear();
-            reading.onsuccess = () =>
-              resolve(Object.values<Uint8Array<ArrayBuffer>>(reading.result[0]?.files ?? {})[0]);
+    editor.evaluate(async () => {
+      // To open it before the program has made it would make an empty one.
+      const stores = await indexedDB.databases();
+      if (!stores.some(({ name }) => name === 'Slicer3')) return undefined;
+      return new Promise<Uint8Array<ArrayBuffer> | undefined>((resolve) => {
+        const opening = indexedDB.open('Slicer3');
+        opening.onsuccess = () => {
+          const files = opening.result.transaction('files', 'readwrite').objectStore('files');
+          const reading = files.getAll();
+          files.clear();
+          reading.onsuccess = () => {
+            opening.result.close();
+            resolve(Object.values<Uint8Array<ArrayBuffer>>(reading.result[0]?.files ?? {})[0]);
           };
-        }),
-    );
-  let file = await take();
-  while (!file) file = await take();
-  const { scene } = await new GLTFLoader().parseAsync(new Uint8Array(file).buffer, '');
+        };
+      });
+    });
+  let file: Uint8Array | undefined;
+  const hasCome = async () => {
+    file = await take();
+    return file !== undefined;
+  };
+  await expect.poll(hasCome).toBe(true);
+  const { scene } = await new GLTFLoader().parseAsync(new Uint8Array(file ?? []).buffer, '');
   const { min, max } = new Box3().setFromObject(scene);
   return [...min, ...max].map((value) => Math.round(value * 1000) / 1000);
 }
