@@ -7,6 +7,9 @@ function mix(hash: number, value: number): number {
   return mixed ^ (mixed >>> 15);
 }
 
+/** The same for equal points; -0 equals 0. */
+export const hashPoint = (x: number, y: number, z: number): number => mix(mix(mix(0x9e3779b9, x), y), z);
+
 /**
  * Gives every distinct point an id, in order of first appearance. Points are equal when their coordinates are:
  * callers round first. Holds millions of points without an object or a text for any of them.
@@ -48,7 +51,7 @@ export class PointTable {
 
   #findSlot(x: number, y: number, z: number): number {
     const mask = this.#slots.length - 1;
-    let slot = mix(mix(mix(0x9e3779b9, x), y), z) & mask;
+    let slot = hashPoint(x, y, z) & mask;
     for (let known = this.#slots[slot]; known > 0; known = this.#slots[slot]) {
       const at = (known - 1) * 3;
       if (this.#coordinates[at] === x && this.#coordinates[at + 1] === y && this.#coordinates[at + 2] === z) break;

@@ -14,9 +14,7 @@ import {
   type Scene,
   Vector3,
 } from 'three';
-import { weldCorners } from '../../../kernel/base/solids/healing';
-import { isClosed } from '../../../kernel/base/solids/triangles';
-import { countUp } from '../../../kernel/base/sorting';
+import { hashPoint } from '../../../kernel/base/weld';
 
 /** What a picture shows. It is drawn with several materials, which have this in common. */
 export interface Surface {
@@ -27,10 +25,23 @@ export interface Surface {
 /** Wider than any picture. */
 const FACE_SIDE = 10;
 
+function hashSide(from: number, to: number): number {
+  const mixed = Math.imul(from, 0x85ebca6b) ^ to;
+  return Math.imul(mixed ^ (mixed >>> 15), 0xc2b2ae35);
+}
+
+/** In a closed mesh every side has one that runs against it, so the sum is 0. A table would take seconds. */
 function isSolid({ geometry }: Mesh): boolean {
+  const { array } = geometry.attributes['position'];
   const { start, count } = geometry.drawRange;
-  const positions = Float64Array.from(geometry.attributes['position'].array.slice(start * 3, (start + count) * 3));
-  return isClosed(weldCorners(positions, countUp(positions.length / 3)));
+  const hashAt = (at: number) => hashPoint(array[at], array[at + 1], array[at + 2]);
+  const weigh = (from: number, to: number) => hashSide(from, to) - hashSide(to, from);
+  let sum = 0;
+  for (let at = start * 3; at < Math.min((start + count) * 3, array.length); at += 9) {
+    const [a, b, c] = [hashAt(at), hashAt(at + 3), hashAt(at + 6)];
+    sum = (sum + weigh(a, b) + weigh(b, c) + weigh(c, a)) | 0;
+  }
+  return sum === 0;
 }
 
 /** Whoever looks from the cut into material meets one far side more than near sides. */
