@@ -10,6 +10,7 @@ import { mergePaths, subtractPaths } from '../profile/clip';
 import { processContourHoleRelations } from '../profile/contourRelations';
 import { rectangle2 } from '../profile/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/paths';
+import { ConeGeometry } from '../shapes/coneAndCylinder';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
 
@@ -57,6 +58,18 @@ describe('thickness', () => {
     expect(await extrudeWholeMeshManifold(cube, { thickness: 0 })).toBe(1);
     expect(await extrudeWholeMeshManifold(cube, { thickness: 1 }, { aborting: true })).toBe(0);
   });
+});
+
+test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', async (thickness) => {
+  const cone = await prepareGeometry(await new ConeGeometry(50, 100, 12, 1));
+  const { geo } = (await extrudeWholeMeshManifold(cone, { thickness })) as ThickMesh;
+  const [normal, corner] = [new Vector3(), new Vector3()];
+  for (let face = 0; face < cone.getFaceAmount(); face++) {
+    normal.fromArray(cone.getFaceNormals(), face * 3);
+    const vertex = cone.getFaces()[face * 4];
+    const height = (id: number) => corner.fromArray(geo.getVertices(), id * 3).dot(normal);
+    expect(height(cone.getVertexAmount() + vertex) - height(vertex)).toBeCloseTo(thickness, 6);
+  }
 });
 
 describe('outlines on a plane', () => {

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Matrix3, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import { type LongOperation, nextTurn, runInSlices, yieldWhenDue } from '../base/slices';
@@ -30,20 +30,59 @@ export interface ThickMesh {
 const SLICE = 10_000;
 const WALL_UVS = [0, 0, 1, 0, 1, 1, 0, 1];
 
+/** Holds still what no face around a vertex decides; the rounds take its error away again. */
+const DAMPING = 1e-4;
+const ROUNDS = 4;
+/** In thicknesses: at the edge of a blade the faces would meet far outside. */
+const LONGEST_WAY = 10;
+
 const origin = new Vector3();
 const moved = new Vector3();
 const normal = new Vector3();
+const sum = new Vector3();
+const way = new Vector3();
+const rest = new Vector3();
+const squares = new Matrix3();
+const solver = new Matrix3();
 
-/** Moves the vertex by the thickness away from every face around it. */
+/** Adds the product of the vector with itself. */
+function addSquare({ elements }: Matrix3, { x, y, z }: Vector3): void {
+  elements[0] += x * x;
+  elements[1] += x * y;
+  elements[2] += x * z;
+  elements[4] += y * y;
+  elements[5] += y * z;
+  elements[8] += z * z;
+  elements[3] = elements[1];
+  elements[6] = elements[2];
+  elements[7] = elements[5];
+}
+
+/**
+ * Moves the vertex by the thickness away from every face around it, whatever their angles; where no point does that for
+ * all of them, to the one that misses them least. Among several the nearest is taken.
+ */
 function moveOffFaces(source: Geometry, vertex: number, thickness: number): void {
   const ranges = source.getVertexFaceStartCount();
   const faceIds = source.getVertexFaceIds();
-  moved.copy(origin);
+  squares.set(0, 0, 0, 0, 0, 0, 0, 0, 0);
+  sum.set(0, 0, 0);
+  way.set(0, 0, 0);
   for (let at = ranges[vertex * 2]; at < ranges[vertex * 2] + ranges[vertex * 2 + 1]; at++) {
     normal.fromArray(source.getFaceNormals(), faceIds[at] * 3);
-    const distance = thickness - (normal.dot(moved) - normal.dot(origin));
-    moved.addScaledVector(normal, distance);
+    addSquare(squares, normal);
+    sum.add(normal);
+    // One face after the other: between right angles that is exact.
+    way.addScaledVector(normal, thickness - normal.dot(way));
   }
+  solver.copy(squares);
+  for (let diagonal = 0; diagonal < 9; diagonal += 4) solver.elements[diagonal] += DAMPING;
+  solver.invert();
+  for (let round = 0; round < ROUNDS; round++) {
+    rest.copy(way).applyMatrix3(squares).negate().addScaledVector(sum, thickness);
+    way.add(rest.applyMatrix3(solver));
+  }
+  moved.copy(origin).add(way.clampLength(0, LONGEST_WAY * Math.abs(thickness)));
 }
 
 /** The border of the source: sides that only one face has, in the direction of that face. */

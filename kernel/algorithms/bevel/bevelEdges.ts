@@ -129,7 +129,7 @@ class BevelledMesh {
   }
 }
 
-/** Faces for flat loops that run counter-clockwise seen from the tip of the normal. */
+/** Faces for flat loops that run counter-clockwise seen from the tip of the normal; none where the loops cross. */
 function fillLoops(
   loops: readonly (readonly number[])[],
   normal: Vector3,
@@ -149,7 +149,6 @@ function fillLoops(
   );
   const points = loops.flat();
   const triangles = triangulateLoops(flat);
-  if (triangles.length === 0) throw new Error('The new borders of a face cross each other.');
   return facesOfRegion(triangles, (at) => placeOf(points[at])).map((face) => face.map((at) => points[at]));
 }
 
@@ -171,6 +170,9 @@ function areaOf(places: readonly Vector3[]): Vector3 {
   }
   return area.divideScalar(2);
 }
+
+const meanOf = (places: readonly Vector3[]): Vector3 =>
+  places.reduce((sum, place) => sum.add(place), new Vector3()).divideScalar(places.length);
 
 function fillCorner(
   mesh: BevelledMesh,
@@ -196,7 +198,13 @@ function fillCorner(
   const starts = isCorner.flatMap((is, at) => (is ? [at] : []));
   if (isFlat || starts.length < 3 || starts.length === loop.length) {
     const faces = fillLoops([loop.map((_, at) => at)], normal, (at) => places[at]);
-    const named = faces.map((face) => face.map((at) => mesh.vertexOf(loop[at])));
+    const vertices = loop.map((point) => mesh.vertexOf(point));
+    const named = faces.map((face) => face.map((at) => vertices[at]));
+    if (faces.length === 0) {
+      // A gap that winds up and down crosses itself in every picture: it is closed round its middle.
+      const middle = mesh.addVertex(meanOf(places), vertex);
+      named.push(...vertices.map((one, at) => [one, vertices[(at + 1) % vertices.length], middle]));
+    }
     if (isFlat) mesh.addPolygon(named, like);
     else for (const face of named) mesh.addPolygon([face], like);
     return;
@@ -256,7 +264,9 @@ export function* bevelEdges(
     if (!settings.fillPolygons) break;
     if (!outlines[patch]) mesh.keepFaces(faceIds);
     else if (outlines[patch].length > 0) {
-      mesh.addPolygon(name(fillLoops(outlines[patch], normalOf(patch), mesh.placeOf)), faceIds[0]);
+      const polygon = fillLoops(outlines[patch], normalOf(patch), mesh.placeOf);
+      if (polygon.length === 0) throw new Error('The new borders of a face cross each other. Pick fewer edges.');
+      mesh.addPolygon(name(polygon), faceIds[0]);
     }
     if (patch % PATCHES_PER_STEP === 0) yield;
   }
@@ -276,7 +286,10 @@ export function* bevelEdges(
 function splitRow(row: readonly number[], { placeOf }: BevelledMesh): number[][] {
   const corners = row.filter((point, at) => point !== row[(at + 1) % row.length]);
   if (corners.length < 4) return [corners];
-  if (corners.length > 4) return fillLoops([corners], areaOf(corners.map(placeOf)).normalize(), placeOf);
+  if (corners.length > 4) {
+    const faces = fillLoops([corners], areaOf(corners.map(placeOf)).normalize(), placeOf);
+    return faces.length > 0 ? faces : triangleFan(corners);
+  }
   const [a, b, c, d] = corners.map(placeOf);
   if (checkIfQuadIsConvex(a, b, c, d)) return [corners];
   return [corners.slice(0, 3), [corners[0], corners[2], corners[3]]];

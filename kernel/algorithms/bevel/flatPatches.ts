@@ -7,6 +7,8 @@ import { groupOfFace } from '../../region/elements';
 const FLAT = 1 - 1e-6;
 /** Of the mesh's size: how far a face may lie from the plane of its patch. */
 const PLANE_TOLERANCE = 1e-5;
+/** Of the mesh's size: what is thinner only closes a seam, and its normal is a rounding error. */
+const NO_AREA = 1e-7;
 /** Sine of the angle below which a border runs straight on. */
 const STRAIGHT = 1e-4;
 
@@ -28,7 +30,7 @@ export class FlatPatches {
   /** Per edge 1 when more than two faces meet there, or two that look to opposite sides. */
   readonly isTangled: Uint8Array;
   readonly patchOfFace: Int32Array;
-  /** x, y, z per patch. */
+  /** x, y, z per patch; zeros where it has no area. */
   readonly normals: Float64Array;
   readonly patchAmount: number;
   readonly #faceNormals: Float64Array;
@@ -138,18 +140,35 @@ export class FlatPatches {
   #measureNormals(): Float64Array {
     const { faces, vertices } = this;
     const normals = new Float64Array(this.faceAmount * 3);
+    const thinnest = NO_AREA * sizeOf(vertices);
     for (let face = 0; face < this.faceAmount; face++) {
       const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
+      let longest = 0;
       for (let corner = 0; corner < corners; corner++) {
         const [a, b] = [faces[face * 4 + corner] * 3, faces[face * 4 + ((corner + 1) % corners)] * 3];
         normals[face * 3] += (vertices[a + 1] - vertices[b + 1]) * (vertices[a + 2] + vertices[b + 2]);
         normals[face * 3 + 1] += (vertices[a + 2] - vertices[b + 2]) * (vertices[a] + vertices[b]);
         normals[face * 3 + 2] += (vertices[a] - vertices[b]) * (vertices[a + 1] + vertices[b + 1]);
+        longest = Math.max(longest, this.#lengthOf(face * 4 + corner));
       }
       const length = Math.hypot(normals[face * 3], normals[face * 3 + 1], normals[face * 3 + 2]);
-      for (let axis = 0; axis < 3 && length > 0; axis++) normals[face * 3 + axis] /= length;
+      const hasArea = length > thinnest * longest;
+      for (let axis = 0; axis < 3; axis++) normals[face * 3 + axis] = hasArea ? normals[face * 3 + axis] / length : 0;
     }
     return normals;
+  }
+
+  #lengthOf(side: number): number {
+    const [a, b] = [this.start(side) * 3, this.end(side) * 3];
+    const { vertices } = this;
+    return Math.hypot(vertices[a] - vertices[b], vertices[a + 1] - vertices[b + 1], vertices[a + 2] - vertices[b + 2]);
+  }
+
+  #isLongest(side: number): boolean {
+    const length = this.#lengthOf(side);
+    for (let other = this.next(side); other !== side; other = this.next(other))
+      if (this.#lengthOf(other) > length) return false;
+    return true;
   }
 
   /** Gathers neighbouring faces of one plane, one slot and one part; answers the normals of the patches. */
@@ -197,6 +216,8 @@ export class FlatPatches {
           if (patchOfFace[neighbour] >= 0 || slots?.[neighbour] !== slot || groupOfFace(geometry, neighbour) !== group)
             continue;
           if (!isInPlane(neighbour, seed, level)) continue;
+          // Over a short side the patch would get a spike as long as the face.
+          if (!hasArea(neighbour) && !this.#isLongest(this.twins[side])) continue;
           patchOfFace[neighbour] = patch;
           pending[size++] = neighbour;
         }
