@@ -8,7 +8,8 @@ import { runAtOnce } from '../base/slices';
 import { checkSolid } from '../base/solidCheck';
 import { type BooleanOperation, combineSolids, healAndCombine } from '../base/solids/booleans';
 import type { Triangles } from '../base/solids/triangles';
-import { Geometry } from '../geometry/geometry';
+import type { Geometry } from '../geometry/contracts';
+import { Geometry as NewGeometry } from '../geometry/geometry';
 import { Mesh } from '../geometry/mesh';
 import { geometryOfTriangles } from '../mesh/newGeometry';
 import { extrudeWholeMeshManifold } from '../mesh/thickness';
@@ -30,7 +31,7 @@ type Tool = (solid: Geometry) => Promise<Geometry | undefined>;
 const engine = await startEngine();
 
 function copyOf(vertices: ArrayLike<number>, faces: ArrayLike<number>): Promise<Geometry> {
-  const copy = new Geometry();
+  const copy = new NewGeometry();
   copy.setVertices(Float64Array.from(vertices));
   copy.setFaces(Int32Array.from(faces));
   return prepare(copy);
