@@ -35,7 +35,8 @@ const litRow = async (page: Page, key: string | null | undefined) =>
 
 /** The control itself, with the lit menus that hold it opened. */
 async function reachLit(page: Page): Promise<Locator> {
-  const leaves = page.locator(`${LIT}:not(details, :has(${LIT}))`);
+  // A drop-down stands for the select behind it, which is lit too.
+  const leaves = page.locator(`${LIT}:not(details, .select-field, :has(${LIT}))`);
   await leaves.first().waitFor({ state: 'attached' });
   for (const place of PLACES) {
     const control = page.locator(place).locator(leaves).first();
@@ -185,6 +186,21 @@ async function clickElement(page: Page, uuid: string, list: RegionListName, id: 
   const { point, side } = await findElement(page, uuid, list, id);
   await lookAt(page, point, side);
   await clickPoint(page, point);
+}
+
+/** By its handle, to the place of another row. */
+export async function dragSegmentRow(page: Page, row: Locator, to: number): Promise<void> {
+  const [from, target] = [
+    await row.locator('.segment-head i').boundingBox(),
+    await page.locator('.segment-row').nth(to).boundingBox(),
+  ];
+  if (!from || !target) throw new Error('The rows are not there.');
+  const x = from.x + 5;
+  await page.mouse.move(x, from.y + 5);
+  await page.mouse.down();
+  await page.mouse.move(x, target.y + target.height / 2, { steps: 8 });
+  await page.mouse.move(x, target.y + 5, { steps: 4 });
+  await page.mouse.up();
 }
 
 type Regions = StepData<'regionSelection'> & { objectKey?: string | null };
@@ -406,6 +422,13 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   toolParameterChange: fillLitSettings,
   objectParameterChanged: fillLitSettings,
   planeParameterChange: fillLitPlane,
+  async planeRename(page, { newName }) {
+    const name = await reachLit(page);
+    await name.fill(newName);
+    await name.press('Tab');
+  },
+  dragSegment: async (page, { additionalData }) =>
+    dragSegmentRow(page, page.locator(`.segment-row${LIT}`), additionalData.segmentIndex),
   segmentParameterChange: fillLitSettings,
   referenceObjectChange: async (page, { objectKey, toolId }) =>
     fillControl(
@@ -478,6 +501,12 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   },
 };
 
+/** A panel with several views lights the one that the step is done in. */
+async function openLitView(page: Page): Promise<void> {
+  const view = page.locator(`.segment-views ${LIT}`);
+  if ((await view.count()) > 0) await view.click();
+}
+
 async function doStepOf<Type extends StepType>(page: Page, type: Type, step: TutorialStep): Promise<void> {
   const way: ((page: Page, data: StepData<Type>) => Promise<unknown>) | undefined = WAYS[type];
   if (!way || !isStepOf(step, type)) throw new Error(`The learner doesn't know how to do a step "${type}".`);
@@ -488,5 +517,6 @@ async function doStepOf<Type extends StepType>(page: Page, type: Type, step: Tut
 export async function doStep(page: Page, step: TutorialStep): Promise<void> {
   if (!isStepType(step.type)) throw new Error(`"${step.type}" is no kind of step.`);
   await settle(page);
+  await openLitView(page);
   await doStepOf(page, step.type, step);
 }

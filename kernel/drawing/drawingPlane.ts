@@ -79,6 +79,8 @@ export class DrawingPlane extends IntersectionPlane {
   _gridStep: number;
   _units: Units;
   readonly _blockedByTutorialsFeatures = {
+    name: false,
+    nameToSave: false,
     rotateX: false,
     rotateY: false,
     offset: false,

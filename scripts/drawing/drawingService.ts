@@ -18,6 +18,7 @@ import { getLabelsTooltips, type LabelsTooltips } from './engine/drawingHost';
 import type { FlatShapeAnswer } from './engine/flatShapeAnswers';
 import { FlatShapeDrop } from './engine/flatShapeDrop';
 import { SketchEngine } from './engine/sketchEngine';
+import { clickTaughtPlanePoint } from './planePicking';
 import { PlaneRegistry } from './planeRegistry';
 
 export type DrawingKey = 'tab' | 'esc' | 'return';
@@ -261,7 +262,9 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     updateDrawingDefaultColor: (isFreehand) => void (isFreehand || engine.updateDefaultColor()),
     updateCamera: () => engine.drawing?.updateCamera(Services.cameraService.getCamera()),
     openAwaitedLabels: (isFreehand) => of(isFreehand)?.mode?.refreshLabels(),
-    invokeMouseClickFromTutorialAutoPlaying: (isFreehand) => of(isFreehand)?.replayClick(),
+    invokeMouseClickFromTutorialAutoPlaying(isFreehand) {
+      if (!clickTaughtPlanePoint()) of(isFreehand)?.replayClick();
+    },
     invokeMeasureValueTypeInFromTutorialAutoPlaying(isFreehand) {
       const step = Services.tutorialModeService.getActiveStepData('typeInMeasureValue');
       const field = FIELD_NAMES.find((name) => LABEL_IDS[name] === step?.measurementLabelId);

@@ -13,8 +13,11 @@ let runningPick: PointPicking | undefined;
 /** Ends the pick that is under way; whoever waits for it hears that there is no point. */
 export const stopPlanePicking = (): void => endRunningPick?.();
 
-/** Does the click of the playing tutorial, in the learner's place. */
-export const clickTaughtPlanePoint = (): void => runningPick?.clickTaughtPoint();
+/** Does the click of the playing tutorial, in the learner's place; false when no pick waits for one. */
+export function clickTaughtPlanePoint(): boolean {
+  runningPick?.clickTaughtPoint();
+  return runningPick !== undefined;
+}
 
 /** Until the points are there, or Esc or another pick ends it; then `done` is called, once. */
 function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points: Vector3[]) => void): PointPicking {

@@ -5,7 +5,7 @@ import { warn } from '../core/texts';
 import type { PointTargets } from '../selection/pointPicking/snappedPoint';
 import { isTutorialPlaying, performGated } from '../tools/tutorialGate';
 import { followTutorial, type TutorialFollower } from '../tools/tutorialSettings';
-import type { ParameterValues } from '../tutorials/tutorialModeService';
+import type { ExpectedParameters, ParameterValues } from '../tutorials/tutorialModeService';
 import type { TutorialRecordService } from '../tutorials/tutorialRecordService';
 import type { OptionItem } from '../ui/controls/selects';
 import { type PlanePoints, pickPlaneOffset, pickPlanePoints, stopPlanePicking } from './planePicking';
@@ -76,6 +76,17 @@ const VALUES: Record<
 const VALUE_NAMES = Object.keys(VALUES) as PlaneValue[];
 
 const keyOf = (index: number, part: string) => `plane_${index}_${part}`;
+
+/** Whether the active step of a playing tutorial is done among the planes. */
+export function arePlanesAwaited(expected: ExpectedParameters): boolean {
+  const { tutorialModeService: player } = Services;
+  return (
+    Object.entries(expected).some(([name, { validated }]) => name.startsWith('plane_') && !validated) ||
+    player.getActiveStepData('pressPlaneButton') !== undefined ||
+    player.getActiveStepData('planeRename') !== undefined ||
+    Object.values(POINTS_BUTTONS).some((id) => player.isButtonPressAvailable(id))
+  );
+}
 
 function show(plane: DrawingPlane, isVisible: boolean): void {
   if (plane._isVisible !== isVisible) plane._visibleChangeTime = Date.now();
@@ -205,6 +216,7 @@ export class PlaneSection {
   #planesChanged(): void {
     this.#tool.planesChanged();
     this.refresh();
+    this.#follower.accept();
     this.#tool.changeFinished?.();
     if (!this.#tool.registry.isAnyVisible()) warn('messages/allPlanesAreHidden');
   }
@@ -359,6 +371,8 @@ export class PlaneSection {
         flags[name] = isPlaying && !isAwaited(keyOf(index, name));
       for (const name of ['save', 'remove', 'magnet'] as const)
         flags[name] = isPlaying && !player.isButtonPressAvailable(keyOf(index, name));
+      flags.name = isPlaying && !player.canPlaneBeRenamed(index);
+      flags.nameToSave = isPlaying && !player.canPlaneToSaveBeRenamed(index);
       this.planeOptions[index].highlighted = isAwaited(keyOf(index, 'isVisible'));
     }
     this.isPointsButtonHighlighted = isPlaying && player.isButtonPressAvailable(this.pointsButton);

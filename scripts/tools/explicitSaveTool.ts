@@ -54,6 +54,8 @@ export interface ToolSession<Settings> {
   readonly result: ToolResult | undefined;
   /** For the handlers of held settings: asks a playing tutorial, previews, and records the stroke. */
   settingsChanged(): Promise<void>;
+  /** After a pick in the view has changed settings along with it: a playing tutorial, which asked for that, leaves them. */
+  acceptSettings(): void;
   /** Computes anew and shows the result, also when no setting has changed; false when it failed or was stopped. */
   preview(): Promise<boolean>;
   /** Shows the objects as they were. */

@@ -90,6 +90,10 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
     if (this.#tutorial?.check() !== false) await this.#follow();
   }
 
+  acceptSettings(): void {
+    this.#tutorial?.accept();
+  }
+
   async preview(): Promise<boolean> {
     if (this.#isOver || this.#work.isApplying()) return false;
     const settings = this.readSettings();

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, undo, waitForNotice, waitUntilFree } from '../exchangeHands';
 import { cubeSolid } from '../kernel/solids';
+import { dragSegmentRow } from '../learnerHands';
 import {
   activeTool,
   addSolids,
@@ -43,14 +44,7 @@ test('outlines in the order of the list make one solid, one step of the history'
   await start(circleSketch('Low', 50, 0), circleSketch('High', 50, 100, 20), circleSketch('Middle', 25, 50, 70));
   await expectPreviews(1);
   await page.locator('body.right-panel-open .segment-row').nth(2).waitFor();
-  const [handle, target] = [page.locator('.segment-row i').nth(2), page.locator('.segment-row').nth(1)];
-  const [from, to] = [await handle.boundingBox(), await target.boundingBox()];
-  if (!from || !to) throw new Error('The rows are not there.');
-  await page.mouse.move(from.x + 5, from.y + 5);
-  await page.mouse.down();
-  await page.mouse.move(from.x + 5, to.y + to.height / 2, { steps: 8 });
-  await page.mouse.move(from.x + 5, to.y + 5, { steps: 4 });
-  await page.mouse.up();
+  await dragSegmentRow(page, page.locator('.segment-row').nth(2), 1);
   await expect
     .poll(() => page.locator('.segment-row .segment-head').allInnerTexts())
     .toEqual(['0.Low', '2.Middle', '1.High']);

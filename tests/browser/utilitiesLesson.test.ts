@@ -59,3 +59,49 @@ test('a lesson teaches to split off a face and to turn it over', async () => {
     await waitForRest(page);
   });
 });
+
+test('a lesson teaches to mirror about an edge, a corner and a drawn plane', async () => {
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await start('mirror');
+    await panelButton(page, 'line').click();
+    await clickPoint(page, [0, 100, 50]);
+    await waitForRest(page);
+    await apply();
+    await start('mirror');
+    await panelButton(page, 'point').click();
+    await clickPoint(page, [49, 199, 149]);
+    await waitForRest(page);
+    await apply();
+    await start('mirror');
+    await flipSetting(page, 'createCopy');
+    await panelButton(page, 'mirrorDrawPlane').click();
+    for (const [x, z] of [
+      [-150, 0],
+      [-150, 100],
+      [-200, 0],
+    ])
+      await clickPoint(page, [x, 0, z]);
+    await waitForRest(page);
+    await apply();
+  });
+});
+
+test('a lesson teaches to cut along a clicked plane, and to close both halves', async () => {
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await start('cutWithPlane');
+    await page.click('.tool-panel [name="setPlaneFromPoints"]');
+    for (const corner of [
+      [-49, 100, 49],
+      [49, 100, 49],
+      [49, 2, -49],
+    ] as const)
+      await clickPoint(page, corner);
+    await waitForRest(page);
+    await flipSetting(page, 'splitObjects');
+    await apply();
+    await start('fill');
+    await apply();
+  });
+});

@@ -3,6 +3,7 @@ import type { Tool } from '../../tools/tool';
 import { skipNotification } from '../../tools/toolEnumerations';
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
 import type { ExpectedParameters, ParameterValues } from '../../tutorials/tutorialModeService';
+import { arePlanesAwaited } from '../planeSection';
 import type { FreehandMode, FreehandTool } from './basicDrawingToolsService';
 import type { FreehandPanel } from './freehandPanel';
 
@@ -129,7 +130,7 @@ export class FreehandTutorial {
     panel.refresh();
     const section = (['precision', 'fill', 'height'] as const).find((name) => SECTIONS[name].names.some(awaits));
     if (section) panel.open(section);
-    else if (Object.keys(expected).some((name) => name.startsWith('plane_') && awaits(name))) panel.open('planes');
+    else if (panel.isTutorialPlaying && arePlanesAwaited(expected)) panel.open('planes');
     const asked = panel.isTutorialPlaying && Services.tutorialModeService.getActiveStepData('updateDrawingSelect');
     Services.freehandEngine.drawing?.update.tutorialHighlightPoints(asked ? asked.vertices : []);
   }

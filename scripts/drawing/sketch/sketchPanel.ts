@@ -3,7 +3,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
-import { isToolAwaited, performGated } from '../../tools/tutorialGate';
+import { isToolAwaited, isTutorialPlaying, performGated } from '../../tools/tutorialGate';
 import { type Choice, DrawingPanel, type ToolButton } from '../drawingPanel';
 import type { DrawingSurfaceMode, SketchTool } from './drawingToolsService';
 import type { SketchValues } from './sketchSettings';
@@ -30,6 +30,8 @@ const SECTIONS = [
   ['sketch', 'drawing/sections/sketch'],
   ['precision', 'drawing/sections/precision'],
 ] as const;
+/** As steps name it. */
+const PANEL_NAME = '3D Sketch';
 const NEW_PROFILE = '-1';
 const NEW_PROFILE_BUTTON = 'createNewProfile';
 
@@ -75,7 +77,17 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
     }
   }
 
-  readonly closeCallback = (): Promise<unknown> => Services.toolsAPI.dynamicTransform.tryMakeInactive();
+  readonly closeCallback = async (): Promise<void> => {
+    const { tutorialModeService: player, tutorialRecordService: recorder, toolsAPI } = Services;
+    if (recorder.getTutorialRecordingStatus()) recorder.recordPanelClose(PANEL_NAME, 'objectCreate');
+    const isPlaying = isTutorialPlaying();
+    if (isPlaying && !player.isPanelCloseAvailable(PANEL_NAME)) {
+      warn('messages/tutorials/panelCloseBlockedByTutorial');
+      throw false;
+    }
+    await toolsAPI.dynamicTransform.tryMakeInactive();
+    if (isPlaying) player.validatePanelClose(PANEL_NAME);
+  };
   readonly resume = (): void => void Services.toolsAPI.dynamicTransform.tryResume();
   readonly submitForm = (event?: Event): void => event?.preventDefault();
   readonly setPlaneFromPoints = (): void => this.planes.setPlaneFromPoints();

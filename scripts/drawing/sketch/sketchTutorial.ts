@@ -4,6 +4,7 @@ import { skipNotification } from '../../tools/toolEnumerations';
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
 import type { ExpectedParameters, ParameterValues } from '../../tutorials/tutorialModeService';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
+import { arePlanesAwaited } from '../planeSection';
 import type { DrawingSurfaceMode, SketchTool } from './drawingToolsService';
 import type { SketchPanel } from './sketchPanel';
 import type { SketchValues } from './sketchSettings';
@@ -148,7 +149,7 @@ export class SketchTutorial {
       if (field) Object.assign(field, { disabledByTutorial: flags[name] ?? false });
     }
     if (PRECISION.some(awaits)) panel.open('precision');
-    else if (Object.keys(expected).some((name) => name.startsWith('plane_') && awaits(name))) panel.open('planes');
+    else if (panel.isTutorialPlaying && arePlanesAwaited(expected)) panel.open('planes');
     else if (Services.tutorialModeService.isButtonPressAvailable('createNewProfile')) panel.open('sketch');
     panel.refresh();
   }

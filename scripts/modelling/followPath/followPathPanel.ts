@@ -104,6 +104,8 @@ export class FollowPathPanel {
       }
       this.picked.plane = plane;
       this.planePoints = [a, b, c];
+      this.settings.write({ direction: 'Custom Plane' });
+      this.session.acceptSettings();
       this.#setDirection('Custom Plane');
     });
     this.model.planeSelection = true;

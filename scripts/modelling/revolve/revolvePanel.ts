@@ -56,6 +56,11 @@ export class RevolvePanel {
     void this.session.preview();
   }
 
+  /** Auto-play has set it without a press on its button. */
+  followPlayedMode(): void {
+    if (this.model.isDraw !== (this.settings.read().edgeMode === 'draw')) this.#followMode();
+  }
+
   close(): void {
     this.model.hideAll.value = false;
     this.#hideOthers();

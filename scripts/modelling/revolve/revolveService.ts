@@ -127,7 +127,10 @@ Services.addFactory('revolveService', (): RevolveService => {
     },
     tutorial: {
       groups: { offset: ['x', 'y', 'z'] },
-      mark: () => use?.axis.markForTutorial(),
+      mark() {
+        use?.axis.markForTutorial();
+        use?.panel?.followPlayedMode();
+      },
     },
     texts: { noResult: 'tools/toolkit/revolve/empty' },
     opened: open,

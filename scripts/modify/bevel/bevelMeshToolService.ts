@@ -17,11 +17,13 @@ import {
 import { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { type BevelToolSettings, CHAMFER_DEFAULTS, FILLET_DEFAULTS, limitsOfSize } from './bevelSettings';
+import type { ConnectionAnswer } from './connecting';
 import { ModeChoice } from './modeChoice';
 import { recordBevel } from './recording';
 
 export interface BevelMeshToolService extends ExplicitSaveTool<BevelToolSettings> {
   /** The ways of a playing tutorial to take faces away for a connection. */
+  answerConnection(answer: ConnectionAnswer): void;
   selectFacesToRemove(faces: readonly number[]): void;
   bevelDeleteSelected(): void;
   bevelConfirmDeletion(): void;
@@ -173,6 +175,7 @@ Services.addFactory('bevelMeshToolService', (): BevelMeshToolService => {
   });
   return {
     ...tool,
+    answerConnection: (answer) => bevel.modes.answer(answer),
     selectFacesToRemove(faces) {
       const { connecting } = bevel.modes;
       connecting?.mark(faces);

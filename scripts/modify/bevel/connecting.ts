@@ -47,14 +47,16 @@ async function ask(message: string, ...choices: { value: string; name: string; t
   return answer || undefined;
 }
 
+/** What to do about faces that are in the way. */
+export type ConnectionAnswer = 'continue' | 'delete';
+
 /** One use of the mode that joins two outlines, with the faces that are taken away for it. */
 export class Connecting {
   /** By face: true for one that is taken away, false for one that was brought back. */
   readonly marks: Record<number, boolean> = {};
   isRemoving = false;
   usedDeleteSelected = false;
-  /** What was chosen when faces were in the way. */
-  answer: 'continue' | 'delete' | undefined;
+  answer: ConnectionAnswer | undefined;
   readonly #target: ToolTarget;
   readonly #standIn: Mesh | Profile;
   readonly #region;
@@ -97,9 +99,13 @@ export class Connecting {
       { value: 'delete', name: 'bevel/answers/delete', tip: 'bevel/tips/delete', buttonId: 'bevelDelete' },
     );
     if (answer !== 'continue' && answer !== 'delete') return 'convert';
+    this.take(answer);
+    return 'connect';
+  }
+
+  take(answer: ConnectionAnswer): void {
     this.answer = answer;
     if (answer === 'delete') this.#startRemoving();
-    return 'connect';
   }
 
   /** In the scene's coordinates; while faces are being chosen, the object without them. */

@@ -4,7 +4,7 @@ import type { ToolSession } from '../../tools/explicitSaveTool';
 import type { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
-import { Connecting } from './connecting';
+import { Connecting, type ConnectionAnswer } from './connecting';
 
 const FILL_SETTINGS = ['fillPolygons', 'fillEdges', 'fillCorners'];
 
@@ -75,6 +75,13 @@ export class ModeChoice<Settings extends { mode: BevelMode } & Record<string, un
     return this.connecting;
   }
 
+  /** In the learner's place, who would be asked. */
+  answer(answer: ConnectionAnswer): void {
+    this.current().take(answer);
+    this.#refresh();
+    Services.tutorialModeService.validateButtonPress(answer === 'delete' ? 'bevelDelete' : 'bevelContinue');
+  }
+
   /** Faces that were chosen but not confirmed count when the tool is applied. */
   async confirm(): Promise<boolean> {
     if (!this.connecting?.isRemoving) return true;
@@ -88,6 +95,8 @@ export class ModeChoice<Settings extends { mode: BevelMode } & Record<string, un
       !isTutorialPlaying() || Services.tutorialModeService.getAvailableParameters()?.mode?.value === mode;
     if (!isExpected) return commit();
     this.end();
+    // The answer is the next step of the lesson.
+    if (isTutorialPlaying()) commit();
     const answer = mode === 'connect' ? await this.current().begin() : mode;
     if (answer !== 'connect') {
       this.end();

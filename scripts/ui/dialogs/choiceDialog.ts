@@ -13,6 +13,7 @@ interface ChoiceButton {
   tooltip: string;
   isDefaultOption: boolean;
   isHighlighted: boolean;
+  tutorialButtonId: string | undefined;
   tabindex: number;
   click(): void;
 }
@@ -79,6 +80,7 @@ function makeButtons(options: ChoiceOptions, choose: (value: unknown) => void): 
       tooltip: choice.tooltip ?? '',
       isDefaultOption: index === preferred || isDefault(choice),
       isHighlighted: playing && isAllowedByTutorial(choice),
+      tutorialButtonId: choice.tutorialButtonId,
       tabindex: index + 1,
       click() {
         if (options.blockButtonsForTutorial && isTutorialPlaying() && !isAllowedByTutorial(choice)) return;

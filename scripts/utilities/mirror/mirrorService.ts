@@ -115,6 +115,7 @@ Services.addFactory('mirrorService', (): MirrorService => {
   function takeCustomPlane(): void {
     if (!isTutorialPlaying()) settings.write({ offset: 0, rotateX: 0, rotateY: 0 });
     settings.write({ direction: 'custom' });
+    session()?.acceptSettings();
     known = settings.read();
     listDirections();
     refreshLimits();
@@ -151,6 +152,15 @@ Services.addFactory('mirrorService', (): MirrorService => {
     showPick();
   }
 
+  /** The mode may have been set by something else than a press on its button. */
+  function startMissingPick(): void {
+    const values = settings.read();
+    const kind = pickOfMode(values);
+    const isMissing = values.mirrorMode === 'line' ? !picks.edgeData.isSet : !picks.pointData.isSet;
+    if (kind && isMissing && picking.kind !== kind) picking.start(kind);
+    showPick();
+  }
+
   function restore({ settings: values, picks: picked }: Snapshot): void {
     picking.stop();
     picks = structuredClone(picked);
@@ -158,10 +168,7 @@ Services.addFactory('mirrorService', (): MirrorService => {
     known = settings.read();
     listDirections();
     refreshLimits();
-    const kind = pickOfMode(values);
-    const isMissing = values.mirrorMode === 'line' ? !picks.edgeData.isSet : !picks.pointData.isSet;
-    if (kind && isMissing) picking.start(kind);
-    showPick();
+    startMissingPick();
   }
 
   /** The plane itself is a help only where the mirror images lie on its other side. */
@@ -250,6 +257,11 @@ Services.addFactory('mirrorService', (): MirrorService => {
           void session()?.preview();
         },
       });
+    },
+    tutorial: {
+      mark() {
+        if (isTutorialPlaying()) startMissingPick();
+      },
     },
     texts: {
       progress: 'messages/processingByTool',

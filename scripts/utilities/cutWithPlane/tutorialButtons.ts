@@ -1,0 +1,4 @@
+import { Services } from '../../core/services';
+import { addTutorialButtons } from '../../tutorials/autoplay/buttons';
+
+addTutorialButtons({ setPlaneFromPointsCut: () => Services.cutWithPlaneService.setPlaneFromPoints() });
