@@ -25,6 +25,8 @@ declare module '../base/namespace' {
 /** Points of an arc, and mirrored points, join vertices within this distance; points of outlines within the other. */
 const NEAR = 0.5;
 const SAME = 0.05;
+/** On an object, lines bend at its edges too: points less apart would be taken for crossings of their neighbours. */
+const APART = 0.1;
 
 const world = new Vector3();
 
@@ -217,7 +219,7 @@ export class DrawingProfile implements DrawingTarget {
   /** Lines that end where they end; near points become one vertex. */
   #addChains(chains: readonly (readonly Vector3[])[]): void {
     const near = new NearVertices(this._profile.geometry.getVertices(), this._profile.matrix);
-    const find = (point: Vector3) => (near.find(point, SAME) ?? near.add(this.addVertex(point)))._ID;
+    const find = (point: Vector3) => (near.find(point, APART) ?? near.add(this.addVertex(point)))._ID;
     this.addEdges(chains.flatMap((chain) => joinAll(cutThinTips(chain).map(find))));
   }
 
@@ -272,7 +274,7 @@ function cutThinTips(chain: readonly Vector3[]): Vector3[] {
   const line: Vector3[] = [];
   for (const point of chain) {
     const beforeLast = line.at(-2);
-    if (beforeLast && beforeLast.distanceTo(point) <= SAME) line.pop();
+    if (beforeLast && beforeLast.distanceTo(point) <= APART) line.pop();
     else line.push(point);
   }
   return line.length > 1 ? line : [];

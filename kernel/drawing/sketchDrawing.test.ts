@@ -100,18 +100,38 @@ test('on an object, a line follows its surface', async () => {
   expect([points().length, edges().length, Math.round(ridge)]).toEqual([3, 2, 141]);
 });
 
-test('an outline with a thin tip over an edge of the object stays a closed loop', async () => {
+test.each([
+  [
+    'a thin tip over an edge of it',
+    [
+      [-30, 45],
+      [0.08, 50],
+      [-30, 55],
+    ],
+    3,
+  ],
+  [
+    'a fine curve',
+    [
+      [-15.08, 51.22],
+      [-15.1, 51.27],
+      [-15.11, 51.32],
+      [-15.11, 59.75],
+      [-5, 55],
+    ],
+    4,
+  ],
+])('laid on an object, an outline with %s stays a closed loop', async (_, corners, amount) => {
   const { drawing, edges, floor, points } = startSketch();
   const wedge = await makeBox(100);
   wedge.rotation.z = Math.PI / 4;
   wedge.updateMatrixWorld(true);
-  const up = new Vector3(0, 1, 0);
-  const outline = [new Vector3(-30, 0, 45), new Vector3(0.08, 0, 50), new Vector3(-30, 0, 55)].map((corner) => {
-    const { x, y } = floor.projectPoint(corner);
-    return { X: x * PATH_SCALE, Y: y * PATH_SCALE };
+  const outline = corners.map(([x, z]) => {
+    const place = floor.projectPoint(new Vector3(x, 0, z));
+    return { X: place.x * PATH_SCALE, Y: place.y * PATH_SCALE };
   });
-  drawing.target.addShapes([outline], { plane: floor, surface: { mesh: wedge, normal: up } });
-  expect([points().length, edges().length]).toEqual([3, 3]);
+  drawing.target.addShapes([outline], { plane: floor, surface: { mesh: wedge, normal: new Vector3(0, 1, 0) } });
+  expect([points().length, edges().length]).toEqual([amount, amount]);
 });
 
 describe('arcs', () => {

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import opentype from 'opentype.js';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { startSketch } from '../../tests/kernel/sketching';
 import { makeTypeface } from '../../tools/fonts/typefaces';
 import { connectKernel } from '../base/hooks';
 import { BUILT_IN_FONTS } from '../drawing/builtInFonts';
@@ -67,4 +68,14 @@ test('a font of cubic curves is converted, and a letter beyond 16 bits replaces 
   expect(typeface).toMatchObject({ familyName: 'Own', cssFontWeight: 'bold', cssFontStyle: 'italic' });
   expect(typeface.glyphs.A).toEqual({ ha: 694, x_min: 0, x_max: 200, o: 'm 0 0 b 200 200 100 0 200 100 z ' });
   expect(typeface.glyphs['\u{20041}'].ha).toBe(1389);
+});
+
+test('text of any size is drawn as closed loops', () => {
+  for (const length of [10, 20, 25, 30, 36, 40, 60, 100, 200]) {
+    const { click, edges, points } = startSketch('textDrawing', { text: 'Text 8', smoothness: 3 });
+    click([0, 0], [length, 0]);
+    const ends = edges().flat();
+    const open = points().filter((_, id) => ends.filter((end) => end === id).length !== 2);
+    expect([length, open]).toEqual([length, []]);
+  }
 });

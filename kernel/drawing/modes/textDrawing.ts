@@ -1,5 +1,6 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
+import { type IntegerPath, PATH_SCALE, type PathPoint } from '../../profile/paths';
 import { text, uniteGlyphOutlines } from '../../profile/textPaths';
 import type { Stage } from './baseMode';
 import { TwoPointShape } from './twoPointShape';
@@ -14,7 +15,19 @@ const SHORTEST = 5;
 /** Letters are about this much higher than they are wide. */
 const HEIGHT = 1.5;
 
+/** Beside a long stroke, points of fine curves less apart would be taken for crossings with it. */
+const APART = 0.1 * PATH_SCALE;
+
 const direction = new Vector2();
+
+function thinOut(outline: IntegerPath): IntegerPath {
+  const kept: IntegerPath = [];
+  for (const point of outline) {
+    const isNear = ({ X, Y }: PathPoint) => Math.hypot(X - point.X, Y - point.Y) < APART;
+    if (![kept[0], kept[kept.length - 1]].some((other) => other && isNear(other))) kept.push(point);
+  }
+  return kept.length > 2 ? kept : outline;
+}
 
 /** A line of text from its first point to the second. */
 export class TextDrawing extends TwoPointShape {
@@ -49,7 +62,7 @@ export class TextDrawing extends TwoPointShape {
     const across = isMirrored ? direction.y : -direction.y;
     const letters = text(content, size, length, smoothness, start, across, -direction.x, _font, isMirrored, textAlign);
     // Letters of joined-up writing overlap.
-    this.takeOutlines(uniteGlyphOutlines(letters), plane);
+    this.takeOutlines(uniteGlyphOutlines(letters).map(thinOut), plane);
     return true;
   }
 }
