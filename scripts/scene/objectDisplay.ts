@@ -5,14 +5,14 @@ import type { KernelMaterial } from '../../kernel/materials/contracts';
 /** Numbers per slot of a mesh's material parameters, and the one that tells whether it is shaded smoothly. */
 const SLOT_LENGTH = 20;
 const SMOOTH_ENTRY = 16;
-const PLAIN = { wireframe: 0, renderTriangles: 1, backColoring: 0 } as const;
+const PLAIN = { wireframe: 0, renderTriangles: 1, backColoring: 0, coloringState: 1 } as const;
 const SWITCHES = Object.keys(PLAIN) as (keyof typeof PLAIN)[];
 
 function applySwitches({ uniforms }: KernelMaterial, values: Readonly<Record<keyof typeof PLAIN, number>>): void {
   for (const name of SWITCHES) if (uniforms[name]) uniforms[name].value = values[name];
 }
 
-/** Gives a mesh plain, flat, closed faces for a picture; answers what gives it its own look back. */
+/** Gives a mesh plain, flat, closed and unmarked faces for a picture; answers what gives it its own look back. */
 function showPlainly(mesh: Mesh): () => void {
   const looks = mesh.material.map((material) => ({
     material,

@@ -7,6 +7,8 @@ export interface SettingLimits {
   max: number;
   decimals?: number;
   isLength?: boolean;
+  /** Of what is no length. */
+  unit?: string;
   inchDecimals?: number;
 }
 
@@ -71,8 +73,15 @@ export class HeldSettings<Values extends Record<string, unknown>> {
   /** Lengths take the unit that the workspace has now: give theirs when the tool opens. */
   setLimits(limits: Limits<Values>): void {
     for (const name of Object.keys(limits)) {
-      const { min = 0, max = 0, decimals = 0, isLength, inchDecimals = INCH_DECIMALS } = limits[name] ?? {};
-      const unit = isLength ? Services.mainService.getUnits() : '';
+      const {
+        min = 0,
+        max = 0,
+        decimals = 0,
+        isLength,
+        unit: ownUnit = '',
+        inchDecimals = INCH_DECIMALS,
+      } = limits[name] ?? {};
+      const unit = isLength ? Services.mainService.getUnits() : ownUnit;
       const factor = unit === 'in' ? MILLIMETRES_PER_INCH : 1;
       const shownDecimals = factor === 1 ? decimals : inchDecimals;
       if (factor === 1) this.#factors.delete(name);

@@ -334,9 +334,9 @@ test('views that are laid out anew are in perspective, driven by the keys, and a
   expect(result).toEqual(['perspective', true, true]);
 });
 
-test('pictures show objects alone and leave the scene as it was', async () => {
+test('pictures show objects alone and unmarked, and leave the scene as it was', async () => {
   const result = await editor.page.evaluate(async () => {
-    const { objectSnapshotService, mainService, threejsService } = Corvane.Services;
+    const { objectSnapshotService, mainService, threejsService, regionSelectionService } = Corvane.Services;
     const [cube] = threejsService.getAllRealObjects();
     const look = () => {
       const shown: boolean[] = [];
@@ -355,8 +355,13 @@ test('pictures show objects alone and leave the scene as it was', async () => {
       const alpha = (x: number, y: number) => context?.getImageData(x, y, 1, 1).data[3];
       return [picture.width, picture.height, alpha(picture.width / 2, picture.height / 2), alpha(0, 0)];
     };
+    const takeThumbnail = () =>
+      new Promise<string>((resolve) => objectSnapshotService.takeSnapShot(cube, false, resolve));
     const before = look();
-    const thumbnail = await new Promise<string>((resolve) => objectSnapshotService.takeSnapShot(cube, false, resolve));
+    const thumbnail = await takeThumbnail();
+    regionSelectionService.selectRegion(cube, [0, 1, 2, 3, 4, 5], 'polygon');
+    const isUnmarked = (await takeThumbnail()) === thumbnail;
+    regionSelectionService.deselectRegions(true);
     let atOnce = '';
     objectSnapshotService.takeSnapShot(cube.uuid, true, (picture) => {
       atOnce = picture;
@@ -365,13 +370,21 @@ test('pictures show objects alone and leave the scene as it was', async () => {
     const [width, height, , corner] = await readSize(atOnce);
     return {
       thumbnail: await readSize(thumbnail),
+      isUnmarked,
       isSquare: width === height && Number(width) > 50,
       corner,
       missing,
       unchanged: look() === before,
     };
   });
-  expect(result).toEqual({ thumbnail: [50, 50, 255, 0], isSquare: true, corner: 255, missing: '', unchanged: true });
+  expect(result).toEqual({
+    thumbnail: [50, 50, 255, 0],
+    isUnmarked: true,
+    isSquare: true,
+    corner: 255,
+    missing: '',
+    unchanged: true,
+  });
 });
 
 test('an editor at rest draws seldom, still shows what arrives unasked, and nothing behind the projects', async () => {

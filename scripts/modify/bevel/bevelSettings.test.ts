@@ -19,5 +19,5 @@ test.each([
 });
 
 test('in percent all of it is offered', () => {
-  expect(limitsOfSize(0.3, true, 'in')).toMatchObject({ min: 1, max: 100 });
+  expect(limitsOfSize(0.3, true, 'in')).toMatchObject({ min: 1, max: 100, unit: '%' });
 });

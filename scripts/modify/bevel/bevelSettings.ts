@@ -39,7 +39,7 @@ const roundDown = (value: number, decimals: number) => Math.floor(value * 10 ** 
 
 /** The range of the size in millimetres, once it is known where the new borders meet. */
 export function limitsOfSize(limit: number, isPercentage: boolean, units: string): SettingLimits {
-  if (isPercentage) return { min: 1, max: LARGEST, decimals: 1 };
+  if (isPercentage) return { min: 1, max: LARGEST, decimals: 1, unit: '%' };
   const largest = Math.min(OFFERED * limit, LARGEST);
   if (units === 'in') {
     const max = roundDown(largest / MILLIMETRES_PER_INCH, 3) * MILLIMETRES_PER_INCH || largest;
