@@ -15,6 +15,8 @@ interface Slots {
 export interface ObjectState {
   geometry: Geometry | ProfileGeometry;
   matrix: number[];
+  /** What the matrix is made of: to take it apart again would round. */
+  placement: Pick<SceneObject, 'position' | 'quaternion' | 'scale'>;
   name: string;
   visible: boolean;
   slots?: Slots;
@@ -48,22 +50,22 @@ function writeSlots(mesh: Mesh, slots: Slots): void {
 
 export function readObjectState(object: SceneObject): ObjectState {
   object.updateMatrix();
-  const { geometry, name, visible } = object;
+  const { geometry, name, visible, position, quaternion, scale } = object;
+  const placement = { position: position.clone(), quaternion: quaternion.clone(), scale: scale.clone() };
   const look = isMesh(object)
     ? { slots: readSlots(object), light: readLightState(object) }
     : { opacity: object.getOpacity() };
-  return { geometry, name, visible, matrix: object.matrix.toArray(), ...look };
+  return { geometry, name, visible, matrix: object.matrix.toArray(), placement, ...look };
 }
 
 export function writeObjectState(object: SceneObject, state: ObjectState): void {
-  const { geometry, matrix, name, visible, slots, light, opacity } = state;
+  const { geometry, placement, name, visible, slots, light, opacity } = state;
   const wasPainted = isMesh(object) && object.areVertexColorsUsed();
   Object.assign(object, { geometry, name, visible });
+  object.position.copy(placement.position);
+  object.quaternion.copy(placement.quaternion);
+  object.scale.copy(placement.scale);
   object.updateMatrix();
-  // Taking a matrix apart rounds: one that has not changed is left alone.
-  if (!areSame(object.matrix.elements, matrix)) {
-    object.matrix.fromArray(matrix).decompose(object.position, object.quaternion, object.scale);
-  }
   object.updateMatrixWorld(true);
   if (opacity !== undefined) object.setOpacity(opacity);
   if (!isMesh(object) || !slots) return;
