@@ -1,4 +1,4 @@
-import { BoxGeometry, type BufferGeometry, CylinderGeometry, SphereGeometry } from 'three';
+import { BoxGeometry, type BufferGeometry, CylinderGeometry, SphereGeometry, TorusGeometry } from 'three';
 import { expect, test } from 'vitest';
 import { measure, trianglesOf } from '../../tests/kernel/solids';
 import { readOff, writeOff } from './offText';
@@ -8,13 +8,13 @@ const cube = new BoxGeometry(100, 100, 100);
 
 function run(
   geometry: BufferGeometry,
-  { isSelected = (_triangle: number): boolean => true, slotOf = (_triangle: number): number => 0 } = {},
+  { isSelected = (_triangle: number): boolean => true, slotOf = (_triangle: number): number => 0, length = 10 } = {},
 ) {
   const { positions, triangles } = trianglesOf(geometry);
   const selected = Int32Array.from({ length: triangles.length / 3 }, (_, triangle) => Number(isSelected(triangle)));
   const material = selected.map((_, triangle) => slotOf(triangle));
   const input = { vertices: positions, faces: Int32Array.from(triangles), selected, material };
-  const result = remesh(input, 10, 100);
+  const result = remesh(input, length, 100);
   const solid = measure({ positions: result.vertices, triangles: Uint32Array.from(result.faces) });
   return { ...result, ...solid, volumeBefore: measure({ positions, triangles }).volume };
 }
@@ -48,6 +48,14 @@ test.each<[string, BufferGeometry, number]>([
   expect(Math.abs(result.volume / result.volumeBefore - 1)).toBeLessThan(tolerance);
   expect(share(sides.flat(), (length) => length > 5 && length < 15)).toBeGreaterThan(0.98);
   expect(share(sides, (triangle) => smallestAngle(triangle) >= 25)).toBeGreaterThan(0.98);
+});
+
+test.each<[string, BufferGeometry]>([
+  ['ball', new SphereGeometry(50, 32, 16)],
+  ['ring', new TorusGeometry(50, 20, 16, 48)],
+])('a %s stays one, however long the edges are to be', (_, geometry) => {
+  const { closed, volume, volumeBefore } = run(geometry, { length: 140 });
+  expect([closed, volume > volumeBefore / 4]).toEqual([true, true]);
 });
 
 test('only selected triangles are divided, their neighbours meet them, and slots stay', () => {

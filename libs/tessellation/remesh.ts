@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Triangle, Vector3 } from 'three';
 import { MeshBVH } from 'three-mesh-bvh';
 import { GrowingNumbers } from '../../kernel/base/growingNumbers';
 import {
@@ -29,6 +29,10 @@ const MOST_ROUNDS = 12;
 const LEANING = 0.7;
 /** The angles opposite an edge exceed a half turn when the sum of their cosines is below 0; by this much it counts. */
 const TURN_GAIN = 1e-3;
+/** A surface that keeps less of its area has fallen in on itself: a ball can't be built of edges as long as it is wide. */
+const LEAST_AREA = 0.5;
+/** So often its edges are halved. */
+const MOST_HALVINGS = 3;
 
 const point = new Vector3();
 const target = { point: new Vector3(), distance: 0, faceIndex: 0 };
@@ -405,15 +409,32 @@ class Remesher {
   }
 }
 
-/** The surface with triangles whose sides have about the given length. */
+function areaOf({ vertices, faces }: Pick<RemeshInput, 'vertices' | 'faces'>): number {
+  const triangle = new Triangle();
+  let area = 0;
+  for (let at = 0; at < faces.length; at += 3) {
+    triangle.a.fromArray(vertices, faces[at] * 3);
+    triangle.b.fromArray(vertices, faces[at + 1] * 3);
+    triangle.c.fromArray(vertices, faces[at + 2] * 3);
+    area += triangle.getArea();
+  }
+  return area;
+}
+
+/** The surface with triangles whose sides have about the given length, or a shorter one where its form needs that. */
 export function remesh(input: RemeshInput, length: number, rounds: number) {
   if (!(length > 0 && Number.isFinite(length))) throw new Error(`Edges cannot have the length ${length}.`);
   const vertices = input.vertices.length / 3;
   const unknown = input.faces.find((vertex) => vertex < 0 || vertex >= vertices);
   if (unknown !== undefined) throw new Error(`A triangle names vertex ${unknown}, but there are ${vertices}.`);
-  const remesher = new Remesher(withoutEmptyTriangles(input), length);
-  remesher.run(Math.min(rounds, MOST_ROUNDS));
-  return remesher.mesh.finish();
+  const source = withoutEmptyTriangles(input);
+  const leastArea = LEAST_AREA * areaOf(source);
+  for (let halvings = 0; ; halvings++) {
+    const remesher = new Remesher(source, length / 2 ** halvings);
+    remesher.run(Math.min(rounds, MOST_ROUNDS));
+    const result = remesher.mesh.finish();
+    if (halvings === MOST_HALVINGS || !(areaOf(result) < leastArea)) return result;
+  }
 }
 
 /** Triangles that name a vertex twice. */
