@@ -93,7 +93,10 @@ export class SceneDrop {
   #record(object: SceneObject, data: DragDescription): void {
     const { undoRedoLogService, toolsAPI, regionSelectionService, threejsService } = Services;
     const operation = undoRedoLogService.beginDNDActionForUndo('drag-and-drop', data);
-    if (!toolsAPI.isSelectionChangesBlocked() && regionSelectionService.getActivePickingModeName() === 'findObject') {
+    if (
+      !toolsAPI.activeTool()?.isSelectionChangesBlocked() &&
+      regionSelectionService.getActivePickingModeName() === 'findObject'
+    ) {
       operation.captureCurrentSelection();
       regionSelectionService.deselectRegions();
       threejsService.deselectAllObjects();

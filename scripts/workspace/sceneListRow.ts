@@ -104,7 +104,7 @@ export class SceneListRow {
     this.#catchUp();
     if (this.locked) this.toggleLock();
     else if (!this.visible) this.toggleVisibility();
-    else if (Services.toolsAPI.isSelectionChangesBlocked()) {
+    else if (Services.toolsAPI.activeTool()?.isSelectionChangesBlocked()) {
       warn('messages/selectionChangingBlockedByTool', { toolName: activeToolName() });
     } else if (this.#isAllowedByTutorial()) this.#changeSelection();
   };

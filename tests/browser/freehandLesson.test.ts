@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, test } from 'vitest';
-import { typeValues } from '../drawingHands';
+import { draw, typeValues } from '../drawingHands';
 import { aimAt, chooseFreehandTool, chooseWay, openFreehand } from '../freehandHands';
 import { panelButton, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { clickPoint, dragThrough } from '../pickingHands';
-import { proveLesson, waitForRest } from '../tutorialHands';
+import { clickPoint, dragThrough, type WorldPoint } from '../pickingHands';
+import { dropShape, proveLesson, waitForRest } from '../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -47,6 +47,50 @@ test('a band, an erased disc and a moved corner are the same from wherever the l
       ],
       { button: 'left' },
     );
+    await waitForRest(page);
+    await panelButton(page, 'apply').click();
+    await waitForRest(page);
+  });
+});
+
+test('outlines of every kind, and that of a shape from the list', async () => {
+  const { page } = editor;
+  const outlines: Record<string, WorldPoint[]> = {
+    lineDrawing: [
+      [-50, 0, 0],
+      [0, 0, 0],
+      [0, 0, 40],
+    ],
+    splineDrawing: [
+      [50, 0, 0],
+      [100, 0, 0],
+      [100, 0, 40],
+    ],
+    ellipseDrawing: [
+      [-50, 0, 100],
+      [0, 0, 100],
+      [0, 0, 120],
+    ],
+    donutDrawing: [
+      [50, 0, 100],
+      [100, 0, 100],
+      [100, 0, 120],
+    ],
+    textDrawing: [
+      [-150, 0, 160],
+      [-100, 0, 160],
+    ],
+  };
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cylinder', [-150, 0, -100]);
+    await openFreehand(page);
+    for (const [tool, points] of Object.entries(outlines)) {
+      await chooseFreehandTool(page, tool);
+      await draw(page, ...points);
+      if (tool === 'lineDrawing' || tool === 'splineDrawing') await page.keyboard.press('Escape');
+      await waitForRest(page);
+    }
+    await page.locator('.scene-object img').first().dblclick();
     await waitForRest(page);
     await panelButton(page, 'apply').click();
     await waitForRest(page);

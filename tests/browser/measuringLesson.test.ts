@@ -39,3 +39,42 @@ test('a lesson teaches to align by boxes and edges, to snap a copy, and to type 
     await waitForRest(page);
   });
 });
+
+test('a lesson teaches to lay a corner on a face, on a drawn plane, and to snap by another origin', async () => {
+  const corner = [219, 100, 89] as const;
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await dropShape(page, 'cube', [170, 0, 40]);
+    await pressToolbarEntry(page, 'transformationMove', 'align');
+    await choose('plane');
+    await choose('pickOrigin');
+    await clickPoint(page, corner);
+    await choose('pickReference');
+    await clickPoint(page, [10, 100, 20]);
+    await choose('apply');
+    await waitForRest(page);
+  });
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await dropShape(page, 'cube', [170, 0, 40]);
+    await openViewTool(page, 'Utilities', 'snap');
+    await choose('pickOrigin');
+    await clickPoint(page, corner);
+    await clickPoint(page, [49, 100, 49]);
+    await waitForRest(page);
+    await pressToolbarEntry(page, 'transformationMove', 'align');
+    await choose('plane');
+    await choose('pickOrigin');
+    await clickPoint(page, [51, 100, 51]);
+    await choose('pickReference');
+    await choose('draw');
+    for (const [x, z] of [
+      [-150, 0],
+      [-150, 100],
+      [-200, 0],
+    ])
+      await clickPoint(page, [x, 0, z]);
+    await choose('apply');
+    await waitForRest(page);
+  });
+});
