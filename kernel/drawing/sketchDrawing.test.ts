@@ -254,6 +254,10 @@ test('a spline goes on through its clicks as one, also when its sketch is select
       .getSplines()
       .map(({ vertexIds }) => vertexIds),
   ).toEqual([[0, 1, 2, 3]]);
+  drawing.setParameters({ points: 1, smoothness: 8 });
+  drawing.pressEscape();
+  drawing.setParameters({ points: 1, smoothness: 3 });
+  expect(geometry().getSplines()[0].smoothness).toBe(8);
 });
 
 describe('shapes', () => {

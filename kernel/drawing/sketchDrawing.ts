@@ -90,7 +90,7 @@ export class SketchDrawing extends Drawing {
     const { smoothness } = this.parameters;
     super.setParameters(parameters);
     const isNew = parameters.smoothness !== undefined && parameters.smoothness !== smoothness;
-    if (!isNew || !this.target._spline || this._mode !== 'splineDrawing') return;
+    if (!isNew || !this.target._spline || this._mode !== 'splineDrawing' || !this.mode?._lastPoint) return;
     this.beginDrawingStroke();
     this.target.updateSplineSmoothness(parameters.smoothness ?? 0);
     this.finishDrawingStroke();
