@@ -27,7 +27,7 @@ const ROW_BUTTONS = `
 const TREE_ITEM = `
 <div class="tree-row" rv-class-tree-row-hidden="item.visible | eq false">
   <i class="tree-folder" rv-class-tree-folder-empty="item.hasItems | not" rv-class-crv-icon-group-folder="item.open" rv-class-crv-icon-group-folder-white="item.open | not" rv-data-id="item.id" rv-on-click="item.toggleOpen"></i>
-  <label class="tree-check corvane-checkbox" rv-unless="item.type | eq 'scene'"><input type="checkbox" rv-data-id="item.id" rv-checked="item.selected" rv-on-change="item.toggleSelection"><span class="checkbox-control"></span></label>
+  <label class="tree-check corvane-checkbox" rv-unless="item.type | eq 'scene'"><input type="checkbox" class="allow-hotkeys" rv-data-id="item.id" rv-checked="item.selected" rv-on-change="item.toggleSelection"><span class="checkbox-control"></span></label>
   <span class="tree-name" rv-unless="item.changeName">{item.name}</span>
   <span class="tree-name" rv-if="item.changeName" rv-data-id="item.id" rv-editable-text="item.name" rv-on-change="item.changeName"></span>
   ${ROW_BUTTONS}

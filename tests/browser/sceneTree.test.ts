@@ -46,6 +46,20 @@ test('what is locked cannot be ticked', async () => {
   expect(await readMesh()).toMatchObject({ locked: false, selected: true });
 });
 
+test('a tick leaves the keys to the editor, but for the space bar', async () => {
+  const { page } = editor;
+  const dialog = page.locator('.modal', { hasText: 'Delete' });
+  await page.keyboard.press('Delete');
+  await dialog.waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await row('mesh_1').locator('input[type=checkbox]').focus();
+  await page.keyboard.press('Space');
+  expect(await readMesh()).toMatchObject({ selected: false });
+  await page.keyboard.press('Space');
+  expect(await readMesh()).toMatchObject({ selected: true });
+});
+
 test('a new name can be undone', async () => {
   await row('mesh_1').locator('.tree-name').click();
   await editor.page.keyboard.type('Base');
