@@ -61,6 +61,8 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   protected override readonly fleeting = ['mode', 'resolution', 'meshWidthChanged', 'meshHeightChanged'];
   #tool: Tool | undefined;
   #picture: TracedPicture | undefined;
+  /** The last choice counts, whichever picture is read first. */
+  #loading: Promise<TracedPicture> | undefined;
   #building: AbortController | undefined;
   readonly #shown = { width: 5, height: 5 };
   /** Behind what the panel shows, which is rounded and has limits: the proportion outlives both. */
@@ -229,8 +231,10 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   /** The sides named follow the new picture again. */
   async #take(name: string, src: string, forgotten: readonly Side[]): Promise<void> {
     const tool = this.#tool;
-    const picture = await TracedPicture.load(name, src).catch(() => undefined);
-    if (!tool || tool !== this.#tool) return;
+    const loading = TracedPicture.load(name, src);
+    this.#loading = loading;
+    const picture = await loading.catch(() => undefined);
+    if (!tool || tool !== this.#tool || loading !== this.#loading) return;
     if (!picture) {
       warn('picture/unreadable', { name });
       return;
@@ -246,6 +250,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
       warn('messages/tutorials/optionBlockedByTutorial');
       return;
     }
+    this.#loading = undefined;
     this.#picture = undefined;
     this.updateFields(tool);
     void this.refresh(tool);
