@@ -12,7 +12,7 @@ const FOLDER = fileURLToPath(new URL('../../platform/services/texts/faq/pictures
 const CLIP = { x: 400, y: 260, width: 640, height: 400 };
 const BESIDE_OBJECTS = [720, 800] as const;
 
-async function apply(page: Page): Promise<void> {
+export async function apply(page: Page): Promise<void> {
   await page.locator('.panel-actions .btn-main:visible', { hasText: 'Apply' }).first().click();
   await page.waitForFunction(() => {
     const { panelsManager, toolsAPI } = Corvane.Services;
@@ -22,7 +22,7 @@ async function apply(page: Page): Promise<void> {
   await page.mouse.move(...BESIDE_OBJECTS);
 }
 
-async function addCube(page: Page, sizes: Record<string, number>): Promise<void> {
+export async function addCube(page: Page, sizes: Record<string, number>): Promise<void> {
   await pressToolbarEntry(page, '3D Shapes', 'cube');
   // The panel keeps the values of its last use.
   for (const [field, value] of Object.entries({ positionX: 0, positionY: 0, ...sizes })) {
