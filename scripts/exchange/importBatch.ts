@@ -184,7 +184,9 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   threejsService.updateLightReferences(threejsService.getSelectedObjects());
   await nextTurn();
   if (added.length === 0) {
-    if (batch.hasFailures) batch.converted = batch.stored = [];
+    // The scene has said why it takes none of them.
+    batch.hasFailures = true;
+    batch.converted = batch.stored = [];
     return;
   }
   threejsService.selectObjects(added);

@@ -198,7 +198,8 @@ class SelectionLook {
       }
       player.validateParameters({ objectOpacity: value });
     }
-    Services.coloringService.setSelectionOpacity(value / 100);
+    // A change that fails leaves the objects as they were, and the field has to say so.
+    void Promise.resolve(Services.coloringService.setSelectionOpacity(value / 100)).then(() => this.refreshOpacity());
     Services.usageMonitor.appFeatureUsed('colorPicker.opacity', true, 'textBox');
     if (!isRecording) return;
     const [changed, before] = [{ objectOpacity: value }, { objectOpacity: current }];

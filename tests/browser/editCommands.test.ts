@@ -181,18 +181,21 @@ test('a colour on trial is taken back before a command runs', async () => {
   expect(await readColors()).toEqual(before);
 });
 
-test('an opacity that fails on the second object leaves the first as it was', async () => {
+test('an opacity that fails on the second object leaves the first as it was, and the field says so', async () => {
   const before = await read();
-  const opacities = await page.evaluate(() => {
-    const { threejsService, coloringService } = Corvane.Services;
-    const objects = threejsService.getSelectedObjects();
-    objects[1].setOpacity = () => {
+  await page.evaluate(() => {
+    Corvane.Services.threejsService.getSelectedObjects()[1].setOpacity = () => {
       throw new Error('no opacity');
     };
-    coloringService.setSelectionOpacity(0.5);
-    return objects.map((object) => object.getOpacity());
   });
+  const field = page.locator('#selection-opacity input');
+  await field.fill('50');
+  await field.press('Enter');
   await page.getByText('no opacity').first().waitFor();
+  await expect.poll(() => field.inputValue()).toBe('100');
+  const opacities = await page.evaluate(() =>
+    Corvane.Services.threejsService.getSelectedObjects().map((object) => object.getOpacity()),
+  );
   expect([opacities, await read()]).toEqual([[1, 1], before]);
   editor.consoleErrors.length = 0;
 });

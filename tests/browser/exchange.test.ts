@@ -236,6 +236,9 @@ test('a huge model grows the workspace only as far as it can be set, and one und
   expect(await readSize()).toBe(1_000_000);
   await undo(page);
   expect([await listScene(page), await readSize()]).toEqual([[], before]);
+  await importFiles({ name: 'damaged.obj', content: 'v 0 0 0\nv 3e78 0 0\nv 0 1 0\nf 1 2 3' });
+  await waitForNotice(page, 'No objects imported');
+  expect(await readSize()).toBe(before);
 });
 
 test('the download dialog remembers the chosen format and overwrites no file', async () => {
