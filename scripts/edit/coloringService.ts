@@ -131,6 +131,7 @@ function recordForTutorial(change: ColorChangeData | undefined, buttonId?: strin
 Services.addFactory('coloringService', () => {
   const colorChanged = new Delegate<[]>();
   let edit: ColorEdit | undefined;
+  let coloring: Promise<void> | undefined;
   let selectionColor = NO_COLOR;
   const announce = () => Services.eventManagerService.objectTransformationCompleted();
 
@@ -145,11 +146,13 @@ Services.addFactory('coloringService', () => {
       if (!edit) return undefined;
       const color = new Color(`#${digits}`);
       const owner = regionOwner();
-      if (owner && isMesh(owner)) colorRegion(owner, color, () => edit).catch(globalThis.reportAppError);
+      if (owner && isMesh(owner)) coloring = colorRegion(owner, color, () => edit).catch(globalThis.reportAppError);
       else for (const object of listTargets()) edit.colorWhole(object, color);
       return undefined;
     },
     async finalizeColorChanges(_color, change, buttonId) {
+      // Saved at once, the colour itself still waits for the user's answer.
+      if (question) await coloring;
       const finished = edit;
       edit = undefined;
       if (!finished) return;

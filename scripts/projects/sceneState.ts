@@ -82,6 +82,8 @@ function applyWorkspace({ gridSize, gridStep, units, orientation }: NewProjectOp
   void preferencesService.loadNewProjects(units, themeMode);
   const scale = units === 'mm' ? 1 : INCHES_PER_MILLIMETRE;
   mainService.setGridSize(gridSize / scale, gridStep / scale);
+  // The views look on from as far away as the workspace before was large.
+  mainService.setViewportAmount(mainService.getViewportAmount());
   if (orientation) mainService.setOrientation(orientation as 'XZY' | 'XYZ');
 }
 

@@ -171,6 +171,21 @@ test('colours tried on the selection go with Esc, stay with Save, and are one st
   expect(await opacities()).toEqual([1, 1]);
 });
 
+test('a colour of a corner that is saved at once waits for the answer whether vertices take colours', async () => {
+  await page.evaluate(() => {
+    const { threejsService, regionSelectionService } = Corvane.Services;
+    threejsService.leaveOnlyLastSelected();
+    regionSelectionService.setPickingMode('findVertex', true);
+    regionSelectionService.selectRegion(threejsService.getSelectedObjects()[0], [0], 'vertex');
+  });
+  await page.locator('button.selection-color').click();
+  await page.locator('[data-setting="color"]').fill('#e53935');
+  await page.locator('.color-save').click();
+  await page.locator('#vertex-colors-modal').getByRole('button', { name: 'Yes' }).click();
+  await expect.poll(readColors).toEqual([[229, 57, 53]]);
+  await page.evaluate(() => Corvane.Services.regionSelectionService.setPickingMode('findObject', true));
+});
+
 test('a colour on trial is taken back before a command runs', async () => {
   const before = await readColors();
   await page.locator('button.selection-color').click();

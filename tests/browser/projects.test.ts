@@ -345,6 +345,7 @@ test('changing between projects loses nothing', async () => {
   const page = await openEditor();
   await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
   await addCube(page, 'Loose');
+  await page.evaluate(() => Corvane.Services.mainService.setGridSize(3000, 50));
   const loose = await namesOf(page);
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await page.click(`${PANEL} .create-project:visible`);
@@ -357,6 +358,8 @@ test('changing between projects loses nothing', async () => {
   await page.click('.new-project-form [type=submit]');
   await page.click('.modal.in .btn-danger, .modal.in .btn-main');
   await waitForProject(page, 'Lid');
+  // Seen from as close as any new project.
+  expect(await page.evaluate(() => Corvane.Services.cameraService.getCamera().position.x)).toBe(700);
 
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await createProject(page, 'Box');

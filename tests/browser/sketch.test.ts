@@ -168,6 +168,13 @@ test('another way of picking pauses the sketch and shows what was hidden', async
   expect(await page.locator('.measurement-label:visible').count()).toBe(0);
 });
 
+test('the toolbar lets go of a sketch that is closed by its cross', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  await page.click('.accordion-row:has(.sketch-panel) .close-link');
+  await page.locator('[data-group-id="sketch"]:not(.active)').waitFor();
+});
+
 test('planes are copied, and slide to what is clicked', async () => {
   const { page } = editor;
   await setScene(page, {});

@@ -164,6 +164,7 @@ function createDynamicTransform(parts: SwitchingParts): DynamicTransform {
       if (!tool) return undefined;
       await tool.makeInactive();
       groups.toNormalState();
+      parts.broadcastState();
       return tool;
     },
     tryResumeIfPaused(openToolbar) {
