@@ -226,7 +226,7 @@ Services.addFactory('mainService', [
       ...followCameraAndSelection(graph),
       ...workInUnits(graph, state, events, readPreferences),
       ...lightAndColor(graph),
-      ...postProcess(graph, passes, readDefaults),
+      ...postProcess(graph, state, passes, readDefaults),
       ...background,
       ...workspace,
       initGridSettings(record) {

@@ -13,6 +13,7 @@ import {
   setLightsPosition,
 } from './sceneLights';
 import type { ScenePasses } from './scenePasses';
+import type { SceneState } from './sceneState';
 import { initSelectionColors, setSelectionColor } from './selectionColors';
 
 export function lightAndColor(graph: SceneGraph) {
@@ -51,8 +52,15 @@ export function lightAndColor(graph: SceneGraph) {
   } satisfies Partial<MainService>;
 }
 
-export function postProcess(graph: SceneGraph, passes: ScenePasses, readDefaults: () => GridSettings) {
-  const rebuildComposer = () => Services.viewportService.init();
+export function postProcess(
+  graph: SceneGraph,
+  state: SceneState,
+  passes: ScenePasses,
+  readDefaults: () => GridSettings,
+) {
+  const rebuildComposer = () => {
+    if (state.complete) Services.viewportService.init();
+  };
   return {
     getVignettePass: () => passes.vignette,
     getEffectFXAA: () => passes.fxaa,
