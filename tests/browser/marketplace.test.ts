@@ -78,6 +78,11 @@ test('without a marketplace the panel says so; with one, everybody can search', 
     expect([query.get('q'), query.get('key')]).toEqual(['a&b #c', marketplace.settings.apiKey]);
   }
   for (const { headers } of searches()) expect(headers.authorization ?? headers.cookie).toBeUndefined();
+
+  marketplace.addObject('Garden tools');
+  await openTab('browse');
+  await page.locator('.mmf-categories button:visible', { hasText: 'Tools' }).click();
+  await expect.poll(() => cards('browse').count()).toBe(1);
 });
 
 test('a signed-in user brings a model with all its parts into the scene', async () => {

@@ -35,8 +35,12 @@ export function createCategoryRecord() {
 /** What the tab "browse" does. */
 export function createCategoryActions(getModel: () => PanelModel, refreshScrolling: (toTop?: boolean) => void) {
   const { myMiniFactoryService } = Services;
-  const askForPage = (id: unknown) => (paging: ReturnType<typeof firstPage>) =>
-    myMiniFactoryService.searchObjectByCategory(id, paging);
+  type Ask = Parameters<typeof appendPage>[2];
+  const askForCategory =
+    (id: unknown): Ask =>
+    (paging) =>
+      myMiniFactoryService.searchObjectByCategory(id, paging);
+  let askForPage = askForCategory(NO_CATEGORY);
 
   function emptyList(): void {
     const { category } = getModel();
@@ -47,18 +51,24 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
 
   async function listObjects(id: unknown): Promise<void> {
     if (id === undefined || id === null || Number(id) === NO_CATEGORY) return;
+    await list(id, askForCategory(id));
+  }
+
+  async function list(id: unknown, ask: Ask): Promise<void> {
     const { category } = getModel();
     emptyList();
+    askForPage = ask;
     category.categoryObjectGrid.pagingDetails = firstPage();
     category.selectedSubCategory = id;
     const message = text('marketplace/gettingCategory');
-    const hasMore = await appendPage(category.categoryObjectGrid, message, askForPage(id));
+    const hasMore = await appendPage(category.categoryObjectGrid, message, ask);
     category.haveCategoryObjects = category.categoryObjectGrid.objects.length > 0;
     category.haveMoreObjects = hasMore === true;
     refreshScrolling();
   }
 
   async function showSubCategory(entry: MarketplaceObject): Promise<void> {
+    if (entry['id'] === undefined) return showObjectList(entry);
     const model = getModel();
     const found = await askBlocked(text('marketplace/loadingCategory'), () =>
       myMiniFactoryService.getCategoryObjectsByCategoryId(entry['id']),
@@ -79,9 +89,11 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
     await listObjects(found['id']);
   }
 
+  /** An entry of the fixed list may leave out the marketplace's id: its name is searched for then. */
   async function showObjectList(entry: MarketplaceObject): Promise<void> {
     Object.assign(getModel(), { showTitleIcon: true, objectCategoryList: entry });
-    await listObjects(entry['id']);
+    if (entry['id'] !== undefined) return listObjects(entry['id']);
+    await list(NO_CATEGORY, (paging) => myMiniFactoryService.searchObjects(String(entry['name']), paging));
   }
 
   async function categorySelected(chosen?: MarketplaceObject): Promise<void> {
@@ -107,8 +119,7 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
       const { category } = getModel();
       if (!category.haveMoreObjects || Services.blockingService.getBlockState()) return;
       const message = text('marketplace/moreOfCategory');
-      const ask = askForPage(category.selectedSubCategory);
-      category.haveMoreObjects = await appendNextPage(category.categoryObjectGrid, message, ask);
+      category.haveMoreObjects = await appendNextPage(category.categoryObjectGrid, message, askForPage);
       refreshScrolling();
     },
     backToMainCategory() {
