@@ -1,6 +1,10 @@
+import { randomUUID } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
 import { errors, type Locator, type Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, inject } from 'vitest';
 import type { ActiveTutorialStep } from '../scripts/tutorials/tutorialModeService';
+import type { LessonReport } from './browser/lessonReports';
 import { readDownload } from './exchangeHands';
 import { doStep, dragTo, LIT, restPointer } from './learnerHands';
 import { waitForToolbar } from './modellingHands';
@@ -54,8 +58,30 @@ export async function finishRecording(page: Page): Promise<void> {
   await recordControl(page, 'record').and(page.locator(':not(.active)')).waitFor();
 }
 
+/** Tells the whole run what the lesson teaches. */
+async function reportLesson(page: Page): Promise<void> {
+  const report: LessonReport = await page.evaluate(() => {
+    const { toolsAPI, tutorialRecordService } = Corvane.Services;
+    const types = Object.values(toolsAPI.KnownToolsTypes).map((id) => toolsAPI.resolveToolsType(id));
+    const steps = tutorialRecordService.getActiveTutorial()?.getAllSteps() ?? [];
+    return {
+      recordableTools: types.flatMap((type) =>
+        type
+          .getTools()
+          .flatMap(({ id, typeId, _allowTutorialRecording }) => (_allowTutorialRecording ? `${typeId}/${id}` : [])),
+      ),
+      tools: steps.flatMap(({ type, stepData: { toolId, typeId } }) =>
+        type === 'toolActivation' ? [`${toolId}`, `${typeId}/${toolId}`] : [],
+      ),
+      stepTypes: steps.map(({ type }) => type),
+    };
+  });
+  await writeFile(path.join(inject('lessonReports'), `${randomUUID()}.json`), JSON.stringify(report));
+}
+
 /** Answers the text of the file. */
 export async function saveLesson(page: Page, texts: { title?: string; description?: string } = {}): Promise<string> {
+  await reportLesson(page);
   await recordControl(page, 'save').click();
   for (const [name, text] of Object.entries(texts)) await page.fill(`.modal [name="${name}"]`, text);
   const download = page.waitForEvent('download');

@@ -2,9 +2,10 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { draw, openSketch } from '../drawingHands';
 import { listScene, waitForNotice } from '../exchangeHands';
-import { fillControl, waitForFrame } from '../learnerHands';
+import { dragSegmentRow, fillControl, waitForFrame } from '../learnerHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
+import { clickPoint } from '../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../tutorialHands';
 
 let editor: OpenEditor;
@@ -59,6 +60,131 @@ test('a lesson teaches a difference, Magic Blocks, and copies by a macro that is
     await page.locator('.modal').waitFor({ state: 'detached' });
     await step.locator('[name="z"]').fill('-120');
     await copy(3);
+  });
+});
+
+async function press(key: string): Promise<void> {
+  await page.keyboard.press(key);
+  await waitForRest(page);
+}
+
+async function closePanel(): Promise<void> {
+  await page.click('.close-link:visible');
+  await waitForRest(page);
+}
+
+async function open(tool: string): Promise<void> {
+  await pressToolbarEntry(page, 'Tools', tool);
+  await waitForRest(page);
+}
+
+/** On the floor, away from the origin. */
+async function sketchSquare(): Promise<void> {
+  await openSketch(page);
+  await draw(page, [50, 0, 0], [90, 0, 0], [90, 0, 40], [50, 0, 40], [50, 0, 0]);
+  await waitForRest(page);
+  await closePanel();
+}
+
+/** The selected sketch again, at that height. */
+async function raiseCopy(height: number): Promise<void> {
+  await press('Control+d');
+  await page.click('[data-group-id="transformationMove"] .tool-button');
+  await waitForRest(page);
+  await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="y"]:visible'), height);
+  await waitForRest(page);
+  await closePanel();
+}
+
+test('a lesson teaches to revolve a sketch about its side, and about a drawn line', async () => {
+  await proveLesson(page, async () => {
+    await sketchSquare();
+    await open('revolve');
+    await panelButton(page, 'revolveAroundEdge').click();
+    await clickPoint(page, [50, 0, 20]);
+    await panelButton(page, 'revolveAroundEdge').waitFor();
+    await typeSetting(page, 'angle', 180);
+    await applyTool(page);
+    await waitForFrame(page);
+    await page.locator('.scene-object-check').first().click();
+    await page.locator('.scene-object-check').last().click();
+    await waitForRest(page);
+    await open('revolve');
+    await panelButton(page, 'revolveAroundEdge').click();
+    await panelButton(page, 'draw').click();
+    await clickPoint(page, [0, 0, 150]);
+    await clickPoint(page, [100, 0, 150]);
+    await panelButton(page, 'revolveAroundEdge').waitFor();
+    await applyTool(page);
+  });
+});
+
+test('a lesson teaches a bridge that is turned, and a loft in another order', async () => {
+  await proveLesson(page, async () => {
+    await sketchSquare();
+    await raiseCopy(60);
+    await press('Control+a');
+    await open('bridge');
+    await fillControl(page, page.locator('.segment-row').first(), 90);
+    await waitForRest(page);
+    await applyTool(page);
+    await press('Delete');
+    await page.locator('.modal').getByText('Yes', { exact: true }).click();
+    await waitForRest(page);
+    await waitForFrame(page);
+    await page.locator('.scene-object-check').first().click();
+    await waitForRest(page);
+    await raiseCopy(120);
+    await press('Control+a');
+    await open('loft');
+    await page.locator('.segment-row').nth(2).waitFor();
+    await dragSegmentRow(page, page.locator('.segment-row').nth(2), 1);
+    await waitForRest(page);
+    await page.locator('.segment-row span > label').first().click();
+    await waitForRest(page);
+    await page.click('.segment-views button[name="generalSettings"]');
+    await typeSetting(page, 'smoothness', 4);
+    await applyTool(page);
+  });
+});
+
+test('a lesson teaches copies along a path, with an origin and a plane that are clicked', async () => {
+  await proveLesson(page, async () => {
+    await openSketch(page);
+    await draw(page, [-100, 0, 100], [100, 0, 100]);
+    await press('Escape');
+    await closePanel();
+    await dropShape(page, 'cone', [0, 0, -50]);
+    await press('Control+a');
+    await open('followPath');
+    await panelButton(page, 'drawPlane').click();
+    for (const [x, z] of [
+      [20, 140],
+      [60, 140],
+      [20, 180],
+    ])
+      await clickPoint(page, [x, 0, z]);
+    await panelButton(page, 'setOrigin').click();
+    await clickPoint(page, [150, 0, -100]);
+    await panelButton(page, 'setOrigin').waitFor();
+    await typeSetting(page, 'taper', 50);
+    await applyTool(page);
+  });
+});
+
+test('a lesson teaches a union and an intersection', async () => {
+  const combine = async (x: number, z: number, operation: string) => {
+    await dropShape(page, 'cube', [x, 0, z]);
+    await waitForFrame(page);
+    await page.locator('.scene-object-check').last().click();
+    await waitForRest(page);
+    await pressToolbarEntry(page, 'Boolean', operation);
+    await applyTool(page);
+  };
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await combine(60, 0, 'union');
+    await combine(80, 40, 'intersection');
   });
 });
 

@@ -4,6 +4,7 @@ export default defineConfig({
   test: {
     root: new URL('../..', import.meta.url).pathname,
     include: ['tests/browser/**/*.test.ts'],
+    globalSetup: ['tests/browser/lessonReports.ts'],
     // Without a graphics card a busy machine takes minutes for a test that starts the editor several times.
     testTimeout: 400_000,
     hookTimeout: 400_000,
