@@ -1,0 +1,340 @@
+import type { Page } from 'playwright-core';
+import { countUndoSteps } from './exchangeHands';
+import { dragHandle } from './gizmoHands';
+import { boxSolid } from './kernel/solids';
+import { addSolids, startAfresh } from './modellingHands';
+import type { OpenEditor } from './openEditor';
+import { addSketches, lookFrom, setScene, settle, showPoints, waitForScene } from './pickingHands';
+import { ringSketch } from './sketchShapes';
+import { waitForRest } from './tutorialHands';
+
+type Kind = 'solid' | 'sketch';
+type Companion = 'cube' | 'outline' | 'path';
+
+interface ToolUse {
+  takes: readonly Kind[];
+  /** What is selected together with the input. */
+  beside?: Companion;
+  /** What it makes are surfaces as well. */
+  mayOpen?: true;
+  /** Every face is moved and cut by itself: with more of them it takes minutes. */
+  mostFaces?: number;
+  /** Everything but Apply: the rest of the panel stays as it opens. */
+  act?(page: Page): Promise<unknown>;
+}
+
+const BOTH: readonly Kind[] = ['solid', 'sketch'];
+const SOLID: readonly Kind[] = ['solid'];
+const SKETCH: readonly Kind[] = ['sketch'];
+
+async function sculptAcross(page: Page): Promise<void> {
+  const question = page.locator('.sculpting-detail:visible');
+  if ((await question.count()) > 0) await page.keyboard.press('Escape');
+  await page.locator('.sculpting-panel').waitFor();
+  await waitForRest(page);
+  const [[x, y]] = await showPoints(page, [[0, 50, 0]]);
+  await page.mouse.move(x - 15, y);
+  await page.mouse.down();
+  for (const right of [-5, 5, 15]) await page.mouse.move(x + right, y);
+  await page.mouse.up();
+}
+
+const drag = (direction: string, way: readonly [number, number, number]) => (page: Page) =>
+  dragHandle(page, direction, way);
+
+/** Every tool that changes objects or makes new ones of them, by its command. */
+export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
+  transformationMove: { takes: BOTH, act: drag('X', [30, 0, 0]) },
+  transformationRotate: { takes: BOTH, act: drag('Y', [-20, 0, 40]) },
+  transformationScale: { takes: BOTH, act: drag('X+', [30, 0, 0]) },
+  transformationSkew: { takes: SOLID, act: drag('X', [40, 0, 0]) },
+  transformationTaper: { takes: SOLID, act: drag('X', [30, 0, 0]) },
+  transformationTwist: { takes: SOLID, act: drag('Y', [-20, 0, 40]) },
+  transformationBend: { takes: SOLID, act: drag('X', [40, 0, 0]) },
+  transformationInflate: { takes: SOLID, act: drag('Y+', [0, 30, 0]) },
+  transformationFlatten: { takes: SOLID, act: drag('X+', [-10, 0, 0]) },
+  extrusion: { takes: BOTH, mostFaces: 1000 },
+  inset: { takes: BOTH, mostFaces: 1000 },
+  chamfer: { takes: BOTH },
+  fillet: { takes: BOTH },
+  addVolume: { takes: BOTH },
+  roundCorners: { takes: BOTH },
+  simplifyShape: { takes: BOTH },
+  resolution: { takes: BOTH },
+  cut: { takes: SOLID, beside: 'outline' },
+  union: { takes: SOLID, beside: 'cube' },
+  difference: { takes: SOLID, beside: 'cube' },
+  intersection: { takes: SOLID, beside: 'cube' },
+  magicFix: { takes: BOTH },
+  magicBlocks: { takes: SOLID },
+  revolve: { takes: SKETCH },
+  followPath: { takes: BOTH, beside: 'path' },
+  loft: { takes: SKETCH, beside: 'outline' },
+  bridge: { takes: SKETCH, beside: 'outline' },
+  sculpt: { takes: SOLID, act: sculptAcross },
+  mirror: { takes: BOTH },
+  fill: { takes: BOTH, mayOpen: true },
+  flip: { takes: SOLID },
+  geomClean: { takes: BOTH },
+  combineObjects: { takes: SOLID, beside: 'cube' },
+  cutWithPlane: { takes: BOTH, mayOpen: true },
+};
+
+const SHAPES = ['cube', 'cylinder', 'torus', 'sphere', 'cone', 'torusknot', 'icosahedron', 'plane', 'lshape', 'star'];
+const GENERATORS = ['textGenerator', 'shapeGenerator', 'screwGenerator', 'spiralGenerator', 'gearGenerator'];
+
+/** Where results come from: a shape, a generator, a sketch, or a tool with its kind of input. */
+export const SOURCES: readonly string[] = [
+  ...SHAPES,
+  ...GENERATORS,
+  'outline',
+  'path',
+  ...Object.entries(TOOL_USES).flatMap(([tool, { takes }]) => takes.map((kind) => `${tool} of a ${kind}`)),
+];
+
+interface ObjectReport {
+  name: string;
+  kind: Kind;
+  /** Numbers that any change of the object moves, in the scene's coordinates. */
+  measures: number[];
+  isSound: boolean;
+  isClosed: boolean;
+}
+
+/** Runs in the page. */
+function describeScene(): ObjectReport[] {
+  const isBalanced = (faces: ArrayLike<number>): boolean => {
+    const uses = new Map<number, number>();
+    for (let at = 0; at < faces.length; at += 4) {
+      const corners = faces[at + 3] < 0 ? 3 : 4;
+      for (let corner = 0; corner < corners; corner++) {
+        const [from, to] = [faces[at + corner], faces[at + ((corner + 1) % corners)]];
+        const edge = Math.min(from, to) * 2 ** 26 + Math.max(from, to);
+        uses.set(edge, (uses.get(edge) ?? 0) + (from < to ? 1 : -1));
+      }
+    }
+    return faces.length > 0 && [...uses.values()].every((sum) => sum === 0);
+  };
+  return Corvane.Services.threejsService.getAllRealObjects().map((object) => {
+    const { geometry, name, position } = object;
+    object.updateMatrixWorld(true);
+    const own = geometry.isMesh()
+      ? geometry.getVertices()
+      : geometry.getVertices().flatMap((vertex) => vertex.toArray());
+    const faces = geometry.isMesh() ? geometry.getFaces() : [];
+    const point = position.clone();
+    const sums = [0, 0, 0];
+    for (let at = 0; at < own.length; at += 3) {
+      point.fromArray(own, at).applyMatrix4(object.matrixWorld);
+      for (const [axis, value] of point.toArray().entries()) sums[axis] += (value * (1 + ((at / 3) % 7))) / own.length;
+    }
+    const corners = Array.from(faces).reduce((sum, vertex, at) => sum + vertex * (1 + (at % 7)), 0);
+    return {
+      name,
+      kind: geometry.isMesh() ? 'solid' : 'sketch',
+      measures: [own.length / 3, faces.length / 4, corners, ...sums],
+      isSound: own.length > 0 && Array.from(own).every(Number.isFinite),
+      isClosed: isBalanced(faces),
+    };
+  });
+}
+
+const INPUT = 'Input';
+
+/** Milliseconds; a tool that neither ends nor says why is a fault. */
+const ANSWER_TIME = 60_000;
+
+interface Use {
+  steps: number;
+  isActed: boolean;
+}
+
+/** Runs in the page: what the editor waits for since a tool was called, or nothing while it is at work. */
+function readAnswer({ steps, isActed }: Use): 'dialog' | 'panel' | 'end' | undefined {
+  const { blockingService, undoRedoLogService, panelsManager, toolsAPI } = Corvane.Services;
+  const isShown = (selector: string) => [...document.querySelectorAll(selector)].some((each) => each.checkVisibility());
+  if (isShown('.progress-dialog') || undoRedoLogService.isUndoRedoInProgress()) return undefined;
+  if (isShown('.modal')) return 'dialog';
+  if (blockingService.getBlockState() || panelsManager.isToolSidebarClosing()) return undefined;
+  const isTold = document.querySelector('#toast-container .toast:not(.toast-success)') !== null;
+  if (isShown('.tool-panel, .transformation-panel, .panel-actions')) return isActed && !isTold ? undefined : 'panel';
+  if (toolsAPI.complexTransform.tryGetId()) return undefined;
+  return isActed || isTold || undoRedoLogService.getUndoCounter() !== steps ? 'end' : undefined;
+}
+
+const readNotices = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const container = document.querySelector('#toast-container');
+    const texts = [...(container?.querySelectorAll('.toast') ?? [])].map(({ textContent }) => textContent.trim());
+    container?.replaceChildren();
+    return texts;
+  });
+
+export class ToolChains {
+  readonly #editor: OpenEditor;
+  readonly #page: Page;
+
+  constructor(editor: OpenEditor) {
+    this.#editor = editor;
+    this.#page = editor.page;
+  }
+
+  /** Leaves the result of the source alone in the scene, selected; answers the tools that take it. */
+  async make(source: string): Promise<string[]> {
+    const page = this.#page;
+    await startAfresh(page);
+    const [tool, kind] = source.split(' of a ');
+    if (SHAPES.includes(source)) await setScene(page, { kind: source });
+    else if (source === 'outline') await addSketches(page, ringSketch('Outline', 5, 40, 0));
+    else if (source === 'path') await this.#addBeside(source);
+    else if (GENERATORS.includes(source)) await this.#use(source, {});
+    else {
+      if (kind === 'solid')
+        await setScene(page, { parameters: { widthSegment: 2, heightSegment: 2, depthSegment: 2 } });
+      else await addSketches(page, ringSketch('Base', 6, 40, 0));
+      await this.#addBeside(TOOL_USES[tool].beside);
+      await this.#use(tool, TOOL_USES[tool]);
+    }
+    await lookFrom(page, [250, 300, 400]);
+    const result = await this.#keepResult();
+    return Object.keys(TOOL_USES).filter((id) => {
+      const { takes, mostFaces = Number.POSITIVE_INFINITY } = TOOL_USES[id];
+      return result && takes.includes(result.kind) && result.faces <= mostFaces;
+    });
+  }
+
+  /** Uses the tool on what `make` left and takes it back; answers what was wrong with it. */
+  async try(tool: string): Promise<{ faults: string[]; told: string }> {
+    const page = this.#page;
+    const use = TOOL_USES[tool];
+    await this.#addBeside(use.beside);
+    const before = await page.evaluate(describeScene);
+    const steps = await countUndoSteps(page);
+    const faults: string[] = [];
+
+    const notices = await this.#use(tool, use);
+    const after = await page.evaluate(describeScene);
+    const isChanged = (await countUndoSteps(page)) > steps;
+    const wasClosed = before.every(({ kind, isClosed }) => kind === 'sketch' || isClosed);
+    if (!isChanged && notices.length === 0) faults.push('neither a result nor a reason');
+    for (const { name, isSound, isClosed, kind } of after) {
+      if (!isSound) faults.push(`${name} has no finite corners`);
+      if (kind === 'solid' && !isClosed && wasClosed && !use.mayOpen) faults.push(`${name} is open`);
+    }
+    const errors = this.#editor.consoleErrors.splice(0);
+    const isRefusal = !isChanged && errors.every((error) => !/(Type|Range|Reference)Error/.test(error));
+    if (errors.length > 0 && !isRefusal) faults.push(...errors.map((error) => error.slice(0, 600)));
+
+    while ((await countUndoSteps(page)) > steps) {
+      await page.evaluate(() => Corvane.Services.undoRedoService.undo());
+      await waitForRest(page);
+    }
+    const back = await page.evaluate(describeScene);
+    const difference = findDifference(before, back);
+    if (difference) faults.push(`${isChanged ? 'undo' : 'a refusal'} leaves ${difference}`);
+    await this.#keepInput();
+    return { faults, told: `${isChanged ? 'changed' : 'refused'}: ${notices.join(' | ')}` };
+  }
+
+  async #addBeside(companion: Companion | undefined): Promise<void> {
+    const page = this.#page;
+    if (companion === 'cube') await addSolids(page, { name: 'Cube', ...boxSolid([10, 20, 5], [75, 130, 70]) });
+    if (companion === 'outline') await addSketches(page, ringSketch('Outline', 4, 20, 100));
+    if (companion === 'path') {
+      const points = [0, 50, 120].map((x) => [x, x / 3, 0] as const);
+      await addSketches(page, {
+        name: 'Path',
+        points,
+        edges: [
+          [0, 1],
+          [1, 2],
+        ],
+      });
+    }
+  }
+
+  /** From the press of its button to its end; answers what the user was told. */
+  async #use(tool: string, { act }: Partial<ToolUse>): Promise<string[]> {
+    const page = this.#page;
+    await waitForRest(page);
+    await readNotices(page);
+    const steps = await countUndoSteps(page);
+    await page.evaluate((id) => Corvane.Services.commandsManager.tryUseCommand(id, 'toolbar'), tool);
+    const told: string[] = [];
+    let isActed = false;
+    for (;;) {
+      await waitForScene(page);
+      await settle(page);
+      const answer = await page.waitForFunction(readAnswer, { steps, isActed }, { polling: 30, timeout: ANSWER_TIME });
+      const kind = await answer.jsonValue();
+      told.push(...(await readNotices(page)));
+      if (kind === 'dialog') {
+        const dialog = page.locator('.modal:visible').last();
+        told.push((await dialog.innerText()).trim());
+        await dialog.locator('button:visible').last().click();
+      } else if (kind === 'end') return told;
+      else if (isActed) {
+        await this.#leave();
+        return told;
+      } else {
+        isActed = true;
+        await act?.(page);
+        await waitForRest(page);
+        const apply = page.locator('.panel-actions .btn-main:visible');
+        if ((await apply.count()) === 0) {
+          await this.#leave();
+          return told;
+        }
+        await apply.first().click();
+      }
+    }
+  }
+
+  async #leave(): Promise<void> {
+    await this.#page.evaluate(async () => {
+      const { toolsAPI } = Corvane.Services;
+      await toolsAPI.complexTransform.cancelIfChosen();
+      await toolsAPI.activateObjectsSelection();
+    });
+    await waitForRest(this.#page);
+  }
+
+  /** Of several results the one with the most corners. */
+  async #keepResult(): Promise<{ kind: Kind; faces: number } | undefined> {
+    const kept = await this.#page.evaluate((name) => {
+      const { threejsService } = Corvane.Services;
+      const objects = threejsService.getAllRealObjects();
+      const made = threejsService.getSelectedObjects().slice();
+      const size = (object: (typeof objects)[number]) => object.geometry.getVertexAmount();
+      const [result] = (made.length > 0 ? made : objects).sort((a, b) => size(b) - size(a));
+      if (!result) return undefined;
+      result.name = name;
+      const { geometry } = result;
+      return geometry.isMesh()
+        ? { kind: 'solid' as const, faces: geometry.getFaceAmount() }
+        : { kind: 'sketch' as const, faces: 0 };
+    }, INPUT);
+    if (kept) await this.#keepInput();
+    return kept;
+  }
+
+  #keepInput(): Promise<void> {
+    return this.#page.evaluate(async (name) => {
+      const { threejsService, undoRedoLogService } = Corvane.Services;
+      threejsService.deselectAllObjects();
+      threejsService.deleteObjects(threejsService.getAllRealObjects((object) => object.name !== name));
+      threejsService.selectObjects(threejsService.getAllRealObjects());
+      await undoRedoLogService.clearUndoLogs();
+    }, INPUT);
+  }
+}
+
+function findDifference(before: ObjectReport[], after: ObjectReport[]): string | undefined {
+  const byName = (objects: ObjectReport[]) => objects.slice().sort((a, b) => (a.name < b.name ? -1 : 1));
+  const [was, is] = [byName(before), byName(after)];
+  if (was.length !== is.length) return `${is.map(({ name }) => name)} in place of ${was.map(({ name }) => name)}`;
+  const isSame = (one: ObjectReport, other: ObjectReport) =>
+    one.name === other.name && one.measures.every((value, at) => Math.abs(value - other.measures[at]) < 1e-3);
+  const at = was.findIndex((object, index) => !isSame(object, is[index]));
+  return at < 0 ? undefined : `${is[at].name} with ${is[at].measures}, not ${was[at].name} with ${was[at].measures}`;
+}
