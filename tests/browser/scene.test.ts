@@ -359,22 +359,23 @@ test('pictures show objects alone and unmarked, and leave the scene as it was', 
       new Promise<string>((resolve) => objectSnapshotService.takeSnapShot(cube, false, resolve));
     const before = look();
     const thumbnail = await takeThumbnail();
-    regionSelectionService.selectRegion(cube, [0, 1, 2, 3, 4, 5], 'polygon');
-    const isUnmarked = (await takeThumbnail()) === thumbnail;
-    regionSelectionService.deselectRegions(true);
     let atOnce = '';
     objectSnapshotService.takeSnapShot(cube.uuid, true, (picture) => {
       atOnce = picture;
     });
     const missing = await new Promise((resolve) => objectSnapshotService.takeSnapShot('nobody', false, resolve));
     const [width, height, , corner] = await readSize(atOnce);
+    const unchanged = look() === before;
+    regionSelectionService.selectRegion(cube, [0, 1, 2, 3, 4, 5], 'polygon');
+    const isUnmarked = (await takeThumbnail()) === thumbnail;
+    regionSelectionService.deselectRegions(true);
     return {
       thumbnail: await readSize(thumbnail),
       isUnmarked,
       isSquare: width === height && Number(width) > 50,
       corner,
       missing,
-      unchanged: look() === before,
+      unchanged,
     };
   });
   expect(result).toEqual({
