@@ -108,3 +108,21 @@ test('a theme tried in the preferences goes when discarded and stays when applie
   expect(await isDark()).toBe(!wasDark);
   expect(await page.evaluate(() => Corvane.Services.preferencesService.getMaxHistoryLogLimit())).toBe(40);
 });
+
+test('an editor whose workspace keeps a vignette starts with it', async () => {
+  const read = () =>
+    page.evaluate(() => {
+      const { mainService } = Corvane.Services;
+      return { hasVignette: mainService.readEnvironment().vignettePassUsed, step: mainService.getGridStep() };
+    });
+  await page.evaluate(() => Corvane.Services.environmentService.openEnvironmentPanel());
+  await page.click('[data-setting="vignettePassUsed"] label');
+  await page.click('.environment-settings [name="apply"]');
+  await page.locator('.environment-settings').waitFor({ state: 'hidden' });
+  await openWorkspace();
+  await type('#workspace-step', '70');
+  await page.locator('.panel-actions .btn-main:visible').click();
+  await expect.poll(() => page.locator('#workspace-step').isVisible()).toBe(false);
+  await reload();
+  expect(await read()).toEqual({ hasVignette: true, step: 70 });
+});
