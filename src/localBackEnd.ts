@@ -43,8 +43,11 @@ export function createLocalBackEnd(
     });
     const isRefused = reply.status >= 400 && reply.status < 500;
     // The page repeats what failed on the way, but not what was refused.
-    if (isRefused) response.status(reply.status).json({ message: 'The request was refused.' });
-    else await forwardResponse(response, reply);
+    if (isRefused) return void response.status(reply.status).json({ message: 'The request was refused.' });
+    // By its type the page knows whether to parse an answer.
+    const answerType = reply.headers.get('content-type');
+    if (answerType) response.set('Content-Type', answerType);
+    await forwardResponse(response, reply);
   }
 
   const answerFailure: ErrorRequestHandler = (error, request, response, next) => {

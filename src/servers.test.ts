@@ -50,12 +50,12 @@ async function serve(app: Parameters<typeof createServer>[1], port: number) {
   stops.push(() => void server.close());
   const address = server.address() as AddressInfo;
   return (method: string, path: string, headers: Record<string, string> = {}, body?: Buffer) =>
-    new Promise<{ status: number | undefined; body: Buffer }>((resolve, reject) => {
+    new Promise<{ status: number | undefined; type: string | undefined; body: Buffer }>((resolve, reject) => {
       const options = { port: address.port, method, path, headers: { host: `localhost:${port}`, ...headers } };
       request(options, async (reply) => {
         const chunks: Buffer[] = [];
         for await (const chunk of reply) chunks.push(chunk);
-        resolve({ status: reply.statusCode, body: Buffer.concat(chunks) });
+        resolve({ status: reply.statusCode, type: reply.headers['content-type'], body: Buffer.concat(chunks) });
       })
         .on('error', reject)
         .end(body);
@@ -114,6 +114,14 @@ test('this computer keeps projects for the signed-in user and passes other reque
     { url: `${root}/broken`, authorization: null, body: '' },
     { url: `${root}/nothing`, authorization: null, body: '' },
   ]);
+});
+
+test('an answer that is passed on keeps its type, or the page would not parse it', async () => {
+  const host = createTestHost({ fetch: async () => Response.json({ id: 'a1' }) });
+  const ask = await serve(createLocalBackEnd(shellFor(host)), 57902);
+  const { type, body } = await ask('POST', '/shared-objects', {}, Buffer.from('{}'));
+  expect(type).toMatch(/^application\/json\b/);
+  expect(JSON.parse(body.toString())).toEqual({ id: 'a1' });
 });
 
 test.each([
