@@ -141,13 +141,20 @@ class DragAndDrop implements DragAndDropService {
 
   /** Ends only once the outline is in the drawing: with any other number of planes the user is told, and nothing follows. */
   async addShapeToDrawing(uuid: string): Promise<void> {
-    const { drawingService, sceneCellBrowserService, threejsService, tutorialRecordService } = Services;
-    const [plane, another] = drawingService.getBasicDrawingVisiblePlanes();
+    const [plane, another] = Services.drawingService.getBasicDrawingVisiblePlanes();
     if (!plane || another) {
       const { notificationsManager, localizationService } = Services;
       notificationsManager.warning(localizationService.tryResolveString('messages/dragAndDropAlerts/useOnlyOnePlane'));
       return new Promise(() => {});
     }
+    const added = this.#drawOutline(uuid, plane);
+    // Whoever applies the drawing meanwhile gets it with this outline.
+    Services.freehandEngine.landing = added;
+    await added;
+  }
+
+  async #drawOutline(uuid: string, plane: IntersectionPlane): Promise<void> {
+    const { drawingService, sceneCellBrowserService, threejsService, tutorialRecordService } = Services;
     const shape = await sceneCellBrowserService.getFromDndObjects('scene', uuid);
     const original = threejsService.getObjectByUUID(uuid);
     if (!shape || !original) throw new Error(`The scene has no object ${uuid} to draw`);

@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { draw, typeValues } from '../drawingHands';
 import { aimAt, chooseFreehandTool, chooseWay, openFreehand } from '../freehandHands';
 import { panelButton, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint, dragThrough, type WorldPoint } from '../pickingHands';
-import { dropShape, proveLesson, waitForRest } from '../tutorialHands';
+import { dropShape, listRecordedSteps, proveLesson, waitForRest } from '../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -91,6 +91,7 @@ test('outlines of every kind, and that of a shape from the list', async () => {
       await waitForRest(page);
     }
     await page.locator('.scene-object img').first().dblclick();
+    await expect.poll(async () => (await listRecordedSteps(page)).at(-1)).toContain('doubleClickOnObject');
     await waitForRest(page);
     await panelButton(page, 'apply').click();
     await waitForRest(page);

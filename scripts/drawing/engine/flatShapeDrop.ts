@@ -180,8 +180,11 @@ export class FlatShapeDrop {
     conversion.preview.material.color.setHex(conversion.isErasing ? COLORS.erases : COLORS.draws);
   }
 
+  /** A double click in the list of objects asks for no place. */
   #isWanted({ preview }: Conversion): boolean {
-    return !isTutorialPlaying() || Services.tutorialModeService.isDragToPositionAvailable(preview.position);
+    const { tutorialModeService: player } = Services;
+    const isPlaceFree = !isTutorialPlaying() || player.getActiveStepData('doubleClickOnObject') !== undefined;
+    return isPlaceFree || player.isDragToPositionAvailable(preview.position);
   }
 
   #land(drawing: FreehandDrawing, { outline, sketch, plane, isErasing, preview }: Conversion): void {
