@@ -166,8 +166,11 @@ export class ShapeTool implements ToolImplementation {
     this.updateFields(tool);
   };
 
-  parametersChanged = (tool: Tool): void => {
+  parametersChanged = (tool: Tool, _parameter?: Parameter, name = ''): void => {
     this.#enforceLimits(tool);
+    // The stroke takes what follows the value along.
+    const held = this.lastSnapshot[this.lastSnapshot.indexOf(name) + 1];
+    if (tool.hasParameter(name) && tool.getParameter(name) !== held) this.settleOthers(tool, name);
     this.rememberStroke(tool);
   };
 

@@ -130,6 +130,10 @@ describe('a picture', () => {
     await page.getByText('Mesh Size Settings').click();
     await type('width', 100);
     await expectValue('height', 49.67);
+    await page.keyboard.press('Control+Z');
+    await expectValue('width', 397.35);
+    await page.keyboard.press('Control+Y');
+    await expectValue('width', 100);
     await chooseFile(Buffer.from('no picture'));
     await waitForNotice(page, 'drawn.png');
     await page.keyboard.press('Control+Z');

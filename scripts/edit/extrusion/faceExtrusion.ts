@@ -60,7 +60,8 @@ export function createFaceExtrusion(kind: Kind): FaceExtrusion {
     cleanGeometryHolder,
     async enableInteractiveExtrusion(mesh, ids, path) {
       const { geometry } = mesh;
-      const picked = byPolygons ? geometry.facesFromPolygons(ids) : Array.from(ids);
+      // The new vertices are numbered the same in whatever order the faces were picked.
+      const picked = Array.from(byPolygons ? geometry.facesFromPolygons(ids) : ids).sort((a, b) => a - b);
       const faceIds = picked.length > 0 ? picked : allIds(geometry.getFaceAmount());
       const surface = new PickedSurface(geometry, faceIds);
       const sweep = flags.isAlongPath && path !== true ? path : undefined;
