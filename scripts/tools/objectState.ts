@@ -15,8 +15,8 @@ interface Slots {
 export interface ObjectState {
   geometry: Geometry | ProfileGeometry;
   matrix: number[];
-  /** What the matrix is made of: to take it apart again would round. */
-  placement: Pick<SceneObject, 'position' | 'quaternion' | 'scale'>;
+  /** What the matrix is made of, as numbers that can be copied: to take it apart again would round. */
+  placement: Record<'position' | 'quaternion' | 'scale', number[]>;
   name: string;
   visible: boolean;
   slots?: Slots;
@@ -51,7 +51,7 @@ function writeSlots(mesh: Mesh, slots: Slots): void {
 export function readObjectState(object: SceneObject): ObjectState {
   object.updateMatrix();
   const { geometry, name, visible, position, quaternion, scale } = object;
-  const placement = { position: position.clone(), quaternion: quaternion.clone(), scale: scale.clone() };
+  const placement = { position: position.toArray(), quaternion: quaternion.toArray(), scale: scale.toArray() };
   const look = isMesh(object)
     ? { slots: readSlots(object), light: readLightState(object) }
     : { opacity: object.getOpacity() };
@@ -62,9 +62,9 @@ export function writeObjectState(object: SceneObject, state: ObjectState): void 
   const { geometry, placement, name, visible, slots, light, opacity } = state;
   const wasPainted = isMesh(object) && object.areVertexColorsUsed();
   Object.assign(object, { geometry, name, visible });
-  object.position.copy(placement.position);
-  object.quaternion.copy(placement.quaternion);
-  object.scale.copy(placement.scale);
+  object.position.fromArray(placement.position);
+  object.quaternion.fromArray(placement.quaternion);
+  object.scale.fromArray(placement.scale);
   object.updateMatrix();
   object.updateMatrixWorld(true);
   if (opacity !== undefined) object.setOpacity(opacity);
