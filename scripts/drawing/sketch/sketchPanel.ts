@@ -16,11 +16,7 @@ interface ModeButton extends ToolButton {
 }
 
 const ARCS = [1, 2, 3] as const;
-const ARC_TIPS: Readonly<Record<ArcType, string>> = {
-  '1point': 'tooltips/drawingToolTips/1point',
-  '2point': 'tooltips/drawingToolTips/2point',
-  '3point': 'tooltips/drawingToolTips/3point',
-};
+const ARC_TIPS = 'tooltips/drawingToolTips';
 const SURFACES = [
   ['Planes', 'drawing/planesSurface'],
   ['Objects', 'drawing/objectsSurface'],
@@ -187,8 +183,8 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
     const suffix = points === 1 ? '' : `_${points}points`;
     return {
       name: `arc${points}`,
-      text: text(ARC_TIPS[type]) + Services.hotKeysService.getHotkeyTextById(`arc${points}PointSketch`),
-      hoverText: '',
+      text: text(`${ARC_TIPS}/${type}`) + Services.hotKeysService.getHotkeyTextById(`arc${points}PointSketch`),
+      hoverText: text(`${ARC_TIPS}/arcs/${type}`),
       iconClass: `crv-icon-drawing-arcDrawing${suffix}`,
       isActive: this.#sketch.activeArc === type,
       isEnabled: true,
