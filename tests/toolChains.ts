@@ -2,9 +2,10 @@ import type { Page } from 'playwright-core';
 import { countUndoSteps } from './exchangeHands';
 import { dragHandle } from './gizmoHands';
 import { boxSolid } from './kernel/solids';
-import { addSolids, startAfresh } from './modellingHands';
+import { applyMap } from './materialHands';
+import { addSolids, panelButton, startAfresh } from './modellingHands';
 import type { OpenEditor } from './openEditor';
-import { addSketches, lookFrom, setScene, settle, showPoints, waitForScene } from './pickingHands';
+import { addSketches, clickPoint, lookFrom, setScene, settle, showPoints, waitForScene } from './pickingHands';
 import { ringSketch } from './sketchShapes';
 import { waitForRest } from './tutorialHands';
 
@@ -12,14 +13,18 @@ type Kind = 'solid' | 'sketch';
 type Companion = 'cube' | 'outline' | 'path';
 
 interface ToolUse {
+  /** Where one tool stands here twice. */
+  command?: string;
   takes: readonly Kind[];
   /** What is selected together with the input. */
   beside?: Companion;
+  /** Works on so many flat parts of a solid in place of the whole: the highest and the lowest. */
+  parts?: 1 | 2;
   /** What it makes are surfaces as well. */
   mayOpen?: true;
   /** Every face is moved and cut by itself: with more of them it takes minutes. */
   mostFaces?: number;
-  /** Everything but Apply: the rest of the panel stays as it opens. */
+  /** Everything but Apply: the rest of the panel stays as it opens. Answers why there is nothing to do. */
   act?(page: Page): Promise<unknown>;
 }
 
@@ -39,8 +44,57 @@ async function sculptAcross(page: Page): Promise<void> {
   await page.mouse.up();
 }
 
-const drag = (direction: string, way: readonly [number, number, number]) => (page: Page) =>
-  dragHandle(page, direction, way);
+/** Puts a vertex into the face that is nearest to the eye. */
+async function addVertex(page: Page): Promise<void> {
+  await page.click('[data-setting="edgeVertexMode"] button[name="vertex"]:visible');
+  const middle = await page.evaluate(() => {
+    const [{ geometry, matrixWorld, position }] = Corvane.Services.threejsService.getSelectedObjects();
+    if (!geometry.isMesh()) throw new Error('No solid.');
+    const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
+    const eye = Corvane.Services.cameraService.getCamera().position;
+    const corner = position.clone();
+    const middles = Array.from({ length: geometry.getFaceAmount() }, (_, face) => {
+      const corners = [...faces.subarray(face * 4, face * 4 + 4)].filter((vertex) => vertex >= 0);
+      const sum = position.clone().set(0, 0, 0);
+      for (const vertex of corners) sum.add(corner.fromArray(vertices, vertex * 3));
+      return sum.divideScalar(corners.length).applyMatrix4(matrixWorld);
+    });
+    return middles.reduce((nearest, one) => (one.distanceTo(eye) < nearest.distanceTo(eye) ? one : nearest)).toArray();
+  });
+  await clickPoint(page, middle);
+}
+
+async function makeRound(page: Page): Promise<void> {
+  const outlines = page.locator('.reshape-panel .reshape-paths .corvane-checkbox:visible');
+  if ((await outlines.count()) === 0) return;
+  await outlines.first().click();
+  await page.locator('.reshape-panel .reshape-shapes button:visible').first().click();
+}
+
+async function layAgainstGrid(page: Page): Promise<void> {
+  for (const side of ['bottom', 'center', 'left']) await panelButton(page, side).click();
+}
+
+async function copyTwice(page: Page): Promise<void> {
+  for (const [name, value] of Object.entries({ x: 150, amountOfCopies: 2 }))
+    await page.locator(`.copy-offset-panel input[name="${name}"]`).last().fill(String(value));
+  await panelButton(page, 'copy').click();
+  await page.locator('#toast-container .toast').first().waitFor();
+  await page.evaluate(() => Corvane.Services.copyOffsetService.closePanel());
+}
+
+/** What is flat has no handles for some ways. */
+const drag = (direction: string, way: readonly [number, number, number]) => async (page: Page) => {
+  const isShown = await page.evaluate(
+    (direction) =>
+      Corvane.Services.mainService
+        .getTransformations()
+        ._activeTransformation?.children.some((handle) => handle.visible && handle.direction === direction),
+    direction,
+  );
+  if (!isShown) return 'There is no handle for it';
+  await dragHandle(page, direction, way);
+};
 
 /** Every tool that changes objects or makes new ones of them, by its command. */
 export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
@@ -53,6 +107,8 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   transformationBend: { takes: SOLID, act: drag('X', [40, 0, 0]) },
   transformationInflate: { takes: SOLID, act: drag('Y+', [0, 30, 0]) },
   transformationFlatten: { takes: SOLID, act: drag('X+', [-10, 0, 0]) },
+  transformationReshape: { takes: BOTH, parts: 1, act: makeRound },
+  align: { takes: BOTH, act: layAgainstGrid },
   extrusion: { takes: BOTH, mostFaces: 1000 },
   inset: { takes: BOTH, mostFaces: 1000 },
   chamfer: { takes: BOTH },
@@ -61,6 +117,7 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   roundCorners: { takes: BOTH },
   simplifyShape: { takes: BOTH },
   resolution: { takes: BOTH },
+  addDetails: { takes: SOLID, act: addVertex },
   cut: { takes: SOLID, beside: 'outline' },
   union: { takes: SOLID, beside: 'cube' },
   difference: { takes: SOLID, beside: 'cube' },
@@ -69,8 +126,10 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   magicBlocks: { takes: SOLID },
   revolve: { takes: SKETCH },
   followPath: { takes: BOTH, beside: 'path' },
-  loft: { takes: SKETCH, beside: 'outline' },
+  loft: { takes: BOTH, beside: 'outline' },
   bridge: { takes: SKETCH, beside: 'outline' },
+  bridgeOfParts: { command: 'bridge', takes: SOLID, parts: 2 },
+  copyOffsetPanel: { takes: BOTH, act: copyTwice },
   sculpt: { takes: SOLID, act: sculptAcross },
   mirror: { takes: BOTH },
   fill: { takes: BOTH, mayOpen: true },
@@ -78,6 +137,9 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   geomClean: { takes: BOTH },
   combineObjects: { takes: SOLID, beside: 'cube' },
   cutWithPlane: { takes: BOTH, mayOpen: true },
+  split: { takes: SOLID, parts: 1, mayOpen: true },
+  snap: { takes: BOTH, act: (page) => clickPoint(page, [100, 0, 100]) },
+  material: { takes: SOLID, act: (page) => applyMap(page, 'Texture', 'Wood', 'wood1') },
 };
 
 const SHAPES = ['cube', 'cylinder', 'torus', 'sphere', 'cone', 'torusknot', 'icosahedron', 'plane', 'lshape', 'star'];
@@ -139,6 +201,23 @@ function describeScene(): ObjectReport[] {
   });
 }
 
+/** Runs in the page. */
+function pickFlatParts(amount: 1 | 2): void {
+  const { regionSelectionService, threejsService } = Corvane.Services;
+  const [object] = threejsService.getSelectedObjects();
+  const { geometry } = object;
+  if (!geometry.isMesh()) return;
+  const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
+  const heightOf = (face: number) =>
+    [0, 1, 2].reduce((sum, corner) => sum + vertices[faces[face * 4 + corner] * 3 + 1], 0);
+  const order = Array.from({ length: geometry.getFaceAmount() }, (_, face) => face).sort(
+    (a, b) => heightOf(b) - heightOf(a),
+  );
+  const ends = [order[0], order[order.length - 1]].slice(0, amount);
+  regionSelectionService.setPickingMode('findPolygon');
+  regionSelectionService.selectRegion(object, geometry.polygonsFromFaces(ends), 'polygon');
+}
+
 const INPUT = 'Input';
 
 /** Milliseconds; a tool that neither ends nor says why is a fault. */
@@ -146,11 +225,12 @@ const ANSWER_TIME = 60_000;
 
 interface Use {
   steps: number;
+  isAnswered: boolean;
   isActed: boolean;
 }
 
 /** Runs in the page: what the editor waits for since a tool was called, or nothing while it is at work. */
-function readAnswer({ steps, isActed }: Use): 'dialog' | 'panel' | 'end' | undefined {
+function readAnswer({ steps, isAnswered, isActed }: Use): 'dialog' | 'panel' | 'end' | undefined {
   const { blockingService, undoRedoLogService, panelsManager, toolsAPI } = Corvane.Services;
   const isShown = (selector: string) => [...document.querySelectorAll(selector)].some((each) => each.checkVisibility());
   if (isShown('.progress-dialog') || undoRedoLogService.isUndoRedoInProgress()) return undefined;
@@ -159,7 +239,7 @@ function readAnswer({ steps, isActed }: Use): 'dialog' | 'panel' | 'end' | undef
   const isTold = document.querySelector('#toast-container .toast:not(.toast-success)') !== null;
   if (isShown('.tool-panel, .transformation-panel, .panel-actions')) return isActed && !isTold ? undefined : 'panel';
   if (toolsAPI.complexTransform.tryGetId()) return undefined;
-  return isActed || isTold || undoRedoLogService.getUndoCounter() !== steps ? 'end' : undefined;
+  return isAnswered || isActed || isTold || undoRedoLogService.getUndoCounter() !== steps ? 'end' : undefined;
 }
 
 const readNotices = (page: Page): Promise<string[]> =>
@@ -215,7 +295,9 @@ export class ToolChains {
     const notices = await this.#use(tool, use);
     const after = await page.evaluate(describeScene);
     const isChanged = (await countUndoSteps(page)) > steps;
-    const wasClosed = before.every(({ kind, isClosed }) => kind === 'sketch' || isClosed);
+    // The user may have been asked before, or told to check the result.
+    const isWarned = notices.some((notice) => /open|check the result/i.test(notice));
+    const wasClosed = !isWarned && before.every(({ kind, isClosed }) => kind === 'sketch' || isClosed);
     if (!isChanged && notices.length === 0) faults.push('neither a result nor a reason');
     for (const { name, isSound, isClosed, kind } of after) {
       if (!isSound) faults.push(`${name} has no finite corners`);
@@ -254,34 +336,47 @@ export class ToolChains {
   }
 
   /** From the press of its button to its end; answers what the user was told. */
-  async #use(tool: string, { act }: Partial<ToolUse>): Promise<string[]> {
+  async #use(tool: string, { command = tool, parts, act }: Partial<ToolUse>): Promise<string[]> {
     const page = this.#page;
+    if (parts) await page.evaluate(pickFlatParts, parts);
     await waitForRest(page);
     await readNotices(page);
     const steps = await countUndoSteps(page);
-    await page.evaluate((id) => Corvane.Services.commandsManager.tryUseCommand(id, 'toolbar'), tool);
+    await page.evaluate((id) => Corvane.Services.commandsManager.tryUseCommand(id, 'toolbar'), command);
     const told: string[] = [];
     let isActed = false;
+    let isAnswered = false;
     for (;;) {
       await waitForScene(page);
       await settle(page);
-      const answer = await page.waitForFunction(readAnswer, { steps, isActed }, { polling: 30, timeout: ANSWER_TIME });
+      const answer = await page.waitForFunction(
+        readAnswer,
+        { steps, isAnswered, isActed },
+        { polling: 30, timeout: ANSWER_TIME },
+      );
       const kind = await answer.jsonValue();
       told.push(...(await readNotices(page)));
       if (kind === 'dialog') {
         const dialog = page.locator('.modal:visible').last();
         told.push((await dialog.innerText()).trim());
-        await dialog.locator('button:visible').last().click();
+        isAnswered = true;
+        const main = dialog.locator('.btn-main:visible');
+        await ((await main.count()) > 0 ? main : dialog.locator('button:visible')).last().click();
       } else if (kind === 'end') return told;
       else if (isActed) {
         await this.#leave();
         return told;
       } else {
         isActed = true;
-        await act?.(page);
+        const reason = await act?.(page);
+        if (typeof reason === 'string') told.push(reason);
         await waitForRest(page);
         const apply = page.locator('.panel-actions .btn-main:visible');
         if ((await apply.count()) === 0) {
+          told.push(
+            ...(await readNotices(page)),
+            ...(await page.locator('.tool-panel .tool-note:visible').allInnerTexts()),
+          );
           await this.#leave();
           return told;
         }
@@ -294,6 +389,7 @@ export class ToolChains {
     await this.#page.evaluate(async () => {
       const { toolsAPI } = Corvane.Services;
       await toolsAPI.complexTransform.cancelIfChosen();
+      await toolsAPI.dynamicTransform.cancelIfChosen();
       await toolsAPI.activateObjectsSelection();
     });
     await waitForRest(this.#page);
@@ -320,7 +416,9 @@ export class ToolChains {
 
   #keepInput(): Promise<void> {
     return this.#page.evaluate(async (name) => {
-      const { threejsService, undoRedoLogService } = Corvane.Services;
+      const { threejsService, undoRedoLogService, regionSelectionService } = Corvane.Services;
+      regionSelectionService.deselectRegions();
+      regionSelectionService.setPickingMode('findObject', true);
       threejsService.deselectAllObjects();
       threejsService.deleteObjects(threejsService.getAllRealObjects((object) => object.name !== name));
       threejsService.selectObjects(threejsService.getAllRealObjects());

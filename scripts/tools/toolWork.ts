@@ -162,7 +162,8 @@ export class ToolWork<Settings extends object> {
     if (progress.aborting) return;
     this.#backup.recordIn(undoUsage, removed);
     threejsService.deleteObjects(removed);
-    undoUsage.operationCompleted();
+    // The selection alone is nothing to take back, but a tutorial counts on a step for each use of a tool.
+    if (undoUsage.getAllChangesList().length > 1 || isTutorialAtWork()) undoUsage.operationCompleted();
     followChangedObjects();
     eventManagerService.refreshSceneGraph();
   }

@@ -190,9 +190,11 @@ describe('Geom Clean', () => {
     await applyTool(page);
     await waitForNotice(page, 'Inner faces removed: 1 polygons, 1 faces, 0 vertices');
     expect(await readSolids()).toEqual([{ closed: true, volume: 2e6, faces: 10, vertices: 12 }]);
+    const steps = await countUndoSteps(page);
     await start('geomClean');
     await applyTool(page);
     for (const notice of ['no duplicates to remove', 'no inner faces to remove']) await waitForNotice(page, notice);
+    expect(await countUndoSteps(page)).toBe(steps);
   });
 
   test.each([

@@ -23,19 +23,26 @@ export type CleanSettings = {
   removeLooseEdges: boolean;
 };
 
-/** One message to the user: what a step has removed, or that there was nothing for it to do. */
-export type Finding = () => void;
+/** What a step has removed, or that there was nothing for it to do. */
+export interface Finding {
+  isEmpty: boolean;
+  tell(): void;
+}
 
 const MESSAGE_TIME = 4000;
 
 const succeed = (message: string) => Services.notificationsManager.success(message, MESSAGE_TIME);
 
-const find =
-  (nothing: string, success: string, counts: Record<string, number>): Finding =>
-  () => {
-    if (Object.values(counts).some((count) => count !== 0)) succeed(text(success, counts));
-    else Services.notificationsManager.information(text(nothing), MESSAGE_TIME);
+function find(nothing: string, success: string, counts: Record<string, number>): Finding {
+  const isEmpty = Object.values(counts).every((count) => count === 0);
+  return {
+    isEmpty,
+    tell() {
+      if (isEmpty) Services.notificationsManager.information(text(nothing), MESSAGE_TIME);
+      else succeed(text(success, counts));
+    },
   };
+}
 
 function countMesh(mesh: Mesh) {
   const { geometry } = mesh;
@@ -61,7 +68,8 @@ async function weld(mesh: Mesh, { removeSmallDetails, precision }: CleanSettings
     }),
   ];
   if (nonConvexQuadAmount > 0) {
-    findings.push(() => succeed(text('tools/utilities/removeNonConvexFaces', { quads: nonConvexQuadAmount })));
+    const message = text('tools/utilities/removeNonConvexFaces', { quads: nonConvexQuadAmount });
+    findings.push({ isEmpty: false, tell: () => succeed(message) });
   }
   return findings;
 }

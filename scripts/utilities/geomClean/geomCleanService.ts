@@ -84,6 +84,7 @@ Services.addFactory('geomCleanService', () => {
     findings = isMesh(clean)
       ? await cleanMesh(clean, settings, progress)
       : await cleanSketch(clean, settings, progress);
+    if (findings.every(({ isEmpty }) => isEmpty)) return {};
     return {
       change() {
         object.geometry = clean.geometry;
@@ -112,7 +113,7 @@ Services.addFactory('geomCleanService', () => {
       else await Services.toolsAPI.loadToolParameters(tool);
     },
     completed(session) {
-      for (const tell of findings) tell();
+      for (const finding of findings) finding.tell();
       Services.eventManagerService.animationsAmountChanged();
       Services.eventManagerService.objectTransformationCompleted();
       recordToolUse(session.tool, {
