@@ -239,6 +239,8 @@ export abstract class Drawing extends HiddenObject3D {
     this._intersectionPlane.setFromPointAndNormal(point, normal);
     makeAxesExact(this._intersectionPlane);
     this._intersectionPlane.updatePlaneMesh(this._gridSize);
+    // Outlines are rounded in the plane: counted from here, they don't depend on where the pointer met it.
+    this._intersectionPlane._center.copy(normal).multiplyScalar(point.dot(normal));
   }
 
   /** Shows a further plane until the next stroke. */

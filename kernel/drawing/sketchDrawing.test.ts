@@ -329,6 +329,16 @@ describe('shapes', () => {
     expect(edges().length).toBe(60 + 2 + 3);
   });
 
+  test('a circle does not depend on where the pointer met the plane, when steps decide its place', () => {
+    const drawCircle = (...places: [number, number][]) => {
+      const { click, drawing, points } = startSketch('circleDrawing', { edges: 60 });
+      drawing.snapSettings = { ...drawing.snapSettings, autoPrecision: true, decimalPrecision: 10 };
+      click(...places);
+      return points();
+    };
+    expect(drawCircle([12.0037, 8.0041], [51.0012, 11.0023])).toEqual(drawCircle([10, 10], [50, 10]));
+  });
+
   test('a small circle keeps its mirrored twin whole', () => {
     const { click, drawing, points } = startSketch('circleDrawing', { edges: 60 });
     drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
