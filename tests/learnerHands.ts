@@ -92,7 +92,7 @@ async function fillLitSettings(page: Page, { parameters }: { parameters: object 
     const isAwaited = (name: string) =>
       Corvane.Services.tutorialModeService.getAvailableParameters()?.[name]?.validated === false;
     if (await page.evaluate(isAwaited, name))
-      await fillControl(page, page.locator(`[data-setting="${name}"]${LIT}`), value);
+      await fillControl(page, page.locator(`:is([data-setting="${name}"], [data-axis="${name}"])${LIT}`), value);
   }
 }
 
@@ -164,7 +164,9 @@ function findElement(page: Page, uuid: string, list: RegionListName, id: number)
           ...geometry.getVertices().subarray(at * 3, at * 3 + 3),
         ]);
       } else {
-        const { a, b } = list === 'edges' ? geometry.getEdges()[id] : { a: id, b: id };
+        const curves = { splines: geometry.getSplines(), arcs: geometry.getArcs() };
+        const middle = list === 'splines' || list === 'arcs' ? curves[list][id].vertexIds[1] : id;
+        const { a, b } = list === 'edges' ? geometry.getEdges()[id] : { a: middle, b: middle };
         corners = [a, b].map((at) => geometry.getVertices()[at].toArray());
       }
       const points = corners.map((corner) => object.localToWorld(position.clone().fromArray(corner)));
@@ -221,6 +223,8 @@ const LIST_OF_DETAIL: Record<string, RegionListName> = {
   edge: 'edges',
   face: 'faces',
   polygon: 'polygons',
+  spline: 'splines',
+  arc: 'arcs',
 };
 
 /** Steers the held handle by what the panel shows, as a hand does, until the handle snaps to the asked values. */

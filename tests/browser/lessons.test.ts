@@ -189,6 +189,19 @@ const LESSONS: Record<string, () => Promise<void>> = {
       await set('hsb_h', 200);
     });
   },
+  async 'joined solids, and a colour that is taken from one of them'() {
+    await dropShape(page, 'cube');
+    await dropShape(page, 'cone', [60, 0, 0]);
+    for (const command of ['/edit/selectAll', '/edit/unionCombine']) await chooseFromMenu(page, command);
+    await paint(() => click('[data-color-name="Red"]'));
+    await dropShape(page, 'cube', [-150, 0, 0]);
+    await paint(async () => {
+      await click('.color-pick-tool');
+      await clickPoint(page, [0, 100, 0]);
+      await waitForRest(page);
+    });
+    for (const command of ['/edit/selectAll', '/edit/mergeCombine']) await chooseFromMenu(page, command);
+  },
 };
 
 test.for(Object.keys(LESSONS))('a learner and "Next Step" end where the author did: %s', async (name) => {

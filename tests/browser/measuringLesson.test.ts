@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
+import { fillControl } from '../learnerHands';
 import { openViewTool, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint, lookFrom } from '../pickingHands';
@@ -36,6 +37,29 @@ test('a lesson teaches to align by boxes and edges, to snap a copy, and to type 
     await page.locator('#measurementsLabel1input').press('0');
     await page.locator('#measurementsLabel1input').press('Backspace');
     await page.locator('#measurementsLabel1input').press('Enter');
+    await waitForRest(page);
+  });
+});
+
+test('a lesson teaches to lay an edge along a drawn one', async () => {
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await dropShape(page, 'cube', [170, 0, 40]);
+    await pressToolbarEntry(page, 'transformationMove', 'align');
+    await choose('angle');
+    await choose('pickOrigin');
+    await clickPoint(page, [170, 100, 90]);
+    await choose('pickReference');
+    await choose('draw');
+    for (const point of [
+      [-150, 0, 100],
+      [-50, 0, 150],
+    ] as const)
+      await clickPoint(page, point);
+    await fillControl(page, page.locator('[data-setting="swapOrigin"]'), 'centerPlus');
+    await fillControl(page, page.locator('[data-setting="swapReference"]'), 'end');
+    await fillControl(page, page.locator('.align-panel [data-axis="y"]').first(), 20);
+    await choose('apply');
     await waitForRest(page);
   });
 });

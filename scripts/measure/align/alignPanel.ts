@@ -213,7 +213,10 @@ export class AlignPanel implements TutorialPanel {
       showWhatHolds(this.axisData);
       return;
     }
-    this.#typed = this.isPosition ? this.#describe(offset) : { x: offset.x, y: offset.y, z: offset.z };
+    // A lesson compares with what the axes were just now: other settings move them too.
+    this.#typed = this.#describeTyped(before);
+    this.#tutorial.accept();
+    this.#typed = this.#describeTyped(offset);
     if (!this.#tutorial.check()) {
       showWhatHolds(this.axisData);
       return;
@@ -380,6 +383,7 @@ export class AlignPanel implements TutorialPanel {
     return { x: show(offset.x).toFixed(2), y: show(offset.y).toFixed(2), z: show(offset.z).toFixed(2) };
   }
 
+  #describeTyped = ({ x, y, z }: PlainPoint) => (this.isPosition ? this.#describe({ x, y, z }) : { x, y, z });
   #readFields = () => this.#describe(this.#findOffset());
 
   #readParameters(): ParameterValues {
