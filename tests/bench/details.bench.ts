@@ -1,4 +1,4 @@
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import '../../kernel/threekv';
 import { crossAlongEdge, insertCrossings } from '../../kernel/details/crossings';
 import { findEdges } from '../../kernel/details/edgeMemory';
@@ -8,16 +8,17 @@ import { applyTypedValue } from '../../kernel/details/typedValues';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { edgeIdsOfFace } from '../../kernel/geometry/meshElements';
 import { makeCellCube } from '../kernel/meshes';
+import { bench } from './figures';
+import { aimAtMillion } from './models';
 
-const ONCE = { iterations: 3, time: 0, warmupIterations: 1, warmupTime: 0, throws: true };
 const OFFSET = { alpha: 0.15, isPercentage: false };
 
 /** By the cells along each edge of a cube: some 10,000, 100,000 and 1,000,000 triangles. */
 describe.each([
-  [10_000, 29],
-  [100_000, 91],
-  [1_000_000, 289],
-])('details of a solid of %i triangles', async (_, cells) => {
+  [10_000, 29, 100],
+  [100_000, 91, 500],
+  [1_000_000, 289, 3000],
+])('details of a solid of %i triangles', async (triangles, cells, strokeAim) => {
   const cube = await makeCellCube(cells);
   cube.computeVertexEdgeRings(true);
   const [edge] = edgeIdsOfFace(cube, Math.floor(cells * cells * 2.5 + cells / 2));
@@ -30,16 +31,12 @@ describe.each([
   const { arrays, placed } = insert();
   const mesh = new Mesh(await buildGeometry(arrays, cube));
 
-  bench('a hover that shows a loop', () => void findLoop(), ONCE);
-  bench(
-    'a stroke, from the release to the new geometry',
-    async () => void (await buildGeometry(insert().arrays, cube)),
-    ONCE,
-  );
-  bench(
-    'a typed value',
-    () => void applyTypedValue(mesh, [{ kind: 'length', vertexData: placed[0] }], 0.2, false),
-    ONCE,
-  );
-  bench('picked edges found again', () => void findEdges(mesh, Float64Array.of(0, 0, 0, 1, 0, 0)), ONCE);
+  bench('a hover that shows a loop', findLoop, { aim: aimAtMillion(triangles, 30) });
+  bench('a stroke, from the release to the new geometry', () => buildGeometry(insert().arrays, cube), {
+    aim: strokeAim,
+  });
+  bench('a typed value', () => applyTypedValue(mesh, [{ kind: 'length', vertexData: placed[0] }], 0.2, false), {
+    aim: aimAtMillion(triangles, 200),
+  });
+  bench('picked edges found again', () => findEdges(mesh, Float64Array.of(0, 0, 0, 1, 0, 0)));
 });

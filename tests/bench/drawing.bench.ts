@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { BUILT_IN_FONTS } from '../../kernel/drawing/builtInFonts';
 import { DrawingFonts } from '../../kernel/drawing/drawingFonts';
 import { parseTypeface } from '../../kernel/drawing/typeface';
@@ -9,9 +9,8 @@ import { appendEdge, appendVertex } from '../../kernel/profile/profileBuilder';
 import { makeTypeface } from '../../tools/fonts/typefaces';
 import { makeSoupMesh } from '../kernel/meshes';
 import { startSketch } from '../kernel/sketching';
+import { bench } from './figures';
 import { makeTriangleSoup } from './models';
-
-const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
 
 describe('drawing over a mesh of 900 thousand triangles', async () => {
   const mesh: Mesh = await makeSoupMesh(makeTriangleSoup(900_000));
@@ -25,7 +24,7 @@ describe('drawing over a mesh of 900 thousand triangles', async () => {
       x += 0.1;
       move(x % 10, 5);
     },
-    { ...FEW, iterations: 100 },
+    { aim: 8 },
   );
 });
 
@@ -53,7 +52,7 @@ describe('20 letters', async () => {
       x += 0.5;
       move(x, 5);
     },
-    { ...FEW, iterations: 50 },
+    { aim: 16 },
   );
   bench(
     'wrapped onto a mesh of 900 thousand triangles',
@@ -63,7 +62,7 @@ describe('20 letters', async () => {
       while (!sketch.told.some((line) => line !== 'started')) await new Promise((resolve) => setTimeout(resolve));
       if (sketch.points().length < 200) throw new Error(`Nothing was wrapped: ${sketch.told}`);
     },
-    { ...FEW, iterations: 2 },
+    { aim: 5000 },
   );
 });
 
@@ -82,7 +81,7 @@ describe('a sketch of 10 thousand edges', () => {
       x += 0.37;
       click([x, 320], [x + 5, 330]);
     },
-    FEW,
+    { aim: 100 },
   );
 });
 
@@ -99,6 +98,6 @@ describe('outlines of 5 thousand edges', () => {
       const { drawing } = startSketch();
       drawing.target.addShapes(outlines, { plane: drawing._intersectionPlane });
     },
-    FEW,
+    { aim: 1000 },
   );
 });

@@ -1,4 +1,4 @@
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { Companions } from '../../libs/assimp/core/companions';
 import { readObj } from '../../libs/assimp/core/readObj';
 import { readPly } from '../../libs/assimp/core/readPly';
@@ -12,9 +12,9 @@ import { bytesOf } from '../../libs/native/messages';
 import { InputMessage } from '../../libs/qeec/messages';
 import { simplify, startSimplifier } from '../../libs/qeec/simplify';
 import { toModelMesh } from '../exchangeFiles';
-import { MODEL_SIZES, makeTriangleSoup } from './models';
+import { bench } from './figures';
+import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
 
-const OPTIONS = { iterations: 2, warmupIterations: 1, time: 0 };
 const NOTHING = new Companions({}, '');
 
 /** A closed mesh as most programs write it: binary, little end first. */
@@ -42,13 +42,15 @@ for (const size of MODEL_SIZES) {
     const stl = writeBinaryStl(model);
     const obj = writeObj(model, 'a', false)['a.obj'];
     const ply = makePly(size);
-    bench('read binary STL', () => void runThrough(readStl(stl)), OPTIONS);
-    bench('read OBJ', () => void readObj(obj, NOTHING, 'a'), OPTIONS);
-    bench('read binary PLY', () => void readPly(ply, NOTHING, 'a'), OPTIONS);
-    bench('write binary STL', () => void writeBinaryStl(model), OPTIONS);
-    bench('write binary glTF', () => void writeGlb(model), OPTIONS);
-    bench('write OBJ', () => void writeObj(model, 'a', true), OPTIONS);
-    bench('write FBX', () => void writeFbx(model, 'a'), OPTIONS);
+    const measure = (name: string, aim: number, work: () => unknown) =>
+      bench(name, work, { aim: aimAtMillion(size, aim) });
+    measure('read binary STL', 1000, () => runThrough(readStl(stl)));
+    measure('read OBJ', 1000, () => readObj(obj, NOTHING, 'a'));
+    measure('read binary PLY', 1000, () => readPly(ply, NOTHING, 'a'));
+    measure('write binary STL', 2000, () => writeBinaryStl(model));
+    measure('write binary glTF', 2000, () => writeGlb(model));
+    measure('write OBJ', 4000, () => writeObj(model, 'a', true));
+    measure('write FBX', 4000, () => writeFbx(model, 'a'));
   });
 }
 
@@ -56,5 +58,5 @@ describe('simplifying', async () => {
   await startSimplifier();
   const mesh = packTriangles(makeTriangleSoup(2_000_000));
   const input = InputMessage.decode(InputMessage.encode({ mesh, targetSimplices: 500_000 }));
-  bench('2 million triangles to 500,000', () => void simplify(input, () => {}), OPTIONS);
+  bench('2 million triangles to 500,000', () => simplify(input, () => {}), { aim: 3000 });
 });

@@ -1,5 +1,5 @@
 import { Matrix4, TorusKnotGeometry, Vector2, Vector3 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import '../../kernel/threekv';
 import { DrawingPlane } from '../../kernel/drawing/drawingPlane';
 import { createGeometries, type FillSettings } from '../../kernel/drawing/freehand/finishing';
@@ -9,8 +9,8 @@ import { findSilhouette } from '../../kernel/drawing/freehand/silhouette';
 import { pathOffsetter, uniteByWinding } from '../../kernel/profile/clip';
 import { circle, customPath } from '../../kernel/profile/pathShapes';
 import { PATH_SCALE, type PathSet } from '../../kernel/profile/paths';
+import { bench } from './figures';
 
-const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
 const SOLID: FillSettings = { height: 5, holes: false, fill: {}, surfaceFill: { polygons: false } };
 SOLID.fill = { top: true, bottom: true };
 
@@ -30,7 +30,10 @@ function makeContent(paths: PathSet): FreehandContent {
 }
 
 describe('a brush stroke', () => {
-  for (const count of [200, 2000]) {
+  for (const [count, aim] of [
+    [200, 16],
+    [2000, 100],
+  ]) {
     const points = Array.from(
       { length: count },
       (_, at) => new Vector2(Math.sin(at / 9) * 200 + at / 20, Math.cos(at / 13) * 200),
@@ -44,7 +47,7 @@ describe('a brush stroke', () => {
         pathOffsetter.execute(outline, 5 * PATH_SCALE);
         uniteByWinding(outline);
       },
-      ONCE,
+      { aim },
     );
   }
 });
@@ -62,8 +65,8 @@ describe('a drawing of many shapes', () => {
   const handles = listHandles(large.sheets);
   const cubes = new HandleCubes(handles);
 
-  bench('apply 1,600 discs', () => void createGeometries(many, SOLID), ONCE);
-  bench('apply a plate with 1,600 holes', () => void createGeometries(plate, SOLID), ONCE);
+  bench('apply 1,600 discs', () => createGeometries(many, SOLID), { aim: 3000 });
+  bench('apply a plate with 1,600 holes', () => createGeometries(plate, SOLID), { aim: 3000 });
   bench(
     'the end of a stroke among 20,000 corners',
     () => {
@@ -71,7 +74,7 @@ describe('a drawing of many shapes', () => {
       large.pack();
       large.redraw();
     },
-    ONCE,
+    { aim: 100 },
   );
   bench(
     `a drag step among ${handles.length} handles`,
@@ -80,21 +83,19 @@ describe('a drawing of many shapes', () => {
       large.pointsMoved();
       large.redraw();
     },
-    ONCE,
+    { aim: 50 },
   );
   const lines = new FreehandContent();
   const vertices = Array.from({ length: 5001 }, (_, at) =>
     lines.addVertex(new Vector3((at % 71) * 9 - 320, 0, Math.floor(at / 71) * 9 - 320 + (at % 2)), { plane: floor }),
   );
   for (let at = 1; at < vertices.length; at++) lines.addEdge(at - 1, at, { plane: floor });
-  bench('apply 5,000 edges', () => void createGeometries(lines, SOLID), ONCE);
+  bench('apply 5,000 edges', () => createGeometries(lines, SOLID), { aim: 3000 });
 });
 
 describe('a dragged solid', () => {
   const knot = new TorusKnotGeometry(40, 12, 1250, 40).toNonIndexed().getAttribute('position').array;
-  bench(
-    `the outline of ${knot.length / 9} triangles`,
-    async () => void (await findSilhouette(knot, new Matrix4(), floor, {}, () => {})),
-    ONCE,
-  );
+  bench(`the outline of ${knot.length / 9} triangles`, () => findSilhouette(knot, new Matrix4(), floor, {}, () => {}), {
+    aim: 3000,
+  });
 });

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, Vector3 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import '../../kernel/threekv';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
@@ -10,9 +10,8 @@ import { SelectedObject } from '../../kernel/scene/selectedObject';
 import { SurroundingBox } from '../../kernel/scene/surroundingBox';
 import { Viewport } from '../../kernel/scene/viewport';
 import { prepareGeometry } from '../kernel/quadCube';
-import { MODEL_SIZES, makeTriangleSoup } from './models';
-
-const ONCE = { iterations: 3, time: 0, warmupIterations: 1, warmupTime: 0 };
+import { bench } from './figures';
+import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
 
 function makeController(mesh: Mesh): Transformations {
   const selection = new SelectedObject();
@@ -32,22 +31,25 @@ for (const size of MODEL_SIZES) {
     const mesh = await makeSolid(makeTriangleSoup(size));
     const controller = makeController(mesh);
     const { objects } = controller._selectedObject;
-    const measure = (mode: string, amount: Vector3) => {
+    const measure = (mode: string, amount: Vector3, stepAim: number) => {
       const set = controller._modeMap.get(mode);
       const begin = () => {
         controller.setMode(mode, objects);
         controller.storeParameters(objects, mode);
       };
       const step = () => set?.applyDelta(amount.clone(), new Vector3(1, 0, 0), true);
-      bench(`${mode}: press`, begin, ONCE);
-      bench(`${mode}: one step`, step, { ...ONCE, setup: begin });
-      bench(`${mode}: release`, () => controller.deactivateGizmo(), { ...ONCE, setup: begin });
+      bench(`${mode}: press`, begin, { aim: aimAtMillion(size, 150) });
+      bench(`${mode}: one step`, step, { aim: aimAtMillion(size, stepAim), prepare: begin });
+      bench(`${mode}: release`, () => controller.deactivateGizmo(), {
+        aim: aimAtMillion(size, 1000),
+        prepare: begin,
+      });
     };
-    measure('move', new Vector3(1, 0, 0));
-    measure('rotate', new Vector3(0, 1, 0));
-    measure('skew', new Vector3(1, 0, 0));
-    measure('bend', new Vector3(10, 0, 0));
-    measure('inflate', new Vector3(5, 0, 0));
+    measure('move', new Vector3(1, 0, 0), 4);
+    measure('rotate', new Vector3(0, 1, 0), 4);
+    measure('skew', new Vector3(1, 0, 0), 100);
+    measure('bend', new Vector3(10, 0, 0), 100);
+    measure('inflate', new Vector3(5, 0, 0), 100);
 
     const region = controller._regionParameters;
     const pick = () => {
@@ -58,7 +60,7 @@ for (const size of MODEL_SIZES) {
       controller.storeParameters(objects, 'move');
     };
     const stepRegion = () => controller._moveTransformation.applyToRegion(new Vector3(0.001, 0, 0));
-    bench('a region of 1000 vertices: one step', stepRegion, { ...ONCE, iterations: 20, setup: pick });
+    bench('a region of 1000 vertices: one step', stepRegion, { aim: 4, prepare: pick });
   });
 }
 
@@ -72,7 +74,7 @@ describe('much around and inside the selection', async () => {
   loose.geometry._groupIndex = parts.length / 2 - 1;
   const controller = makeController(loose);
   const group = () => controller.groupForIndividualTransformation();
-  bench('finding 10,000 loose parts', group, ONCE);
+  bench('finding 10,000 loose parts', group, { aim: 500 });
 
   const cubes = new GuideCubes();
   const camera = new Viewport().getActiveCamera();
@@ -85,5 +87,5 @@ describe('much around and inside the selection', async () => {
     cubes.followCamera(camera, 1);
     cubes.others.markLevelWith(cubes.own);
   };
-  bench('marking the sides of 500 other objects: one step', markSides, { ...ONCE, iterations: 20 });
+  bench('marking the sides of 500 other objects: one step', markSides, { aim: 8 });
 });

@@ -1,5 +1,5 @@
 import { type BufferGeometry, Raycaster, Vector3 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import '../../kernel/threekv';
 import { completeTopology, rebuildFromTopology } from '../../kernel/geometry/completion';
 import { Geometry } from '../../kernel/geometry/geometry';
@@ -10,9 +10,8 @@ import { rebuildFromExtractedGeometryDataForUndoRedo } from '../../kernel/geomet
 import { UndoRedoGeometryPacker } from '../../kernel/geometry/packages/undoGeometryPacker';
 import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
-import { MODEL_SIZES, makeTriangleSoup } from './models';
-
-const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
+import { bench, figure } from './figures';
+import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
 
 async function importModel(soup: BufferGeometry): Promise<Geometry> {
   const geometry = new Geometry();
@@ -46,40 +45,33 @@ async function openFile(file: Blob): Promise<void> {
   if (loaded) new ObjectPacker().takeOver(loaded);
 }
 
-async function reportTurns(size: number, soup: BufferGeometry, mesh: Mesh, file: Blob): Promise<void> {
-  const record = new UndoRedoGeometryPacker().pack(mesh);
-  const passes: Record<string, () => Promise<unknown>> = {
-    'weld a triangle soup': () => importModel(soup),
-    'build the render buffers': () => extractFromVerticesAndFaces(mesh.geometry),
-    'renew rings and normals': () => completeTopology(mesh.geometry),
-    'build the edge table': () => mesh.geometry.populateEdges(),
-    'open from a file': () => openFile(file),
-    'rebuild from an undo record': () => rebuildFromExtractedGeometryDataForUndoRedo(record),
-  };
-  console.log(`${size} triangles: undo record ${(record.blob.size / 1e6).toFixed(1)} MB, longest turn in ms`);
-  for (const [name, pass] of Object.entries(passes)) {
-    console.log(`  ${name}: ${(await measureLongestTurn(pass)).toFixed()}`);
-  }
-}
-
 for (const size of MODEL_SIZES) {
   describe(`a solid of ${size} triangles`, async () => {
     const soup = makeTriangleSoup(size);
     const mesh = await makeMesh(soup);
-    const file = await objectSerializer.serializeObjectPackage(await new ObjectPacker().pack(mesh));
+    const { geometry } = mesh;
+    const pack = async () => objectSerializer.serializeObjectPackage(await new ObjectPacker().pack(mesh));
+    const file = await pack();
+    const record = new UndoRedoGeometryPacker().pack(mesh);
     const ray = new Raycaster(new Vector3(0, 0, 100), new Vector3(0.01, 0.003, -1).normalize());
     ray.intersectObject(mesh);
-    await reportTurns(size, soup, mesh, file);
 
-    const measure = (name: string, work: () => unknown) => bench(name, async () => void (await work()), ONCE);
-    measure('weld a triangle soup', () => importModel(soup));
-    measure('build the edge table', () => mesh.geometry.populateEdges());
-    measure('build the render buffers', () => extractFromVerticesAndFaces(mesh.geometry));
-    measure('pack into a file', async () =>
-      objectSerializer.serializeObjectPackage(await new ObjectPacker().pack(mesh)),
+    const passes: [name: string, pass: () => Promise<unknown>, aim?: number][] = [
+      ['weld a triangle soup', () => importModel(soup), 2000],
+      ['build the edge table', () => geometry.populateEdges(), 3000],
+      ['build the render buffers', () => extractFromVerticesAndFaces(geometry), 2000],
+      ['renew rings and normals', () => completeTopology(geometry)],
+      ['open from a file', () => openFile(file)],
+      ['rebuild from an undo record', () => rebuildFromExtractedGeometryDataForUndoRedo(record)],
+    ];
+    for (const [name, pass, aim] of passes) {
+      bench(name, pass, { aim: aim && aimAtMillion(size, aim) });
+      figure(`${name}, longest turn`, () => measureLongestTurn(pass), aimAtMillion(size, 50));
+    }
+    bench('pack into a file', pack);
+    bench(`take an undo record of ${(record.blob.size / 1e6).toFixed(1)} MB`, () =>
+      new UndoRedoGeometryPacker().pack(mesh),
     );
-    measure('open from a file', () => openFile(file));
-    measure('take an undo record', () => new UndoRedoGeometryPacker().pack(mesh));
-    bench('hit with a ray', () => void ray.intersectObject(mesh), { time: 100 });
+    bench('hit with a ray', () => ray.intersectObject(mesh), { aim: 1 });
   });
 }

@@ -1,10 +1,11 @@
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { readConsoleMessage } from '../../scripts/core/reports/consoleMessages';
+import { bench } from './figures';
 import { MODEL_SIZES, makeTriangleSoup } from './models';
 
-for (const size of MODEL_SIZES) {
-  describe(`a log line with a model of ${size} triangles`, () => {
+describe('a log line', () => {
+  for (const size of MODEL_SIZES) {
     const list = [makeTriangleSoup(size)];
-    bench('read its values', () => void readConsoleMessage(['selected', list, { list }]), { time: 100 });
-  });
-}
+    bench(`with a model of ${size} triangles`, () => readConsoleMessage(['selected', list, { list }]), { aim: 1 });
+  }
+});

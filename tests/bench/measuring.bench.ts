@@ -1,11 +1,12 @@
 import { Matrix4, Vector3 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { snapToMeshFeature } from '../../kernel/dimension/featureSnap';
 import { moveVertices } from '../../kernel/dimension/typedMoves';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { bakeObject, renewNormals } from '../../kernel/mesh/baking';
 import { snapToVerticesUsingPlanes } from '../../kernel/profile/snapping';
 import { makeCellCube } from '../kernel/meshes';
+import { bench } from './figures';
 
 /** 500,000 quads. */
 const cube = new Mesh(await makeCellCube(289));
@@ -14,15 +15,27 @@ const spot = new Vector3(31.2, 44.1, 100);
 const way = new Vector3(0, 0, 0.01);
 
 describe('measuring on a million triangles', () => {
-  bench('a pointer move: corners, middles and lines', () => {
-    snapToMeshFeature(cube, spot.clone());
-  });
-  bench('a pointer move along a guide', () => {
-    snapToVerticesUsingPlanes([cube], new Vector3(), new Vector3(50.1, 0, 0));
-  });
-  bench('a typed move of one vertex', () => {
-    moveVertices(cube, [{ vertexId: 1000, way }]);
-  });
+  bench(
+    'a pointer move: corners, middles and lines',
+    () => {
+      snapToMeshFeature(cube, spot.clone());
+    },
+    { aim: 30 },
+  );
+  bench(
+    'a pointer move along a guide',
+    () => {
+      snapToVerticesUsingPlanes([cube], new Vector3(), new Vector3(50.1, 0, 0));
+    },
+    { aim: 30 },
+  );
+  bench(
+    'a typed move of one vertex',
+    () => {
+      moveVertices(cube, [{ vertexId: 1000, way }]);
+    },
+    { aim: 50 },
+  );
   bench(
     'a turn by edges',
     () => {
@@ -30,6 +43,6 @@ describe('measuring on a million triangles', () => {
       bakeObject(cube);
       renewNormals(cube);
     },
-    { iterations: 2, time: 0, warmupIterations: 0, warmupTime: 0 },
+    { aim: 1500 },
   );
 });

@@ -1,21 +1,18 @@
 import { CylinderGeometry, SphereGeometry } from 'three';
-import { afterAll, beforeAll, bench, describe } from 'vitest';
+import { afterAll, beforeAll, describe } from 'vitest';
 import { Remesh } from '../../kernel/algorithms/remesh';
 import { heal } from '../../kernel/base/solids/healing';
-import { buildEditor } from '../../tools/build';
 import { makeSoupMesh } from '../kernel/meshes';
 import { cubeSolid, traced, trianglesOf } from '../kernel/solids';
 import { addSolids, startAfresh, type TestSolid } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 };
+import { bench } from './figures';
 
 let editor: OpenEditor;
 beforeAll(async () => {
-  await buildEditor();
   editor = await openEditor();
   await editor.page.evaluate(() => Corvane.Services.viewportService.stopAnimation());
-}, 600_000);
+});
 afterAll(() => editor.close());
 
 const sphere = (triangles: number, x = 0): TestSolid => {
@@ -26,13 +23,12 @@ const cubes = (amount: number): TestSolid[] =>
   Array.from({ length: amount }, (_, at) => ({ name: 'Cube', ...cubeSolid(at * 10 - 150, 0, 0) }));
 
 /** The solids are there and selected before the clock starts. */
-function benchOn(name: string, makeSolids: () => TestSolid[], work: () => Promise<unknown>): void {
-  const setup = async (_: unknown, mode: string) => {
-    if (mode !== 'run') return;
+function benchOn(name: string, aim: number, makeSolids: () => TestSolid[], work: () => Promise<unknown>): void {
+  const prepare = async () => {
     await startAfresh(editor.page);
     await addSolids(editor.page, ...makeSolids());
   };
-  bench(name, async () => void (await work()), { ...ONCE, setup });
+  bench(name, work, { aim, prepare });
 }
 
 const combine = (operation: 'union' | 'difference') => () =>
@@ -59,10 +55,10 @@ const previewMagic = (id: string, values: Record<string, number>) => () =>
 
 describe('booleans, from the objects to the mesh of the preview', () => {
   const drill = { name: 'Drill', ...trianglesOf(new CylinderGeometry(10, 10, 300, 24)) };
-  benchOn('two cubes', () => cubes(2), combine('union'));
-  benchOn('twenty steps', () => cubes(21), combine('union'));
-  benchOn('two spheres of 100,000 triangles', () => [sphere(1e5), sphere(1e5, 30)], combine('union'));
-  benchOn('a million triangles minus a cylinder', () => [sphere(1e6), drill], combine('difference'));
+  benchOn('two cubes', 500, () => cubes(2), combine('union'));
+  benchOn('twenty steps', 5000, () => cubes(21), combine('union'));
+  benchOn('two spheres of 100,000 triangles', 3000, () => [sphere(1e5), sphere(1e5, 30)], combine('union'));
+  benchOn('a million triangles minus a cylinder', 15_000, () => [sphere(1e6), drill], combine('difference'));
 });
 
 describe('repair of 100,000 triangles', async () => {
@@ -78,18 +74,19 @@ describe('repair of 100,000 triangles', async () => {
     computingSurfaces: stage,
     creatingMeshes: stage,
   };
-  bench('healing', () => void heal(traced({ positions, triangles: triangles.slice(3) })), ONCE);
-  for (const RESOLUTION of [90, 250]) {
-    bench(
-      `Remesh at ${RESOLUTION}`,
-      async () => void (await Object.assign(Remesh, { RESOLUTION }).remesh(mesh, progress, texts)),
-      ONCE,
-    );
+  bench('healing', () => heal(traced({ positions, triangles: triangles.slice(3) })), { aim: 1000 });
+  for (const [RESOLUTION, aim] of [[90, 3000], [250]]) {
+    bench(`Remesh at ${RESOLUTION}`, () => Object.assign(Remesh, { RESOLUTION }).remesh(mesh, progress, texts), {
+      aim,
+    });
   }
-  for (const detailLevel of [50, 100]) {
-    benchOn(`Magic Fix at ${detailLevel}`, () => [sphere(1e5)], previewMagic('magicFix', { detailLevel }));
+  for (const [detailLevel, aim] of [
+    [50, 5000],
+    [100, 15_000],
+  ]) {
+    benchOn(`Magic Fix at ${detailLevel}`, aim, () => [sphere(1e5)], previewMagic('magicFix', { detailLevel }));
   }
-  benchOn('Magic Blocks at 7', () => [sphere(1e5)], previewMagic('magicBlocks', { depth: 7 }));
+  benchOn('Magic Blocks at 7', 3000, () => [sphere(1e5)], previewMagic('magicBlocks', { depth: 7 }));
 });
 
 describe('copies', () => {
@@ -102,7 +99,7 @@ describe('copies', () => {
       });
       await copyOffsetService.multipleCopies();
     });
-  benchOn('100 of a cube', () => cubes(1), copy);
+  benchOn('100 of a cube', 3000, () => cubes(1), copy);
 });
 
 describe('extrusion, 140,000 faces', () => {
@@ -110,19 +107,15 @@ describe('extrusion, 140,000 faces', () => {
     await editor.page.evaluate(() => Corvane.Services.toolsAPI.Toolkit.activate('extrusion'));
     await editor.page.waitForSelector('.extrusion-panel');
   };
-  benchOn('opening', () => [sphere(1.4e5)], open);
-  const withPanel = (name: string, work: () => Promise<unknown>) =>
-    bench(name, async () => void (await work()), {
-      ...ONCE,
-      async setup(_, mode) {
-        if (mode !== 'run') return;
-        await startAfresh(editor.page);
-        await addSolids(editor.page, sphere(1.4e5));
-        await open();
-      },
-    });
-  withPanel('a step of the drag', () =>
-    editor.page.evaluate(() => Corvane.Services.regionTransformationService.updateInteractiveExtrusion(1)),
-  );
-  withPanel('saving', () => editor.page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.trySaveChanges()));
+  benchOn('opening', 1000, () => [sphere(1.4e5)], open);
+  const prepare = async () => {
+    await startAfresh(editor.page);
+    await addSolids(editor.page, sphere(1.4e5));
+    await open();
+  };
+  const step = () =>
+    editor.page.evaluate(() => Corvane.Services.regionTransformationService.updateInteractiveExtrusion(1));
+  const save = () => editor.page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.trySaveChanges());
+  bench('a step of the drag', step, { aim: 100, prepare });
+  bench('saving', save, { aim: 1500, prepare });
 });

@@ -1,5 +1,5 @@
 import { SphereGeometry } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { bevelEdges } from '../../kernel/algorithms/bevel/bevelEdges';
 import { Resolution } from '../../kernel/algorithms/resolution';
 import { runAtOnce } from '../../kernel/base/slices';
@@ -17,11 +17,8 @@ import { subdivide } from '../../libs/subdivision/subdivide';
 import { remesh } from '../../libs/tessellation/remesh';
 import { makeCellCube, makeGeometry } from '../kernel/meshes';
 import { trianglesOf } from '../kernel/solids';
+import { bench } from './figures';
 import { makeTriangleSoup } from './models';
-
-const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
-
-const measure = (name: string, work: () => unknown) => bench(name, async () => void (await work()), ONCE);
 
 describe('edges', async () => {
   const cube = await makeCellCube(1);
@@ -40,8 +37,8 @@ describe('edges', async () => {
     fillEdges: true,
     fillCorners: true,
   };
-  measure('round 12 edges', () => runAtOnce(bevelEdges(cube, undefined, settings)));
-  measure('round 15,000 edges', () => runAtOnce(bevelEdges(cubes, undefined, settings)));
+  bench('round 12 edges', () => runAtOnce(bevelEdges(cube, undefined, settings)), { aim: 20 });
+  bench('round 15,000 edges', () => runAtOnce(bevelEdges(cubes, undefined, settings)), { aim: 2000 });
 });
 
 describe('surfaces', async () => {
@@ -52,8 +49,8 @@ describe('surfaces', async () => {
       { ...InputMessage.empty(), mesh: soup, targetSimplices: 100_000, normalCheck: true, preserveTopology },
       () => {},
     );
-  measure('thin a million triangles to a tenth', () => thin(false));
-  measure('the same, keeping every hole', () => thin(true));
+  bench('thin a million triangles to a tenth', () => thin(false), { aim: 6000 });
+  bench('the same, keeping every hole', () => thin(true), { aim: 25_000 });
 
   const { positions, triangles } = trianglesOf(new SphereGeometry(50, 320, 160));
   const amount = triangles.length / 3;
@@ -63,19 +60,20 @@ describe('surfaces', async () => {
     selected: new Int32Array(amount).fill(1),
     material: new Int32Array(amount),
   };
-  measure('make 100,000 triangles even', () => remesh(sphere, 0.95, 100));
+  bench('make 100,000 triangles even', () => remesh(sphere, 0.95, 100), { aim: 3000 });
 
   const cells = await makeCellCube(9);
   const quads = { vertices: cells.getVertices(), quads: cells.getFaces() };
   const options = { mode: 0, steps: 5, selected: new Uint32Array(0), triangulate: false, linear: false };
-  measure('subdivide to 500,000 faces', () => subdivide({ ...quads, ...options }));
+  bench('subdivide to 500,000 faces', () => subdivide({ ...quads, ...options }), { aim: 2000 });
 
   const fine = new Mesh(await makeCellCube(290), []);
-  measure('take needless vertices from half a million quads', async () => {
+  const takeNeedlessVertices = async () => {
     const resolution = new Resolution();
     resolution.init([new Mesh(fine.geometry.topologyClone(), [])], 0);
     await resolution.applyResolution();
-  });
+  };
+  bench('take needless vertices from half a million quads', takeNeedlessVertices, { aim: 8000 });
 });
 
 describe('a sketch of 50,000 edges', () => {
@@ -90,8 +88,8 @@ describe('a sketch of 50,000 edges', () => {
     edges: Uint32Array.from({ length: amount * 2 }, (_, at) => Math.floor((at + 1) / 2) % amount),
     selected: Uint32Array.from({ length: amount }, (_, at) => at),
   };
-  measure('chamfer', () => chamfer(lines, 0.1));
-  measure('fillet', () => fillet(lines, 0.1, 1, 4));
-  measure('subdivide', () => subdivideLines(lines, 1));
-  measure('simplify', () => simplifyLines(lines, 0.2));
+  bench('chamfer', () => chamfer(lines, 0.1), { aim: 500 });
+  bench('fillet', () => fillet(lines, 0.1, 1, 4), { aim: 500 });
+  bench('subdivide', () => subdivideLines(lines, 1), { aim: 500 });
+  bench('simplify', () => simplifyLines(lines, 0.2), { aim: 500 });
 });

@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { rebuildFromTopology } from '../../kernel/geometry/completion';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
@@ -22,9 +22,9 @@ import { buildPathsProfile, planPath, splitIntoPaths } from '../../scripts/trans
 import { makeCellCube } from '../kernel/meshes';
 import { makeGridProfile, makeProfile, type Point, ring } from '../kernel/profiles';
 import { makeRandom } from '../kernel/random';
+import { bench } from './figures';
 import { makeTriangleSoup } from './models';
 
-const ONCE = { iterations: 2, time: 0, warmupIterations: 0, warmupTime: 0 };
 const random = makeRandom(1);
 
 /** Teeth of fifty points each round the middle of the cube's top. */
@@ -77,19 +77,19 @@ describe('outlines', async () => {
   const sketch = makeProfile(makeGear(1000, 40), ring(1000));
   const circle = await holdTop();
 
-  const cases: Record<string, () => unknown> = {
-    'cut 20,000 edges where they cross': () => cutIntersectingEdges(makeStrokes(20_000)),
-    'paths of 100,000 edges': () => findNonManifoldEdgePaths(longRing),
-    'cycles of 100 × 100 cells, face walk': () => findMinimalCyclesInProfile(cells),
-    'cycles of 100 × 100 cells, from joints': () => findMinimalCyclesInProfileShortestPath(cells),
-    'fill a gear of 50,000 edges': () => fill(halfRing),
-    'fill a grid of 50,000 edges': () => fill(manyCells),
-    'triangulate a gear of 100,000 points': () => triangulateLoops([gear.map(([x, , z]): Point2 => [x, z])]),
-    'polygons of 1 million triangles': () => createPolygonArray(model),
-    'a step of a Reshape drag on 100,000 triangles': () => circle.transform(),
-    'cut 1,000 edges into 100,000 polygons': () => cutUsingProfile(cube, cube, sketch, new Geometry(), {}),
-  };
-  for (const [name, run] of Object.entries(cases)) bench(name, async () => void (await run()), ONCE);
+  const cases: [name: string, aim: number, work: () => unknown][] = [
+    ['cut 20,000 edges where they cross', 2000, () => cutIntersectingEdges(makeStrokes(20_000))],
+    ['paths of 100,000 edges', 300, () => findNonManifoldEdgePaths(longRing)],
+    ['cycles of 100 × 100 cells, face walk', 2000, () => findMinimalCyclesInProfile(cells)],
+    ['cycles of 100 × 100 cells, from joints', 2000, () => findMinimalCyclesInProfileShortestPath(cells)],
+    ['fill a gear of 50,000 edges', 3000, () => fill(halfRing)],
+    ['fill a grid of 50,000 edges', 3000, () => fill(manyCells)],
+    ['triangulate a gear of 100,000 points', 1000, () => triangulateLoops([gear.map(([x, , z]): Point2 => [x, z])])],
+    ['polygons of 1 million triangles', 2000, () => createPolygonArray(model)],
+    ['a step of a Reshape drag on 100,000 triangles', 16, () => circle.transform()],
+    ['cut 1,000 edges into 100,000 polygons', 5000, () => cutUsingProfile(cube, cube, sketch, new Geometry(), {})],
+  ];
+  for (const [name, aim, work] of cases) bench(name, work, { aim });
 
   bench(
     'one more edge into 20,000',
@@ -99,6 +99,6 @@ describe('outlines', async () => {
       appendEdge(crossed.getEdges(), a, b);
       checkLastPrimitiveIntersection(crossed, 'edge');
     },
-    { ...ONCE, iterations: 20 },
+    { aim: 8 },
   );
 });

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core';
-import { bench, describe } from 'vitest';
-import { buildEditor } from '../../tools/build';
-import { openEditor } from '../openEditor';
+import { afterAll, beforeAll, describe } from 'vitest';
+import { type OpenEditor, openEditor } from '../openEditor';
 import { chooseMode, dragThrough, lookFrom, setScene, settle, showPoints, type WorldPoint } from '../pickingHands';
+import { figure, findMedian } from './figures';
 import { timeRoad } from './roads';
 
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0, throws: true };
 /** A cube with so many cells along each edge has a million triangles. */
 const CELLS = 289;
 const SQUARE: WorldPoint[] = [
@@ -26,9 +25,9 @@ function drawOnlyPicks(): void {
   };
 }
 
-/** The median of what the page does for these mouse events, with Shift, at each point of the row. */
+/** What the page does for these mouse events, with Shift, at each point of the row. */
 async function timePointer(page: Page, ...types: string[]): Promise<number> {
-  return page.evaluate(
+  const times = await page.evaluate(
     async ([places, types]) => {
       const { canvas } = Corvane.Services.rendererService;
       const times: number[] = [];
@@ -39,55 +38,70 @@ async function timePointer(page: Page, ...types: string[]): Promise<number> {
         times.push(performance.now() - start);
         await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       }
-      return times.sort((one, other) => one - other)[times.length >> 1];
+      return times;
     },
     [await showPoints(page, ROW), types] as const,
   );
+  return findMedian(times);
 }
 
-async function pickOnLargeSolid(page: Page): Promise<Record<string, number>> {
-  const times: Record<string, number> = {};
+describe('picking on a million triangles', () => {
+  let editor: OpenEditor;
+  let page: Page;
+  beforeAll(async () => {
+    editor = await openEditor();
+    page = editor.page;
+    await page.evaluate(drawOnlyPicks);
+    await page.evaluate(() => localStorage.setItem('wireframeModeMessage', 'true'));
+    await setScene(page, { parameters: { widthSegment: CELLS, heightSegment: CELLS, depthSegment: CELLS } });
+    await lookFrom(page, [0, 300, 0.01]);
+  });
+  afterAll(() => editor.close());
+
   const deselect = () =>
     page.evaluate(() => Corvane.Services.regionSelectionService.deselectRegions()).then(() => settle(page));
-  const untilPicked = async (road: string, act: () => Promise<unknown>) => {
-    const picked = () => Corvane.Services.regionSelectionService.hasSelection();
-    times[road] = (await timeRoad(page, road, () => act().then(() => page.waitForFunction(picked)))).milliseconds;
-    await deselect();
-  };
-  await page.evaluate(() => localStorage.setItem('wireframeModeMessage', 'true'));
-  await setScene(page, { parameters: { widthSegment: CELLS, heightSegment: CELLS, depthSegment: CELLS } });
-  await lookFrom(page, [0, 300, 0.01]);
+
   for (const mode of ['polygon', 'edge', 'vertex', 'face'] as const) {
-    await chooseMode(page, mode);
-    times[`hover, ${mode}`] = await timePointer(page, 'mousemove');
+    const hover = async () => {
+      await chooseMode(page, mode);
+      return timePointer(page, 'mousemove');
+    };
+    figure(`hover, ${mode}`, hover, 4);
   }
-  await page.evaluate(() => {
-    const { threejsService, faceSelectionService } = Corvane.Services;
-    const [mesh] = threejsService.getSelectedObjects();
-    if (mesh instanceof THREEkv.Mesh) faceSelectionService.selectFaces(mesh, [...Array(100).keys()]);
-  });
-  times['one face more'] = await timePointer(page, 'mousedown', 'mouseup');
-  await deselect();
-  await untilPicked('select all', () => page.keyboard.press('Control+a'));
-  await untilPicked('marquee', () => dragThrough(page, [SQUARE[0], SQUARE[2]]));
-  await page.click('#selectionLassoIcon');
-  await untilPicked('lasso', () => dragThrough(page, SQUARE));
-  await page.click('#selectionCubeCubeIcon');
-  await page.fill('#left_editable input', '30');
-  await page.keyboard.press('Enter');
-  await untilPicked('exact cube cut', () => page.click('.cube-selection button[name="apply"]'));
-  return times;
-}
 
-async function run(): Promise<void> {
-  await buildEditor();
-  const { page, close } = await openEditor();
-  await page.evaluate(drawOnlyPicks);
-  console.table(await pickOnLargeSolid(page).finally(close));
-}
+  const pickOneMore = async () => {
+    await page.evaluate(() => {
+      const { threejsService, faceSelectionService } = Corvane.Services;
+      const [mesh] = threejsService.getSelectedObjects();
+      if (mesh instanceof THREEkv.Mesh) faceSelectionService.selectFaces(mesh, [...Array(100).keys()]);
+    });
+    return timePointer(page, 'mousedown', 'mouseup');
+  };
+  figure('one face more', pickOneMore, 16);
 
-describe('picking; the milliseconds are in the table', () => {
-  /** The bench calls its work once more, to see whether it answers a promise. */
-  let ran: Promise<void> | undefined;
-  bench('a million triangles', () => (ran ??= run()), ONCE);
+  const figurePick = (name: string, aim: number, pick: () => Promise<unknown>, prepare?: () => Promise<unknown>) =>
+    figure(
+      name,
+      async () => {
+        await deselect();
+        await prepare?.();
+        const isPicked = () => Corvane.Services.regionSelectionService.hasSelection();
+        return (await timeRoad(page, name, () => pick().then(() => page.waitForFunction(isPicked)))).milliseconds;
+      },
+      aim,
+    );
+  const openCutter = async () => {
+    await page.click('#selectionCubeCubeIcon');
+    await page.fill('#left_editable input', '30');
+    await page.keyboard.press('Enter');
+  };
+  figurePick('select all', 1000, () => page.keyboard.press('Control+a'));
+  figurePick('marquee', 1500, () => dragThrough(page, [SQUARE[0], SQUARE[2]]));
+  figurePick(
+    'lasso',
+    1500,
+    () => dragThrough(page, SQUARE),
+    () => page.click('#selectionLassoIcon'),
+  );
+  figurePick('exact cube cut', 5000, () => page.click('.cube-selection button[name="apply"]'), openCutter);
 });

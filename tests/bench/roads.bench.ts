@@ -1,38 +1,41 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, bench, describe } from 'vitest';
-import { buildEditor } from '../../tools/build';
+import { test } from 'vitest';
+import type { Figure } from './figures';
 import { walkWithMaterials } from './materialRoads';
 import { MODEL_SIZES } from './models';
-import {
-  type Measure,
-  openProjectForRoads,
-  type RoadTime,
-  timeRoad,
-  walkWithLargeModel,
-  walkWithManyObjects,
-} from './roads';
+import { type Measure, openProjectForRoads, timeRoad, walkWithLargeModel, walkWithManyObjects } from './roads';
 
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0, throws: true };
-const times = new Map<string, RoadTime>();
+const AIMS: Record<string, number> = {
+  '1000 cubes: first save': 5000,
+  '1000 cubes: reopen': 3000,
+  '1000 cubes: added one by one': 6000,
+  '1000 cubes: undo of a move': 250,
+  '1,000,000 triangles: drop an STL': 2000,
+  '1,000,000 triangles: reopen': 1500,
+  '1,000,000 triangles: undo of a colour': 200,
+  '1,000,000 triangles: typed rotate': 250,
+  '1,000,000 triangles: undo of a rotate': 250,
+  '1,000,000 triangles: export as binary STL': 1000,
+  '1,000,000 triangles: open Material': 1000,
+  '1,000,000 triangles: 100 colours': 3000,
+  '1,000,000 triangles: second projection': 1000,
+  '1,000,000 triangles: save Material': 3000,
+};
 
-beforeAll(async () => void (await buildEditor()), 600_000);
-afterAll(() => console.table([...times.values()]));
-
-/** The bench calls its work once more, to see whether it answers a promise: the roads are walked only once. */
-function walk(size: number, roads: (page: Page, size: number, measure: Measure) => Promise<void>): () => Promise<void> {
-  let walked: Promise<void> | undefined;
-  const run = async () => {
+function walk(name: string, size: number, roads: (page: Page, size: number, measure: Measure) => Promise<void>): void {
+  test(name, async ({ task }) => {
+    const figures: Figure[] = [];
+    task.meta.figures = figures;
     const { page, close } = await openProjectForRoads();
-    await roads(page, size, async (road, act) => void times.set(road, await timeRoad(page, road, act))).finally(close);
-  };
-  return () => {
-    walked ??= run();
-    return walked;
-  };
+    const measure: Measure = async (road, act) => {
+      const { milliseconds, longestHold, pageWork } = await timeRoad(page, road, act);
+      const note = `page held for ${longestHold} ms at most, ${pageWork} ms of work`;
+      figures.push({ name: road, milliseconds, aim: AIMS[road], note });
+    };
+    await roads(page, size, measure).finally(close);
+  });
 }
 
-describe('the roads of a user; their times are in the table', () => {
-  for (const count of [250, 1000]) bench(`${count} cubes`, walk(count, walkWithManyObjects), ONCE);
-  for (const size of MODEL_SIZES) bench(`${size} triangles`, walk(size, walkWithLargeModel), ONCE);
-  bench('materials', walk(1_000_000, walkWithMaterials), ONCE);
-});
+for (const count of [250, 1000]) walk(`${count} cubes`, count, walkWithManyObjects);
+for (const size of MODEL_SIZES) walk(`${size} triangles`, size, walkWithLargeModel);
+walk('materials', 1_000_000, walkWithMaterials);

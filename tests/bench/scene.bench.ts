@@ -1,5 +1,5 @@
 import { Matrix4 } from 'three';
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import '../../kernel/threekv';
 import panelDefaults from '../../data/panel-defaults/scene.json';
 import { hooks } from '../../kernel/base/hooks';
@@ -18,9 +18,9 @@ import '../../scripts/scene/objectAttributesService';
 import '../../scripts/scene/objectInitializationService';
 import '../../scripts/scene/threejsService';
 import '../../scripts/workspace/preferencesService';
-import { MODEL_SIZES, makeTriangleSoup } from './models';
+import { bench, figure } from './figures';
+import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
 
-const ONCE = { iterations: 2, time: 0, warmupIterations: 1, warmupTime: 0 };
 const nothing = () => {};
 
 // Handles are never drawn here: their shapes may be missing.
@@ -49,20 +49,20 @@ for (const size of MODEL_SIZES) {
     const { threejsService } = Services;
     const mesh = await importModel(size);
     const options = { skipUndo: true };
-    const started = performance.now();
-    const adding = threejsService.addToScene(mesh, options);
-    const standstill = performance.now() - started;
-    await adding;
-    const copy = mesh.geometry.clone();
-    const treeStarted = performance.now();
-    pickTreeOf(copy);
-    console.log(
-      `${size} triangles: adding holds the page for ${standstill.toFixed()} ms at first,`,
-      `${(performance.now() - treeStarted).toFixed()} ms for the picking tree`,
-    );
-    bench('add', async () => void (await threejsService.addToScene(mesh, options)), ONCE);
+    const timeFirstTurn = async () => {
+      const start = performance.now();
+      const adding = threejsService.addToScene(mesh, options);
+      const held = performance.now() - start;
+      await adding;
+      return held;
+    };
+    figure('add, first turn', timeFirstTurn, aimAtMillion(size, 500));
+    bench('add', () => threejsService.addToScene(mesh, options), { aim: aimAtMillion(size, 5000) });
+    bench('make the picking tree', () => pickTreeOf(mesh.geometry.clone()));
     for (const operation of ['bend', 'taper', 'twist']) {
-      bench(operation, () => void applyCopyStep(mesh, { x: 1, y: 1, z: 1 }, operation), ONCE);
+      bench(operation, () => applyCopyStep(mesh, { x: 1, y: 1, z: 1 }, operation), {
+        aim: aimAtMillion(size, 500),
+      });
     }
   });
 }
@@ -85,6 +85,6 @@ describe('many small objects', async () => {
       threejsService.selectObjects(objects);
       threejsService.deselectAllObjects();
     },
-    { time: 200 },
+    { aim: 100 },
   );
 });

@@ -1,12 +1,10 @@
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import '../../kernel/threekv';
 import { finishSculpted, makeDynamic, readSculptedMesh } from '../../kernel/sculpt/sculptedMesh';
 import { SphereGeometry } from '../../kernel/shapes/sphere';
 import { prepare } from '../kernel/meshes';
 import { pointerAt, SculptStudio } from '../kernel/sculptStudio';
-
-const OFTEN = { iterations: 20, time: 0, warmupIterations: 5, warmupTime: 0 };
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 };
+import { bench } from './figures';
 
 const makeBall = async (triangles: number) => {
   const segments = Math.round(Math.sqrt(triangles) / 2) * 2;
@@ -29,22 +27,26 @@ describe('sculpting a million triangles', async () => {
   const geometry = await makeBall(1_000_000);
   const studio = new SculptStudio(geometry);
   const { app, mesh } = studio;
-  bench('a hover', () => app.onDeviceMove(pointerAt([Math.random() * 50, 13])), OFTEN);
-  bench('a stamp over 2,000 vertices', stampsOf(studio, 9.5), OFTEN);
-  bench('a step in lock mode over 2,000 vertices', stampsOf(studio, 9.5, { _lockPosition: true }), OFTEN);
-  bench('a stamp over 40,000 vertices', stampsOf(studio, 41, { _lockPosition: false }), OFTEN);
+  bench('a hover', () => app.onDeviceMove(pointerAt([Math.random() * 50, 13])), { aim: 1 });
+  bench('a stamp over 2,000 vertices', stampsOf(studio, 9.5), { aim: 4 });
+  bench('a step in lock mode over 2,000 vertices', stampsOf(studio, 9.5, { _lockPosition: true }), { aim: 12 });
+  bench('a stamp over 40,000 vertices', stampsOf(studio, 41, { _lockPosition: false }), { aim: 50 });
   bench(
     'a press, a small stamp and the release',
     () => {
       studio.choose('BRUSH', { _radius: 20 });
       studio.stroke([0, 0], [4, 0]);
     },
-    OFTEN,
+    { aim: 100 },
   );
-  bench('inverting the mask', () => app.runAsStroke(app._sculpt.getTool('MASKING'), (brush) => brush.invert()), ONCE);
-  bench('Smooth All', () => app.runAsStroke(app._sculpt.getTool('SMOOTH'), (brush) => brush.smoothAll(0.2)), ONCE);
-  bench('the sculpting data of the opening', () => geometry.initSculptingData(), ONCE);
-  bench('Apply', async () => void (await finishSculpted(geometry, mesh.getMaterialParameters())), ONCE);
+  bench('inverting the mask', () => app.runAsStroke(app._sculpt.getTool('MASKING'), (brush) => brush.invert()), {
+    aim: 500,
+  });
+  bench('Smooth All', () => app.runAsStroke(app._sculpt.getTool('SMOOTH'), (brush) => brush.smoothAll(0.2)), {
+    aim: 2000,
+  });
+  bench('the sculpting data of the opening', () => geometry.initSculptingData(), { aim: 4000 });
+  bench('Apply', () => finishSculpted(geometry, mesh.getMaterialParameters()), { aim: 4000, once: true });
 });
 
 describe('dynamic topology at 200,000 triangles', async () => {
@@ -56,6 +58,6 @@ describe('dynamic topology at 200,000 triangles', async () => {
     if (x === -100) studio.app.onDeviceDown(pointerAt([x, 0]));
     studio.app.onDeviceMove(pointerAt([++x, 0]));
   };
-  bench('a stamp', stamp, OFTEN);
-  bench('the copy at press and release', () => void structuredClone(readSculptedMesh(studio.geometry)), OFTEN);
+  bench('a stamp', stamp, { aim: 10 });
+  bench('the copy at press and release', () => structuredClone(readSculptedMesh(studio.geometry)), { aim: 100 });
 });

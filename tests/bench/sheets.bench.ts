@@ -1,17 +1,15 @@
-import { afterAll, beforeAll, bench, describe } from 'vitest';
-import { buildEditor } from '../../tools/build';
+import { afterAll, beforeAll, describe } from 'vitest';
 import { pressToolbarEntry, startAfresh } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
+import { bench } from './figures';
 
-const FEW = { iterations: 3, time: 0, warmupIterations: 0, warmupTime: 0 };
 const STEPS = 20;
 
 let editor: OpenEditor;
 let shown = 0;
 beforeAll(async () => {
-  await buildEditor();
   editor = await openEditor();
-}, 600_000);
+});
 afterAll(() => editor.close());
 
 async function openSheetOf(triangles: number): Promise<void> {
@@ -66,8 +64,8 @@ async function exportSheet(): Promise<void> {
 }
 
 describe('a drawing sheet', () => {
-  for (const size of [1_000_000, 100_000])
-    bench(`a view of ${size} triangles`, addView, { ...FEW, setup: () => openSheetOf(size) });
-  bench(`drag among 6 views and 30 dimensions, ${STEPS} steps`, dragDimension, { ...FEW, setup: fillSheet });
-  bench('export it', exportSheet, FEW);
+  bench('a view of a million triangles', addView, { aim: 6000, prepare: () => openSheetOf(1_000_000) });
+  bench('a view of 100,000 triangles', addView, { aim: 2500, prepare: () => openSheetOf(100_000) });
+  bench('a drag step among 6 views and 30 dimensions', dragDimension, { aim: 16, steps: STEPS, prepare: fillSheet });
+  bench('export it', exportSheet, { aim: 1500 });
 });

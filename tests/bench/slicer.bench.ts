@@ -1,12 +1,11 @@
-import { afterAll, bench, describe } from 'vitest';
-import { buildEditor } from '../../tools/build';
+import { afterAll, beforeAll, describe } from 'vitest';
 import { trianglesOf } from '../../tools/slicer/trialPrint';
-import { openEditor } from '../openEditor';
+import { type OpenEditor, openEditor } from '../openEditor';
 import { SlicerHands, stlFile } from '../slicerHands';
+import { bench } from './figures';
 import { makeTriangleSoup } from './models';
 
-const ONCE = { iterations: 1, warmupIterations: 0, warmupTime: 0, time: 0 };
-const FEW = { ...ONCE, iterations: 5 };
+const STEPS = 100;
 
 /** Runs in the page: the input of a control, without the time that the driver needs for a pointer. */
 function slide(slider: HTMLInputElement, steps: number): void {
@@ -17,31 +16,32 @@ function slide(slider: HTMLInputElement, steps: number): void {
   }
 }
 
-describe('the slicer page', async () => {
-  await buildEditor();
-  const { page, address, close } = await openEditor({ address: 'slicer/fdm/printers.html' });
-  const slicer = new SlicerHands(page);
+describe('the slicer page', () => {
   const ball = stlFile('ball.stl', trianglesOf(makeTriangleSoup(1_000_000).scale(1.5, 1.5, 1.5)));
-  afterAll(close);
-
-  bench('the empty slicer shows', () => slicer.startAfresh(address), FEW);
-  bench('a million triangles reach the plate', () => slicer.open(ball), {
-    ...ONCE,
-    setup: () => slicer.startAfresh(address),
+  let editor: OpenEditor;
+  let slicer: SlicerHands;
+  beforeAll(async () => {
+    editor = await openEditor({ address: 'slicer/fdm/printers.html' });
+    slicer = new SlicerHands(editor.page);
   });
+  afterAll(() => editor.close());
+  const startAfresh = () => slicer.startAfresh(editor.address);
+
+  bench('the empty slicer shows', startAfresh, { aim: 1500 });
+  bench('a million triangles reach the plate', () => slicer.open(ball), { aim: 8000, prepare: startAfresh });
   const freeTheBall = async () => {
     await slicer.reload();
     await slicer.select(0, 0, 30);
     await slicer.move(0);
   };
   bench(
-    '100 steps of its position slider',
-    () => page.getByRole('slider', { name: 'Position X' }).evaluate(slide, 100),
-    { ...ONCE, setup: freeTheBall },
+    'a step of its position slider',
+    () => editor.page.getByRole('slider', { name: 'Position X' }).evaluate(slide, STEPS),
+    { aim: 4, steps: STEPS, prepare: freeTheBall },
   );
   const beginAnew = async () => {
     await slicer.choose('Quality', 'Draft');
     await slicer.reload();
   };
-  bench('from "Slice" to its toolpaths', () => slicer.slice(), { ...ONCE, setup: beginAnew });
+  bench('from "Slice" to its toolpaths', () => slicer.slice(), { prepare: beginAnew });
 });

@@ -1,7 +1,7 @@
-import { afterAll, bench, describe } from 'vitest';
-import { openEditor } from '../openEditor';
-
-const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe } from 'vitest';
+import { type OpenEditor, openEditor } from '../openEditor';
+import { bench } from './figures';
 
 /** 200 MB in the undo log, and among them ten small records from one scene: what is measured is the search. */
 async function fillUndoLog(): Promise<void> {
@@ -25,25 +25,27 @@ function announceLoading(): void {
   observer.observe(document, { subtree: true, childList: true, attributeFilter: ['class'] });
 }
 
-describe('the editor page', async () => {
-  const { page, close } = await openEditor();
+describe('the editor page', () => {
+  let editor: OpenEditor;
+  let page: Page;
   let announce = () => {};
-  await page.exposeFunction('announceLoaded', () => announce());
-  await page.addInitScript(announceLoading);
-  await page.evaluate(fillUndoLog);
-  afterAll(close);
+  beforeAll(async () => {
+    editor = await openEditor();
+    page = editor.page;
+    await page.exposeFunction('announceLoaded', () => announce());
+    await page.addInitScript(announceLoading);
+    await page.evaluate(fillUndoLog);
+  });
+  afterAll(() => editor.close());
 
-  bench(
-    'from navigation to the open editor',
-    async () => {
-      const loaded = new Promise<void>((resolve) => {
-        announce = resolve;
-      });
-      await page.reload({ waitUntil: 'commit' });
-      await loaded;
-    },
-    FEW,
-  );
+  const open = async () => {
+    const loaded = new Promise<void>((resolve) => {
+      announce = resolve;
+    });
+    await page.reload({ waitUntil: 'commit' });
+    await loaded;
+  };
+  bench('from navigation to the open editor', open, { aim: 3000 });
   bench(
     'find ten undo records among 200 MB',
     () =>
@@ -54,6 +56,6 @@ describe('the editor page', async () => {
             new globalThis.IndexedDbStorage().getObjectListByRefId(reference, () => resolve(), reject);
           }),
       ),
-    FEW,
+    { aim: 50 },
   );
 });

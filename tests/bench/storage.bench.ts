@@ -3,11 +3,12 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import express from 'express';
-import { afterAll, bench, describe } from 'vitest';
+import { afterAll, beforeAll, describe } from 'vitest';
 import { createContentService } from '../../platform/services/content/contentApi';
 import { ContentStore } from '../../platform/services/content/contentStore';
 import { nodeDisk } from '../../platform/services/content/disk';
 import { Transactions } from '../../platform/services/content/transactions';
+import { bench } from './figures';
 
 const PROJECTS = 1000;
 const OBJECTS = 500;
@@ -31,8 +32,8 @@ for (let number = 0; number < PROJECTS; number++) {
 }
 
 describe(`content of ${PROJECTS} projects with ${OBJECTS} objects each`, () => {
-  bench('list them', () => void store.listItems('project'), { iterations: 5, time: 500 });
-  bench('open one', () => void store.getItem('project', last), { iterations: 5, time: 500 });
+  bench('list them', () => store.listItems('project'), { aim: 200 });
+  bench('open one', () => store.getItem('project', last));
 });
 
 describe('the service while bodies of 100 MB arrive one after the other', () => {
@@ -41,10 +42,6 @@ describe('the service while bodies of 100 MB arrive one after the other', () => 
     findAccount: async () => ({ id: 'ann' }),
   });
   const server = express().use(service).listen(0, '127.0.0.1');
-  afterAll(() => {
-    server.closeAllConnections();
-    server.close();
-  });
   const ask = async (route: string, body?: BodyInit) => {
     const { port } = server.address() as AddressInfo;
     const headers = { Authorization: 'Bearer ann', 'Content-Type': 'application/json' };
@@ -54,20 +51,21 @@ describe('the service while bodies of 100 MB arrive one after the other', () => 
     });
     return response.json();
   };
+  let sending: Promise<void> | undefined;
   let isOver = false;
   const sendFiles = async () => {
     const file = new Uint8Array(100_000_000);
     const { transactionId } = await ask('personal/create/project/new', '{"objects":{}}');
     while (!isOver) await ask(`transactions/${transactionId}/upload/objectGeometry/cube`, file);
   };
-  bench('count the projects', () => ask('personal/project/count'), {
-    iterations: 20,
-    time: 2000,
-    setup: (_, mode) => {
-      if (mode === 'warmup') sendFiles().catch(() => {});
-    },
-    teardown: (_, mode) => {
-      isOver = mode === 'run';
-    },
+  beforeAll(() => {
+    sending = sendFiles();
   });
+  afterAll(async () => {
+    isOver = true;
+    await sending;
+    server.closeAllConnections();
+    server.close();
+  });
+  bench('count the projects', () => ask('personal/project/count'), { aim: 50 });
 });

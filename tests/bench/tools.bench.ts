@@ -1,4 +1,4 @@
-import { bench, describe } from 'vitest';
+import { describe } from 'vitest';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
@@ -15,9 +15,9 @@ import '../../scripts/tools/menus/uiGroupsManager';
 import { ToolTypeRegistry } from '../../scripts/tools/switching/toolTypeRegistry';
 import { fakeEditor, fakeService, selected } from '../fakes/editorFakes';
 import { makeCubeObject, prepareGeometry } from '../kernel/quadCube';
-import { MODEL_SIZES, makeTriangleSoup } from './models';
+import { bench } from './figures';
+import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
 
-const ONCE = { iterations: 3, time: 0, warmupIterations: 1, warmupTime: 0 };
 const STROKE = 100_000;
 
 fakeEditor();
@@ -59,9 +59,13 @@ describe('tools', async () => {
   selected.push(await makeCubeObject(new PhongMaterial()));
   const types = Object.values(Services.toolsAPI).filter((member) => member instanceof ToolTypeRegistry);
   const tools = types.flatMap((type) => type.getTools());
-  bench(`ask all ${tools.length} whether they can be used now`, () => {
-    for (const tool of tools) tool.canUseNow();
-  });
+  bench(
+    `ask all ${tools.length} whether they can be used now`,
+    () => {
+      for (const tool of tools) tool.canUseNow();
+    },
+    { aim: 1 },
+  );
 
   const indexes = Uint32Array.from({ length: STROKE }, (_, vertex) => vertex);
   const [before, after] = [new Float64Array(STROKE * 3), new Float64Array(STROKE * 3).fill(1)];
@@ -71,7 +75,7 @@ describe('tools', async () => {
     () => {
       strokes.rememberVerticesMoveStroke(indexes, before, indexes, after);
     },
-    { ...ONCE, iterations: 20 },
+    { aim: 20 },
   );
 });
 
@@ -82,12 +86,12 @@ for (const size of MODEL_SIZES) {
     await geometry.mergeVerticesAndPopulateFaces();
     const mesh = new Mesh(await prepareGeometry(geometry), new PhongMaterial());
     selected.push(mesh);
-    const record = () => void log.beginActionForUndo('replaceObject').objectUpdated(mesh).operationCompleted();
-    bench('record a change of its shape', record, ONCE);
+    const record = () => log.beginActionForUndo('replaceObject').objectUpdated(mesh).operationCompleted();
+    bench('record a change of its shape', record, { aim: aimAtMillion(size, 300) });
     const undoAndRedo = async () => {
       await undo();
       await redo();
     };
-    bench('undo the change and make it again', undoAndRedo, { ...ONCE, setup: record });
+    bench('undo the change and make it again', undoAndRedo, { aim: aimAtMillion(size, 3000), prepare: record });
   });
 }
