@@ -16,36 +16,70 @@ export interface Caps {
 const BOTH_CAPS: Caps = { bottom: true, top: true };
 const point = new Vector3();
 
-/** Collects faces, each with its polygon, and makes the geometry. */
+type Triangles = readonly (readonly number[])[];
+
+/** Collects so many faces, each with its polygon, and makes the geometry. */
 class FaceList {
-  readonly #faces: number[] = [];
-  readonly #polygons: number[] = [];
+  readonly #faces: Int32Array;
+  readonly #polygons: Uint32Array;
+  #amount = 0;
   #polygon = 0;
 
-  /** Faces that the user edits as one flat region. */
-  addPolygon(faces: readonly (readonly number[])[]): void {
-    for (const [a, b, c, d = -1] of faces) {
-      this.#faces.push(a, b, c, d);
-      this.#polygons.push(this.#polygon, 0);
+  constructor(amount: number) {
+    this.#faces = new Int32Array(amount * 4);
+    this.#polygons = new Uint32Array(amount * 2);
+  }
+
+  /** Triangles that the user edits as one flat region; `first` is added to their corners. */
+  addRegion(triangles: Triangles, first = 0, isReversed = false): void {
+    for (const triangle of triangles) {
+      const [from, to] = isReversed ? [triangle[2], triangle[0]] : [triangle[0], triangle[2]];
+      this.#add(first + from, first + triangle[1], first + to, -1);
     }
     this.#polygon++;
   }
 
-  makeGeometry(vertices: readonly number[]): Geometry {
+  addQuad(a: number, b: number, c: number, d: number): void {
+    this.#add(a, b, c, d);
+    this.#polygon++;
+  }
+
+  #add(a: number, b: number, c: number, d: number): void {
+    const at = this.#amount * 4;
+    this.#faces[at] = a;
+    this.#faces[at + 1] = b;
+    this.#faces[at + 2] = c;
+    this.#faces[at + 3] = d;
+    this.#polygons[this.#amount++ * 2] = this.#polygon;
+  }
+
+  makeGeometry(vertices: Float64Array): Geometry {
     const geometry = new Geometry();
     const colors = new Float32Array(vertices.length);
     for (let at = 0; at < colors.length; at += 3) THREEkv.DEFAULT_COLOR.toArray(colors, at);
-    geometry.setVertices(Float64Array.from(vertices));
+    geometry.setVertices(vertices);
     geometry.setVertexColors(colors);
-    geometry.setFaces(Int32Array.from(this.#faces));
+    geometry.setFaces(this.#faces);
     geometry._hasOnlyTriangles = false;
-    geometry.setFacePolygonsAndGroups(Uint32Array.from(this.#polygons));
+    geometry.setFacePolygonsAndGroups(this.#polygons);
     return geometry;
   }
 }
 
-function placePaths(loops: PathSet, plane: IntersectionPlane, distance: number): number[] {
-  return loops.flat().flatMap((pathPoint) => placePathPoint(pathPoint, plane, point, distance).toArray());
+const countTriangles = (regions: readonly Triangles[]) => regions.reduce((sum, { length }) => sum + length, 0);
+
+/** The points of all loops, once per distance from the plane. */
+function placePaths(loops: PathSet, plane: IntersectionPlane, ...distances: number[]): Float64Array {
+  const points = loops.flat();
+  const places = new Float64Array(points.length * 3 * distances.length);
+  let at = 0;
+  for (const distance of distances) {
+    for (const pathPoint of points) {
+      placePathPoint(pathPoint, plane, point, distance).toArray(places, at);
+      at += 3;
+    }
+  }
+  return places;
 }
 
 /** Outer paths with their holes behind them, as triangles number them. */
@@ -82,26 +116,26 @@ function buildPrism(
   caps: Caps,
 ): Geometry {
   const { loops, isHole } = listLoops(paths, relations);
-  const bottom = placePaths(loops, plane, 0);
-  const above = bottom.length / 3;
-  const list = new FaceList();
+  const vertices = placePaths(loops, plane, 0, distance);
+  const above = vertices.length / 6;
+  const triangles = triangulatePaths(paths, relations);
+  const capAmount = Number(caps.bottom ?? false) + Number(caps.top ?? false);
+  const list = new FaceList(above + countTriangles(triangles) * capAmount);
   let first = 0;
   for (const [index, loop] of loops.entries()) {
     // Outlines may run either way; the walls look outward all the same.
     const runsBackward = pathArea(loop) < 0 !== isHole[index];
     for (let corner = 0; corner < loop.length; corner++) {
-      const [here, next] = [first + corner, first + ((corner + 1) % loop.length)];
-      const [from, to] = runsBackward ? [here, next] : [next, here];
-      list.addPolygon([[from, to, above + to, above + from]]);
+      const here = first + corner;
+      const next = first + ((corner + 1) % loop.length);
+      if (runsBackward) list.addQuad(here, next, above + next, above + here);
+      else list.addQuad(next, here, above + here, above + next);
     }
     first += loop.length;
   }
-  const triangles = triangulatePaths(paths, relations);
-  if (caps.bottom) for (const region of triangles) list.addPolygon(region);
-  if (caps.top) {
-    for (const region of triangles) list.addPolygon(region.map(([a, b, c]) => [above + c, above + b, above + a]));
-  }
-  const geometry = list.makeGeometry([...bottom, ...placePaths(loops, plane, distance)]);
+  if (caps.bottom) for (const region of triangles) list.addRegion(region);
+  if (caps.top) for (const region of triangles) list.addRegion(region, above, true);
+  const geometry = list.makeGeometry(vertices);
   if (distance < 0 !== plane.hasMirroredAxes()) turnInsideOut(geometry);
   return geometry;
 }
@@ -118,11 +152,10 @@ export function extrudeSurfaceFromPlanePaths(
   relations: ContourHoleRelations,
   plane: IntersectionPlane,
 ): Geometry {
-  const list = new FaceList();
+  const regions = triangulatePaths(paths, relations);
+  const list = new FaceList(countTriangles(regions));
   const isMirrored = plane.hasMirroredAxes();
-  for (const region of triangulatePaths(paths, relations)) {
-    list.addPolygon(isMirrored ? region : region.map(([a, b, c]) => [c, b, a]));
-  }
+  for (const region of regions) list.addRegion(region, 0, !isMirrored);
   return list.makeGeometry(placePaths(listLoops(paths, relations).loops, plane, 0));
 }
 

@@ -70,14 +70,15 @@ export function extrudeLetters(outlines: PathSet, plane: IntersectionPlane, soli
 
 /** One geometry of several, which may overlap. */
 export function joinLetters(letters: readonly Geometry[], turn?: Rotation): Promise<Geometry> {
-  const vertices: number[] = [];
-  const faces: number[] = [];
+  const vertices = new Float64Array(letters.reduce((sum, letter) => sum + letter.getVertices().length, 0));
+  const faces = new Int32Array(letters.reduce((sum, letter) => sum + letter.getFaces().length, 0));
+  let [placed, drawn] = [0, 0];
   for (const letter of letters) {
-    const first = vertices.length / 3;
-    for (const value of letter.getVertices()) vertices.push(value);
-    for (const vertex of letter.getFaces()) faces.push(vertex < 0 ? vertex : first + vertex);
+    vertices.set(letter.getVertices(), placed);
+    for (const vertex of letter.getFaces()) faces[drawn++] = vertex < 0 ? vertex : placed / 3 + vertex;
+    placed += letter.getVertices().length;
   }
-  return makeFromFaces(Float64Array.from(vertices), Int32Array.from(faces), turn);
+  return makeFromFaces(vertices, faces, turn);
 }
 
 /** A plane on which outlines lie as they are drawn; solids grow along its normal, away from the reader. */

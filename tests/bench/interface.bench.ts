@@ -8,6 +8,7 @@ const STEPS = 20;
 let editor: OpenEditor;
 beforeAll(async () => {
   editor = await openEditor();
+  await editor.page.evaluate(() => Corvane.Services.viewportService.stopAnimation());
 });
 afterAll(() => editor.close());
 

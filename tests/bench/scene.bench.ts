@@ -33,6 +33,8 @@ Services.addConstant('corvanePluginService', {
 } as never);
 Services.addConstant('notificationsManager', { warning: nothing } as never);
 Services.addConstant('uiHelper', { addClassBySelector: nothing } as never);
+const renderer = { getRenderTarget: nothing, setRenderTarget: nothing, render: nothing };
+Services.addConstant('rendererService', { renderer } as never);
 
 async function importModel(triangles: number): Promise<Mesh> {
   const geometry = new Geometry();

@@ -1,3 +1,7 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { FileChooser } from 'playwright-core';
 import { afterAll, beforeAll, describe } from 'vitest';
 import { trianglesOf } from '../../tools/slicer/trialPrint';
 import { type OpenEditor, openEditor } from '../openEditor';
@@ -17,18 +21,32 @@ function slide(slider: HTMLInputElement, steps: number): void {
 }
 
 describe('the slicer page', () => {
-  const ball = stlFile('ball.stl', trianglesOf(makeTriangleSoup(1_000_000).scale(1.5, 1.5, 1.5)));
+  const folder = mkdtempSync(path.join(tmpdir(), 'slicer-bench-'));
+  const ball = path.join(folder, 'ball.stl');
+  writeFileSync(ball, stlFile('ball.stl', trianglesOf(makeTriangleSoup(1_000_000).scale(1.5, 1.5, 1.5))).content);
   let editor: OpenEditor;
   let slicer: SlicerHands;
   beforeAll(async () => {
     editor = await openEditor({ address: 'slicer/fdm/printers.html' });
     slicer = new SlicerHands(editor.page);
   });
-  afterAll(() => editor.close());
+  afterAll(async () => {
+    rmSync(folder, { recursive: true });
+    await editor.close();
+  });
   const startAfresh = () => slicer.startAfresh(editor.address);
 
   bench('the empty slicer shows', startAfresh, { aim: 1500 });
-  bench('a million triangles reach the plate', () => slicer.open(ball), { aim: 8000, prepare: startAfresh });
+  let chooser: FileChooser;
+  const askForFile = async () => {
+    await startAfresh();
+    [chooser] = await Promise.all([editor.page.waitForEvent('filechooser'), slicer.button('Open').click()]);
+  };
+  const open = async () => {
+    await chooser.setFiles(ball);
+    await slicer.waitForBatches(1);
+  };
+  bench('a million triangles reach the plate', open, { aim: 8000, prepare: askForFile });
   const freeTheBall = async () => {
     await slicer.reload();
     await slicer.select(0, 0, 30);

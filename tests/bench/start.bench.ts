@@ -45,7 +45,6 @@ describe('the editor page', () => {
     await page.reload({ waitUntil: 'commit' });
     await loaded;
   };
-  bench('from navigation to the open editor', open, { aim: 3000 });
   bench(
     'find ten undo records among 200 MB',
     () =>
@@ -58,4 +57,6 @@ describe('the editor page', () => {
       ),
     { aim: 50 },
   );
+  // Last, since the page is busy for a while afterwards.
+  bench('from navigation to the open editor', open, { aim: 3000 });
 });

@@ -30,6 +30,8 @@ for (let number = 0; number < PROJECTS; number++) {
   transactions.commit(transactionId);
   last = targetId;
 }
+// What is still on its way to the disk would hold up the flushes of the service.
+nodeDisk.flush(folder);
 
 describe(`content of ${PROJECTS} projects with ${OBJECTS} objects each`, () => {
   bench('list them', () => store.listItems('project'), { aim: 200 });

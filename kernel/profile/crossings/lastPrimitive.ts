@@ -21,13 +21,18 @@ import { appendPiece, intersectEdgesUsingEdge } from './edgeCrossings';
 
 function replaceSplitEdges(profile: ProfileGeometry, splitFlags: boolean[], drawn: ProfileEdge, path: number[]): void {
   const pairs = new PairTable(profile.getEdgeAmount() + path.length);
-  const edges: ProfileEdge[] = [];
-  const isNew = (a: number, b: number) => a !== b && pairs.add(a, b) === edges.length;
-  profile.getEdges().forEach((edge, id) => {
-    if (!splitFlags[id] && isNew(edge.a, edge.b)) append(edges, edge);
-  });
+  // A list that grows edge by edge takes longer than all the rest.
+  const edges = profile.getEdges().slice();
+  let kept = 0;
+  for (const [id, edge] of edges.entries()) {
+    if (splitFlags[id] || edge.a === edge.b || pairs.add(edge.a, edge.b) !== kept) continue;
+    edge._ID = kept;
+    edges[kept++] = edge;
+  }
+  edges.length = kept;
   for (let at = 1; at < path.length; at++) {
-    if (isNew(path[at - 1], path[at])) appendPiece(edges, path[at - 1], path[at], drawn);
+    const [from, to] = [path[at - 1], path[at]];
+    if (from !== to && pairs.add(from, to) === edges.length) appendPiece(edges, from, to, drawn);
   }
   profile.setEdges(edges);
 }
