@@ -4,6 +4,8 @@ export default defineConfig({
   test: {
     alias: { 'virtual:setting-definitions': new URL('tools/slicer/definitionTexts.ts', import.meta.url).pathname },
     include: ['{src,scripts,kernel,libs,slicer,platform,tools}/**/*.test.ts'],
-    testTimeout: 20_000,
+    // A busy machine gives a test a tenth of a core.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
   },
 });

@@ -65,7 +65,7 @@ const extrude =
     const moving = extrudeFaces(surface, { isInset });
     moving.moveTo(distance);
     const made = await prepare(moving.geometry);
-    if (isInset || !overlapsOtherFaces(made, moving.movingFaces)) return made;
+    if (isInset || !(await overlapsOtherFaces(made, moving.movingFaces))) return made;
     const cut = await cutWithExtrusionQuads(surface, {}, distance, async (mesh_a, mesh_b, operation) =>
       combineRecords(combineSolids, engine, { mesh_a, mesh_b, operation }),
     );

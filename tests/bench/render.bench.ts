@@ -17,8 +17,8 @@ const stage =
   lines('scene.lights.sun', { type: 'sun', dir }) +
   lines('scene.lights.sky', { type: 'sky2', dir }) +
   (await backend.place('plate', new BoxGeometry(700, 700, 10).translate(0, 0, -5), { kd: [0.93, 0.93, 0.93] }));
-/** 0.4 million paths a second and core. */
-const AIM_PER_PATH = 1 / 400 / availableParallelism();
+/** The aims of whole pictures are meant for eight cores. */
+const onAllCores = (aim: number) => (aim * 8) / availableParallelism();
 const PREVIEW = { width: 400, height: 300, halt: 0.1 };
 
 async function awaitFirstPicture(): Promise<void> {
@@ -48,11 +48,11 @@ for (const [size, firstAim, previewAim] of [
       await backend.create(scene, film);
       await backend.finish(100);
     };
-    bench('finish a preview', () => finish(PREVIEW), { aim: previewAim });
+    bench('finish a preview', () => finish(PREVIEW), { aim: previewAim && onAllCores(previewAim) });
     if (size > 100_000) return;
-    bench('4.9 million paths', () => finish({ width: 640, height: 480, halt: 1 }), { aim: 4_915_200 * AIM_PER_PATH });
-    bench('finish 1280x960', () => finish({ width: 1280, height: 960, halt: 0.03 }), { aim: 30_000 });
+    bench('4.9 million paths', () => finish({ width: 640, height: 480, halt: 1 }), { aim: onAllCores(1536) });
+    bench('finish 1280x960', () => finish({ width: 1280, height: 960, halt: 0.03 }), { aim: onAllCores(30_000) });
     bench('16 samples at 1600x1200', () => finish({ width: 1600, height: 1200, halt: 1 }));
-    bench('denoise 1600x1200', () => backend.fetchFilm(1), { aim: 3000 });
+    bench('denoise 1600x1200', () => backend.fetchFilm(1), { aim: onAllCores(3000) });
   });
 }

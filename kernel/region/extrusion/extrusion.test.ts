@@ -37,7 +37,7 @@ async function extrude(source: Geometry, faces: number[], distance: number, opti
   const surface = new PickedSurface(source, faces);
   const moving = extrudeFaces(surface, options);
   const geometry = await place(moving, distance);
-  if (options.isInset || !overlapsOtherFaces(geometry, moving.movingFaces)) return geometry;
+  if (options.isInset || !(await overlapsOtherFaces(geometry, moving.movingFaces))) return geometry;
   const cut = await cutWithExtrusionQuads(surface, options, distance, async (mesh_a, mesh_b, operation) =>
     combineRecords(combineSolids, engine, { mesh_a, mesh_b, operation }),
   );

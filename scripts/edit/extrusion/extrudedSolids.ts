@@ -44,7 +44,7 @@ export async function cutWhereNeeded(
   progress?: WorkProgress,
 ) {
   const { notificationsManager: notifications } = Services;
-  if (!overlapsOtherFaces(moving.geometry, moving.movingFaces)) return undefined;
+  if (!(await overlapsOtherFaces(moving.geometry, moving.movingFaces, progress))) return undefined;
   if (!surface.source.isManifold()) {
     notifications.info(text('messages/extrusion/openBodyUncut'));
     return undefined;
