@@ -6,6 +6,7 @@ import { Observable, ObservableValue } from '../state/observables';
 import { randomId } from '../state/page';
 import { State } from '../state/states';
 import { STORAGE_FULL } from '../state/stored';
+import { layOut } from './arrangement';
 import { FileSource, filesStorage, type SlicerFileRecord } from './filesStorage';
 import { type BatchMetadata, changeMetadata, dropMetadata, readMetadata } from './objectsMetadata';
 import { SlicerObject } from './slicerObject';
@@ -163,6 +164,7 @@ export class ObjectsManager {
     const merge = stored?.merge ?? isOnePiece;
     const pieces = merge ? [meshes] : meshes.map((mesh) => [mesh]);
     const objects = pieces.map((piece, slot) => new SlicerObject(this, record, slot, piece));
+    if (!stored && objects.length > 1) layOut(objects);
     const added = stored ? restore(objects, stored) : describe(objects, record.id, merge);
     this.objects = [...this.objects, ...added];
     this.onAdd.notify(added);

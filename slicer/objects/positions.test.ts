@@ -1,5 +1,6 @@
 import { Box3, BoxGeometry, type BufferGeometry, Mesh, PlaneGeometry, SphereGeometry } from 'three';
 import { expect, test } from 'vitest';
+import { layOut } from './arrangement';
 import { maxOf, minOf, Positions, Prop } from './positions';
 import { SlicerObject } from './slicerObject';
 
@@ -36,4 +37,19 @@ test('a flat side has no size to set, and a large model is measured only when it
   expect(model.getValue(Prop.Size_Z)).toBeCloseTo(20);
   model.onValueChange(Prop.Rotation_Y);
   expect(model.getValue(Prop.Size_Z)).toBeCloseTo(40);
+});
+
+test('pieces that are printed together lie apart, around the middle of the plate', () => {
+  const pieces = [80, 60, 10, 40].map((side, at) => place(new BoxGeometry(side, 60, 5 + at).translate(at, 30, 0)));
+  layOut(pieces.map(({ model }) => model.object));
+  const boxes = pieces.map(({ model }) => {
+    model.adjustPosition();
+    return new Box3().setFromObject(model.object.object, true);
+  });
+  const touching = boxes.filter((box, at) =>
+    boxes.slice(at + 1).some((other) => box.clone().expandByScalar(19).intersectsBox(other)),
+  );
+  expect(touching).toEqual([]);
+  const { min, max } = boxes.reduce((all, box) => all.union(box), new Box3());
+  expect([min.x, min.y, min.z, max.x, max.y].map(Math.round)).toEqual([-80, -70, 0, 80, 70]);
 });

@@ -1,4 +1,4 @@
-import { Box3, MathUtils, Matrix4, type Quaternion, Vector3 } from 'three';
+import { Box3, MathUtils, type Quaternion, Vector3 } from 'three';
 import type { SettingValue } from '../settings/expression';
 import { Observable } from '../state/observables';
 import type { SlicerObject } from './slicerObject';
@@ -41,9 +41,6 @@ const AXES = ['x', 'y', 'z'] as const;
 const MOST_CHEAP_VERTICES = 100_000;
 /** A quarter turn leaves rounding where a flat object has no extent. */
 const FLAT = 1e-6;
-
-const vertex = new Vector3();
-const turn = new Matrix4();
 
 const isRotation = (field: Prop) => field >= Prop.Rotation_X && field <= Prop.Rotation_Z;
 const isSize = (field: Prop) => field >= Prop.Size_X && field <= Prop.Size_Z;
@@ -161,17 +158,7 @@ export class Positions {
 
   /** The first of the chain of steps, each of which calls the next. */
   computeRBB(): void {
-    this.rbb.makeEmpty();
-    for (const mesh of this.object.meshes) {
-      mesh.updateMatrix();
-      turn.makeRotationFromEuler(this.#node.rotation).multiply(mesh.matrix);
-      const positions = mesh.geometry.attributes['position'];
-      for (let index = 0; index < positions.count; index++) {
-        vertex.fromBufferAttribute(positions, index).applyMatrix4(turn);
-        if (Number.isFinite(vertex.x + vertex.y + vertex.z)) this.rbb.expandByPoint(vertex);
-      }
-    }
-    if (this.rbb.isEmpty()) this.rbb.expandByPoint(vertex.set(0, 0, 0));
+    this.object.measure(this.rbb);
     this.rbb.getSize(this.#extents);
     this.adjustScale();
     this.computeScaleMinMax();

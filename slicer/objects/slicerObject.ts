@@ -1,8 +1,11 @@
-import { Group, type Mesh } from 'three';
+import { type Box3, Group, Matrix4, type Mesh, Vector3 } from 'three';
 import { disposeAll } from '../state/disposeAll';
 import { randomId } from '../state/page';
 import { FileSource, type SlicerFileRecord } from './filesStorage';
 import type { Placement } from './objectsMetadata';
+
+const vertex = new Vector3();
+const turn = new Matrix4();
 
 /** One thing on the plate: a mesh, or all the meshes of a batch as one piece. */
 export class SlicerObject {
@@ -39,6 +42,21 @@ export class SlicerObject {
     this.object.scale.copy(scale);
     this.object.rotation.set(rotation.x, rotation.y, rotation.z);
     this.keep_centered = keep_centered;
+  }
+
+  /** The box of the turned object, neither scaled nor moved. */
+  measure(box: Box3): Box3 {
+    box.makeEmpty();
+    for (const mesh of this.meshes) {
+      mesh.updateMatrix();
+      turn.makeRotationFromEuler(this.object.rotation).multiply(mesh.matrix);
+      const positions = mesh.geometry.attributes['position'];
+      for (let index = 0; index < positions.count; index++) {
+        vertex.fromBufferAttribute(positions, index).applyMatrix4(turn);
+        if (Number.isFinite(vertex.x + vertex.y + vertex.z)) box.expandByPoint(vertex);
+      }
+    }
+    return box.isEmpty() ? box.expandByPoint(vertex.set(0, 0, 0)) : box;
   }
 
   updated(): void {

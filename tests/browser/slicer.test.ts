@@ -86,17 +86,19 @@ test('separate pieces keep their places over a reload, and their record goes wit
   const meshes = [10, 20, 30].map((height) => toMesh(box(10, 10, height), `Post${height}`));
   await slicer.chooseFiles('Open', { name: 'posts.glb', content: writeGlb({ meshes }) });
   await slicer.button('They are separated pieces that need to be printed simultaneously').click();
-  await slicer.select(0, -5, 25);
+  const places = (await slicer.storedBatches())[0].objects.map(({ position }) => position);
+  const select = (at: number, x = places[at].x) => slicer.select(x, places[at].y - 5, 5);
+  await select(2);
   await slicer.move(-40);
-  await slicer.select(0, -5, 15);
+  await select(1);
   await slicer.button('Delete this object').click();
 
   await slicer.reload();
-  for (const [x, height] of [
-    [-40, 30],
-    [0, 10],
+  for (const [at, x, height] of [
+    [2, -40, 30],
+    [0, places[0].x, 10],
   ]) {
-    await slicer.select(x, -5, 5);
+    await select(at, x);
     expect(await slicer.sizes()).toEqual([10, 10, height]);
     await slicer.button('Delete this object').click();
   }
