@@ -87,15 +87,16 @@ vec4 drawOverlay( vec3 shaded, const in vec3 base, const in float alpha, const i
 	// Most triangles show no line.
 	if ( wireframe == 0 && max( vState.x, max( vState.y, vState.z ) ) < 2.5 ) return result;
 
+	vec3 state = coloringState == 0 ? vState : mix( vState, vec3( 1.0 ), step( 2.5, vState ) );
 	vec3 dx = dFdx( vBary );
 	vec3 dy = dFdy( vBary );
 	vec3 slope = sqrt( dx * dx + dy * dy );
 	for ( int pass = 0; pass < 2; pass ++ ) {
 		for ( int k = 0; k < 3; k ++ ) {
-			if ( ( vState[ k ] > 2.5 ) != ( pass == 1 ) ) continue;
-			float coverage = edgeCoverage( vBary[ k ], slope[ k ], vState[ k ] );
+			if ( ( state[ k ] > 2.5 ) != ( pass == 1 ) ) continue;
+			float coverage = edgeCoverage( vBary[ k ], slope[ k ], state[ k ] );
 			if ( coverage == 0.0 ) continue;
-			result.rgb = result.a == 0.0 ? edgeColor( vState[ k ] ) : mix( result.rgb, edgeColor( vState[ k ] ), coverage );
+			result.rgb = result.a == 0.0 ? edgeColor( state[ k ] ) : mix( result.rgb, edgeColor( state[ k ] ), coverage );
 			result.a = max( result.a, coverage * alpha );
 		}
 	}

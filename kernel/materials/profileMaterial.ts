@@ -29,9 +29,11 @@ uniform vec3 tutorialSelectColor;
 uniform vec3 tutorialDeselectColor;
 uniform float lightAmount;
 uniform float selected;
+uniform int coloringState;
 flat varying float vSel;
 
 vec3 markLine( vec3 color ) {
+	if ( coloringState != 0 ) return color;
 	if ( vSel > 3.5 ) return tutorialDeselectColor;
 	if ( vSel > 2.5 ) return tutorialSelectColor;
 	if ( vSel > 1.5 ) return highlightLightColor;
@@ -48,6 +50,7 @@ export class ProfileMaterial extends LineMaterial {
     this.uniforms.highlightLightColor.value.copy(THREEkv.HIGHLIGHT_COLOR);
     this.uniforms.tutorialSelectColor = { value: THREEkv.TUTORIAL_HIGHLIGHT_COLOR_SELECT };
     this.uniforms.tutorialDeselectColor = { value: THREEkv.TUTORIAL_HIGHLIGHT_COLOR_DESELECT };
+    this.uniforms.coloringState = { value: 0 };
     const vertex = insertAfter(this.vertexShader, '#include <common>', VERTEX_INPUTS);
     const fragment = insertAfter(this.fragmentShader, '#include <common>', MARKS);
     this.vertexShader = adaptToContext(insertAfter(vertex, 'void main() {', 'vSel = selection;'));

@@ -49,6 +49,8 @@ test('a macro keeps its place in the scene when the axes change, and a broken on
   expect(unpackMacro(macro, 'XZY')).toMatchObject({ placement: place, segments: [{}, {}, {}] });
   expect(unpackMacro(macro, 'XYZ').placement).toMatchObject({ positionY: 3, positionZ: 2, rotationY: 6, rotationZ: 5 });
   expect(unpackMacro({ segments: [{ topRadius: 0 }] }, 'XZY').segments[0]).toMatchObject({ topRadius: 50 });
+  const tooSmall = { segments: [{ topRadius: -5, numberOfEdges: 2, twist: -90 }] };
+  expect(unpackMacro(tooSmall, 'XZY').segments[0]).toMatchObject({ topRadius: 0.1, numberOfEdges: 3, twist: -90 });
   for (const segments of [undefined, [], [null], [{ topRadius: 'wide' }], [{ numberOfEdges: 1e9 }]]) {
     expect(() => unpackMacro({ segments }, 'XZY')).toThrow('Invalid macro format.');
   }

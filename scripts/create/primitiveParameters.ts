@@ -1,4 +1,4 @@
-import { MathUtils } from 'three';
+import { Euler, MathUtils, Vector3 } from 'three';
 import type { OrientationMode } from '../scene/gridSettings';
 import type { PrimitiveSetting } from '../tools/predefinedToolsProvider';
 
@@ -19,6 +19,10 @@ export interface PrimitiveParameters {
 export type Turn = readonly [x: number, y: number, z: number];
 
 const FULL_TURN = 2 * Math.PI;
+
+/** Where the top of a shape points that was turned as it was made. */
+export const findUpright = (turn: Turn): Vector3 =>
+  new Vector3(0, 1, 0).applyEuler(new Euler(...(turn.map(MathUtils.degToRad) as [number, number, number])));
 
 const isGiven = (value: unknown): value is number => typeof value === 'number' && value !== 0 && !Number.isNaN(value);
 

@@ -36,6 +36,13 @@ const player = () => Services.tutorialModeService;
 const pendingTool = () => Services.toolsAPI.complexTransform;
 const readValues = (tool: Tool): Record<string, unknown> => tool.getAllParameters() ?? {};
 const readGenerator = (tool: Tool) => readShape(GENERATORS[tool.id], readValues(tool) as PrimitiveParameters);
+/** A turn that was typed before the shape got a place of its own has no say in it. */
+function readShown(tool: Tool): PrimitiveParameters {
+  const values = readValues(tool);
+  if (!GENERATORS[tool.id]?.isFixed?.(readGenerator(tool))) return values;
+  return { ...values, rotationX: 0, rotationY: 0, rotationZ: 0, localPosition: false };
+}
+
 const takeSnapshot = (tool: Tool): Snapshot => Object.entries(readValues(tool)).flat();
 
 /** The key of the warning that says why there is nothing to add. */
@@ -50,8 +57,11 @@ async function findFault(tool: Tool): Promise<string | undefined> {
 export const describeTool = (tool: Tool) =>
   [tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), tool.tryGetHotKeyName(), 'objectCreate'] as const;
 
-/** Combinations that are built as they are, but seldom meant. */
-function warnOfDoubtfulShape({ id }: Tool, values: Record<string, unknown>): void {
+/** Combinations that can't be built, or are seldom meant. */
+function warnOfDoubtfulShape(tool: Tool, values: Record<string, unknown>): void {
+  const { id } = tool;
+  const fault = GENERATORS[id]?.findFault?.(readGenerator(tool));
+  if (fault) warn(fault);
   if (id === 'torusknot' && values.loops === 3 && values.revolutions === 2) {
     warn('tools/helpers/primitives/threeLoops');
   }
@@ -204,7 +214,7 @@ export class ShapeTool implements ToolImplementation {
 
   /** Shows the shape as the panel has it, and in the panel where it really stands. */
   protected async refresh(tool: Tool): Promise<void> {
-    const anchor = await creation().addObjectBySettings(tool.id, readValues(tool) as PrimitiveParameters);
+    const anchor = await creation().addObjectBySettings(tool.id, readShown(tool));
     if (!anchor) return;
     const isZUp = Services.mainService.getOrientation() === 'XYZ';
     this.setQuietly(tool, 'positionX', anchor.x);

@@ -1,4 +1,5 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
+import { showMarks } from '../scene/objectDisplay';
 
 const UNTINTED_TIME = 1200;
 
@@ -13,17 +14,12 @@ export class ColoringFlash {
 
   start(): void {
     clearTimeout(this.#timer);
-    this.#setColoringState(1);
+    showMarks(this.#listMeshes(), false);
     this.#timer = setTimeout(() => this.stop(), UNTINTED_TIME);
   }
 
   stop(): void {
     clearTimeout(this.#timer);
-    this.#setColoringState(0);
-  }
-
-  #setColoringState(state: 0 | 1): void {
-    for (const { material } of this.#listMeshes())
-      for (const { uniforms } of material) uniforms.coloringState.value = state;
+    showMarks(this.#listMeshes(), true);
   }
 }

@@ -59,6 +59,13 @@ function shadeFlat(mesh: Mesh): () => void {
   };
 }
 
+/** What the editor lays over objects: the light of selected ones, and the colours of picked and highlighted parts. */
+export function showMarks(objects: Iterable<SceneObject>, on: boolean): void {
+  for (const { material } of objects) {
+    for (const { uniforms } of [material].flat()) uniforms.coloringState.value = on ? 0 : 1;
+  }
+}
+
 export function showObjectsPlainly(objects: readonly SceneObject[]): () => void {
   const restores = objects.flatMap((object) => (object.geometry.isMesh() ? showPlainly(object as Mesh) : []));
   return () => {

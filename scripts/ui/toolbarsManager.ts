@@ -53,6 +53,7 @@ Services.addFactory('toolbarsManager', [
     };
     for (const signal of [
       events.ApplicationTools.StateChanged,
+      events.Central.CurrentSceneChanged,
       events.Central.SelectedObjectsLengthChanged,
       events.GUI.HotkeysConfurationUpdated,
       events.Tutorial.TutorialActiveStepChanged,

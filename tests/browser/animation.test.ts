@@ -1,10 +1,11 @@
+import { decode } from 'fast-png';
 import { GifReader } from 'omggif';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice } from '../exchangeHands';
 import { activeTool, pressToolbarEntry, setSwitch, startAfresh, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor, waitForPicture } from '../openEditor';
-import { chooseMode, clickPoint, lookFrom, setScene } from '../pickingHands';
+import { chooseMode, clickPoint, lookFrom, setScene, showPoints } from '../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -157,7 +158,12 @@ test('bars are dragged, layers edited and removed, and one entry takes all of it
   await expect.poll(readRecords).toEqual(recorded);
 });
 
-test('a face that was painted keeps its place in the film', async () => {
+test('a face that was painted keeps its place in the film, where it is not covered by the colour of picked ones', async () => {
+  const seeTop = async () => {
+    const [[x, y]] = await showPoints(page, [[20, 100, 20]]);
+    const { data } = decode(await page.screenshot({ clip: { x, y, width: 1, height: 1 } }));
+    return data[0] < 100 ? 'dark' : data[1] < 40 ? 'red' : 'marked';
+  };
   const readTop = () =>
     page.evaluate(() => {
       const { geometry } = Corvane.Services.threejsService.getAllRealObjects()[0];
@@ -174,10 +180,12 @@ test('a face that was painted keeps its place in the film', async () => {
   await play();
   await typeInto('currentTime', 2);
   await expect.poll(readTop).toEqual([1, 0, 0]);
+  await expect.poll(seeTop).toBe('red');
   await typeInto('currentTime', 0);
   await expect.poll(readTop).not.toEqual([1, 0, 0]);
   await timeline('finalize').click();
   await expect.poll(() => activeTool(page)).toBeUndefined();
+  await expect.poll(seeTop).toBe('marked');
   await chooseMode(page, 'object');
 });
 

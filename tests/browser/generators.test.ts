@@ -110,9 +110,24 @@ test('a screw and its nut come as one step of the history; without either, or wh
   await page.locator('.toast', { hasText: 'Switch on' }).waitFor();
   await flipSetting(page, 'generateScrew');
   await type('radius', '4');
+  await page.locator('.toast', { hasText: 'Pitch' }).first().waitFor();
   await apply();
-  await page.locator('.toast', { hasText: 'Pitch' }).waitFor();
-  await expectState({ tool: 'screwGenerator', objects: [] });
+  await expectState({ tool: 'screwGenerator', objects: [], previews: 0 });
+});
+
+test('a gear stands on its axis, although an odd number of teeth reaches further to one side', async () => {
+  await openPanel('gearGenerator');
+  await type('teethAmount', '31');
+  await type('positionX', '100');
+  await apply();
+  await expectState({ objects: [{ name: 'gear_1' }] });
+  const middle = await page.evaluate(() => {
+    const [{ geometry, position }] = Corvane.Services.threejsService.getAllRealObjects();
+    if (!geometry.isMesh()) return undefined;
+    const across = [...geometry.getVertices()].filter((_, at) => at % 3 === 0);
+    return position.x + across.reduce((sum, x) => sum + x) / across.length;
+  });
+  expect(middle).toBeCloseTo(100, 5);
 });
 
 test('a bevel gear brings its pinion, and the shaft angle stays where both can be made', async () => {

@@ -106,9 +106,9 @@ export function commandsOf({ type, id, commandId, blockReasons, command }: ToolR
     attachIdToTool: `with toolsAPI do ${registry}.Tools.${id}.setCommandId`,
     isEnabled: `with toolsAPI do canActivateTool('${type}', '${id}')`,
     isActive: `with toolsAPI do ${registry}.Tools.${id}.isActive()`,
-    blockReasons: blockReasons && [
+    blockReasons: [
       whileRecording(registry, id),
-      ...Object.entries(blockReasons).map(([when, stringId]) => ({ when, text: { stringId } })),
+      ...Object.entries(blockReasons ?? {}).map(([when, stringId]) => ({ when, text: { stringId } })),
     ],
     ...command,
   };

@@ -2,6 +2,7 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { UndoRedoStrokesHistory } from '../../history/strokesHistory';
+import { showMarks } from '../../scene/objectDisplay';
 import { tellFailure } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
@@ -197,6 +198,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     const strokes = Services.undoRedoLogService.beginToolStrokes(tool);
     show = { film, keytrack, strokes, snapshot: keytrack.getUndoRedoData(), frame: 0, hadBox: box.visible };
     box.visible = false;
+    showMarks(Services.threejsService.getAllRealObjects(), false);
     Services.eventManagerService.Viewport.DimensionsChanged.subscribe(SUBSCRIBER, () =>
       setTimeout(() => show && placeTimeline(show.keytrack), RESIZE_DELAY),
     );
@@ -216,6 +218,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     Services.eventManagerService.Viewport.DimensionsChanged.unsubscribe(SUBSCRIBER);
     Services.undoRedoLogService.discardToolStrokes();
     Services.mainService.getSurroundingBox().visible = ended.hadBox;
+    showMarks(Services.threejsService.getAllRealObjects(), true);
     return ended.film;
   }
 

@@ -49,6 +49,7 @@ Services.behaviorsManager.registerBehavior(SUBSCRIBER, {
       model.playAnimation.isEnabled = Services.animationToolService.isEnabled();
     };
     Central.AnimationsAmountChanged.subscribe(SUBSCRIBER, refresh);
+    Central.CurrentSceneChanged.subscribe(SUBSCRIBER, refresh);
     ApplicationTools.StateChanged.subscribe(SUBSCRIBER, (_typeId, toolId) => {
       model.playAnimation.isActive = toolId === 'playAnimation';
       refresh();

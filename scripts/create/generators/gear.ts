@@ -7,7 +7,7 @@ import {
   makeGear,
   makeRack,
 } from '../../../kernel/shapes/gears';
-import type { ShapeReader } from '../primitiveParameters';
+import { findUpright, type ShapeReader } from '../primitiveParameters';
 import { count, length, toggle } from '../shapeSettings';
 import type { GeneratorDeclaration, Piece } from './generatorDeclaration';
 
@@ -40,7 +40,7 @@ async function makePair(values: ShapeReader): Promise<Piece[]> {
   const solids = await Promise.all([makeBevelGear(gear), makeBevelGear(pinion)]);
   solids[1].applyMatrixTopology(findPinionPlace(gear, pinion));
   solids[1].computeFaceNormals();
-  return solids.map((geometry) => ({ type: 'gear', geometry }));
+  return solids.map((geometry) => ({ type: 'gear', geometry, axis: findUpright([0, 0, 0]) }));
 }
 
 export const gearGenerator: GeneratorDeclaration = {
@@ -71,9 +71,12 @@ export const gearGenerator: GeneratorDeclaration = {
   async build(values, turn) {
     if (isPaired(values)) return makePair(values);
     const sizes = readSizes(values);
-    if (isBevel(values)) return [{ type: 'gear', geometry: await makeBevelGear(sizes, turn) }];
-    const make = values.choice('gearType') === 'gearRack' ? makeRack : makeGear;
-    return [{ type: 'gear', geometry: await make(sizes, values.size('height'), turn) }];
+    const height = values.size('height');
+    if (values.choice('gearType') === 'gearRack') {
+      return [{ type: 'gear', geometry: await makeRack(sizes, height, turn) }];
+    }
+    const geometry = await (isBevel(values) ? makeBevelGear(sizes, turn) : makeGear(sizes, height, turn));
+    return [{ type: 'gear', geometry, axis: findUpright(turn) }];
   },
   isFixed: isPaired,
   limit(values): Record<string, number> {

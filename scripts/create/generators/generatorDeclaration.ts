@@ -1,3 +1,4 @@
+import type { Vector3 } from 'three';
 import type { Geometry } from '../../../kernel/geometry/geometry';
 import type { ProfileGeometry } from '../../../kernel/geometry/profileGeometry';
 import type { PrimitiveSetting } from '../../tools/predefinedToolsProvider';
@@ -12,6 +13,8 @@ export interface Piece {
   readonly isSeeThrough?: boolean;
   /** Stands where it was made, whatever the panel says of its position. */
   readonly staysInPlace?: boolean;
+  /** The direction of its axis, which runs through the origin: the position names that, and not the middle of the box. */
+  readonly axis?: Vector3;
   /** The surfaces of which it consists, three corners after each other: one of them can be lit, all can be clicked. */
   readonly parts?: readonly Float32Array[];
   readonly litPart?: number;

@@ -1,5 +1,5 @@
 import { findThreadFault, makeNut, makeScrew, type ScrewSizes } from '../../../kernel/shapes/screw';
-import type { ShapeReader } from '../primitiveParameters';
+import { findUpright, type ShapeReader } from '../primitiveParameters';
 import { count, length, toggle } from '../shapeSettings';
 import type { GeneratorDeclaration, Piece } from './generatorDeclaration';
 
@@ -50,18 +50,21 @@ export const screwGenerator: GeneratorDeclaration = {
   ],
   async build(values, turn) {
     const sizes = readSizes(values);
+    const axis = findUpright(turn);
     const pieces: Piece[] = [];
-    if (makesScrew(values)) pieces.push({ type: 'screw', geometry: await makeScrew(sizes, turn) });
-    if (makesNut(values)) {
-      pieces.push({ type: 'nut', geometry: await makeNut(sizes, turn), isSeeThrough: makesScrew(values) });
+    if (makesScrew(values) && !findThreadFault(sizes, false)) {
+      pieces.push({ type: 'screw', geometry: await makeScrew(sizes, turn), axis });
+    }
+    if (makesNut(values) && !findThreadFault(sizes, true)) {
+      pieces.push({ type: 'nut', geometry: await makeNut(sizes, turn), axis, isSeeThrough: makesScrew(values) });
     }
     return pieces;
   },
   findFault(values) {
-    if (!makesScrew(values) && !makesNut(values)) return 'tools/helpers/screwGenerator/nothingToFinalize';
     const sizes = readSizes(values);
     const fault =
       (makesScrew(values) && findThreadFault(sizes, false)) || (makesNut(values) && findThreadFault(sizes, true));
     return fault ? `tools/helpers/screwGenerator/${fault}` : undefined;
   },
+  emptyWarning: 'tools/helpers/screwGenerator/nothingToFinalize',
 };

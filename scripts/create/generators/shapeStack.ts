@@ -27,12 +27,13 @@ export type Segment = Record<string, number | boolean>;
 
 const isTooLarge = (value: number, { max }: { max?: number | '' }) => typeof max === 'number' && Math.abs(value) > max;
 
-/** What is missing, or 0 where that makes no shape, has its usual value. */
+/** What is missing, or 0 where that makes no shape, has its usual value; what is too small, the least that makes one. */
 export function readSegment(values: Readonly<Record<string, unknown>>): Segment {
   return Object.fromEntries(
-    SEGMENT.map(({ name, type, defaultValue }) => {
+    SEGMENT.map(({ name, type, defaultValue, min }) => {
       const value = values[name] ?? defaultValue;
-      return [name, type === 'boolean' ? Boolean(value) : Number(value) || Number(defaultValue)];
+      if (type === 'boolean') return [name, Boolean(value)];
+      return [name, Math.max(Number(min ?? -Infinity), Number(value) || Number(defaultValue))];
     }),
   );
 }

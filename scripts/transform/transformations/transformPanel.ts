@@ -420,7 +420,9 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   }
 
   #followModes(): void {
-    const { moveMode, scaleMode } = this.#memory;
+    const { moveMode } = this.#memory;
+    const isRecording = Services.mainService.getAnimationRecordingStatus();
+    const scaleMode = isRecording ? 'size' : this.#memory.scaleMode;
     const { _moveTransformation, _scaleTransformation } = Services.mainService.getTransformations();
     if (this.mode === 'move') _moveTransformation.setMode(moveMode);
     if (this.mode === 'scale') _scaleTransformation.setMode(scaleMode);
