@@ -123,8 +123,18 @@ const LESSONS: Record<string, () => Promise<void>> = {
     await type('x', 80);
     await startTransforming('rotate');
     await click('[name="pickOrigin"]');
-    await clickPoint(page, [150, 0, 150]);
+    await clickPoint(page, [100, 0, -100]);
     await type('y', 30);
+    await startTransforming('move');
+    await click('[name="drawDirection"]');
+    await clickPoint(page, [-100, 0, -100]);
+    await clickPoint(page, [0, 0, -150]);
+    await type('x', 40);
+    expect(await listRecordedSteps(page)).toEqual(
+      expect.arrayContaining(
+        ['transformationManualOrigin', 'manualTransformationDirection'].map((id) => `pressToolButton ${id}`),
+      ),
+    );
   },
   async 'deforming a shape from its panel'() {
     await startTool('cylinder', 'cylinder');

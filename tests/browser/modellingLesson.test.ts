@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
-import { draw, openSketch } from '../drawingHands';
+import { draw, openSketch, openSketchSection } from '../drawingHands';
 import { listScene, waitForNotice } from '../exchangeHands';
 import { dragSegmentRow, fillControl, waitForFrame } from '../learnerHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { clickPoint } from '../pickingHands';
+import { chooseMode, clickPoint } from '../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../tutorialHands';
 
 let editor: OpenEditor;
@@ -144,6 +144,52 @@ test('a lesson teaches a bridge that is turned, and a loft in another order', as
     await waitForRest(page);
     await page.click('.segment-views button[name="generalSettings"]');
     await typeSetting(page, 'smoothness', 4);
+    await applyTool(page);
+  });
+});
+
+test('a lesson teaches a loft along a rail, and to extrude a side along a line', async () => {
+  await proveLesson(page, async () => {
+    await sketchSquare();
+    await raiseCopy(120);
+    await press('Control+Shift+a');
+    await openSketch(page, 'splineDrawing');
+    await openSketchSection(page, 'planes');
+    await page.click('.sketch-panel [name="setPlaneFromPoints"]');
+    await draw(page, [50, 0, 40], [90, 0, 40], [50, 120, 40]);
+    await waitForRest(page);
+    for (const [from, through] of [
+      [50, 20],
+      [90, 110],
+    ]) {
+      await draw(page, [from, 0, 40], [through, 60, 40], [from, 120, 40]);
+      await press('Escape');
+    }
+    await closePanel();
+    for (const row of [0, 1, 2]) {
+      await waitForFrame(page);
+      await page.locator('.scene-object-check').nth(row).click();
+      await waitForRest(page);
+    }
+    await open('loft');
+    await page.click('.segment-views button[name="railSettings"]');
+    for (const through of [20, 110]) {
+      await panelButton(page, 'addRail').click();
+      await clickPoint(page, [through, 60, 40]);
+      await waitForRest(page);
+    }
+    await panelButton(page, 'removeRail').first().click();
+    await applyTool(page);
+
+    await dropShape(page, 'cube', [-150, 0, 0]);
+    await chooseMode(page, 'polygon');
+    await clickPoint(page, [-150, 100, 0]);
+    await pressToolbarEntry(page, 'Modify', 'extrusion');
+    await waitForRest(page);
+    await page.click('.extrusion-panel summary');
+    await panelButton(page, 'path').click();
+    await clickPoint(page, [20, 60, 40]);
+    await waitForRest(page);
     await applyTool(page);
   });
 });

@@ -1,4 +1,3 @@
-import { Vector3 } from 'three';
 import type { HandleSet } from '../../../kernel/gizmos/handleSet';
 import type { InteractionParameters, PickingTool } from '../../../kernel/gizmos/interactionParameters';
 import { Services } from '../../core/services';
@@ -159,23 +158,26 @@ export abstract class PanelPicks implements PickingTool {
   #makePickParameters(): InteractionParameters {
     const { mainService, threejsService, interactionService } = Services;
     const planes = (['XZ', 'YZ', 'XY'] as const).map((plane) => mainService.getGridIntersectionPlanes(plane));
-    return {
+    const parameters: InteractionParameters = {
       _tool: this,
       _meshes: [...planes, ...threejsService.getAllRealObjects(({ visible }) => visible)],
       _intersectionTool: (event, targets, recursive) =>
         threejsService.getIntersects(event as PointerLike, targets, recursive),
       _attachFilters: (filters) => interactionService.attachToolFilters(filters),
-      ...(player().isTutorialMode() && makeTutorialTarget()),
     };
+    return player().isTutorialMode() ? withTutorialTarget(parameters) : parameters;
   }
 }
 
 /** The one place where a tutorial lets the user click. */
-function makeTutorialTarget(): InteractionParameters {
-  const point = player().getMouseClickPoint();
+function withTutorialTarget(parameters: InteractionParameters): InteractionParameters {
   return {
+    ...parameters,
     _isTutorialMode: true,
-    _tutorialMouseClickPoint: point && new Vector3(point.x, point.y, point.z),
+    /** Each click is a step of its own, which has not begun yet when the button is pressed. */
+    get _tutorialMouseClickPoint() {
+      return player().getMouseClickPoint();
+    },
     _tutorialPreviewCube: Services.mainService.getTutorialPreviewHelper()._tutorialPreviewCube,
     _highlightCube: () => Services.tutorialVisualizationHelperService.highlightCube(),
     _cleanCubeHighlight: () => Services.tutorialVisualizationHelperService.cleanCubeHighlight(),
