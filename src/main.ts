@@ -45,6 +45,7 @@ async function run(): Promise<void> {
     localUrl: EDITOR_URL,
     websiteUrl: loaded.configuration.websiteUrl,
     ownPages: `${EDITOR_URL}/slicer/`,
+    launcher: process.env['CORVANE_LAUNCHER'],
   });
   const secrets = openSystemSecrets(host.userDataFolder);
   await startUp(createShell({ ...loaded, host, runtime, log, secrets }), process.argv.slice(2));

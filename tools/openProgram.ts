@@ -8,17 +8,30 @@ import { findUserDataFolder } from '../src/userDataFolder';
 import { buildEditor } from './build';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
+const isLinkStart = process.argv.slice(2).some((argument) => argument.startsWith('corvane:'));
 const userDataFolder = findUserDataFolder(process.platform, process.env, homedir());
-const options: ForkOptions = { execArgv: ['--import', import.meta.resolve('tsx')], stdio: 'inherit' };
+const options: ForkOptions = {
+  execArgv: ['--import', import.meta.resolve('tsx')],
+  stdio: 'inherit',
+  // A link that starts the program needs the services too.
+  env: { ...process.env, CORVANE_LAUNCHER: fileURLToPath(import.meta.url) },
+};
 
 /** Both processes hear the terminal's signals themselves; the program saves first, and this one follows it. */
 for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});
+
+const isAnswering = (url: string): Promise<boolean> =>
+  fetch(url).then(
+    () => true,
+    () => false,
+  );
 
 async function startServices(): Promise<ChildProcess | undefined> {
   const now = () => new Date();
   const host = { environment: process.env, homeFolder: homedir(), userDataFolder };
   const { configuration } = loadConfiguration(host, new Logger(userDataFolder, now));
   if (configuration.websiteUrl !== BUILD_CONFIGURATION.websiteUrl) return undefined;
+  if (isLinkStart && (await isAnswering(configuration.websiteUrl))) return undefined;
   const { port } = new URL(configuration.websiteUrl);
   const args = [path.join(userDataFolder, 'services'), port, configuration.hdriSiteUrl ?? configuration.websiteUrl];
   const services = fork(path.join(root, 'tools/servicesProcess.ts'), args, options);
@@ -40,7 +53,8 @@ async function runShell(args: readonly string[]): Promise<number> {
   return wantsRelaunch ? runShell(args) : code;
 }
 
-await buildEditor(path.join(root, 'dist'));
+// Whoever follows a link waits for the editor that is there, or for the running one.
+if (!isLinkStart) await buildEditor(path.join(root, 'dist'));
 const services = await startServices();
 const code = await runShell(process.argv.slice(2));
 services?.kill();

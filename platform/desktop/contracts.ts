@@ -31,6 +31,8 @@ export interface RuntimeOptions {
   websiteUrl: string;
   /** Pages whose address begins so get a window of the program, without a bridge, when a page opens them. */
   ownPages: string;
+  /** What a link starts in place of this process's script. */
+  launcher: string | undefined;
 }
 
 /** Ends a subscription; a second call does nothing. */

@@ -31,8 +31,7 @@ function readBrowserVersion(): string {
 }
 
 /** How this process was started, up to the program's own arguments. */
-function ownCommand(): string[] {
-  const [, script = ''] = process.argv;
+function ownCommand(script = process.argv[1] ?? ''): string[] {
   return [process.execPath, ...process.execArgv, script];
 }
 
@@ -43,7 +42,7 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
   const channels = createChannels();
   const session = createWebSession({ profileFolder, localUrl: options.localUrl, log });
   const instance = createInstance(userDataFolder, tmpdir());
-  const links = createLinks({ userDataFolder, command: ownCommand() });
+  const links = createLinks({ userDataFolder, command: ownCommand(options.launcher) });
 
   const openFromPage = (url: string) => {
     const opened = url.startsWith(options.ownPages)

@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import type { ContentMetadata, ObjectRecord } from '../storage/storedContent';
 import { createFolder, type FolderRecord, loadFolders, runFolderAction, tellAboutFolders } from './folders';
 import { stopEvent } from './newProjectForm';
-import { takePictures } from './scenePictures';
+import { takePicturesOf } from './scenePictures';
 
 const toOption = (folder: FolderRecord) => ({ ...folder, label: folder.name, value: folder.key });
 
@@ -38,7 +38,7 @@ async function packSelectedObjects(): Promise<Record<string, ObjectRecord>> {
 
 /** Asks for the name and the folder of a package made of the selected objects, and hands it over. */
 export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetadata) => Promise<void>): Promise<void> {
-  const { dialogsHelper, mainService } = Services;
+  const { dialogsHelper, mainService, threejsService } = Services;
   const showAgain = prepareForPicture();
   let objects: Record<string, ObjectRecord>;
   let folders: FolderRecord[];
@@ -87,7 +87,7 @@ export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetada
       // The pictures take a moment, in which the dialog is still open.
       if (isSaving) return;
       isSaving = true;
-      const { image, imageHQ } = await takePictures();
+      const { image, imageHQ } = await takePicturesOf(threejsService.getSelectedObjects());
       await close();
       await save({
         objects,

@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core';
+import type { Locator, Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addCube } from '../editorPage';
 import { countUndoSteps, undo } from '../exchangeHands';
@@ -104,7 +104,10 @@ test('the help centre answers, shows pictures large and runs nothing that an ans
   await page.route('**/faq-search?*', answer, { times: 1 });
   await panel.locator('input').fill('a&b c');
   await page.keyboard.press('Enter');
-  await panel.locator('.help-question', { hasText: 'Found' }).click();
+  const found = panel.locator('.help-question', { hasText: 'Found' });
+  const topOf = (row: Locator) => row.evaluate((element) => element.getBoundingClientRect().top);
+  await expect.poll(async () => (await topOf(found)) - (await topOf(panel.locator('input')))).toBeLessThan(70);
+  await found.click();
   expect(asked).toEqual(['a&b c']);
   await panel.locator('.help-answer img').first().click();
   await page.locator('#help-center-modal img').waitFor();

@@ -302,6 +302,16 @@ test('two windows with one project keep what both add', async () => {
   expect(await namesOf(one)).toEqual(['First', 'Second']);
 });
 
+/** Runs in the page: the share of the picture that is not background. */
+function measureObject(image: Element): number {
+  if (!(image instanceof HTMLImageElement) || !image.naturalWidth) return 0;
+  const { naturalWidth: width, naturalHeight: height } = image;
+  const context = new OffscreenCanvas(width, height).getContext('2d');
+  context?.drawImage(image, 0, 0);
+  const pixels = new Uint32Array(context?.getImageData(0, 0, width, height).data.buffer ?? new ArrayBuffer(4));
+  return pixels.filter((pixel) => pixel !== pixels[0]).length / pixels.length;
+}
+
 test('saved objects go into a folder, to the cloud and back into the scene as one step', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
@@ -320,6 +330,7 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
 
   await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
   await page.click('.folder-entry:text("Parts")');
+  await expect.poll(() => page.locator('.saved-object img').evaluate(measureObject)).toBeGreaterThan(0.2);
   await page.click('.saved-object .crv-icon-cloud');
   await page.click('.modal.in :text("Move to the cloud")');
   await page.waitForSelector('.saved-object > .panel-note:has-text("Cloud")');

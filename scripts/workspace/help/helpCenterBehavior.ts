@@ -88,11 +88,13 @@ function followAnswers(event: Event): void {
   openLink(link);
 }
 
-function createModel() {
+function createModel(panel: Element) {
   const tutorialLink = Services.referencesManager.resolvePrefixedUrl('~website/tutorials');
   const show = (questions: HelpQuestion[], selectedCategory?: HelpCategory) => {
     for (const category of model.categories) category.isSelected = category === selectedCategory;
-    Object.assign(model, { questions, selectedCategory, isNothingFound: questions.length === 0 });
+    Object.assign(model, { questions, selectedCategory, isNothingFound: questions.length === 0, hasAsked: true });
+    // All the categories stand above. What was found shows at the end of this turn.
+    queueMicrotask(() => panel.querySelector('.help-results')?.scrollIntoView());
   };
   const model = {
     searchText: '',
@@ -100,6 +102,7 @@ function createModel() {
     questions: [] as HelpQuestion[],
     selectedCategory: undefined as HelpCategory | undefined,
     isNothingFound: false,
+    hasAsked: false,
     tutorialLink,
     toggleHelpCenter,
     openHelpTour,
@@ -144,7 +147,7 @@ function greetNewcomer(): void {
 Services.behaviorsManager.registerBehavior('helpCenterBehavior', {
   dependencies: ['templatesManager', 'eventManagerService'],
   attach(panel, templates, events) {
-    const model = createModel();
+    const model = createModel(panel);
     templates.render(panel, TEMPLATE, model).catch(globalThis.reportAppError);
     panel.addEventListener('click', followAnswers);
     events.View.LoadHelpCenter.subscribe(() => void model.loadCategories(), SUBSCRIBER);
