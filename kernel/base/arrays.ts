@@ -47,9 +47,11 @@ export async function copyInSlices<Kind extends Numbers>(array: Kind): Promise<K
   return copy;
 }
 
+const makeBlob = (bytes: Uint8Array<ArrayBuffer>) => new Blob([bytes]);
+
 /** A blob takes a copy of what it is made of, so a large one is put together of pieces that were made in turns. */
-export async function splitIntoBlobs(bytes: Uint8Array<ArrayBuffer>): Promise<Blob[]> {
+export async function splitIntoBlobs(bytes: Uint8Array<ArrayBuffer>, makePiece = makeBlob): Promise<Blob[]> {
   const pieces: Blob[] = [];
-  await runPass(bytes.length, COPIED_BYTES, (from, to) => void pieces.push(new Blob([bytes.subarray(from, to)])));
+  await runPass(bytes.length, COPIED_BYTES, (from, to) => void pieces.push(makePiece(bytes.subarray(from, to))));
   return pieces;
 }

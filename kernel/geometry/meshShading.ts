@@ -128,24 +128,45 @@ function readSmoothSlots(geometry: Geometry, given?: ArrayLike<number> | null): 
   return smooth;
 }
 
+/** The normals of a geometry, while they are written. */
+interface NormalArrays {
+  ofFaces: Float64Array;
+  ofVertices: Float64Array;
+  ofPolygons: Float32Array;
+}
+
+const makeNormalArrays = (geometry: Geometry): NormalArrays => ({
+  ofFaces: new Float64Array(geometry.getFaceAmount() * 3),
+  ofVertices: new Float64Array(geometry.getVertexAmount() * 3),
+  ofPolygons: new Float32Array(geometry.getPolygonAmount() * 3),
+});
+
+/** Within one turn nobody meets them half written, and fresh memory takes longer than the normals themselves. */
+function clearNormalArrays(geometry: Geometry): NormalArrays {
+  const [ofFaces, ofVertices] = [geometry.getFaceNormals(), geometry.getVertexNormals()];
+  const ofPolygons = geometry.getPolygonNormals();
+  const areFitting =
+    ofFaces.length === geometry.getFaceAmount() * 3 &&
+    ofVertices.length === geometry.getVertexAmount() * 3 &&
+    ofPolygons.length === geometry.getPolygonAmount() * 3;
+  if (!areFitting) return makeNormalArrays(geometry);
+  return { ofFaces: ofFaces.fill(0), ofVertices: ofVertices.fill(0), ofPolygons: ofPolygons.fill(0) };
+}
+
 /** The passes that renew all normals, one after the other, each over a number of elements. */
 class NormalsUpdate {
   readonly passes: readonly { count: number; run: (first: number, end: number) => void }[];
   readonly #geometry: Geometry;
-  readonly #faceNormals: Float64Array;
-  readonly #vertexNormals: Float64Array;
-  readonly #polygonNormals: Float32Array;
+  readonly #normals: NormalArrays;
   readonly #smoothSlots: Uint8Array;
 
-  constructor(geometry: Geometry, materialParameters?: ArrayLike<number> | null) {
+  constructor(geometry: Geometry, normals: NormalArrays, materialParameters?: ArrayLike<number> | null) {
     const [faces, vertices] = [geometry.getFaceAmount(), geometry.getVertexAmount()];
     const polygons = geometry.getPolygonAmount();
+    const { ofFaces, ofVertices, ofPolygons } = normals;
     this.#geometry = geometry;
-    this.#faceNormals = new Float64Array(faces * 3);
-    this.#vertexNormals = new Float64Array(vertices * 3);
-    this.#polygonNormals = new Float32Array(polygons * 3);
+    this.#normals = normals;
     this.#smoothSlots = readSmoothSlots(geometry, materialParameters);
-    const [ofFaces, ofVertices, ofPolygons] = [this.#faceNormals, this.#vertexNormals, this.#polygonNormals];
     this.passes = [
       { count: faces, run: (first, end) => writeFaceNormals(geometry, ofFaces, first, end) },
       { count: faces, run: (first, end) => addToCorners(geometry.getFaces(), ofFaces, ofVertices, first, end) },
@@ -157,12 +178,13 @@ class NormalsUpdate {
 
   finish(): void {
     const geometry = this.#geometry;
-    geometry.setAveragePolygonNormal(averageOf(this.#polygonNormals, geometry.upscale));
-    geometry.setAverageFaceNormal(averageOf(this.#faceNormals, geometry.upscale));
-    geometry.setAverageVertexNormal(averageOf(this.#vertexNormals, geometry.upscale));
-    geometry.setFaceNormals(this.#faceNormals);
-    geometry.setVertexNormals(this.#vertexNormals);
-    geometry.setPolygonNormals(this.#polygonNormals);
+    const { ofFaces, ofVertices, ofPolygons } = this.#normals;
+    geometry.setAveragePolygonNormal(averageOf(ofPolygons, geometry.upscale));
+    geometry.setAverageFaceNormal(averageOf(ofFaces, geometry.upscale));
+    geometry.setAverageVertexNormal(averageOf(ofVertices, geometry.upscale));
+    geometry.setFaceNormals(ofFaces);
+    geometry.setVertexNormals(ofVertices);
+    geometry.setPolygonNormals(ofPolygons);
     geometry.attributes.normal.needsUpdate = true;
   }
 
@@ -174,11 +196,11 @@ class NormalsUpdate {
     const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
     for (let face = first; face < end; face++) {
       if (this.#smoothSlots[slots ? slots[face] : 0] === 1) {
-        drawFace(geometry, face, this.#vertexNormals, drawn);
+        drawFace(geometry, face, this.#normals.ofVertices, drawn);
         continue;
       }
       for (let half = face * 2; half < face * 2 + 2; half++) {
-        if (triangles[half] >= 0) fillTriangle(drawn, triangles[half], this.#faceNormals, face);
+        if (triangles[half] >= 0) fillTriangle(drawn, triangles[half], this.#normals.ofFaces, face);
       }
     }
   }
@@ -194,7 +216,7 @@ function fillTriangle(drawn: Float32Array, triangle: number, faceNormals: Float6
 
 /** Renews all normals of the topology, and draws each face flat or smooth as its material asks. */
 export function computeFaceNormals(geometry: Geometry, materialParameters?: ArrayLike<number> | null): void {
-  const update = new NormalsUpdate(geometry, materialParameters);
+  const update = new NormalsUpdate(geometry, clearNormalArrays(geometry), materialParameters);
   for (const { count, run } of update.passes) run(0, count);
   update.finish();
 }
@@ -204,7 +226,7 @@ export async function computeFaceNormalsInSlices(
   geometry: Geometry,
   materialParameters?: ArrayLike<number> | null,
 ): Promise<void> {
-  const update = new NormalsUpdate(geometry, materialParameters);
+  const update = new NormalsUpdate(geometry, makeNormalArrays(geometry), materialParameters);
   for (const { count, run } of update.passes) await runPass(count, SLICE, run);
   update.finish();
 }

@@ -72,7 +72,8 @@ async function makeTopology(geometry: Geometry, positions: Float32Array, uvs: Fl
   if (mesh.brokenAmount > 0)
     hooks.reportWarning(`Left out ${mesh.brokenAmount} triangles with coordinates that are no numbers.`);
   const faceAmount = mesh.faces.length / 4;
-  geometry.setAttribute('position', new RenderAttribute(mesh.positions, 3));
+  const drawn = mesh.positions === positions ? positions.slice() : mesh.positions;
+  geometry.setAttribute('position', new RenderAttribute(drawn, 3));
   geometry.setAttribute('normal', new RenderAttribute(new Float32Array(faceAmount * 9), 3));
   geometry.setAttribute('color', new RenderAttribute(mesh.colors, 3));
   geometry.setAttribute('uv', new RenderAttribute(mesh.uvs, 2));

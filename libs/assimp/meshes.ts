@@ -8,11 +8,10 @@ import {
   MeshPhongMaterial,
   MeshStandardMaterial,
 } from 'three';
-import { nextTurn } from '../../kernel/base/slices';
 import { readArray } from '../native/messages';
 import type { FileMap } from './contracts';
-import { type ModelMesh, placeMesh, sequence } from './core/model';
-import { writeGlb } from './core/writeGltf';
+import { type Matrix, type ModelMesh, sequence } from './core/model';
+import { writeGlbInTurns } from './core/writeGltf';
 
 const IDENTITY = new Matrix4();
 /** What foreign files can take; the kernel's own attributes mean nothing to them. */
@@ -93,15 +92,13 @@ export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Ma
 
 /** For formats that hold nothing but triangles: the library's exporter would take a second for a million of them. */
 export async function packShapes(meshes: readonly Mesh[]): Promise<ArrayBuffer> {
-  const shapes: ModelMesh[] = [];
-  for (const mesh of meshes) {
+  const shapes = meshes.map((mesh): [ModelMesh, Matrix] => {
     const { attributes, index } = mesh.geometry;
     const { array } = attributes['position'];
     const positions = array instanceof Float32Array ? array : Float32Array.from(array);
     mesh.updateMatrixWorld(true);
     const shape = { name: mesh.name, positions, index: index ? Uint32Array.from(index.array) : undefined };
-    shapes.push(placeMesh(shape, mesh.matrixWorld.elements));
-    await nextTurn();
-  }
-  return writeGlb({ meshes: shapes }, 'stored').buffer;
+    return [shape, mesh.matrixWorld.elements];
+  });
+  return (await writeGlbInTurns(shapes)).buffer;
 }

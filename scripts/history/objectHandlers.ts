@@ -161,7 +161,7 @@ const replaced: HandlerRow = [
 const ENTRIES = 4;
 
 function vertexCoordinates({ geometry }: SceneObject): Float64Array {
-  if (geometry.isMesh()) return Float64Array.from(geometry.getVertices());
+  if (geometry.isMesh()) return geometry.getVertices().slice();
   return Float64Array.from(geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z]));
 }
 

@@ -1,4 +1,4 @@
-import { type BufferGeometry, Camera, Mesh, MeshBasicMaterial, Scene, WebGLRenderTarget } from 'three';
+import { type BufferGeometry, Camera, Mesh, MeshBasicMaterial, Scene, Sphere, WebGLRenderTarget } from 'three';
 import { nextTurn } from '../../kernel/base/slices';
 import { Services } from '../core/services';
 
@@ -8,6 +8,8 @@ const LARGE = 1_000_000;
 /** Draws nothing, yet the library uploads what it holds. */
 const carrier = new Mesh(undefined, new MeshBasicMaterial({ visible: false }));
 carrier.frustumCulled = false;
+// Otherwise the library would measure the first buffer.
+carrier.geometry.boundingSphere = new Sphere();
 const scene = new Scene().add(carrier);
 const camera = new Camera();
 const nowhere = new WebGLRenderTarget(1, 1);

@@ -4,7 +4,7 @@ import type { Reply } from '../core/network/RPC';
 /** One object of a picture. Matrices are 16 numbers, column by column. */
 export interface SnapshotEntry {
   /** x, y, z per point. */
-  position: ArrayLike<number>;
+  position: Float64Array | Float32Array;
   matrix: ArrayLike<number>;
   /** The box of its dimensions, in its own space. */
   dimensionsBB: { min: PlainPoint; max: PlainPoint } | null;
@@ -20,6 +20,11 @@ export interface ProjectionRequest {
 export interface SnapshotBounds {
   min: number[];
   max: number[];
+}
+
+/** The extent in the scene, and the objects back, so that their points need to be copied for the worker only once. */
+export interface SnapshotExtent extends SnapshotBounds {
+  objects: readonly SnapshotEntry[];
 }
 
 type Matrix = ArrayLike<number>;
@@ -88,8 +93,13 @@ function projectedBoundsOf({ objects, projectionMatrix, matrixWorld }: Projectio
   return { min, max };
 }
 
+/** Arrays of geometries never share their memory with other threads. */
+export const pointsOf = (entries: readonly SnapshotEntry[]): ArrayBuffer[] =>
+  entries.map(({ position }) => position.buffer as ArrayBuffer);
+
 /** What a picture of objects needs to know of their points; the same in the worker and in the page. */
 export const ObjectSnapshotWorker = {
-  computeBoundingBox: (entries: readonly SnapshotEntry[], reply: Reply) => reply(boundsOf(entries)),
+  computeBoundingBox: (objects: readonly SnapshotEntry[], reply: Reply) =>
+    reply({ ...boundsOf(objects), objects } satisfies SnapshotExtent, pointsOf(objects)),
   computeProjectionBoundingBox: (request: ProjectionRequest, reply: Reply) => reply(projectedBoundsOf(request)),
 };

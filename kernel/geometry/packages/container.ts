@@ -1,5 +1,5 @@
 import { copyInSlices, splitIntoBlobs } from '../../base/arrays';
-import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages } from './contracts';
+import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages, PackageBlock } from './contracts';
 import { makeRecord, readTypedBytes } from './objectPackage';
 
 const PACKAGE_VERSION = 1;
@@ -7,7 +7,7 @@ const PACKAGE_HEADER_BYTES = 8;
 const PACKAGE_CHUNK_PREFIX_BYTES = 4;
 const SPACE = 0x20;
 /** Bytes that are handed over in one go. */
-const LARGE_BLOCK = 2_000_000;
+export const LARGE_BLOCK = 2_000_000;
 
 export const CONTAINER_TYPE = 'application/octet-stream';
 
@@ -18,11 +18,13 @@ const asBytes = (...numbers: number[]) => {
   return view.buffer;
 };
 
+const sizeOf = (block: PackageBlock) => (block instanceof Blob ? block.size : block.byteLength);
+
 /** Writes the packages of an object into one file: a description as JSON, then the bytes it describes. */
 export async function serializeObjectPackage(packages: ObjectPackages): Promise<Blob> {
   const present = Object.entries(packages).filter(([, one]) => one);
   const blocks = present.flatMap(([, one]) => one.buffers);
-  const length = blocks.reduce((sum, block) => sum + block.byteLength, 0);
+  const length = blocks.reduce((sum, block) => sum + sizeOf(block), 0);
   const description = JSON.stringify(Object.fromEntries(present.map(([name, one]) => [name, one.json])));
   const text = new TextEncoder().encode(description);
   const json = new Uint8Array(padded(text.length)).fill(SPACE);
@@ -30,7 +32,8 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
   const total = PACKAGE_HEADER_BYTES + 2 * PACKAGE_CHUNK_PREFIX_BYTES + json.length + padded(length);
   const parts: BlobPart[] = [asBytes(PACKAGE_VERSION, total, json.length), json, asBytes(padded(length))];
   for (const block of blocks) {
-    parts.push(...(block.byteLength <= LARGE_BLOCK ? [block] : await splitIntoBlobs(new Uint8Array(block))));
+    const isWhole = block instanceof Blob || block.byteLength <= LARGE_BLOCK;
+    parts.push(...(isWhole ? [block] : await splitIntoBlobs(new Uint8Array(block))));
   }
   parts.push(new Uint8Array(padded(length) - length));
   return new Blob(parts, { type: CONTAINER_TYPE });

@@ -23,10 +23,13 @@ export interface EntryDescriptor {
   2: number;
 }
 
+/** The bytes of an entry; those of a large one are a file already. */
+export type PackageBlock = ArrayBuffer | Blob;
+
 /** One package on its way into the stored form of an object. */
 export interface ObjectPackage {
   json: Record<string, EntryDescriptor>;
-  buffers: ArrayBuffer[];
+  buffers: PackageBlock[];
   buffersCount: number;
   buffersByteOffset: number;
   currentPackerName: string;
@@ -58,6 +61,8 @@ export interface UndoRedoGeometryPackage {
   lastSymmetricalPoint: PlainPoint | null;
   lastMode: DrawingMode | null;
   blob: Blob;
+  /** Of a mesh: tells whether another holds the same. */
+  fingerprint?: string;
   faceTextures?: Uint8Array;
   faceUVs?: Float32Array;
   vertices?: Float32Array;

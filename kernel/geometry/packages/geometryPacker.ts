@@ -1,11 +1,10 @@
-import type { CopyArray } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import type { SceneObject } from '../contracts';
 import type { ObjectPackage } from './contracts';
 import { GeometryPackerBase, PROPERTIES_ENTRY } from './geometryPackerBase';
 import { type AnyGeometry, GeometryPackerV5 } from './geometryPackerV5';
 import { GeometryPackerV6 } from './geometryPackerV6';
-import { copyArrays, type LoadedObjectPackage, readNumber } from './objectPackage';
+import { copyArrays, type LoadedObjectPackage, readNumber, type TakeBytes } from './objectPackage';
 import {
   GeometryPackerOldProfiles,
   GeometryPackerOldVersion,
@@ -28,8 +27,8 @@ const READERS = [
 export class GeometryPacker extends GeometryPackerBase {
   currentPacker: GeometryPackerV5 | null = null;
 
-  pack(object: SceneObject, copyArray?: CopyArray): ObjectPackage {
-    return new GeometryPackerV6(copyArray).pack(object);
+  pack(object: SceneObject, takeBytes?: TakeBytes): ObjectPackage {
+    return new GeometryPackerV6(takeBytes).pack(object);
   }
 
   unpack(source: LoadedObjectPackage): AnyGeometry {

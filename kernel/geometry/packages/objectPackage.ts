@@ -1,4 +1,3 @@
-import { type CopyArray, copyAtOnce } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import type {
   ArrayTypeName,
@@ -6,6 +5,7 @@ import type {
   ObjectPackage as ObjectPackageContract,
   ObjectPackageEntries,
   PackageArray,
+  PackageBlock,
   PackageValue,
 } from './contracts';
 
@@ -34,27 +34,31 @@ export function readTypedBytes(type: string, bytes: ArrayBuffer): PackageValue {
   return new Numbers(bytes);
 }
 
+/** Answers the block of a package that keeps these bytes; `place` is its place among the blocks. */
+export type TakeBytes = (bytes: Uint8Array<ArrayBuffer>, place: number) => PackageBlock;
+
+export const copyBytes: TakeBytes = (bytes) => bytes.slice().buffer;
+
 /** One package of named arrays and texts, while it is written. Block 0 is kept for its size. */
 export class ObjectPackage implements ObjectPackageContract {
   json = makeRecord<EntryDescriptor>();
-  buffers: ArrayBuffer[] = [];
+  buffers: PackageBlock[] = [];
   buffersCount = 0;
   buffersByteOffset = 0;
   currentPackerName = '';
-  /** How the bytes of an entry are copied. */
-  readonly #copyArray: CopyArray;
+  readonly #takeBytes: TakeBytes;
 
-  constructor(copyArray = copyAtOnce) {
-    this.#copyArray = copyArray;
+  constructor(takeBytes = copyBytes) {
+    this.#takeBytes = takeBytes;
   }
 
   createEntry(name: string, data: PackageValue | string): void {
     const array = typeof data === 'string' ? new TextEncoder().encode(data) : data;
     const isNumbers = typeof data !== 'string' && ArrayBuffer.isView(data);
     const type: ArrayTypeName = isNumbers ? (data[Symbol.toStringTag] as ArrayTypeName) : 'ArrayBuffer';
-    const bytes = this.#copyArray(bytesOf(array)).buffer;
+    const bytes = bytesOf(array);
     this.json[name] = { 0: type, 1: bytes.byteLength, 2: this.buffersByteOffset };
-    this.buffers.push(bytes);
+    this.buffers.push(this.#takeBytes(bytes, this.buffers.length));
     this.buffersCount = this.buffers.length;
     this.buffersByteOffset += bytes.byteLength;
   }

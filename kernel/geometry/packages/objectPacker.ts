@@ -1,31 +1,43 @@
-import { type CopyArray, PatientCopier } from '../../base/arrays';
+import { splitIntoBlobs } from '../../base/arrays';
+import { BlobPieces } from '../../base/blobPieces';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import { watchChanges } from '../changeWatch';
 import type { SceneObject } from '../contracts';
 import { Mesh } from '../mesh';
+import { LARGE_BLOCK } from './container';
 import type { ObjectPackages } from './contracts';
 import { DimensionPacker } from './dimensionPacker';
 import { GeometryPacker } from './geometryPacker';
 import type { AnyGeometry } from './geometryPackerV5';
 import { MaterialPacker } from './materialPacker';
-import type { LoadedObjectPackage } from './objectPackage';
+import { copyBytes, type LoadedObjectPackage, type TakeBytes } from './objectPackage';
 import { replaceMissingSlots } from './readTopology';
 
-const packAll = (object: SceneObject, copyArray?: CopyArray): ObjectPackages => ({
-  geometryPackage: new GeometryPacker().pack(object, copyArray),
+const pieces = new BlobPieces();
+
+const packAll = (object: SceneObject, takeBytes?: TakeBytes) => ({
+  geometryPackage: new GeometryPacker().pack(object, takeBytes),
   materialPackage: new MaterialPacker().pack(object),
   dimensioPackage: new DimensionPacker().pack(object),
 });
 
 /** Packs whole objects of the scene, and makes objects of what was stored. */
 export class ObjectPacker {
-  /** The object as it is; a large one is copied while the page stays responsive. */
+  /** The object as it is; the entries of a large one become files while the page stays responsive. */
   async pack(object: SceneObject): Promise<ObjectPackages> {
     const hasChanged = watchChanges(object.geometry);
-    const copier = new PatientCopier();
-    const packages = packAll(object, copier.copy);
-    await copier.finish();
+    const large: [place: number, bytes: Uint8Array<ArrayBuffer>][] = [];
+    const packages = packAll(object, (bytes, place) => {
+      if (bytes.length <= LARGE_BLOCK) return copyBytes(bytes, place);
+      large.push([place, bytes]);
+      return new Blob();
+    });
+    const { take, keep } = pieces.begin(object);
+    for (const [place, bytes] of large) {
+      packages.geometryPackage.buffers[place] = new Blob(await splitIntoBlobs(bytes, take));
+    }
+    keep();
     // One half would be from before the change.
     return hasChanged() ? packAll(object) : packages;
   }

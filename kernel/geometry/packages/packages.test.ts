@@ -15,6 +15,7 @@ import { Profile } from '../profile';
 import { ProfileEdge, ProfileVertex } from '../profileElements';
 import { ProfileGeometry } from '../profileGeometry';
 import { extractFromVerticesAndFaces } from '../renderBuffers';
+import type { ObjectPackages } from './contracts';
 import { ObjectPackage } from './objectPackage';
 import { ObjectPacker } from './objectPacker';
 import { objectSerializer } from './objectSerializer';
@@ -86,11 +87,10 @@ test('the bytes of a file: nothing, and two packages without a gap between them'
     '0100000014000000040000007b7d202000000000',
   );
   const [first, second] = [new ObjectPackage(), new ObjectPackage()];
-  for (const one of [first, second]) one.buffers.push(new ArrayBuffer(4));
+  first.buffers.push(Uint32Array.of(5).buffer);
+  second.buffers.push(Uint32Array.of(4).buffer);
   first.createEntry('five', Uint8Array.of(1, 2, 3, 4, 5));
   second.createEntry('four', Float32Array.of(0.5));
-  new DataView(first.buffers[0]).setUint32(0, 5, true);
-  new DataView(second.buffers[0]).setUint32(0, 4, true);
   const file = await objectSerializer.serializeObjectPackage({ geometryPackage: first, materialPackage: second });
   expect((await hexOf(file)).slice(-48)).toBe('14000000050000000102030405040000000000003f000000');
   const entries = await objectSerializer.deserializeObjectFromBinary(await file.arrayBuffer());
@@ -183,6 +183,25 @@ test('a mesh comes back from its file as it was', async () => {
   ]);
 });
 
+async function readVertices(packages: ObjectPackages): Promise<Float64Array> {
+  const file = await objectSerializer.serializeObjectPackage(packages);
+  const { vertices } = await objectSerializer.deserializeObjectFromBinary(await file.arrayBuffer());
+  if (!(vertices instanceof Float64Array)) throw new Error('no vertices were stored');
+  return vertices;
+}
+
+test('a large mesh that changed in one place is stored anew there', async () => {
+  const geometry = new Geometry();
+  geometry.setVertices(new Float64Array(600_000).map((_, at) => at % 1000));
+  geometry.setFaces(Int32Array.of(0, 1, 2, -1));
+  const mesh = new Mesh(geometry);
+  for (const at of [0, 599_999, 300_000, 300_000]) {
+    geometry.getVertices()[at] *= -1;
+    const stored = await readVertices(await new ObjectPacker().pack(mesh));
+    expect(stored.findIndex((value, place) => value !== geometry.getVertices()[place])).toBe(-1);
+  }
+});
+
 test('a large mesh that moves while it is packed is stored whole, where it came to lie', async () => {
   const geometry = new Geometry();
   geometry.setVertices(new Float64Array(600_000));
@@ -191,8 +210,7 @@ test('a large mesh that moves while it is packed is stored whole, where it came 
   await nextTurn();
   geometry.getVertices().fill(5);
   geometry.getAttribute('position').needsUpdate = true;
-  const { geometryPackage } = await packing;
-  const stored = new Float64Array(geometryPackage?.buffers[3] ?? new ArrayBuffer());
+  const stored = await readVertices(await packing);
   expect([stored.length, stored.every((value) => value === 5)]).toEqual([600_000, true]);
 });
 

@@ -1,6 +1,5 @@
-import type { CopyArray } from '../../base/arrays';
 import type { PackageValue } from './contracts';
-import { type LoadedObjectPackage, makeRecord, ObjectPackage, readBytes } from './objectPackage';
+import { type LoadedObjectPackage, makeRecord, ObjectPackage, readBytes, type TakeBytes } from './objectPackage';
 
 const TYPE_BYTE_SIZE = {
   Uint8: { size: 1, arrayID: 'Uint8Array' },
@@ -33,11 +32,13 @@ export abstract class Packer {
   resultRoot: ObjectPackage;
   /** The package being read. */
   source: LoadedObjectPackage | null = null;
+  /** Block 0 of the package. */
+  readonly #size = new ArrayBuffer(4);
   #hasHeader = false;
   #isFinished = false;
 
-  constructor(copyArray?: CopyArray) {
-    this.resultRoot = new ObjectPackage(copyArray);
+  constructor(takeBytes?: TakeBytes) {
+    this.resultRoot = new ObjectPackage(takeBytes);
   }
 
   get ENUMERATORS() {
@@ -45,7 +46,7 @@ export abstract class Packer {
   }
 
   writeHeader(_object?: unknown): this {
-    this.resultRoot.buffers[0] = new ArrayBuffer(4);
+    this.resultRoot.buffers[0] = this.#size;
     this.resultRoot.buffersCount = 1;
     this.resultRoot.currentPackerName = this.currentPackerName;
     this.#hasHeader = true;
@@ -54,7 +55,7 @@ export abstract class Packer {
 
   finish(): this {
     this.checkNotFinished();
-    new DataView(this.resultRoot.buffers[0]).setUint32(0, this.resultRoot.buffersByteOffset, true);
+    new DataView(this.#size).setUint32(0, this.resultRoot.buffersByteOffset, true);
     this.#isFinished = true;
     return this;
   }

@@ -6,8 +6,8 @@ import type { Geometry, ProfileGeometry } from '../contracts';
 import { extractFromVerticesAndFaces } from '../renderBuffers';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPacker } from './geometryPacker';
+import { fingerprintOfMesh } from './meshFingerprint';
 import type { LoadedObjectPackage } from './objectPackage';
-import { haveSameContent } from './sameContent';
 import { UndoRedoGeometryPacker } from './undoGeometryPacker';
 
 type AnyGeometry = Geometry | ProfileGeometry;
@@ -55,11 +55,12 @@ export async function rebuildUnlessPresent(
   record: UndoRedoGeometryPackage,
   present: AnyGeometry,
 ): Promise<AnyGeometry> {
+  const { fingerprint } = record;
+  if (fingerprint !== undefined && present.isMesh() && fingerprintOfMesh(present) === fingerprint) return present;
   const { geometry } = await new UndoRedoGeometryPacker().unpack(record);
   // A record does not give the name of the whole back.
   geometry._groupObject._name = present._groupObject._name;
-  const isSame = geometry.isMesh() && present.isMesh() && (await haveSameContent(geometry, present));
-  return isSame ? present : drawUnpacked(geometry, false);
+  return drawUnpacked(geometry, false);
 }
 
 async function drawUnpacked(geometry: AnyGeometry, markChanged: boolean): Promise<AnyGeometry> {

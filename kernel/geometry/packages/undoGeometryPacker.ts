@@ -5,6 +5,7 @@ import {
   unpackAnimationData,
   unpackAnimationGeometryData,
 } from '../../animation/animationPacking';
+import { BlobPieces, type PieceMaker } from '../../base/blobPieces';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import type { Geometry as AnyMesh, PlainPoint, SceneObject } from '../contracts';
@@ -14,11 +15,15 @@ import { ProfileGeometry } from '../profileGeometry';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPackerBase } from './geometryPackerBase';
 import { packProfileElements } from './geometryPackerV6';
+import { fingerprintOfMesh } from './meshFingerprint';
 import { GEOMETRY_TYPES } from './oldPackages';
 import { readProfileArcs, readProfileEdges, readProfileSplines, readProfileVertices } from './readProfile';
 import { hasQuads } from './readTopology';
 
 const ROWS_AT_ONCE = 40_000;
+
+const piecesOfVertices = new BlobPieces();
+const piecesOfFaces = new BlobPieces();
 
 type Words = Uint32Array | Int32Array;
 
@@ -34,7 +39,7 @@ const colorsOf = (colors: Float32Array, count: number): Column => [wordsOf(color
 const widthOf = (columns: readonly Column[]) => columns.reduce((sum, [, perRow]) => sum + perRow, 0);
 
 /** The rows one after the other. They go into blobs piece by piece: a second copy of a large solid would hold up the page. */
-function writeRows(count: number, columns: readonly Column[]): Blob[] {
+function writeRows(count: number, columns: readonly Column[], { take, keep }: PieceMaker): Blob[] {
   const width = widthOf(columns);
   const piece = new Uint32Array(Math.min(count, ROWS_AT_ONCE) * width);
   const blobs: Blob[] = [];
@@ -48,8 +53,9 @@ function writeRows(count: number, columns: readonly Column[]): Blob[] {
       }
       offset += perRow;
     }
-    blobs.push(new Blob([piece.subarray(0, (to - from) * width)]));
+    blobs.push(take(new Uint8Array(piece.buffer, 0, (to - from) * width * 4)));
   }
+  keep();
   return blobs;
 }
 
@@ -87,8 +93,10 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
   pack(object: SceneObject): UndoRedoGeometryPackage {
     const packer = new UndoRedoGeometryPacker().writeGeometryHeader(object);
     const { geometry } = object;
-    if (geometry.isMesh()) packer.writeVertices(geometry).writeFaces(geometry).writeTextures(geometry);
-    else Object.assign(packer.openRecord(), packProfileElements(geometry));
+    if (geometry.isMesh()) {
+      packer.writeVertices(geometry).writeFaces(geometry).writeTextures(geometry);
+      packer.openRecord().fingerprint = fingerprintOfMesh(geometry);
+    } else Object.assign(packer.openRecord(), packProfileElements(geometry));
     return packer.writeAnimations(object).finishGeometry();
   }
 
@@ -119,13 +127,13 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
     const colors = vertexColorsUsed ? geometry.getVertexColors() : null;
     const columns = [positionsOf(geometry.getVertices(), verticesCount)];
     if (colors) columns.push(colorsOf(colors, verticesCount));
-    this.#rows.push(...writeRows(verticesCount, columns));
+    this.#rows.push(...writeRows(verticesCount, columns, piecesOfVertices.begin(geometry)));
     return this;
   }
 
   writeFaces(geometry: AnyMesh): this {
     const columns = [[geometry.getFaces(), 4] as const, [geometry._faceData.polygonsAndGroups(), 2] as const];
-    this.#rows.push(...writeRows(this.openRecord().facesCount, columns));
+    this.#rows.push(...writeRows(this.openRecord().facesCount, columns, piecesOfFaces.begin(geometry)));
     return this;
   }
 

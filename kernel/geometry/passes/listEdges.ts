@@ -1,5 +1,4 @@
 import { hooks } from '../../base/hooks';
-import { PairTable } from '../../base/pairTable';
 import { type LongOperation, runInSlices } from '../../base/slices';
 
 /** What the edges of a mesh follow from. */
@@ -30,23 +29,45 @@ const QUAD_SIDES = [0, 2, 0, 0, 1, 0, 1, 1];
 const OUTER = 1;
 const INNER = 2;
 
+/** Places of an edge's numbers. */
+const [LOW, HIGH, FIRST_STATE, SECOND_STATE, FIRST_FACE, SECOND_FACE] = [0, 1, 2, 3, 4, 5];
+const NUMBERS_PER_EDGE = 6;
+
+/** How many corners of faces lie at each vertex. */
+function countCorners(faces: Int32Array): Uint32Array {
+  let highest = -1;
+  for (let at = 0; at < faces.length; at++) if (faces[at] > highest) highest = faces[at];
+  const counts = new Uint32Array(highest + 1);
+  for (let at = 0; at < faces.length; at++) if (faces[at] >= 0) counts[faces[at]]++;
+  return counts;
+}
+
 /** Edges as they are met: which faces share each, and where its sides are drawn. */
 class EdgeCollector {
-  readonly pairs: PairTable;
-  /** Two per edge; 0 for none, else the id plus one. */
-  readonly faces: Int32Array;
-  readonly stateIndexes: Int32Array;
+  size = 0;
   /** Faces beyond the second, which only a broken mesh has. */
   readonly furtherFaces = new Map<number, number[]>();
   readonly edgesPerFace: Uint8Array;
   sideAmount = 0;
   readonly #source: EdgeSource;
+  readonly #mostEdges: number;
+  #edges: Int32Array;
+  /**
+   * Every edge hangs at the end where fewer faces meet, so that even the tip of a fan has a short list. Lists begin at
+   * their latest edge; 0 ends them, else it is the id plus one.
+   */
+  readonly #corners: Uint32Array;
+  readonly #latest: Int32Array;
+  #before: Int32Array;
 
   constructor(source: EdgeSource, sides: number) {
+    const closed = Math.ceil(sides / 2);
     this.#source = source;
-    this.pairs = new PairTable(Math.ceil(sides / 2));
-    this.faces = new Int32Array(sides * 2);
-    this.stateIndexes = new Int32Array(sides * 2);
+    this.#mostEdges = sides;
+    this.#edges = new Int32Array(closed * NUMBERS_PER_EDGE);
+    this.#before = new Int32Array(closed);
+    this.#corners = countCorners(source.faces);
+    this.#latest = new Int32Array(this.#corners.length);
     this.edgesPerFace = new Uint8Array(source.faces.length / 4);
   }
 
@@ -62,24 +83,63 @@ class EdgeCollector {
     }
   }
 
+  /** The numbers of all edges, without spare room. */
+  finish(): Int32Array {
+    const length = this.size * NUMBERS_PER_EDGE;
+    return this.#edges.length === length ? this.#edges : this.#edges.slice(0, length);
+  }
+
   #addSide(face: number, a: number, b: number, stateIndex: number): void {
-    const isNew = this.pairs.size;
-    const edge = this.pairs.add(a, b);
+    const low = Math.min(a, b);
+    const high = Math.max(a, b);
+    const end = this.#corners[low] <= this.#corners[high] ? low : high;
     this.edgesPerFace[face]++;
     this.sideAmount++;
-    if (edge === isNew) {
-      this.faces[edge * 2] = face + 1;
-      this.stateIndexes[edge * 2] = stateIndex;
+    const edge = this.#find(end, low, high);
+    if (edge < 0) {
+      this.#addEdge(end, low, high, stateIndex, face);
       return;
     }
-    this.stateIndexes[edge * 2 + 1] = stateIndex;
-    if (this.faces[edge * 2 + 1] === 0) {
-      this.faces[edge * 2 + 1] = face + 1;
+    const at = edge * NUMBERS_PER_EDGE;
+    this.#edges[at + SECOND_STATE] = stateIndex;
+    if (this.#edges[at + SECOND_FACE] < 0) {
+      this.#edges[at + SECOND_FACE] = face;
       return;
     }
     const further = this.furtherFaces.get(edge);
     if (further) further.push(face);
     else this.furtherFaces.set(edge, [face]);
+  }
+
+  #find(end: number, low: number, high: number): number {
+    for (let known = this.#latest[end]; known > 0; known = this.#before[known - 1]) {
+      const at = (known - 1) * NUMBERS_PER_EDGE;
+      if (this.#edges[at + LOW] === low && this.#edges[at + HIGH] === high) return known - 1;
+    }
+    return -1;
+  }
+
+  #addEdge(end: number, low: number, high: number, stateIndex: number, face: number): void {
+    const edge = this.size++;
+    if (this.size > this.#before.length) this.#makeRoom();
+    const at = edge * NUMBERS_PER_EDGE;
+    this.#edges[at + LOW] = low;
+    this.#edges[at + HIGH] = high;
+    this.#edges[at + FIRST_STATE] = stateIndex;
+    this.#edges[at + SECOND_STATE] = -1;
+    this.#edges[at + FIRST_FACE] = face;
+    this.#edges[at + SECOND_FACE] = -1;
+    this.#before[edge] = this.#latest[end];
+    this.#latest[end] = this.size;
+  }
+
+  /** An open mesh has more edges than a closed one, but never more than sides. */
+  #makeRoom(): void {
+    const [edges, before] = [this.#edges, this.#before];
+    this.#edges = new Int32Array(this.#mostEdges * NUMBERS_PER_EDGE);
+    this.#before = new Int32Array(this.#mostEdges);
+    this.#edges.set(edges);
+    this.#before.set(before);
   }
 }
 
@@ -95,8 +155,8 @@ class EdgeWriter {
     this.#polygons = polygonsAndGroups;
     this.#room = new Uint32Array(faceAmount);
     this.table = {
-      edges: new Int32Array(collector.pairs.size * 6),
-      innerFlags: new Uint8Array(collector.pairs.size),
+      edges: collector.finish(),
+      innerFlags: new Uint8Array(collector.size),
       edgeStates: new Uint8Array(stateAmount),
       faceRanges: new Uint32Array(faceAmount * 2),
       faceEdges: new Uint32Array(collector.sideAmount),
@@ -119,26 +179,20 @@ class EdgeWriter {
   }
 
   addEdge(edge: number): void {
-    const { pairs, faces, stateIndexes, furtherFaces } = this.#collector;
+    const { furtherFaces } = this.#collector;
     const { edges, innerFlags, faceEdges } = this.table;
-    const first = faces[edge * 2] - 1;
-    const second = faces[edge * 2 + 1] - 1;
+    const at = edge * NUMBERS_PER_EDGE;
+    const first = edges[at + FIRST_FACE];
+    const second = edges[at + SECOND_FACE];
     const isInner = second >= 0 && this.#polygons[first * 2] === this.#polygons[second * 2];
-    const at = edge * 6;
-    edges[at] = pairs.low(edge);
-    edges[at + 1] = pairs.high(edge);
-    edges[at + 2] = stateIndexes[edge * 2];
-    edges[at + 3] = second < 0 ? -1 : stateIndexes[edge * 2 + 1];
-    edges[at + 4] = first;
-    edges[at + 5] = second;
     innerFlags[edge] = isInner ? 1 : 0;
-    this.#draw(edges[at + 2], isInner);
+    this.#draw(edges[at + FIRST_STATE], isInner);
     faceEdges[--this.#room[first]] = edge;
     if (second < 0) {
       this.table.isManifold = false;
       return;
     }
-    this.#draw(edges[at + 3], isInner);
+    this.#draw(edges[at + SECOND_STATE], isInner);
     faceEdges[--this.#room[second]] = edge;
     const further = furtherFaces.size > 0 ? furtherFaces.get(edge) : undefined;
     if (!further) return;
@@ -176,5 +230,5 @@ export async function listEdges(source: EdgeSource, operation?: LongOperation | 
   const addEdges = (from: number, to: number) => {
     for (let edge = from; edge < to; edge++) writer.addEdge(edge);
   };
-  return (await runInSlices(collector.pairs.size, SLICE, addEdges, operation)) ? writer.table : undefined;
+  return (await runInSlices(collector.size, SLICE, addEdges, operation)) ? writer.table : undefined;
 }

@@ -20,6 +20,7 @@ export interface WeldedMesh {
   vertices: Float64Array;
   faces: Int32Array;
   faceUVs: Float32Array | null;
+  /** Those of the soup itself where no triangle was left out. */
   positions: Float32Array;
   colors: Float32Array;
   uvs: Float32Array;
@@ -33,6 +34,8 @@ export interface WeldedMesh {
 }
 
 const SLICE = 10_000;
+/** A closed surface has half as many points as triangles, and a few for its ends. */
+const FURTHER_POINTS = 1000;
 
 /** The triangles that are left after welding: their corners, and which triangle of the soup each was. */
 interface Corners {
@@ -44,7 +47,7 @@ interface Corners {
 
 async function weldCorners({ positions, upscale, digits }: TriangleSoup): Promise<Corners> {
   const triangles = positions.length / 9;
-  const points = new PointTable(Math.ceil(triangles / 2));
+  const points = new PointTable(Math.ceil(triangles / 2) + FURTHER_POINTS);
   const faces = new Int32Array(triangles * 4);
   const origins = new Uint32Array(triangles);
   const corners = new Float64Array(9);
@@ -87,7 +90,8 @@ const areEqual = (corners: Float64Array, a: number, b: number): boolean =>
 async function drawTriangles(origins: Uint32Array, { positions: from, uvs: fromUVs, color }: TriangleSoup) {
   const count = origins.length;
   const hadUVs = fromUVs.length > 0;
-  const positions = new Float32Array(count * 9);
+  const isWhole = count * 9 === from.length;
+  const positions = isWhole ? from : new Float32Array(count * 9);
   const colors = new Float32Array(count * 9);
   const uvs = new Float32Array(count * 6);
   const faceUVs = hadUVs ? new Float32Array(count * 8) : null;
@@ -97,7 +101,7 @@ async function drawTriangles(origins: Uint32Array, { positions: from, uvs: fromU
     for (let triangle = first; triangle < end; triangle++) {
       const source = origins[triangle] * 9;
       const to = triangle * 9;
-      for (let at = 0; at < 9; at++) positions[to + at] = from[source + at];
+      for (let at = 0; at < 9 && !isWhole; at++) positions[to + at] = from[source + at];
       for (let at = 0; at < 9; at += 3) {
         colors[to + at] = red;
         colors[to + at + 1] = green;

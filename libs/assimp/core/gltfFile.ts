@@ -100,10 +100,10 @@ export function openBinaryGltf(bytes: Bytes): { document: GltfDocument; binary?:
   return { document, binary };
 }
 
-const padTo4 = (length: number) => (length + 3) & ~3;
+export const padTo4 = (length: number) => (length + 3) & ~3;
 
-/** Joins document and data into one binary file. */
-export function joinBinaryGltf(document: GltfDocument, binary: readonly Uint8Array[], binaryLength: number): Bytes {
+/** A binary file whose data still has to be written, from `start` on. */
+export function openGltfFile(document: GltfDocument, binaryLength: number): { file: Bytes; start: number } {
   const json = new TextEncoder().encode(JSON.stringify(document));
   const jsonLength = padTo4(json.length);
   const file = new Uint8Array(12 + 8 + jsonLength + 8 + padTo4(binaryLength));
@@ -113,10 +113,15 @@ export function joinBinaryGltf(document: GltfDocument, binary: readonly Uint8Arr
   }
   file.fill(32, 20, 20 + jsonLength);
   file.set(json, 20);
-  const start = 20 + jsonLength;
-  header.setUint32(start, padTo4(binaryLength), true);
-  header.setUint32(start + 4, BINARY_CHUNK, true);
-  let at = start + 8;
+  header.setUint32(20 + jsonLength, padTo4(binaryLength), true);
+  header.setUint32(24 + jsonLength, BINARY_CHUNK, true);
+  return { file, start: 28 + jsonLength };
+}
+
+/** Joins document and data into one binary file. */
+export function joinBinaryGltf(document: GltfDocument, binary: readonly Uint8Array[], binaryLength: number): Bytes {
+  const { file, start } = openGltfFile(document, binaryLength);
+  let at = start;
   for (const part of binary) {
     file.set(part, at);
     at += padTo4(part.length);

@@ -1,12 +1,24 @@
+import { runPass } from '../../../kernel/base/slices';
 import type { Bytes } from '../../native/messages';
-import { type GltfDocument, type GltfMaterial, joinBinaryGltf } from './gltfFile';
-import { convertColors, intoLinear, type Model, type ModelMaterial, type Picture, type Rgb } from './model';
+import { type GltfDocument, type GltfMaterial, joinBinaryGltf, openGltfFile, padTo4 } from './gltfFile';
+import {
+  convertColors,
+  intoLinear,
+  type Matrix,
+  type Model,
+  type ModelMaterial,
+  type ModelMesh,
+  type Picture,
+  type Rgb,
+} from './model';
 import type { ColorForm } from './readGltf';
 
 const FLOAT = 5126;
 const UNSIGNED_INT = 5125;
 const ARRAY_BUFFER = 34962;
 const ELEMENT_ARRAY_BUFFER = 34963;
+/** Bytes that are copied in one go while a page has to stay responsive. */
+const SLICE = 2_000_000;
 
 /** Puts one value into a list of the document; answers its place there. */
 function add<Value>(list: Value[], value: Value): number {
@@ -107,7 +119,8 @@ class GltfWriter {
     return id;
   }
 
-  addMesh({ name, positions, normals, uvs, colors, index, material }: Model['meshes'][number]): void {
+  /** With a matrix it is the reader who places the mesh. */
+  addMesh({ name, positions, normals, uvs, colors, index, material }: ModelMesh, matrix?: Matrix): void {
     const attributes: Record<string, number> = {
       POSITION: this.#addNumbers(positions, 'VEC3', findExtremes(positions)),
     };
@@ -127,7 +140,9 @@ class GltfWriter {
       });
     const primitive = { attributes, indices, material: material && this.#addMaterial(material) };
     const mesh = add(this.document.meshes, { name, primitives: [primitive] });
-    this.document.scenes[0].nodes.push(add(this.document.nodes, { name, mesh }));
+    this.document.scenes[0].nodes.push(
+      add(this.document.nodes, { name, mesh, ...(matrix && { matrix: [...matrix] }) }),
+    );
   }
 
   /** The format allows no empty lists. */
@@ -154,6 +169,19 @@ function build(model: Model, colors: ColorForm): GltfWriter {
 export function writeGlb(model: Model, colors: ColorForm = 'linear'): Bytes {
   const writer = build(model, colors);
   return joinBinaryGltf(writer.finish(), writer.parts, writer.length);
+}
+
+/** The same while the page stays responsive, of meshes that are yet to be placed. */
+export async function writeGlbInTurns(meshes: readonly [mesh: ModelMesh, matrix: Matrix][]): Promise<Bytes> {
+  const writer = new GltfWriter('stored');
+  for (const [mesh, matrix] of meshes) writer.addMesh(mesh, matrix);
+  const { file, start } = openGltfFile(writer.finish(), writer.length);
+  let at = start;
+  for (const part of writer.parts) {
+    await runPass(part.length, SLICE, (from, to) => file.set(part.subarray(from, to), at + from));
+    at += padTo4(part.length);
+  }
+  return file;
 }
 
 /** Base64 of the parts as if they lay one behind the other, each at a multiple of 4. */
