@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { Color, Matrix4, Vector3 } from 'three';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { region, settings } from '../../../tests/kernel/recordedMove';
 import { polygonsAndGroupsOf } from '../layout';
 import '../../threekv';
@@ -206,7 +206,11 @@ test('a large mesh that moves while it is packed is stored whole, where it came 
   const geometry = new Geometry();
   geometry.setVertices(new Float64Array(600_000));
   geometry.setFaces(Int32Array.of(0, 1, 2, -1));
+  let time = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000));
+  onTestFinished(() => clock.mockRestore());
   const packing = new ObjectPacker().pack(new Mesh(geometry));
+  // On this clock every turn ends after one piece.
   await nextTurn();
   geometry.getVertices().fill(5);
   geometry.getAttribute('position').needsUpdate = true;
