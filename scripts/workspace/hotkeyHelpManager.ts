@@ -19,9 +19,11 @@ interface ListedHotKey {
 
 function listHotKeys(): ListedHotKey[] {
   const hotKeys = Object.values(Services.hotKeysService.getGlobalHotKeys());
-  return hotKeys
+  const listed = hotKeys
     .filter(({ description }) => description)
     .map(({ description, hotKeyName }) => ({ shortcut: hotKeyName, name: description, icon: '' }));
+  // Two keys of the table can be one on this system, such as "mod" and "ctrl".
+  return [...new Map(listed.map((one) => [`${one.shortcut} ${one.name}`, one])).values()];
 }
 
 Services.addFactory('hotkeyHelpManager', () => {
