@@ -86,6 +86,13 @@ export async function applyTool(page: Page): Promise<void> {
   await waitUntilFree(page);
 }
 
+/** In the panel of the difference: these are taken away from the others. */
+export async function markSubtracted(page: Page, ...names: string[]): Promise<void> {
+  await page.click('.boolean-objects .select-toggle');
+  for (const name of names) await page.locator('.select-menu:visible').getByText(name, { exact: true }).click();
+  await page.click('.boolean-panel .section-title');
+}
+
 /** Into the box beside a slider. */
 export async function typeSetting(page: Page, name: string, value: number): Promise<void> {
   const box = page.locator(`[data-setting="${name}"] .numeric-box input`);

@@ -3,7 +3,7 @@ import { countUndoSteps } from './exchangeHands';
 import { dragHandle } from './gizmoHands';
 import { boxSolid } from './kernel/solids';
 import { applyMap } from './materialHands';
-import { addSolids, panelButton, startAfresh } from './modellingHands';
+import { addSolids, markSubtracted, panelButton, startAfresh } from './modellingHands';
 import type { OpenEditor } from './openEditor';
 import { addSketches, clickPoint, lookFrom, setScene, settle, showPoints, waitForScene } from './pickingHands';
 import { ringSketch } from './sketchShapes';
@@ -20,6 +20,7 @@ interface ToolUse {
   beside?: Companion;
   /** Works on so many flat parts of a solid in place of the whole: the highest and the lowest. */
   parts?: 1 | 2;
+  turnsInsideOut?: true;
   /** What it makes are surfaces as well. */
   mayOpen?: true;
   /** Every face is moved and cut by itself: with more of them it takes minutes. */
@@ -120,7 +121,7 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   addDetails: { takes: SOLID, act: addVertex },
   cut: { takes: SOLID, beside: 'outline' },
   union: { takes: SOLID, beside: 'cube' },
-  difference: { takes: SOLID, beside: 'cube' },
+  difference: { takes: SOLID, beside: 'cube', act: (page) => markSubtracted(page, 'Cube') },
   intersection: { takes: SOLID, beside: 'cube' },
   magicFix: { takes: BOTH },
   magicBlocks: { takes: SOLID },
@@ -133,7 +134,7 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   sculpt: { takes: SOLID, act: sculptAcross },
   mirror: { takes: BOTH },
   fill: { takes: BOTH, mayOpen: true },
-  flip: { takes: SOLID },
+  flip: { takes: SOLID, turnsInsideOut: true },
   geomClean: { takes: BOTH },
   combineObjects: { takes: SOLID, beside: 'cube' },
   cutWithPlane: { takes: BOTH, mayOpen: true },
@@ -161,6 +162,8 @@ interface ObjectReport {
   measures: number[];
   isSound: boolean;
   isClosed: boolean;
+  /** Six times over; below 0 the faces look inwards. */
+  volume: number;
 }
 
 /** Runs in the page. */
@@ -176,6 +179,20 @@ function describeScene(): ObjectReport[] {
       }
     }
     return faces.length > 0 && [...uses.values()].every((sum) => sum === 0);
+  };
+  const measureVolume = (vertices: ArrayLike<number>, faces: ArrayLike<number>): number => {
+    let volume = 0;
+    const at = (face: number, corner: number, axis: number) => vertices[faces[face + corner] * 3 + axis];
+    for (let face = 0; face < faces.length; face += 4)
+      for (let last = 2; last < (faces[face + 3] < 0 ? 3 : 4); last++)
+        for (const [x, y, z] of [
+          [0, 1, 2],
+          [1, 2, 0],
+          [2, 0, 1],
+        ])
+          volume +=
+            at(face, 0, x) * (at(face, last - 1, y) * at(face, last, z) - at(face, last - 1, z) * at(face, last, y));
+    return volume;
   };
   return Corvane.Services.threejsService.getAllRealObjects().map((object) => {
     const { geometry, name, position } = object;
@@ -197,6 +214,7 @@ function describeScene(): ObjectReport[] {
       measures: [own.length / 3, faces.length / 4, corners, ...sums],
       isSound: own.length > 0 && Array.from(own).every(Number.isFinite),
       isClosed: isBalanced(faces),
+      volume: measureVolume(own, faces) * Math.sign(object.matrixWorld.determinant()),
     };
   });
 }
@@ -299,9 +317,11 @@ export class ToolChains {
     const isWarned = notices.some((notice) => /open|check the result/i.test(notice));
     const wasClosed = !isWarned && before.every(({ kind, isClosed }) => kind === 'sketch' || isClosed);
     if (!isChanged && notices.length === 0) faults.push('neither a result nor a reason');
-    for (const { name, isSound, isClosed, kind } of after) {
+    const wasOutward = !use.turnsInsideOut && before.every(({ volume }) => volume >= 0);
+    for (const { name, isSound, isClosed, kind, volume } of after) {
       if (!isSound) faults.push(`${name} has no finite corners`);
       if (kind === 'solid' && !isClosed && wasClosed && !use.mayOpen) faults.push(`${name} is open`);
+      if (isClosed && wasOutward && volume < -1) faults.push(`${name} is inside out`);
     }
     const errors = this.#editor.consoleErrors.splice(0);
     const isRefusal = !isChanged && errors.every((error) => !/(Type|Range|Reference)Error/.test(error));

@@ -9,6 +9,7 @@ import {
   applyTool,
   countPreviews,
   flipSetting,
+  markSubtracted,
   panelButton,
   pressToolbarEntry,
   startAfresh,
@@ -30,11 +31,7 @@ const start = (command: string) => pressToolbarEntry(page, 'Boolean', command);
 const expectPreviews = (amount: number) => expect.poll(() => countPreviews(page)).toBe(amount);
 const listNames = async () => (await listScene(page)).map(({ name }) => name).sort();
 
-async function mark(...names: string[]): Promise<void> {
-  await page.click('.boolean-objects .select-toggle');
-  for (const name of names) await page.locator('.select-menu:visible').getByText(name, { exact: true }).click();
-  await page.click('.boolean-panel .section-title');
-}
+const mark = (...names: string[]) => markSubtracted(page, ...names);
 
 async function subtract(...names: string[]): Promise<void> {
   await start('difference');
@@ -131,6 +128,8 @@ test('the panel leads to a difference, which keeps names, on request the cutter,
   await expectPreviews(1);
   await panelButton(page, 'difference').click();
   await expectPreviews(0);
+  await panelButton(page, 'apply').click();
+  await waitForNotice(page, 'Select objects to subtract');
   await mark('Gone', 'Red', 'Blue');
   await panelButton(page, 'apply').click();
   await expect.poll(() => page.getByText('Leave at least one object').count()).toBe(2);

@@ -77,6 +77,13 @@ export class BooleanPanel {
     return isRefused;
   }
 
+  /** Tells the user when nothing is marked to be subtracted. */
+  refuseNoneMarked(): boolean {
+    const isRefused = this.model.isDifference && !this.model.tool.objects.some(({ selected }) => selected);
+    if (isRefused) warn('boolean/objectsToSubtract');
+    return isRefused;
+  }
+
   markForTutorial(expected: ExpectedParameters): void {
     const { tool, blockedByTutorialsFeatures: blocked } = this.model;
     tool.objects = tool.objects.map((item) => ({

@@ -98,7 +98,7 @@ Services.addFactory('booleanToolService', (): BooleanToolService => {
       applyFailure: 'messages/longWork/failed',
     },
     opened: (session) => void session.preview(),
-    mayApply: () => !panel?.isListChanged && !panel?.refuseAllMarked(),
+    mayApply: () => !panel?.isListChanged && !panel?.refuseAllMarked() && !panel?.refuseNoneMarked(),
     completed: (session) => recordForTutorial(session, keepsSubtracted()),
     closed() {
       panel = undefined;
