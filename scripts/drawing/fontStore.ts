@@ -7,6 +7,8 @@ import { KnownStorageIdentifiers } from '../storage/storedContent';
 
 /** The fonts that the user has added, kept in the browser's database, and the font that each sketch tool used last. */
 export interface FontStore {
+  /** Fills the catalogue with the stored fonts alone, once: the built-in ones are large, and wait for their first use. */
+  loadStoredFonts(): Promise<void>;
   /** Fills the catalogue with the built-in and the stored fonts, once. */
   init(): Promise<void>;
   /** The new font's id, false when it is there already. When storing fails, the font stays for this page. */
@@ -33,7 +35,7 @@ function register({ name, content }: NamedDataItem): void {
   }
 }
 
-async function loadStoredFonts(stored: NamedDataItemsCollection): Promise<void> {
+async function registerAll(stored: NamedDataItemsCollection): Promise<void> {
   try {
     for (const item of await stored.getItems()) register(item);
   } catch (error) {
@@ -45,9 +47,12 @@ function createFontStore(stored: NamedDataItemsCollection): FontStore {
   const lastUsed = [DEFAULT_FONT, DEFAULT_FONT];
   let loading: Promise<void> | undefined;
   const store: FontStore = {
-    init() {
-      loading ??= Promise.all([DrawingFonts.init(), loadStoredFonts(stored)]).then(() => {});
+    loadStoredFonts() {
+      loading ??= registerAll(stored);
       return loading;
+    },
+    async init() {
+      await Promise.all([DrawingFonts.init(), store.loadStoredFonts()]);
     },
     async addCustomFont(font) {
       await store.init();
@@ -81,5 +86,5 @@ Services.addFactory('fontStore', [
 ]);
 Services.eventManagerService.Central.Application.Loaded.subscribe(
   'services/fontStore',
-  () => void Services.fontStore.init(),
+  () => void Services.fontStore.loadStoredFonts(),
 );

@@ -45,6 +45,15 @@ function refuseImportsOfEntries(chunks: Rolldown.OutputChunk[]): void {
   }
 }
 
+/** What the entries import from the first moment on; what they import later is fetched when it is used. */
+function listStartChunks(chunks: Rolldown.OutputChunk[]): string[] {
+  const importsOf = new Map(chunks.map((chunk) => [chunk.fileName, chunk.imports]));
+  const found = new Set(chunks.filter((chunk) => chunk.isEntry).flatMap((chunk) => chunk.imports));
+  // A set that grows in a loop over it hands out the new names too.
+  for (const name of found) for (const next of importsOf.get(name) ?? []) found.add(next);
+  return [...found].filter((name) => importsOf.has(name)).sort();
+}
+
 /** Builds the six bundles with their chunks and workers; answers the chunks to load ahead. */
 export async function buildBundles(root: string, folder: string): Promise<string[]> {
   const result = await build({
@@ -95,7 +104,7 @@ export async function buildBundles(root: string, folder: string): Promise<string
   const { output } = result as Rolldown.RolldownOutput;
   const chunks = output.filter((file) => file.type === 'chunk');
   refuseImportsOfEntries(chunks);
-  return chunks.filter((chunk) => !chunk.isEntry && !chunk.isDynamicEntry).map((chunk) => chunk.fileName);
+  return listStartChunks(chunks);
 }
 
 /** The scripts that run from the page itself, before any bundle: each as plain text for a script element. */

@@ -81,7 +81,7 @@ function listPlacements(chosen: unknown): Option[] {
 /** A font may have been removed since. */
 function findFont(tool: Tool): string {
   const font = String(tool.getParameter('font'));
-  return DrawingFonts.fonts[font] ? font : DEFAULT_FONT;
+  return DrawingFonts.canFontBeAdded(font) ? DEFAULT_FONT : font;
 }
 
 class TextTool extends ShapeTool implements TextGeneratorService {
