@@ -56,7 +56,8 @@ describe('the service while bodies of 100 MB arrive one after the other', () => 
   let sending: Promise<void> | undefined;
   let isOver = false;
   const sendFiles = async () => {
-    const file = new Uint8Array(100_000_000);
+    // A plain array would be copied at once, by the thread that the service runs on.
+    const file = new Blob([new Uint8Array(100_000_000)]);
     const { transactionId } = await ask('personal/create/project/new', '{"objects":{}}');
     while (!isOver) await ask(`transactions/${transactionId}/upload/objectGeometry/cube`, file);
   };
