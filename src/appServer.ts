@@ -4,7 +4,7 @@ import path from 'node:path';
 import express, { type Request, type RequestHandler, Router } from 'express';
 import { buildEditorPage } from './editorPage';
 
-export interface AppServerOptions {
+interface AppServerOptions {
   dist: string;
   websiteUrl: string;
   apiUrl: string;

@@ -11,7 +11,7 @@ import { openSettings } from './settings';
 import type { Shell } from './shell';
 import type { ShellHost } from './shellHost';
 
-export interface ShellParts extends LoadedConfiguration {
+interface ShellParts extends LoadedConfiguration {
   host: ShellHost;
   runtime: DesktopRuntime;
   log: Logger;

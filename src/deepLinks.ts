@@ -3,7 +3,7 @@ import type { Logger } from './logger';
 const SCHEME = 'corvane:';
 
 /** Hosts of links that only carry start parameters; any other host is the session of a sign-in. */
-export interface SignInLink {
+interface SignInLink {
   desktopSession: string;
   userId: string;
 }

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 
-export interface EditorPageOptions {
+interface EditorPageOptions {
   /** Where the server is reached, without a slash at the end. */
   websiteUrl: string;
   apiUrl: string;

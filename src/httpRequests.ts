@@ -2,13 +2,13 @@ import { loggableUrl } from './loggableUrl';
 import type { LogWriter } from './logWriter';
 import type { SecurityRecord } from './securityRecord';
 
-export interface RequestOptions {
+interface RequestOptions {
   useAuth?: boolean;
   noSession?: boolean;
   onHeader?(name: string, value: string): void;
 }
 
-export interface ShellRequest extends RequestOptions {
+interface ShellRequest extends RequestOptions {
   method: string;
   url: string;
   headers?: Record<string, string>;

@@ -10,7 +10,7 @@ import { offlinePage } from './shellPages';
 
 const OFFLINE_BRIDGE: PageBridge = { name: 'shell', members: { tryAgain: { calls: 'offline-try-again' } } };
 
-export interface LoadingSequence {
+interface LoadingSequence {
   shell: Shell;
   authentication: AuthenticationContext;
   editor: EditorWindow;

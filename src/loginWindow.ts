@@ -17,7 +17,7 @@ const BRIDGE: PageBridge = {
 /** Lets the page finish before its window closes. */
 const CLOSING_PAUSE = 300;
 
-export interface LoginWindowOptions {
+interface LoginWindowOptions {
   /** The windows that make place for this one: the program ends with its last window, so they close second. */
   replaces?: readonly DesktopWindow[];
   /** Opens what follows a sign-in, while this window still stands. */

@@ -4,7 +4,7 @@ import type { Shell } from './shell';
 const JSON_TYPE = 'application/json; charset=UTF-8';
 
 /** The sign-in service's answer to a request; `content` is undefined when the body is not JSON. */
-export interface SignInReply {
+interface SignInReply {
   status: number;
   isSuccess: boolean;
   content: unknown;

@@ -1,7 +1,7 @@
 import type { ChannelHandler, DesktopRuntime, DesktopWindow, WindowOptions } from '../platform/desktop/contracts';
 
 /** What a test sees of a window, and what it can do to it as its user or page. */
-export interface TestWindow extends DesktopWindow {
+interface TestWindow extends DesktopWindow {
   options: WindowOptions;
   messages: unknown[][];
   /** The user's way to close it. */

@@ -9,7 +9,7 @@ import { EDITOR_PORT } from '../src/outsideServices';
 import { RENDERER_PORT, rendererUrl } from '../src/renderBackend';
 import { startWebRenderer } from './webRenderer';
 
-export interface WebRunOptions {
+interface WebRunOptions {
   dist: string;
   dataFolder: string;
   port: number;

@@ -27,7 +27,7 @@ export interface RemeshTexts {
   creatingMeshes: string;
 }
 
-export interface RemeshProgress extends LongOperation {
+interface RemeshProgress extends LongOperation {
   updateInfiniteProgress(step: string): unknown;
   markAsCanceled(reason: string): unknown;
 }

@@ -16,7 +16,7 @@ import { rebuildPolygons } from './polygonRebuilding';
 const FACES_PER_SLICE = 20_000;
 
 /** A caller that ends the progress itself leaves both functions out. */
-export interface ResolutionProgress extends LongOperation {
+interface ResolutionProgress extends LongOperation {
   markAsCompleted?(message: string): unknown;
   markAsCanceled?(reason: string): unknown;
 }

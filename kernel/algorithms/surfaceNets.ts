@@ -9,7 +9,7 @@ import { CUBE_EDGES, castNet, EDGE_TABLE, placeByDistances } from '../base/voxel
 const HEAVIEST = 1e15;
 
 /** One bit for each voxel; all else is known only near the surface, or large grids would take gigabytes. */
-export interface VoxelGrid {
+interface VoxelGrid {
   dims: Dimensions;
   inside: BitGrid;
   distanceField: Band;

@@ -3,7 +3,7 @@ import type { Geometry } from '../geometry/contracts';
 const TRIANGLE = 9;
 
 /** The drawn triangles in the order of their faces. Drawing sorts them by material, anew with every change of colour. */
-export function listTrianglesByFace(geometry: Geometry): Int32Array {
+function listTrianglesByFace(geometry: Geometry): Int32Array {
   return geometry
     .getFaceTriangles()
     .subarray(0, geometry.getFaceAmount() * 2)

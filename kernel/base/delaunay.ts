@@ -7,7 +7,7 @@ export type Point2 = readonly [x: number, y: number];
 export type IndexTriple = [a: number, b: number, c: number];
 
 /** The triangles of an area that no line crosses. */
-export interface TriangleRegion {
+interface TriangleRegion {
   triangles: IndexTriple[];
   /** How many lines must be crossed at least to get here from outside. */
   depth: number;

@@ -13,7 +13,7 @@ export interface CancelableProcess<Result> {
 }
 
 /** What the kernel needs of the program around it. */
-export interface KernelHooks {
+interface KernelHooks {
   reportError(...details: unknown[]): void;
   reportWarning(...details: unknown[]): void;
   trace(...details: unknown[]): void;

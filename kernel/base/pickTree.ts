@@ -51,7 +51,3 @@ export async function preparePickTree(
   const tree = MeshBVH.deserialize(data, geometry, { setIndex: false });
   trees.set(geometry, { tree, positions, length: positions.count, version });
 }
-
-export function dropPickTree(geometry: BufferGeometry): void {
-  trees.delete(geometry);
-}

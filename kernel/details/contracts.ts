@@ -175,7 +175,7 @@ export interface DetailMarks {
 }
 
 /** The measurement label beside the pointer. */
-export interface MeasureLabel {
+interface MeasureLabel {
   show(kind: string, caption: string): void;
   hide(): void;
   enable(): void;

@@ -23,7 +23,7 @@ export interface PlacedVertex {
 }
 
 /** A point on a face's side, on its way from one end to the other. */
-export interface SidePoint {
+interface SidePoint {
   startId: number;
   endId: number;
   distance: number;
@@ -49,7 +49,7 @@ export function placeOnSide({ alpha, isPercentage, halfLimit }: Offset, length: 
   return alpha > limit ? limit : Math.max(alpha, LEAST_DISTANCE);
 }
 
-export function pointOnSide(geometry: Geometry, startId: number, endId: number, offset: Offset): SidePoint {
+function pointOnSide(geometry: Geometry, startId: number, endId: number, offset: Offset): SidePoint {
   const length = distanceBetween(geometry, startId, endId);
   return { startId, endId, length, distance: placeOnSide(offset, length) };
 }
@@ -98,7 +98,7 @@ export function crossAtCorner(geometry: Geometry, face: number, corner: number, 
   };
 }
 
-export interface InsertedEdges {
+interface InsertedEdges {
   arrays: MeshArrays;
   /** Per list of crossings, in the order in which its vertices were made. */
   placed: PlacedVertex[][];

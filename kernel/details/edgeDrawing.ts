@@ -20,7 +20,7 @@ export interface DrawnEdge {
 }
 
 /** What a straight edge between two points needs. */
-export interface EdgeEnds {
+interface EdgeEnds {
   start: SurfacePoint;
   end: SurfacePoint;
   segments: number;

@@ -12,7 +12,7 @@ const PARALLEL = 0.01;
 const SAME_PLACE = 1e-4;
 
 /** Where one vertex of a dragged edge, or of a chain of edges, comes to lie. */
-export interface CopiedVertex {
+interface CopiedVertex {
   startId: number;
   place: Vector3;
   /** The far end of the neighbour on which it slides; else it is joined to where it comes from. */
@@ -167,7 +167,7 @@ export function copyChain(
   return { vertices, isClosed, distance, snapped: false, group: _groupID, isSelected: true };
 }
 
-export interface AddedCopies {
+interface AddedCopies {
   profile: ProfileGeometry;
   targets: LengthTarget[];
   selectedEdges: [number, number][];

@@ -37,7 +37,7 @@ export function findLine({ type, edgeId, splineId, arcId, point, object }: Detai
   return object && lineOfHit({ type, edgeId, splineId, arcId, point, object, distance: 0, color: '' });
 }
 
-export function groupOfLine(profile: ProfileGeometry, { kind, id }: Line): number {
+function groupOfLine(profile: ProfileGeometry, { kind, id }: Line): number {
   const lists = { edge: profile.getEdges(), spline: profile.getSplines(), arc: profile.getArcs() };
   return lists[kind][id]?._groupID ?? 0;
 }

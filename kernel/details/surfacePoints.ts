@@ -29,7 +29,7 @@ const end = new Vector3();
 export const readVertex = (geometry: Geometry, vertex: number): Vector3 =>
   new Vector3().fromArray(geometry.getVertices(), vertex * 3);
 
-export const pointAtVertex = (geometry: Geometry, vertex: number, edge: number): SurfacePoint => ({
+const pointAtVertex = (geometry: Geometry, vertex: number, edge: number): SurfacePoint => ({
   vertex,
   edge,
   place: readVertex(geometry, vertex),

@@ -42,7 +42,7 @@ function valuesOf(dimension: DimensionContract): PackedDimension {
 }
 
 /** Makes a dimension for an object without attaching it; none when the object lacks one of its vertices. */
-export function makeDimension(record: DimensionRecord, object: SceneObject, units: Units): Dimension | null {
+function makeDimension(record: DimensionRecord, object: SceneObject, units: Units): Dimension | null {
   const { geometry, uuid } = object;
   const needed = record.type === 'angle' ? 3 : 2;
   const isVertex = (id: number) => Number.isInteger(id) && id >= 0 && id < geometry.getVertexAmount();

@@ -4,7 +4,7 @@ import { NO_ID, NUMBERS_PER_EDGE } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
 import { placeOfVertex } from '../region/elements';
 
-export interface FeatureSnap {
+interface FeatureSnap {
   feature: 'vertex' | 'middle' | 'line' | 'none';
   /** -1 for every other feature. */
   vertexId: number;

@@ -30,7 +30,7 @@ export function measureAngle(first: Vector3, middle: Vector3, last: Vector3): Me
 }
 
 /** Directions in the plane of an angle: `x` along the first arm, `y` on the last one's side. */
-export interface AngleAxes {
+interface AngleAxes {
   x: Vector3;
   y: Vector3;
   /** The angle is counted the other way round, past the half turn. */

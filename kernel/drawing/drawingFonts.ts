@@ -4,7 +4,7 @@ import { BUILT_IN_FONTS, DEFAULT_FONT, FONTS_FOLDER } from './builtInFonts';
 import { convert, parseTypeface, type Typeface } from './typeface';
 import { TypefaceFont } from './typefaceFont';
 
-export interface FontEntry {
+interface FontEntry {
   id: string;
   label: string;
   isCustom: boolean;

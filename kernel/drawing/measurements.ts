@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from 'three';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
-export interface DrawingMeasurements {
+interface DrawingMeasurements {
   distance: number;
   /** In radians. */
   angle: number;
@@ -29,7 +29,7 @@ function fill(distance: number, angle: number, pointIsOnPlane: boolean, radius =
 }
 
 /** The axes in which the angle at a corner is counted, from the segment that arrives there. */
-export interface CornerFrame {
+interface CornerFrame {
   x: Vector3;
   y: Vector3;
 }

@@ -1,4 +1,4 @@
-export interface TypefaceGlyph {
+interface TypefaceGlyph {
   /** The advance to the next letter. */
   ha: number;
   x_min: number;

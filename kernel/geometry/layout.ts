@@ -8,7 +8,7 @@ export const IN_EDGE = { vertexA: 0, vertexB: 1, firstState: 2, secondState: 3, 
 export const NUMBERS_PER_FACE = 4;
 
 /** Places within a face: the vertices of its corners. */
-export const IN_FACE = { a: 0, b: 1, c: 2, d: 3 } as const;
+const IN_FACE = { a: 0, b: 1, c: 2, d: 3 } as const;
 
 /** Stands for the fourth corner of a triangle, and for the second face of a border edge. */
 export const NO_ID = -1;

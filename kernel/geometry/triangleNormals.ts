@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 
-export type AxisPlane = 'XY' | 'XZ' | 'YZ';
+type AxisPlane = 'XY' | 'XZ' | 'YZ';
 
 /** The unit normal of a triangle by the right-hand rule; all zero when its corners lie on one line. */
 export function calculateBufferNormal(

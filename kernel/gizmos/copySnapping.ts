@@ -58,7 +58,7 @@ const TARGETS: readonly (readonly [place: Steps, from: Steps, to: Steps])[] = [
   ],
 ];
 
-export interface CopyPlace {
+interface CopyPlace {
   point: Vector3;
   /** It lies on an axis or a diagonal of the source. */
   isAligned: boolean;

@@ -14,7 +14,7 @@ export interface HoverRecord {
   type: 'none' | 'vertex' | 'edgeMiddle' | 'faceMiddle' | 'face' | 'edge' | 'segmentVertex';
 }
 
-export interface HoverSnap {
+interface HoverSnap {
   /** The marker shows that the pointer was drawn to something. */
   highlighted: boolean;
   /** The point can be used as it is. */

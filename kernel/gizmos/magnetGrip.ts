@@ -4,7 +4,7 @@ import { middleOfFace } from './faceCorners';
 import { type HoverRecord, isSceneObject } from './hoverSnap';
 
 /** Where the magnet holds the selection, and which of its sides it turns to the target. */
-export interface MagnetGrip {
+interface MagnetGrip {
   readonly point: Vector3;
   readonly normal: Vector3;
 }

@@ -3,7 +3,7 @@ import type { Geometry } from '../geometry/contracts';
 import { edgesOfFace, middleOfFace } from './faceCorners';
 
 /** What the magnet holds on to. */
-export interface MagnetTarget {
+interface MagnetTarget {
   readonly point: Vector3;
   /** Away from the surface, in the scene. */
   readonly normal: Vector3;

@@ -4,12 +4,12 @@ import { layPlane } from './gizmoFrame';
 import type { Transformations } from './transformations';
 
 /** What the picks read of a pointer event and do with it. */
-export interface PickEvent {
+interface PickEvent {
   /** 1 is the left button. */
   readonly which: number;
 }
 
-export interface PickContext {
+interface PickContext {
   markEventHandled(): void;
 }
 

@@ -9,7 +9,7 @@ import type { Transformations } from './transformations';
 import { TUTORIAL_KEEP, tintTutorialCube } from './tutorialSnapping';
 
 export type MoveMode = 'moveTo' | 'moveBy';
-export type MagnetPick = (event: unknown, targets: readonly Object3D[]) => Intersection[];
+type MagnetPick = (event: unknown, targets: readonly Object3D[]) => Intersection[];
 
 const AXES = ['x', 'y', 'z'] as const;
 

@@ -8,7 +8,7 @@ import type { Transformations } from './transformations';
 export type MovePoint = (point: Vector3, vertex: number) => void;
 
 /** Where the points are taken from: as they were at the start, or as they are. */
-export type PointSource = 'start' | 'current';
+type PointSource = 'start' | 'current';
 
 const point = new Vector3();
 const low = new Vector3();

@@ -17,7 +17,7 @@ import { GuideCubes } from './guideCubes';
 export type RulerPlane = 'XZ' | 'XY' | 'YZ';
 
 /** Where the ruler is to be laid. */
-export interface RulerPlacement {
+interface RulerPlacement {
   point: Vector3;
   plane: RulerPlane;
   /** The grid's edges on x and z. */
@@ -86,7 +86,7 @@ function makeSegments(count: number, color: number, opacity: number): LineSegmen
 }
 
 /** The value of one axis, lying on the edge of the grid. */
-export class RulerLabel extends Mesh<PlaneGeometry, MeshBasicMaterial> {
+class RulerLabel extends Mesh<PlaneGeometry, MeshBasicMaterial> {
   readonly #texture: TextTexture;
 
   constructor() {

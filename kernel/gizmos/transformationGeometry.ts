@@ -24,7 +24,7 @@ export type ShapeName = keyof typeof FILES;
 type ShapeMembers = { readonly [Name in ShapeName as `${Name}Geometry`]: BufferGeometry };
 
 /** The shapes that all handles share. Each is there from the start and fills when its file has arrived. */
-export interface TransformationGeometryMembers extends ShapeMembers {
+interface TransformationGeometryMembers extends ShapeMembers {
   init(): void;
 }
 

@@ -16,7 +16,7 @@ const CUBE_ORDER = ['right', 'left', 'top', 'bottom', 'front', 'back'] as const;
 const MOST_ENTRIES = 256;
 
 /** From the old place of a user's medium to its new one. */
-export type ChangeMap = Record<number, number>;
+type ChangeMap = Record<number, number>;
 
 type EnvironmentSides = { [Side in (typeof SIDES)[number]]: string };
 

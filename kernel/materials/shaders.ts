@@ -3,7 +3,7 @@ import { THREEkv } from '../base/namespace';
 import { addOverlayToFragmentStage, addOverlayToVertexStage, insertAfter } from './overlayShader';
 
 /** The two source texts of a program. */
-export interface ShaderSource {
+interface ShaderSource {
   vertexShader: string;
   fragmentShader: string;
 }

@@ -26,7 +26,7 @@ export interface PathGroup {
 }
 
 /** Pairs of ids, as "a;b", with 1 for those to use; in the order in which they were set. */
-export type EdgeMap = ReadonlyMap<string, number>;
+type EdgeMap = ReadonlyMap<string, number>;
 
 /** Chains edges into paths; a closed one repeats its first id at its end. */
 export function createPathFromEdgeMap(edges: EdgeMap): number[][] {

@@ -6,7 +6,7 @@ import { publish } from '../base/utilities';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 
 /** Where two segments meet. */
-export class LineIntersection {
+class LineIntersection {
   x = 0;
   y = 0;
   /** The point lies strictly inside the first segment. */
@@ -55,7 +55,7 @@ export function lineLineIntersection(
 }
 
 /** Sixteen numbers, column by column, in doubles. */
-export type PlainMatrix = Float64Array | Float32Array | number[];
+type PlainMatrix = Float64Array | Float32Array | number[];
 
 export function identityMatrix<Matrix extends PlainMatrix>(out: Matrix): Matrix {
   for (let index = 0; index < 16; index++) out[index] = index % 5 === 0 ? 1 : 0;

@@ -12,7 +12,7 @@ declare module '../base/utilities' {
   interface FaceUtilsMembers extends Readonly<typeof faceFunctions> {}
 }
 
-export type MirrorMode = 'x' | 'y' | 'z' | 'custom' | 'rotated';
+type MirrorMode = 'x' | 'y' | 'z' | 'custom' | 'rotated';
 
 const point = new Vector3();
 const toPivot = new Vector3();

@@ -40,7 +40,7 @@ export function checkIfQuadIsConvex(q0: Vector3, q1: Vector3, q2: Vector3, q3: V
 }
 
 /** How a quad is best drawn: whole, with its shorter diagonal from corner 0 to 2, or as two triangles. */
-export interface QuadSplit {
+interface QuadSplit {
   isQuadConvex: boolean;
   /** Only when it is convex. */
   quadIds: readonly number[];

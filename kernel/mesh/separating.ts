@@ -9,7 +9,7 @@ import { FaceCopy, VertexSubset } from './faceSubsets';
 
 const SLICE = 2500;
 
-export interface SeparatedGroups {
+interface SeparatedGroups {
   /** One geometry per part. */
   group: Geometry[];
   /** Per part, the slot that each material slot of the whole becomes. */

@@ -11,7 +11,7 @@ const SLICE = 2500;
 const DIRECTIONS_PER_UNIT = 100_000;
 const NONE: readonly number[] = [];
 
-export interface RepairStatistics {
+interface RepairStatistics {
   removedFaces: number;
   modifiedFaces: number;
   nonManifold: number;

@@ -4,7 +4,7 @@ import { type IntegerPath, makePointInPathTest, PATH_SCALE, type PathSet, toPath
 import { type IndexTriple, type Point2, triangulateLoops } from './triangulate';
 
 /** The holes of an outer path, or in nested mode what lies directly inside it. */
-export interface ContourEntry {
+interface ContourEntry {
   holes: number[];
   isHole: boolean;
 }
@@ -13,7 +13,7 @@ export interface ContourEntry {
 export type ContourHoleRelations = Record<number, ContourEntry>;
 
 /** The triangles of one outer path. */
-export type TriangleList = IndexTriple[] & { isHole?: boolean };
+type TriangleList = IndexTriple[] & { isHole?: boolean };
 
 const corner = new Vector3();
 

@@ -16,7 +16,7 @@ import { createRawProfileGeometry } from './rawProfile';
 import './utilities';
 
 /** In the coordinates of a plane. */
-export interface ProfilePaths {
+interface ProfilePaths {
   cycles: PathSet;
   filaments: PathSet;
 }

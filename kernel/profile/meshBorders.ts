@@ -10,7 +10,7 @@ import { readVertex } from './coplanarPaths';
 import './utilities';
 
 /** An edge in walking direction. */
-export interface PathEdge {
+interface PathEdge {
   _v0: number;
   _v1: number;
 }

@@ -8,7 +8,7 @@ type Sketch = Pick<Profile, 'geometry'>;
 type OneOrMany = number | readonly number[] | null | undefined;
 
 /** The colours of both ends of some segments, to put them back. */
-export type SavedColoring = Float32Array;
+type SavedColoring = Float32Array;
 
 const HIGHLIGHT_COLOR = 0xf9dd39;
 const color = new Color();

@@ -25,7 +25,7 @@ export interface SnapResult {
 }
 
 /** What is absent or zero takes its default. */
-export interface SnapOptions {
+interface SnapOptions {
   snapToFaceCenterPrecision?: number;
   /** Shares of the length of the edge. */
   snapToVertexRatio?: number;
@@ -40,13 +40,13 @@ export interface SnapHit extends Pick<KernelHit, 'point' | 'type' | 'edgeId' | '
   faceIndex?: number | null;
 }
 
-export interface SnapMarker {
+interface SnapMarker {
   readonly position: Vector3;
   visible: boolean;
   readonly material: { readonly color: Color };
 }
 
-export interface VertexSnap {
+interface VertexSnap {
   /** -1 and an empty text when nothing snapped. */
   snappedVertexId: number;
   snappedMeshUUID: string;

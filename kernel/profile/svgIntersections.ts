@@ -97,7 +97,7 @@ function distanceToSegment({ x, y }: OutlinePoint, a: OutlinePoint, b: OutlinePo
 }
 
 /** Between the two points whose line runs nearest. */
-export function insertCrossing(path: OutlinePoint[], point: OutlinePoint): void {
+function insertCrossing(path: OutlinePoint[], point: OutlinePoint): void {
   if (path.length < 2) return;
   const ends = [path[0], path[path.length - 1]];
   if (ends.some((end) => areEqual(end, point))) return;

@@ -13,13 +13,13 @@ const one = new Vector3();
 const other = new Vector3();
 const box = new Box3();
 
-export function isInFrustum(frustum: Frustum, point: Vector3): boolean {
+function isInFrustum(frustum: Frustum, point: Vector3): boolean {
   for (const plane of frustum) if (plane.classifyPointSide(point) === 1) return false;
   return true;
 }
 
 /** Cuts off what lies beyond each plane, and asks whether anything is left. */
-export function touchesFrustum(frustum: Frustum, from: Vector3, to: Vector3): boolean {
+function touchesFrustum(frustum: Frustum, from: Vector3, to: Vector3): boolean {
   let [start, end] = [0, 1];
   for (const plane of frustum) {
     const [atStart, atEnd] = [plane.distanceToVectorWithoutAbs(from), plane.distanceToVectorWithoutAbs(to)];

@@ -15,7 +15,7 @@ export const PLANE_ROTATIONS: Readonly<Record<PlaneName, readonly [x: number, y:
   XZ: [(3 * Math.PI) / 2, 0, 0],
 };
 
-export class CartesianPlane extends Mesh<PlaneGeometry, Material> {
+class CartesianPlane extends Mesh<PlaneGeometry, Material> {
   readonly planeName: PlaneName;
 
   constructor(name: PlaneName, geometry: PlaneGeometry, material: Material) {

@@ -2,7 +2,7 @@ import { Box3, type Matrix4, Ray, Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
 
 /** Line segments with one colour per end point. */
-export interface ColoredSegments {
+interface ColoredSegments {
   positions: number[];
   colors: number[];
 }

@@ -25,7 +25,7 @@ interface Restorable {
   restoreDefaultValues(): void;
 }
 
-export type SceneLight = DirectionalLight & Restorable;
+type SceneLight = DirectionalLight & Restorable;
 export type SceneAmbientLight = AmbientLight & Restorable;
 
 const WHITE = 0xffffff;

@@ -7,7 +7,7 @@ export type CameraDragMode = 'Rotate' | 'Pan' | 'Zoom' | 'Focus' | 'Lock';
 const HALF_HEIGHT_PER_SIZE = Math.sqrt(3) * Math.tan(MathUtils.degToRad(17.5));
 const DISTANCE_PER_SIZE = Math.sqrt(3);
 
-export interface ViewCameraPlanes {
+interface ViewCameraPlanes {
   /** Near plane in perspective. */
   near: number;
   /** Far plane in perspective. */

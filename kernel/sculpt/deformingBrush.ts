@@ -17,7 +17,7 @@ export interface BrushTraits {
 }
 
 /** Moves the position in place. The weight is the falloff times the mask; `toCenter` is from where that was measured. */
-export type Displace = (position: Vector3, weight: number, toCenter: Vector3, vertex: number) => void;
+type Displace = (position: Vector3, weight: number, toCenter: Vector3, vertex: number) => void;
 
 const position = new Vector3();
 const toCenter = new Vector3();

@@ -14,7 +14,7 @@ export interface SculptPointer {
 }
 
 /** What sculpting needs of the program around it. */
-export interface SculptSurroundings {
+interface SculptSurroundings {
   /** Ctrl, or Command on a Mac. */
   isPlatformModifierDown(): boolean;
   /** The mesh has changed without any input. */
@@ -24,7 +24,7 @@ export interface SculptSurroundings {
 }
 
 /** What the pressed button is doing. A mask gesture is a press beside the mesh, which acts at its release. */
-export type SculptAction = 'NOTHING' | 'SCULPT_EDIT' | 'SCULPT_MASK_CHANGE';
+type SculptAction = 'NOTHING' | 'SCULPT_EDIT' | 'SCULPT_MASK_CHANGE';
 
 /** Turns presses into strokes, and each stroke into one step of the history. */
 export class SculptApp extends SculptScene {

@@ -12,7 +12,7 @@ const MOTION_THRESHOLD = 5;
 const VIEW_MARGIN = 0.5;
 
 /** Gathers the changes of one stroke. */
-export interface SculptGesture {
+interface SculptGesture {
   movedVertices(vertices: Ids, before: Float64Array, after: Float64Array, subActionId: string): unknown;
   rememberVerticesColors(
     vertices: Ids,

@@ -7,7 +7,7 @@ import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { paintOf } from './vertexLists';
 
 /** What belongs to a sculpted mesh besides its shape and its mask. */
-export interface SculptedLook {
+interface SculptedLook {
   colorData: Float32Array;
   faceSlots: Uint8Array | undefined;
   faceUVs: Float32Array | undefined;

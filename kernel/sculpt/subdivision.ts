@@ -29,7 +29,7 @@ const normalB = new Vector3();
 const rise = new Vector3();
 const chord = new Vector3();
 
-export interface SubdivisionData {
+interface SubdivisionData {
   _geometry: Geometry;
   _center: Vector3;
   _radius2: number;

@@ -8,7 +8,7 @@ import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 export type Flag = boolean | number;
 
 /** Texture coordinates of a face, u and v for each corner. */
-export type FaceUvs = readonly number[];
+type FaceUvs = readonly number[];
 
 /** Turns about x, then y, then z, in degrees. */
 export type Rotation = readonly [x: number, y: number, z: number];
@@ -103,7 +103,7 @@ type Placement = [
 ];
 
 /** `new Shape(...sizes, ...placement)` answers a promise of the geometry, an instance of the shape's class. */
-export type ShapeClass<Sizes extends unknown[]> = new (
+type ShapeClass<Sizes extends unknown[]> = new (
   ...values: [...sizes: Sizes, ...placement: Placement]
 ) => Promise<Geometry>;
 

@@ -3,7 +3,7 @@ import { THREEkv } from '../base/namespace';
 import { IndexedFace, IndexedShape } from '../geometry/indexedShape';
 
 /** What a spiral asks of the curve that guides it. */
-export interface GuidePath {
+interface GuidePath {
   /** The tangent at a share of the curve's length. */
   getTangentAt(share: number): Vector3;
 }

@@ -11,7 +11,7 @@ interface CarriedFile {
   fileName?: string | null;
 }
 
-export interface TutorialImageEntry extends CarriedFile {
+interface TutorialImageEntry extends CarriedFile {
   imageName: string;
   imageSrc: string | null;
 }

@@ -2,7 +2,7 @@ import { isRecord } from '../base/isRecord';
 import type { ParameterValues, TutorialStep } from './steps';
 import type { StepTexts } from './tutorial';
 
-export type StepWithTexts = TutorialStep & StepTexts;
+type StepWithTexts = TutorialStep & StepTexts;
 
 const FOLLOW_PATH_DIRECTIONS = new Map<unknown, string>([
   ['Front', 'Back / Front'],

@@ -28,7 +28,7 @@ type OfObject = { objectKey?: string | null };
 export type OfPlane = { planeIndex: number; isBasicDrawing: boolean; isCutWithPlane: boolean };
 
 /** What each kind of step holds. */
-export interface StepDataMap {
+interface StepDataMap {
   toolActivation: Tool & Extra;
   toolFinalization: Tool & Extra;
   toolPause: Tool;

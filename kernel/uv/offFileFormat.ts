@@ -11,7 +11,7 @@ declare module '../base/namespace' {
 }
 
 /** From the vertices of a mesh to those of its text; the empty corner of a triangle stays empty. */
-export type VertexRenumbering = Map<number, number>;
+type VertexRenumbering = Map<number, number>;
 
 export interface ParsedUnwrapResult {
   /** x, y, z, u and v of each vertex of the layout. */

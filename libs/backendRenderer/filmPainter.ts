@@ -15,7 +15,7 @@ void main() {
   color = texture(film, place);
 }`;
 
-export interface FilmPixels {
+interface FilmPixels {
   width: number;
   height: number;
   hasAlpha: boolean;

@@ -3,7 +3,7 @@ import { NativeClient } from '../native/client';
 import { packTriangles, readIndex, unpackTriangles } from '../native/geometry';
 import { FLAGS, InputMessage, MODE, OutputMessage } from './messages';
 
-export interface ContouringRequest {
+interface ContouringRequest {
   geometry: BufferGeometry;
   mode?: (typeof MODE)[keyof typeof MODE];
   /** The grid has two to this power cells each way. */

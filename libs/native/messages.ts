@@ -78,7 +78,7 @@ export const repeated = <Item>(type: FieldType<Item>): RepeatedField<Item[]> => 
 type Fields<Value> = { [Name in keyof Value]: RepeatedField<Value[Name]> };
 
 /** One message of a module's schema. */
-export interface MessageType<Value> extends FieldType<Value> {
+interface MessageType<Value> extends FieldType<Value> {
   /** Fields left out are unset; the bytes have a buffer of their own, ready to be handed to a worker. */
   encode(value: Partial<Value>): Bytes;
   decode(data: ArrayBuffer | Uint8Array): Value;

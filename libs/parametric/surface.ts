@@ -6,7 +6,7 @@ import { distanceAt, matchOutline, type Placement, placeFirst, shareAt } from '.
 import { listPins, listPulls, pullRing, Rail } from './rails';
 import { Track } from './track';
 
-export interface LoftMesh {
+interface LoftMesh {
   /** x, y, z per vertex. */
   vertices: Float32Array;
   /** Four vertices per face, the fourth -1 for a triangle. */

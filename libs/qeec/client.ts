@@ -33,8 +33,8 @@ const DEFAULTS = {
   use_vertex_weight: false,
 };
 
-export type SimplifierOptions = typeof DEFAULTS;
-export type SimplifierRequest = { geometry: BufferGeometry } & Partial<SimplifierOptions>;
+type SimplifierOptions = typeof DEFAULTS;
+type SimplifierRequest = { geometry: BufferGeometry } & Partial<SimplifierOptions>;
 
 const toCamelCase = (name: string) => name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase());
 

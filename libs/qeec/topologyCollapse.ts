@@ -1,6 +1,6 @@
 import { PairHeap } from '../../kernel/base/pairHeap';
 
-export interface CollapseOptions {
+interface CollapseOptions {
   normalCheck: boolean;
   normalThrRad: number;
   optimalPlacement: boolean;

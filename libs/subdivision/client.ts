@@ -9,7 +9,7 @@ import {
   SubdivisionOutputMessage,
 } from './messages';
 
-export interface FaceMesh {
+interface FaceMesh {
   vertices: Float64Array;
   /** Four ids per face, the fourth -1 for a triangle. */
   quads: Int32Array;
@@ -26,7 +26,7 @@ const makeDefaults = () => ({
   linear: false,
 });
 
-export type SubdivisionRequest = { vertices: Float64Array } & Partial<ReturnType<typeof makeDefaults>>;
+type SubdivisionRequest = { vertices: Float64Array } & Partial<ReturnType<typeof makeDefaults>>;
 
 export interface SubdivisionResult extends FaceMesh {
   tris?: Uint32Array;

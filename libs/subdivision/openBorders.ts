@@ -1,6 +1,6 @@
 import type { PolygonMesh, Sides } from './polygonMesh';
 
-export interface OpenBorders {
+interface OpenBorders {
   /** Per vertex: 0 when it lies on no open border. */
   openSides: Uint8Array;
   /** Per vertex the ends of its two open edges; the first is -1 where several borders meet. */

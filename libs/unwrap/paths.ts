@@ -42,7 +42,7 @@ class NearestFirst {
   }
 }
 
-export interface ShortestPaths {
+interface ShortestPaths {
   /** Infinite where no path leads. */
   distances: Float64Array;
   /** For each vertex the side that the path arrives by, in either direction; -1 at the sources. */

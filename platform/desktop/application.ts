@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { Application } from './contracts';
 
-export interface ApplicationHost {
+interface ApplicationHost {
   browserVersion: string;
   windowCount(): number;
   closeWindows(): Promise<void>;

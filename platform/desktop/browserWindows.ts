@@ -7,7 +7,7 @@ import type { ProtocolPipe, ProtocolSession } from './protocol';
 
 type Handlers = Record<string, ChannelHandler>;
 
-export interface WindowsHost extends WindowHost {
+interface WindowsHost extends WindowHost {
   profileFolder: string;
   /** Runs for each browser that starts, before its first page loads. */
   attach(browser: ProtocolPipe): Promise<void>;

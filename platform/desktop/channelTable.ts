@@ -1,6 +1,6 @@
 import type { ChannelHandler, Channels, DesktopWindow } from './contracts';
 
-export interface ChannelTable extends Channels {
+interface ChannelTable extends Channels {
   call(window: DesktopWindow, channel: string, values: unknown[]): Promise<unknown>;
 }
 

@@ -8,7 +8,7 @@ import type { Links } from './contracts';
 
 const run = promisify(execFile);
 
-export interface LinkOptions {
+interface LinkOptions {
   userDataFolder: string;
   /** Starts this program; a link's address is added as the last argument. */
   command: readonly string[];

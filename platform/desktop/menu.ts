@@ -15,14 +15,14 @@ const ROLE_LABELS: Record<MenuRole, string> = {
 };
 const ZOOM_STEP = 1.1;
 
-export interface MenuHost {
+interface MenuHost {
   quit(): void;
   /** Without a factor the page is shown in its own size again. */
   zoom(window: BrowserWindow, factor?: number): Promise<void>;
   log: RuntimeLog;
 }
 
-export interface PageMenu extends ApplicationMenu {
+interface PageMenu extends ApplicationMenu {
   toggle(window: BrowserWindow): void;
   run(window: BrowserWindow, menu: number, item: number): void;
 }

@@ -16,7 +16,7 @@ export type PageReport =
 export const WORLD = 'corvaneShell';
 
 /** The members of the object that the isolated world keeps for the program. */
-export interface PageAgent {
+interface PageAgent {
   answer(id: number, result: { value?: unknown; error?: string }): void;
   /** True once listeners of the page have run. */
   hear(channel: string, values: unknown[]): boolean;

@@ -4,7 +4,7 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 export type Command = keyof Commands;
-export type EventName = keyof Events;
+type EventName = keyof Events;
 type Parameters<C extends Command> = Commands[C]['paramsType'];
 type Result<C extends Command> = Commands[C]['returnType'];
 type EventValue<E extends EventName> = Events[E][0];

@@ -5,7 +5,7 @@ import dbus from '@homebridge/dbus-native';
 import type { SaveDialogOptions } from './contracts';
 
 /** What the package's own types leave out. */
-export interface SessionBus extends dbus.MessageBus {
+interface SessionBus extends dbus.MessageBus {
   name: string;
   signals: EventEmitter;
   mangle(path: string, interfaceName: string, member: string): string;

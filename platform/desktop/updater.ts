@@ -9,7 +9,7 @@ import type { Updater } from './contracts';
 
 const INSTALLER = 'installRelease.mjs';
 
-export interface UpdaterOptions {
+interface UpdaterOptions {
   applicationFolder: string;
   /** Where a checked release waits for the program's end. */
   waitingFolder: string;
@@ -25,7 +25,7 @@ interface Release {
   files: Record<string, string>;
 }
 
-export interface RunningUpdater extends Updater {
+interface RunningUpdater extends Updater {
   /** Called when the program ends: an update that waits is installed now, and the program starts again if asked to. */
   finish(): void;
 }

@@ -5,7 +5,7 @@ import { runInExtension } from './extensionWorker';
 import { toBrowserRules } from './headerRules';
 import type { ProtocolPipe, ProtocolSession } from './protocol';
 
-export interface BrowserSession extends WebSession {
+interface BrowserSession extends WebSession {
   /** Takes a browser that has just started. */
   attach(browser: ProtocolPipe): void;
   /** Reports what becomes of a page's requests. */
@@ -14,7 +14,7 @@ export interface BrowserSession extends WebSession {
   applyHeaders(): Promise<void>;
 }
 
-export interface WebSessionOptions {
+interface WebSessionOptions {
   profileFolder: string;
   localUrl: string;
   log: RuntimeLog;

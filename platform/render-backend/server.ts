@@ -19,7 +19,7 @@ const CROSS_ORIGIN_HEADERS = {
   'Cache-Control': 'no-store',
 };
 
-export interface BackendParts {
+interface BackendParts {
   version: string;
   files: FileStore;
   pool: ThreadPool;

@@ -18,7 +18,7 @@ export interface Article {
   aliases: string[];
 }
 
-export interface ArticleCategory {
+interface ArticleCategory {
   id: string;
   urlName: string;
   title: string;
@@ -31,7 +31,7 @@ const readList = (text: string, name: string): string[] =>
   (new RegExp(`^<!-- ${name}: (.*) -->$`, 'm').exec(text)?.[1] ?? '').split(', ').filter(Boolean);
 
 /** The title is the first heading; comments below it name the tools and other words. */
-export function readArticle(text: string): Article {
+function readArticle(text: string): Article {
   const [, title = '', body = ''] = /^# (.+)\n([\s\S]*)$/.exec(text) ?? [];
   if (!title) throw new Error(`An article begins with its title as a heading, not with "${text.slice(0, 40)}".`);
   return {

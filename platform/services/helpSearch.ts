@@ -1,7 +1,7 @@
 import MiniSearch from 'minisearch';
 
 /** What a search looks through. */
-export interface Searched {
+interface Searched {
   title: string;
   /** HTML. */
   description: string;

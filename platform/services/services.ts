@@ -17,7 +17,7 @@ import { createSignIn } from './signIn';
 import { createUsage } from './usage';
 import { createWebsite } from './website';
 
-export interface ServicesOptions {
+interface ServicesOptions {
   /** Where accounts, sessions and reports are kept. */
   dataFolder: string;
   port: number;
@@ -27,7 +27,7 @@ export interface ServicesOptions {
   hasEditor?: boolean;
 }
 
-export interface MakersServices {
+interface MakersServices {
   router: Router;
   findSecurity(request: Request): Promise<SecurityRecord | undefined>;
 }

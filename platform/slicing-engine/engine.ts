@@ -17,7 +17,7 @@ export type EngineFactory = (options: {
   printErr(line: string): void;
 }) => Promise<EngineModule>;
 
-export interface EngineListener {
+interface EngineListener {
   progress(amount: number): void;
   print(line: string): void;
   printErr(line: string): void;

@@ -65,7 +65,7 @@ export interface Setting {
   value: Bytes;
 }
 
-export interface SliceObject {
+interface SliceObject {
   id: number;
   /** 32-bit floats, three corners a triangle, in millimetres from the centre of the plate. */
   vertices: Bytes;

@@ -1,5 +1,5 @@
 /** Joins the answers so far with the next callback's. */
-export type JoinAnswers<Result> = (answer: Result | undefined, next: Result | undefined) => Result | undefined;
+type JoinAnswers<Result> = (answer: Result | undefined, next: Result | undefined) => Result | undefined;
 
 /** An ordered list of callbacks that is called like one. */
 export class Delegate<Args extends unknown[] = unknown[], Result = unknown> {

@@ -103,7 +103,7 @@ declare module './root' {
 
 type Handler = (...args: unknown[]) => unknown;
 
-export interface EventsEmitter {
+interface EventsEmitter {
   on(name: string, handler: Handler): void;
   $on(name: string, handler: Handler): void;
   off(name: string, handler: Handler): void;

@@ -1,5 +1,5 @@
 /** Anything that can be called with the arguments its caller knows about. */
-export type Callable = (...args: never[]) => unknown;
+type Callable = (...args: never[]) => unknown;
 
 export function isCallable(value: unknown): value is Callable {
   return typeof value === 'function';

@@ -43,7 +43,7 @@ const KINDS: Record<NotificationName, NotificationKind> = {
 };
 const DEFAULT_TIMEOUT = 5000;
 
-export function createNotificationsManager(
+function createNotificationsManager(
   localization: Pick<LocalizationService, 'createTextFactory'>,
 ): NotificationsManager {
   const titles = new Map(

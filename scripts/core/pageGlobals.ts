@@ -11,7 +11,7 @@ export interface DeploymentRecord {
   lastPostponedUpdateId?: string;
 }
 
-export interface SiteLoaderScenario {
+interface SiteLoaderScenario {
   deploymentManifest: DeploymentRecord;
   useCrawlerSplash: boolean;
   requiredFeatures: Record<string, Record<string, boolean | string>>;
@@ -19,7 +19,7 @@ export interface SiteLoaderScenario {
   scripts: string[];
 }
 
-export interface PageUser {
+interface PageUser {
   id: string;
   username?: string;
   name?: string;
@@ -41,7 +41,7 @@ export interface SecurityRecord {
 }
 
 /** What the server writes into the page for it to start with. */
-export interface PageContext {
+interface PageContext {
   baseUrl: string;
   pageId: string;
   environment?: string;

@@ -7,7 +7,7 @@ import { loadImage, readAsDataUrl } from '../ui/dialogs/imageFiles';
 
 const TRACER = '~currentDeployment/libs/potrace/potrace';
 
-export interface TracedImage {
+interface TracedImage {
   /** As the tracer wrote it. */
   svg: string;
   /** The same as a data URL, to be shown. */

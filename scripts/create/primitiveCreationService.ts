@@ -11,7 +11,7 @@ import type { PrimitiveParameters } from './primitiveParameters';
 import { ShapePreview } from './shapePreview';
 
 /** Shows the shape that a panel describes, and makes it an object of the scene. */
-export interface PrimitiveCreationService {
+interface PrimitiveCreationService {
   activate(tool: Tool): void;
   setOtherObjectsTransparency(hide: boolean): void;
   setLocalAxesVisibility(visible: boolean): void;

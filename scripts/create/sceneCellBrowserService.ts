@@ -16,7 +16,7 @@ import { PLACEMENT } from './shapeSettings';
 import { SHAPES } from './shapes';
 
 /** A shape that can be put into the scene, by its tool or by hand. */
-export interface PrimitiveCell extends DeclaredPrimitive {
+interface PrimitiveCell extends DeclaredPrimitive {
   /** A new object; without parameters, with the shape's usual ones. Without a name, it uses up the next default one. */
   mesh(parameters?: PrimitiveParameters, name?: string): Promise<MeshContract>;
   /** All that a generator makes, in the places that belong together, each named after what it is. */
@@ -24,7 +24,7 @@ export interface PrimitiveCell extends DeclaredPrimitive {
 }
 
 /** The catalogue of shapes, and the copies that are dragged out of the scene. */
-export interface SceneCellBrowserService {
+interface SceneCellBrowserService {
   getPrimitives(): Readonly<Record<string, PrimitiveCell>>;
   /** The shape to drag: for the kind "scene" a copy of the object with that id, else a new one of the catalogue. */
   getFromDndObjects(kind: string, key: string, parameters?: PrimitiveParameters): Promise<SceneObject | undefined>;

@@ -13,7 +13,7 @@ import { MACRO_TOOL, makeEmptyMacro, packMacro, type ShapeMacro, unpackMacro } f
 import type { ShapePanelModel } from './shapePanel';
 
 /** Stacks segments into a shape. */
-export interface ShapeCreationService extends ToolImplementation {
+interface ShapeCreationService extends ToolImplementation {
   getSegments(): readonly Segment[];
   /** As the panel's button does. */
   invokeAddSegment(): void;

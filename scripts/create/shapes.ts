@@ -27,5 +27,3 @@ export const SHAPES = {
   lshape,
   star,
 } satisfies Record<string, ShapeDeclaration>;
-
-export type ShapeKey = keyof typeof SHAPES;

@@ -4,7 +4,7 @@ import { text } from '../core/texts';
 import { findInput, LabelBox, shareFocus } from '../workspace/labelBox';
 
 /** The number fields over the view for what is being drawn. */
-export interface DrawingLabelFields {
+interface DrawingLabelFields {
   /** Binds the fields of the page; answers the model of their markup. */
   attach(container: HTMLElement): object;
   /** Throws before the page has them. */

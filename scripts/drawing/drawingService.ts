@@ -24,7 +24,7 @@ import { PlaneRegistry } from './planeRegistry';
 export type DrawingKey = 'tab' | 'esc' | 'return';
 
 /** The planes that the two sketch tools draw on; each tool has a list of its own. */
-export interface DrawingPlanesMembers {
+interface DrawingPlanesMembers {
   getPlaneRegistry(isFreehand: boolean): PlaneRegistry;
   /** The live list. */
   getDrawingPlanes(): DrawingPlane[];
@@ -45,7 +45,7 @@ export interface DrawingPlanesMembers {
 }
 
 /** What both sketch tools ask of their drawing; without one, nothing happens. */
-export interface RunningDrawingMembers {
+interface RunningDrawingMembers {
   pressedButtonHandler(key: DrawingKey, isFreehand?: boolean): void;
   cancelCurrentStroke(isFreehand?: boolean): void;
   /** The stroke goes on from where the history has left it. */
@@ -71,7 +71,7 @@ export interface RunningDrawingMembers {
 }
 
 /** The sketch in space, which writes each stroke into an object of the scene. */
-export interface SketchMembers {
+interface SketchMembers {
   startDrawing(
     parameters: DrawingParameters,
     snapSettings: DrawingSnapSettings,
@@ -93,7 +93,7 @@ export interface SketchMembers {
 }
 
 /** The flat drawing, whose outlines become objects when it is applied. */
-export interface FreehandMembers {
+interface FreehandMembers {
   /** Selects the points of the drawing that lie inside all the planes. */
   pickPoints(planes: readonly IntersectionPlane[]): void;
   getBasicDrawingVisiblePlanes(): IntersectionPlane[];
@@ -111,14 +111,14 @@ export interface FreehandMembers {
   invokeMovePointsDragFromTutorialAutoPlaying(isFreehand: boolean, data: StepData<'updateDrawingDrag'>): void;
 }
 
-export interface DrawingFontsMembers {
+interface DrawingFontsMembers {
   /** The new font's id, false when it is there already. */
   addCustomFont(font: ParsedFont): Promise<string | false>;
   removeCustomFont(id: string): Promise<void>;
 }
 
 /** The engine behind the two sketch tools. */
-export interface DrawingService
+interface DrawingService
   extends DrawingPlanesMembers,
     RunningDrawingMembers,
     SketchMembers,

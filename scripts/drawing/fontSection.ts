@@ -6,7 +6,7 @@ import { longWork } from '../tools/longWork';
 import { isTutorialPlaying } from '../tools/tutorialGate';
 
 /** Whose font a section shows. */
-export interface FontTool {
+interface FontTool {
   /** Of the field that takes a font file. */
   inputId: string;
   getFont(): string;

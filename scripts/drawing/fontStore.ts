@@ -6,7 +6,7 @@ import type { NamedDataItem, NamedDataItemsCollection } from '../storage/default
 import { KnownStorageIdentifiers } from '../storage/storedContent';
 
 /** The fonts that the user has added, kept in the browser's database, and the font that each sketch tool used last. */
-export interface FontStore {
+interface FontStore {
   /** Fills the catalogue with the stored fonts alone, once: the built-in ones are large, and wait for their first use. */
   loadStoredFonts(): Promise<void>;
   /** Fills the catalogue with the built-in and the stored fonts, once. */

@@ -6,7 +6,7 @@ import { Services } from '../core/services';
 export const NO_PATTERN = 'none';
 
 /** The patterns that freehand strokes can show. The user's own stay for as long as the page lives. */
-export interface PatternStore {
+interface PatternStore {
   /** Loads the patterns that come with the program, once. */
   init(): Promise<void>;
   getPatternTypes(): readonly string[];

@@ -12,7 +12,7 @@ import { type PlanePoints, pickPlaneOffset, pickPlanePoints, stopPlanePicking } 
 import type { PlaneRegistry } from './planeRegistry';
 
 /** Whose planes a section shows, and who hears of their changes. */
-export interface PlaneTool {
+interface PlaneTool {
   kind: 'sketch' | 'freehand' | 'cut';
   registry: PlaneRegistry;
   /** As the steps of a recording name it. */

@@ -12,7 +12,7 @@ import { getSelectionOpacity, setSelectionOpacity } from './opacity';
 import { pickedFaces, pickedPoints, regionOwner } from './selectedRegion';
 
 /** Colours and fades what is selected. */
-export interface ColoringService {
+interface ColoringService {
   /** With the flag a new edit begins; without it, what was selected meanwhile joins the running one. */
   storeInitialState(start?: boolean): void;
   /** A preview on the selection; false for an empty colour. */

@@ -12,7 +12,7 @@ import { pressButton, type TutorialButton } from './tutorialButton';
 const QUIET_TIME = 400;
 
 /** Copies what is selected; the copies lie on their originals and become the selection. */
-export interface CopyService {
+interface CopyService {
   /** The source names where the command came from. */
   copySelected(source?: string): Promise<void>;
   copyObjects(source?: string): Promise<void>;

@@ -7,7 +7,7 @@ import type { ObjectsDialogOptions } from '../ui/dialogsHelper';
 import { isAskedByTutorial, isRefusedByTutorial, pressButton, warnAboutTool } from './tutorialButton';
 
 /** Deletes what is selected, or everything, after asking. */
-export interface DeletionService {
+interface DeletionService {
   canDeleteSelectedNow(): boolean;
   requestDeleteSelected(source?: string, skipConfirmation?: boolean): Promise<unknown>;
   /** With the flag, every object goes instead of the selected ones. */

@@ -9,7 +9,7 @@ import { convertMeshEdgesIntoProfile, duplicateEdgesSplinesArcs } from './region
 type LineIds = [edgeIds: Ids, splineIds: Ids, arcIds: Ids];
 
 /** Extrudes, deletes and copies the picked edges of a solid, and the edges, splines and arcs of a sketch. */
-export interface EdgeTransformationService extends EdgeExtrusion {
+interface EdgeTransformationService extends EdgeExtrusion {
   deleteEdgesSplinesArcs(...args: [...LineIds, skipUndo?: boolean, skipSceneGraphRefresh?: boolean]): Promise<void>;
   removeEdgesSplinesArcsFromGeometry(geometry: ProfileGeometry, ...ids: LineIds): void;
   copyEdgesSplinesArcsBasedOnIndices(geometry: ProfileGeometry, ...ids: LineIds): ProfileGeometry;

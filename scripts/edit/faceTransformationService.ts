@@ -7,7 +7,7 @@ import { deleteFaces } from './regionDeletion';
 import { duplicateFaces } from './regionDuplication';
 
 /** Extrudes, deletes and copies the picked faces of a solid. */
-export interface FaceTransformationService extends FaceExtrusion {
+interface FaceTransformationService extends FaceExtrusion {
   deleteFaces(faceIds: Ids, skipUndo?: boolean, skipSceneGraphRefresh?: boolean): Promise<void>;
   removeFacesFromGeometry(mesh: Mesh, faceIds: Ids): Promise<void>;
   duplicateFaces: DuplicateElements;

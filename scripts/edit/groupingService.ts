@@ -14,7 +14,7 @@ import { pickedFaces } from './selectedRegion';
 import { withStillView } from './stillView';
 
 /** Joins objects into one that remembers its parts, and takes it apart again. */
-export interface GroupingService {
+interface GroupingService {
   isAbleToGroup(): boolean;
   isAbleToUngroup(): boolean;
   /** Without objects, the selected ones; with a region selected, its faces become a part of their own. */

@@ -1,7 +1,7 @@
 import { Services } from '../core/services';
 import { isAskedByTutorial, pressButton } from './tutorialButton';
 
-export interface LockCommandsService {
+interface LockCommandsService {
   lockSelectedObjects(): Promise<void>;
   isLockHighlightedByTutorial(): boolean;
 }

@@ -4,7 +4,7 @@ import { Services } from '../core/services';
 import { deleteParts } from './regionDeletion';
 
 /** Deletes the picked parts of a solid. */
-export interface PartTransformationService {
+interface PartTransformationService {
   deleteParts(partIds: Ids, skipUndo?: boolean, skipSceneGraphRefresh?: boolean): Promise<void>;
   /** Only the topology and the slots change; what is drawn is the caller's to renew. */
   removePartsFromGeometry(mesh: Mesh, partIds: Ids): Promise<void>;

@@ -19,7 +19,7 @@ export type DuplicateElements = (
 ) => Promise<CopyRecord[]>;
 
 /** A solid made of some polygons of another one, and the slots of its materials. */
-export interface PolygonCopy {
+interface PolygonCopy {
   geometry: Geometry;
   materialMaps: Uint8Array;
   materialColors: Float32Array;
@@ -27,7 +27,7 @@ export interface PolygonCopy {
 }
 
 /** Extrudes, deletes and copies the picked polygons of a solid. */
-export interface PolygonTransformationService extends FaceExtrusion {
+interface PolygonTransformationService extends FaceExtrusion {
   deletePolygons(polygonIds: Ids, skipUndo?: boolean, skipSceneGraphRefresh?: boolean): Promise<void>;
   removePolygonsFromGeometry(mesh: Mesh, polygonIds: Ids): Promise<void>;
   duplicatePolygons: DuplicateElements;

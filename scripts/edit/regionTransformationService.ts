@@ -76,7 +76,7 @@ export interface RegionExtrusion {
   tryCalculateDeltaBasedOnIntersection(event: PointerLike): number;
 }
 
-export interface RegionTransformationService extends RegionExtrusion {
+interface RegionTransformationService extends RegionExtrusion {
   deleteSelectedRegions(skipUndo?: boolean, skipSceneGraphRefresh?: boolean): Promise<void>;
 }
 

@@ -6,7 +6,7 @@ import { isAskedByTutorial, pressButton } from './tutorialButton';
 type LassoMode = 'full' | 'partial' | 'path';
 
 /** Changes the selection as a whole. */
-export interface SelectionCommandsService {
+interface SelectionCommandsService {
   selectAll(): Promise<void>;
   deselectAll(): Promise<void>;
   inverseSelection(): Promise<void>;

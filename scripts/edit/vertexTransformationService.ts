@@ -7,7 +7,7 @@ import { drawAtDistance, replaceGeometry } from './extrusion/extrudedSolids';
 import { SlidingPreview } from './extrusion/slidingPreview';
 
 /** Rings the picked vertices of a solid with new ones, which slide along their edges. */
-export interface VertexTransformationService {
+interface VertexTransformationService {
   enableInteractiveExtrusion(object: SceneObject, vertexIds: Ids): Promise<void>;
   /** Answers the distance so far. */
   updateInteractiveExtrusion(step: number): number;

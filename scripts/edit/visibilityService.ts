@@ -5,7 +5,7 @@ import { isAskedByTutorial, pressButton, type TutorialButton, warnAboutTool } fr
 const UNRECORDED_DELAY = 200;
 
 /** Hides objects and shows them again. What is left out of the arguments is recorded for undo. */
-export interface VisibilityService {
+interface VisibilityService {
   setVisibilityForObjectsImpl(
     visible: boolean,
     objects: readonly SceneObject[],

@@ -12,7 +12,7 @@ import { tellFailedFile } from './failedFile';
 import { joinCorners, restoreLook } from './simplifiedLook';
 
 /** Reads and writes the files of other programs. */
-export interface AssimpService {
+interface AssimpService {
   /** Converts every file whose ending is known; the others lie beside them for the models that name them. */
   import(files: FileMap): Promise<ThreeMesh[]>;
   /** The written files by name; rejects when the format cannot be written. */

@@ -7,7 +7,7 @@ import { takeKeyboard } from '../ui/dialogs/keyboardHolders';
 import { type importDialogResult, judgeResult, makeFailure, type RequestedFile, readResult } from './importDialogState';
 import { readBytes } from './readFileService';
 
-export interface ImportDialogInputs {
+interface ImportDialogInputs {
   AssimpImporter: new () => Importer;
   filename: string;
   files: FileMap;

@@ -17,7 +17,7 @@ export interface StoredObject {
 type LeaveOut = (name: string, error: unknown) => void;
 
 /** Writes and reads project files: one JSON text that holds objects whole. */
-export interface CorvaneFileFormatService {
+interface CorvaneFileFormatService {
   getMeshesPackage(objects: readonly SceneObject[]): Promise<string>;
   /** Without `leaveOut` one damaged object fails the whole file. */
   getObjecsPackagesFromData(content: string, leaveOut?: LeaveOut): Promise<StoredObject[]>;

@@ -52,7 +52,7 @@ export const makeFailure = (error: unknown, log = ''): importDialogResult => ({
 });
 
 /** What the dialog does next. */
-export interface DialogView {
+interface DialogView {
   missing: RequestedFile[];
   /** Files of the chosen folder that the model asks for, by their path. */
   supplied: string[];

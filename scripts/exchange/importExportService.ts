@@ -7,7 +7,7 @@ import { chooseAndExport, exportSelected } from './exportRun';
 import { type ImportBatch, runBatch } from './importBatch';
 
 /** Brings local files into the project and writes objects to files. */
-export interface ImportExportService {
+interface ImportExportService {
   /** Without files the user picks them. Resolves at once; the files are taken from the list before that. */
   import(approach?: unknown, files?: FileList | readonly File[] | null): Promise<void>;
   /** The selected objects in that format; without one, a dialog asks for objects and format. */

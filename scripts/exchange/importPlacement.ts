@@ -13,7 +13,7 @@ export const UPRIGHT_TURN = new Euler(Math.PI / 2, Math.PI, 0);
 const uprightMatrix = new Matrix4().makeRotationFromEuler(UPRIGHT_TURN);
 
 /** Where the turn about that point takes the position. */
-export function turnPosition(position: Vector3, center: Vector3): Vector3 {
+function turnPosition(position: Vector3, center: Vector3): Vector3 {
   const tilted = rotateAroundAPoint(position, -Math.PI / 2, X_AXIS, center).clone();
   return rotateAroundAPoint(tilted, -Math.PI, Y_AXIS, center).clone();
 }

@@ -3,7 +3,7 @@ import { Services } from '../core/services';
 import type { LongOperationState } from '../ui/longOperationState';
 
 /** Reads local files, telling how far it is. */
-export interface ReadFileService {
+interface ReadFileService {
   readTextFile(file: Blob, progress?: LongOperationState): Promise<string>;
   /** One character per byte. */
   readBinaryFile(file: Blob, progress?: LongOperationState): Promise<string>;

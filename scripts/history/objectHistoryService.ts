@@ -23,7 +23,7 @@ const TOOL_TYPES: readonly (keyof ToolTypes)[] = [
 const HIDDEN_ACTIONS: readonly string[] = ['Object selection added', 'Object selection removed', 'Clear selection'];
 
 /** One row of the panel. */
-export interface HistoryEntry {
+interface HistoryEntry {
   /** The step's place among those that can be undone, the oldest first, followed by the undone ones as they were undone. */
   index: number;
   time: string;
@@ -49,7 +49,7 @@ interface HistoryPanelModel {
 }
 
 /** The panel that lists the project's history and goes back to any point of it. */
-export interface ObjectHistoryService {
+interface ObjectHistoryService {
   openHistoryPanel(): Promise<void>;
   captureInitialUndoRedoState(): void;
 }
@@ -61,7 +61,7 @@ declare module '../core/services' {
 }
 
 /** Such as 9:05 pm. */
-export function formatTimeOfDay(date: Date): string {
+function formatTimeOfDay(date: Date): string {
   const hours = date.getHours();
   const minutes = String(date.getMinutes()).padStart(2, '0');
   return `${hours % 12 || 12}:${minutes} ${hours < 12 ? 'am' : 'pm'}`;
@@ -96,7 +96,7 @@ function createIconTable(): (molecule: UndoRedoMolecule) => string {
 }
 
 /** How many steps lead to the state right after the entry's change. The step that was undone first is redone last. */
-export function countStepsTo(index: number, undoCount: number, redoCount: number): { undo: number } | { redo: number } {
+function countStepsTo(index: number, undoCount: number, redoCount: number): { undo: number } | { redo: number } {
   return index < undoCount ? { undo: undoCount - 1 - index } : { redo: undoCount + redoCount - index };
 }
 

@@ -7,7 +7,7 @@ import type { UndoRedoChangesAtom } from './undoAtom';
 import type { UndoRedoOperation } from './undoRedoOperation';
 
 /** Tells the stored project about every change of the scene. */
-export interface SceneUpdatesQueue {
+interface SceneUpdatesQueue {
   targetSceneChanged(target: SceneTarget): void;
   sceneTokenChanged(token: unknown): void;
   cameraSettingsUpdated(): void;

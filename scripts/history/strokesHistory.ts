@@ -9,13 +9,13 @@ type ReadableTool = { typeId: string; id: string };
 export type StrokeHandler = (stroke: UndoRedoToolStroke, data: unknown) => unknown;
 
 /** A cube selection as the cube tool describes it. */
-export interface CubeSelectionRange {
+interface CubeSelectionRange {
   isEmpty?: boolean;
   exactSelection?: boolean;
 }
 
 /** What strokes need of the history that they belong to. */
-export interface StrokesSurroundings {
+interface StrokesSurroundings {
   cache: UndoDataCache;
   sceneToken(): unknown;
   depthLimit(): number;

@@ -30,8 +30,8 @@ export class UndoRedoGestureAct {
   }
 }
 
-export type GestureStep = (gesture: UndoRedoToolGesture) => void;
-export type GestureMerger = (gesture: UndoRedoToolGesture, act: UndoRedoGestureAct, affectedMap: ActValues) => void;
+type GestureStep = (gesture: UndoRedoToolGesture) => void;
+type GestureMerger = (gesture: UndoRedoToolGesture, act: UndoRedoGestureAct, affectedMap: ActValues) => void;
 
 /** How acts of one type add up to a gesture and end as a stroke. */
 export class UndoRedoGestureActsType {

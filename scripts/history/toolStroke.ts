@@ -6,7 +6,7 @@ export interface ToolIdentity {
   toolId: string;
 }
 
-export interface OffloadedStrokeData extends StrokeReference {
+interface OffloadedStrokeData extends StrokeReference {
   offloaded: true;
 }
 

@@ -17,7 +17,7 @@ import { StoredUndoData, type UndoDataCache } from './undoDataCache';
 import { type DragSource, UndoRedoMolecule } from './undoMolecule';
 import { type OneOrMany, UndoRedoOperation } from './undoRedoOperation';
 
-export type MoleculeListener = (molecule: UndoRedoMolecule) => void;
+type MoleculeListener = (molecule: UndoRedoMolecule) => void;
 export type AtomResolver = (atom: UndoRedoChangesAtom) => Promise<AtomValues>;
 /** Carries out one step; the step changes stacks when the handler completes the opposite operation. */
 export type MoleculeHandler = (molecule: UndoRedoMolecule, resolve: AtomResolver) => unknown;

@@ -17,7 +17,7 @@ import type { DragSource, Purpose, UndoRedoMolecule } from './undoMolecule';
 
 /** One object, or a list of them. */
 export type OneOrMany<Item> = Item | readonly Item[];
-export type ObjectOrId = SceneObject | string;
+type ObjectOrId = SceneObject | string;
 
 function listOf<Item>(items: OneOrMany<Item>): readonly Item[] {
   return Array.isArray(items) ? items : [items as Item];

@@ -3,7 +3,7 @@ import { IN_EDGE, NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
 import { RenderAttribute } from '../../kernel/geometry/renderAttribute';
 
 /** The edges that the tutorial asks for. */
-export type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number, boolean>>;
+type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number, boolean>>;
 
 /** How the shaders of solids draw an edge. */
 const EDGE = { outer: 1, inner: 2, selected: 3, highlighted: 4, toSelect: 5, toDeselect: 6 } as const;

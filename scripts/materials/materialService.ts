@@ -9,7 +9,7 @@ import { toggleObjectAsLightSource } from './lightSource';
 import { type SlotWriters, slotWriters } from './slotWriters';
 
 /** The one place where the look of objects is written: slot by slot, edge by edge. */
-export interface MaterialService extends SlotWriters {
+interface MaterialService extends SlotWriters {
   /** Builds one material per slot anew; call it after slots were added, removed or restored. */
   populateMaterialsFromMaterialData(mesh: Mesh): void;
   prepareShaderMaterialForGeometry(geometry?: unknown, color?: unknown): ShaderMaterial;

@@ -6,14 +6,14 @@ import { isTutorialPlaying } from '../tools/tutorialGate';
 import { type MeasuringCaller, showSketchPoints } from './engine/measurementsService';
 
 /** What the panels of the measuring tools have in common. */
-export interface MeasuringPanel {
+interface MeasuringPanel {
   /** The mode that runs; both are false while the tool is paused. */
   isLength: boolean;
   isAngle: boolean;
   isPaused: boolean;
 }
 
-export interface MeasuringTool<Panel extends MeasuringPanel> {
+interface MeasuringTool<Panel extends MeasuringPanel> {
   caller: MeasuringCaller;
   createPanel(tool: Tool): Panel;
   /** Before the engine starts, at each activation. */

@@ -31,7 +31,7 @@ export type SketchSettings = {
 };
 
 /** What one of the tools does to the points of a sketch. */
-export interface SketchChange {
+interface SketchChange {
   run(client: Profiles_cpp, lines: ProfileRequest, smoothness: number): Promise<ProfileResult>;
   tidies: boolean;
   isCentered?: boolean;

@@ -13,7 +13,7 @@ export interface Feature {
 }
 
 /** The list of the editor's features: names, help texts, other names for the search, and help videos. */
-export interface FeaturesManager {
+interface FeaturesManager {
   /** Empty when the list could not be read. */
   getAllFeatures(): Promise<readonly Feature[]>;
   getFeatureTooltipVideoData(featureId: string): Promise<string | undefined>;
@@ -50,7 +50,7 @@ function readFeature(received: Record<string, unknown>): Feature {
   };
 }
 
-export function describeFeature({ featureId, name, description, helpMessageJson, aliasesJson }: Feature) {
+function describeFeature({ featureId, name, description, helpMessageJson, aliasesJson }: Feature) {
   return [
     [`${featureId}/name`, name],
     [`${featureId}/description`, description],
@@ -59,7 +59,7 @@ export function describeFeature({ featureId, name, description, helpMessageJson,
   ] as const;
 }
 
-export function createFeaturesManager(
+function createFeaturesManager(
   http: Pick<typeof Services.HttpService, 'getJSON'>,
   authClient: typeof Services.authClient,
   references: Pick<typeof Services.referencesManager, 'resolvePrefixedUrl'>,

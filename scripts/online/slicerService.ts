@@ -8,7 +8,7 @@ import { warn } from '../core/texts';
 import { settlePendingTool } from '../selection/selectionQuestions';
 
 /** Hands the selected objects to the slicer, which opens in a window of its own. */
-export interface SlicerService {
+interface SlicerService {
   initializeToPrintSelectedObject(approach?: string): void;
   isEnabled(): boolean;
 }

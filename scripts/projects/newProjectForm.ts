@@ -124,7 +124,7 @@ export function hasName(name: string, request = 'Please enter a project name'): 
   return false;
 }
 
-export interface FormHost {
+interface FormHost {
   getForm(): NewProjectForm;
   goBack(): void;
   isNameAccepted(name: string): boolean;

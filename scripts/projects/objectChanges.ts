@@ -4,7 +4,7 @@ export interface ObjectChange {
   withGeometry: boolean;
 }
 
-export interface ObjectChangesHost {
+interface ObjectChangesHost {
   /** Stores the object as it is now; ends when this browser keeps it. */
   send(objectId: string, change: ObjectChange): Promise<void>;
   /** Counts a change as pending until the returned function is called. */

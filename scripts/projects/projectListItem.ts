@@ -59,7 +59,7 @@ export class ProjectListItemModel {
   }
 }
 
-export type ProjectOrder = 'favorite' | 'oldest' | 'newest' | 'recentEdited' | 'alphabetically';
+type ProjectOrder = 'favorite' | 'oldest' | 'newest' | 'recentEdited' | 'alphabetically';
 
 type Comparison = (one: ProjectListItemModel, other: ProjectListItemModel) => number;
 

@@ -6,7 +6,7 @@ import { addPackageToScene, unpackObject } from './packageLoading';
 import { openSaveObjectsDialog } from './saveObjectsDialog';
 
 /** The list of the user's saved objects. It exists from the moment the left sidebar does. */
-export interface SaveObjectsManagerService {
+interface SaveObjectsManagerService {
   saveSelectedSceneObjects(storage: StorageId): Promise<void>;
   saveSelectedSceneObjectsOnComputer(): Promise<void>;
   saveSelectedSceneObjectsOnCloud(): Promise<void>;

@@ -11,7 +11,7 @@ import type {
 } from './browsableList';
 
 /** The list of the user's stored projects. It exists from the moment the left sidebar does. */
-export interface SaveScenesManagerService {
+interface SaveScenesManagerService {
   readonly whenProjectRenamed: Delegate<[token: DataItemToken, newName: string]>;
   readonly whenProjectLoaded: Delegate<[token: DataItemToken, name: string]>;
   readonly whenProjectsListOpening: Delegate<[list: BrowsableList | undefined, argument: unknown]>;

@@ -35,7 +35,7 @@ export interface SceneSnapshot {
 }
 
 /** The current project: opening, creating and storing it. */
-export interface SceneService {
+interface SceneService {
   captureInitialSceneStateOnStartup(): Promise<void>;
   /** False when refused or when the project cannot be found; the old project then stays. */
   loadScene(

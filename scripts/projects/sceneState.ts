@@ -87,7 +87,7 @@ function applyWorkspace({ gridSize, gridStep, units, orientation }: NewProjectOp
   if (orientation) mainService.setOrientation(orientation as 'XZY' | 'XYZ');
 }
 
-export interface UnsavedSceneOptions extends NewProjectOptions {
+interface UnsavedSceneOptions extends NewProjectOptions {
   resetGrid?: boolean;
   keepObjects?: boolean;
 }

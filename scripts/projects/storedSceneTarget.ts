@@ -18,7 +18,7 @@ import type { SceneComponents, SceneTarget } from './sceneTarget';
 type Identified = string | { uuid: string };
 
 /** What the target asks about the project that is current now. */
-export interface CurrentScene {
+interface CurrentScene {
   readonly record: SceneRecord;
   readonly target: SceneTarget | undefined;
 }

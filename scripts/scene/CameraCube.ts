@@ -15,7 +15,7 @@ const FACES = [
   ['left', 'LEFT<br>(4)'],
   ['bottom', 'BOTTOM<br>(9)'],
 ] as const;
-export type CubeFace = (typeof FACES)[number][0];
+type CubeFace = (typeof FACES)[number][0];
 
 const ROWS = [
   ['Top', 19],

@@ -5,7 +5,7 @@ import type { LongOperationState } from '../ui/longOperationState';
 export type Unblock = (message?: string, kind?: NotificationName, after?: () => void) => false | undefined;
 
 /** Keeps the user from the scene while something works on it. */
-export interface BlockingService {
+interface BlockingService {
   /** Shows the text, then runs the work, which receives `unblock`. Nothing unblocks by itself. */
   block<Result = void>(
     text: string,

@@ -36,7 +36,7 @@ export interface CameraSettings {
 }
 
 /** The way to the cameras of all views. Every change ends in `Transformation.CameraTransformed`. */
-export interface CameraService {
+interface CameraService {
   getCamera(): ViewCamera;
   getControls(): CameraControls;
   setActiveCamera(event: PointerLike): void;
@@ -83,7 +83,7 @@ const HANDLER = 'cameraService';
 const WARNING_PAUSE = 2000;
 
 /** How near a ray must pass to hit a line, as the camera sees it. */
-export function computeLinePrecision(camera: ViewCamera): number {
+function computeLinePrecision(camera: ViewCamera): number {
   if (camera.inPerspectiveMode) return camera.position.length() / 175 - 0.7;
   return Math.max(1, ((camera._workspaceSize / 700) * 500) / (90 * camera.zoom));
 }

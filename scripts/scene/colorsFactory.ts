@@ -16,14 +16,14 @@ export interface HSVColor {
   v: number;
 }
 
-export interface FeaturedColorOptions {
+interface FeaturedColorOptions {
   saturationFactor?: number;
   valueFactor?: number;
   saturation?: number;
   value?: number;
 }
 
-export interface ColorsFactory {
+interface ColorsFactory {
   RGBColor(r?: number, g?: number, b?: number): RGBColor;
   HSVColor(h?: number, s?: number, v?: number): HSVColor;
   /** "#" and six lower-case digits. */

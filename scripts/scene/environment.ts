@@ -2,7 +2,7 @@ import { Color, DirectionalLight } from 'three';
 import type { EnvironmentMapSettings } from './gridSettings';
 import type { MainService } from './mainService';
 
-export interface LightRecord {
+interface LightRecord {
   /** Six hexadecimal digits. */
   color: string;
   intensity: number;

@@ -23,7 +23,7 @@ export interface MeasurementLabelControls {
 type LabelListener = (value: number) => void;
 
 /** Where the page's two measurement inputs and the tools that use them meet. */
-export interface MeasurementLabelsService {
+interface MeasurementLabelsService {
   populateLabel1Controls(controls: MeasurementLabelControls): void;
   getLabel1Controls(): MeasurementLabelControls | undefined;
   subscribeForLabel1ValueChange(listener: LabelListener): void;

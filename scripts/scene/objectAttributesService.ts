@@ -1,7 +1,7 @@
 import { Services } from '../core/services';
 
 /** What is known of objects beside the objects themselves, by uuid; it outlives them. */
-export interface ObjectAttributesService {
+interface ObjectAttributesService {
   setAttribute(uuid: string, name: string, value: unknown): void;
   /** Null when there is none. */
   getAttribute(uuid: string, name: string): unknown;

@@ -26,7 +26,7 @@ export interface CopyRecord {
   name: string;
 }
 
-export interface CopyRequest {
+interface CopyRequest {
   settings?: CopyOffsetSettings | null;
   /** The copy lies this many steps from its original. */
   multiplier?: number;

@@ -7,7 +7,7 @@ import { Profile } from '../../kernel/geometry/profile';
 export type ObjectReference = SceneObject | string;
 
 /** What the scene remembers of an object by its uuid, longer than the object lives. */
-export interface ObjectStateEntry {
+interface ObjectStateEntry {
   locked: boolean;
   visible: boolean;
 }

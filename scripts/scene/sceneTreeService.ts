@@ -4,7 +4,7 @@ import type { SidebarClient } from '../ui/panelsManager';
 import { type TreeRow, TreeRows, TreeState } from './sceneTreeRows';
 
 /** The side panel with the tree of all objects and their parts. */
-export interface SceneTreeService {
+interface SceneTreeService {
   openSceneTreePanel(): Promise<void>;
   /** "init" closes every row but the scene's. */
   updateSidebarContent(mode?: string): void;

@@ -3,7 +3,7 @@ import { Services } from '../core/services';
 import { warn } from '../core/texts';
 
 /** The way by which the user switches how objects are drawn. */
-export interface SceneViewService {
+interface SceneViewService {
   /** False when the tool in use or a tutorial refuses. */
   tryActivateRenderMode(mode: RenderingMode, approach?: string): boolean;
 }

@@ -12,7 +12,7 @@ export interface SelectionColors {
   backFaceColor: string;
 }
 
-export type SelectionColorName = keyof SelectionColors;
+type SelectionColorName = keyof SelectionColors;
 
 /** The shared colours, which materials and helpers hold on to. */
 const SHARED = {

@@ -38,7 +38,7 @@ export type { CopyOffsetSettings, CopyOffsetStep, CopyRecord } from './objectCop
 export type { ObjectReference } from './objectStates';
 
 /** Every object enters, is found in and leaves the scene through here. */
-export interface ThreejsService {
+interface ThreejsService {
   /** False when the object was empty or the add was cancelled. */
   addToScene(mesh: SceneObject, options?: AddToSceneOptions): Promise<SceneObject | false>;
   addProfileToScene(profile: SceneObject, options?: AddToSceneOptions): Promise<SceneObject | false>;

@@ -2,7 +2,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 
 /** Gives the user something to start from. */
-export interface UserStateManagementService {
+interface UserStateManagementService {
   applicationStarted(): Promise<SceneObject | false>;
   /** Puts the first primitive of the catalogue on the middle of the floor and selects it. */
   addDefaultShape(skipUndo?: boolean): Promise<SceneObject | false>;

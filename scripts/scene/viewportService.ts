@@ -12,7 +12,7 @@ import type { RendererService } from './rendererService';
 import { ViewActivity } from './viewActivity';
 
 /** Draws the scene, once per view: 60 times a second while something happens, else twice. */
-export interface ViewportService {
+interface ViewportService {
   /** Puts the passes together anew; starts the loop unless told not to. */
   init(noStart?: boolean): void;
   /** Draws a frame at once, paused or not. `after` can read the canvas. */

@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 
 const TEMPLATE = '~currentDeployment/modules/selection/templates/selectionMode-message-modal.html';
 
-export interface ClearingQuestion {
+interface ClearingQuestion {
   /** Under which the user's "don't ask again" is kept. */
   storageKey: 'changeSelectionModeMessage' | 'deselectRegionMessage';
   message: string;

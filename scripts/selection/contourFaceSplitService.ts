@@ -14,7 +14,7 @@ import { copyWhole, cutFaces, cutSolid, findSections } from './cutting/solidCuts
  * Cuts solids with the box of the cube selection, or with planes of the scene. The cuts by planes report new objects to
  * the operation; the change of the cut object, and the dialog, are the caller's. After a failure nothing has changed.
  */
-export interface ContourFaceSplitService extends BoxSplitService {
+interface ContourFaceSplitService extends BoxSplitService {
   /** Answers how many pieces were split off. */
   cutBasedOnPlanes(
     mesh: Mesh,

@@ -8,7 +8,7 @@ import { DrawingDrop } from './drawingDrop';
 import { SceneDrop } from './sceneDrop';
 
 /** Places a shape that is dragged from a catalogue into the scene, or into the drawing below the pointer. */
-export interface DragAndDropService {
+interface DragAndDropService {
   /** A quiet one doesn't announce again that it converts the shape for a drawing. */
   setShape(shape: SceneObject, data: DragDescription, plane?: IntersectionPlane, quiet?: boolean): void;
   setShapeAsync(

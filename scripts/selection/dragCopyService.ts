@@ -8,7 +8,7 @@ import { CopyDrag } from './dragCopy/copyDrag';
 import { controller } from './regions/regionRecord';
 
 /** Copies the selected objects by dragging them. */
-export interface DragCopyService {
+interface DragCopyService {
   /**
    * Direction and plane come with a drag of the move handles. Answers the handlers for the caller's interaction, unless
    * no drag began. Clears the controller's `_transforming` when it is done.

@@ -32,7 +32,7 @@ import { PickedElements } from './regions/pickedElements';
 import { controller, isAnyObject, type RegionDraft, region } from './regions/regionRecord';
 
 /** The edges of a solid, or the lines of a sketch, that are picked. */
-export interface EdgeSelectionService {
+interface EdgeSelectionService {
   selectEdges(
     object: SceneObject,
     edgeIds?: readonly number[],

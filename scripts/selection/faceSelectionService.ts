@@ -21,7 +21,7 @@ export interface LoopOrRingSelectionData {
 }
 
 /** The faces picked on one solid. */
-export interface FaceSelectionService {
+interface FaceSelectionService {
   selectFaces(mesh: Mesh, faceIds: readonly number[], silent?: boolean): void;
   makeSelection(mesh: Mesh, faceIds: readonly number[]): void;
   selectAllFaces(mesh: Mesh): void;

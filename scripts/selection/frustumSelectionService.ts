@@ -12,7 +12,7 @@ export type Corners = [x1: number, y1: number, x2: number, y2: number];
 export type ProfileHits = Record<string, LineIds>;
 
 /** What lies behind a rectangle on the screen. */
-export interface FrustumSelectionService {
+interface FrustumSelectionService {
   /** Left, bottom, right and top; the next call writes over them. */
   initPlanes(...corners: Corners): Frustum;
   /** Answers before it returns. */

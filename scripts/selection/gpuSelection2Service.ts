@@ -19,7 +19,7 @@ import { measureRectangle, PickingScene } from './gestures/pickingScene';
 export type PixelCounts = ReadonlyMap<number, PixelCount>;
 
 /** Counts how much of each element a mask covers; which elements, the way of picking says. */
-export interface GpuSelection2Service {
+interface GpuSelection2Service {
   /**
    * The corners are ordered; the mask has four bytes for each of their pixels. Objects count by their place in the
    * scene's list, the lines of a sketch as edges, then splines, then arcs. Answers before it returns.

@@ -10,7 +10,7 @@ import { PickingScene } from './gestures/pickingScene';
 export type PickedFaces = Record<string, number[]>;
 
 /** Finds the faces that show in a rectangle by drawing each in a colour of its own. */
-export interface GpuSelectionService {
+interface GpuSelectionService {
   /** Answers on a later turn, without the meshes that were changed or deleted meanwhile. A failure is told to the user. */
   pick(...args: [...Corners, meshes: readonly Mesh[], done: (faces: PickedFaces) => void]): void;
 }

@@ -7,7 +7,7 @@ import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
 import { controller, leaveOtherObject, region } from './regions/regionRecord';
 
 /** What some slots cover: faces of a solid, lines of a sketch. */
-export interface MaterialRegions {
+interface MaterialRegions {
   faceIds: number[];
   edgeIds: number[];
   splineIds: number[];
@@ -15,7 +15,7 @@ export interface MaterialRegions {
 }
 
 /** The picked material slots of one object. */
-export interface MaterialSelectionService {
+interface MaterialSelectionService {
   selectMaterials(object: SceneObject, slots: readonly number[], silent?: boolean): void;
   deselectMaterials(): void;
   deselectMaterialsByIds(slots: readonly number[]): void;

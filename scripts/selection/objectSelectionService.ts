@@ -6,7 +6,7 @@ import { ClickPreferences } from './clickPreferences';
 import { clickInObjectMode, clickInRegionMode, type SelectionClick } from './selectionClicks';
 
 /** Turns clicks in the view into changes of the selection. */
-export interface ObjectSelectionService {
+interface ObjectSelectionService {
   attachPickingEvents(): void;
   detachPickingEvents(): void;
   /** Sets, despite its name, whether clicks take the colour of an object instead of selecting it. */

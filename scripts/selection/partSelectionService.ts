@@ -17,7 +17,7 @@ import {
 import { forEachCorner } from './regions/surfaceMarks';
 
 /** The picked parts of one object. */
-export interface PartSelectionService {
+interface PartSelectionService {
   selectParts(object: SceneObject, partIds: readonly number[], silent?: boolean): void;
   /** Exactly these; nobody is told. */
   makeSelection(object: SceneObject, partIds: readonly number[]): void;

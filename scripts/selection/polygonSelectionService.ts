@@ -11,7 +11,7 @@ import { findCommonColor, flagFaces, SurfaceMarks } from './regions/surfaceMarks
 import { measureRegion } from './regionUpdates';
 
 /** The polygons picked on one solid. */
-export interface PolygonSelectionService {
+interface PolygonSelectionService {
   selectPolygons(mesh: Mesh, polygonIds: readonly number[], silent?: boolean): void;
   makeSelection(mesh: Mesh, polygonIds: readonly number[]): void;
   selectPolygonsFromFaces(mesh: Mesh, faceIds: readonly number[]): void;

@@ -20,7 +20,7 @@ import { type BoxSplitService, commitCut, cutInTurn, listBoxPlanes } from './cut
  * Cuts sketches with the box of the cube selection, or with planes of the scene. The cut by planes reports new objects
  * to the operation; the change of the cut object, and the dialog, are the caller's. After a failure nothing has changed.
  */
-export interface ProfileSplitService extends BoxSplitService {
+interface ProfileSplitService extends BoxSplitService {
   /** Answers how many pieces were split off. */
   cutBasedOnPlanes(
     profile: Profile,
@@ -53,7 +53,7 @@ function outlineCut({ geometry, onPlane }: PlaneSplit, plane: IntersectionPlane)
 }
 
 /** The sketch itself is not touched. What lies in front of a plane, or in it, is split off. */
-export function cutSketch(profile: Profile, planes: readonly IntersectionPlane[], splits: boolean, fills: boolean) {
+function cutSketch(profile: Profile, planes: readonly IntersectionPlane[], splits: boolean, fills: boolean) {
   return cutInTurn<ProfileGeometry>(profile, profile.geometry.topologyClone(), planes, async (lines, plane) => {
     const split = splitProfileByPlane(lines, plane, true);
     const flags = split.flags.flat();

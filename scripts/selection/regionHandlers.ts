@@ -21,7 +21,7 @@ export interface VertexPointHit {
 export type RegionPick = (hit?: KernelHit, pointHit?: VertexPointHit, multi?: boolean, shift?: boolean) => void;
 
 /** What a rectangle drawn over a selected object does to its regions; true when it changed them. */
-export type RectanglePick<Target, Candidates extends unknown[]> = (
+type RectanglePick<Target, Candidates extends unknown[]> = (
   x1: number,
   y1: number,
   x2: number,

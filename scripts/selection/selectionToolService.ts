@@ -26,7 +26,7 @@ export interface SelectionSettingsData {
 }
 
 /** The panel with the settings of the active way of picking. */
-export interface SelectionToolService {
+interface SelectionToolService {
   /** Not while a tool's changes wait to be applied. */
   canChangeSettings(): boolean;
   setPickingMode(mode: RegionPickingModeName): void;

@@ -25,7 +25,7 @@ import { PickedElements } from './regions/pickedElements';
 import { controller, flagVertices, isAnyObject, type RegionDraft, region } from './regions/regionRecord';
 
 /** The vertices picked on one object. */
-export interface VertexSelectionService {
+interface VertexSelectionService {
   selectVertices(object: SceneObject, vertexIds: readonly number[]): void;
   deselectVertices(): void;
   deselectVertex(vertexId: number): void;

@@ -24,7 +24,7 @@ function store(settings: SaveSettings): void {
 /** Minutes as the user may have typed them. */
 const toMinutes = (value: unknown) => Math.min(MAX, Math.max(MIN, Math.round(Number(value)) || MIN));
 
-export function openIntervalDialog(): void {
+function openIntervalDialog(): void {
   const { dialogsHelper, defaultStorageService } = Services;
   const { selectedOption, defaultValue, customValue } = read();
   const model = {

@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 
 /** Uploads to given addresses, noted in the browser database before they start. */
-export interface CloudUploadsQueue {
+interface CloudUploadsQueue {
   prepareBinaryUpload(containerId: string, itemId: string, url: string, content: Blob): Promise<unknown>;
   prepareMetadataUpload(containerId: string, itemId: string, url: string, record: object): Promise<unknown>;
   activeUploadsCount(): number;
@@ -18,7 +18,7 @@ declare module '../core/services' {
 const STORE = 'contentChangeReadyUploads';
 const PAUSE = 1000;
 
-export interface UploadFailure extends Error {
+interface UploadFailure extends Error {
   status: number;
   errorStatus: string;
   failure: string;

@@ -18,7 +18,7 @@ import {
 } from './storedContent';
 import { deleteLocalItem } from './wholeItems';
 
-export interface ListsHost {
+interface ListsHost {
   entryOf(storage: StorageId): ContentStorageEntry;
   visibleEntries(): ContentStorageEntry[];
   openActivity(): StorageActivity;

@@ -3,7 +3,7 @@ import type { StorageActivityLevel } from './defaultStorageService';
 
 const MINUTE = 60_000;
 
-export interface SavingScheduleHost {
+interface SavingScheduleHost {
   countChanges(): Pick<StorageActivityLevel, 'pendingChangesCount' | 'unsavedChangesCount'>;
   save(): Promise<unknown>;
 }

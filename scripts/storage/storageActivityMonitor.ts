@@ -10,7 +10,7 @@ const REFRESH_INTERVAL = 500;
 const LISTENERS = ['defaultStorageService', 'storage-activity-monitor'] as const;
 
 /** What the header shows of how the current project stands with its storage. */
-export interface ActivityIndicatorModel {
+interface ActivityIndicatorModel {
   online: boolean;
   offline: boolean;
   haveScene: boolean;
@@ -32,7 +32,7 @@ export interface ActivityIndicatorModel {
   beforeHide(): void;
 }
 
-export interface StorageActivityMonitor {
+interface StorageActivityMonitor {
   getActivityIndicatorModel(): ActivityIndicatorModel;
 }
 

@@ -64,7 +64,7 @@ export interface ToolSession<Settings> {
 }
 
 /** Dictionary keys; their texts may name `toolName`, that of a failure also `message`. */
-export interface ToolTexts {
+interface ToolTexts {
   progress?: string;
   applying?: string;
   completion?: string;

@@ -32,7 +32,7 @@ export interface DeclarationSources {
 }
 
 /** Declares the program's standard tools. */
-export interface PredefinedToolsProvider {
+interface PredefinedToolsProvider {
   initializeDefaultTools(toolsAPI: ToolsAPI): void;
 }
 

@@ -66,7 +66,7 @@ export interface ToolTypes {
   readonly Utilities: ToolTypeRegistry;
 }
 
-export interface ToolVocabulary {
+interface ToolVocabulary {
   readonly KnownToolsTypes: typeof KnownToolsTypes;
   readonly ToolStates: typeof ToolStates;
   readonly SelectionFilters: typeof SelectionFilters;

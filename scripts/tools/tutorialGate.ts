@@ -4,7 +4,7 @@ import type { TutorialModeService } from '../tutorials/tutorialModeService';
 import type { TutorialRecordService } from '../tutorials/tutorialRecordService';
 
 /** An action that a playing tutorial may refuse, and a recorded one writes down. */
-export interface GatedAction<Result = unknown> {
+interface GatedAction<Result = unknown> {
   /** Whether the active step asks for the action; asked only while a tutorial plays. */
   isExpected(player: TutorialModeService): boolean;
   /** The dictionary key of the warning on a refusal; without one the refusal is silent. */

@@ -23,7 +23,7 @@ export interface TutorialMarks {
   mark?(expected: ExpectedParameters): void;
 }
 
-export interface TutorialSettings extends TutorialMarks {
+interface TutorialSettings extends TutorialMarks {
   model: TutorialPanel;
   /** The values, by the names that the steps use. */
   read(): ParameterValues;
@@ -131,7 +131,7 @@ export function followTutorial(settings: TutorialSettings): TutorialFollower {
 }
 
 /** One use of a tool as a recording notes it. */
-export interface RecordedUse {
+interface RecordedUse {
   /** Such as "editObject" or "objectCreate". */
   category: string;
   values: ParameterValues;

@@ -44,7 +44,7 @@ export class ShownUnit {
   showLimit = (value: number): number => (this.isConverted ? Math.ceil(value * INCHES_PER_MILLIMETRE) : value);
 }
 
-export interface AxisFieldOptions {
+interface AxisFieldOptions {
   unit: ShownUnit;
   mode: string;
   value: number;

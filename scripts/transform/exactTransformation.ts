@@ -10,7 +10,7 @@ import type { TransformationEngine } from './transformationEngine';
 import { readSettings, type TransformationSettings } from './transformationSettings';
 
 /** What a typed transformation leaves to its caller. */
-export interface ExactOptions {
+interface ExactOptions {
   skipSceneUpdate?: boolean;
   undoUsage?: UndoRedoOperation;
   noCompletionBroadcast?: boolean;
@@ -18,7 +18,7 @@ export interface ExactOptions {
 }
 
 /** How recorded transformations are played back. */
-export interface ReplayOptions extends ExactOptions {
+interface ReplayOptions extends ExactOptions {
   settings?: TransformationSettings;
   /**
    * An animation plays: the values are the change itself, of "scale" a size, and the stored start of the selection

@@ -118,7 +118,7 @@ interface AlignOperations {
 }
 
 /** Moves, scales, turns and bends the selected objects: by handles, by values, and again by the history. */
-export interface ObjectTransformationsService
+interface ObjectTransformationsService
   extends TransformationModes,
     TransformationUndo,
     ExactTransformations,

@@ -4,7 +4,7 @@ import { Services } from '../core/services';
 import { createSettings, type TransformationSettings } from './transformationSettings';
 
 /** Remembers, per mode, what the last transformation changed and how. */
-export interface RepeatTransformationService {
+interface RepeatTransformationService {
   /** The live vector. */
   getLastTransformationDelta(mode: string): Vector3;
   /** The value that the next change is measured from. */

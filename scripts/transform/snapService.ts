@@ -7,7 +7,7 @@ import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import { warnOutOfScene } from './outOfSceneDialog';
 
 /** Keeps objects inside the workspace, and finds what stands level. */
-export interface SnapService {
+interface SnapService {
   /**
    * Moves objects back in, shrinks them where they are larger than the workspace, and answers by how much they moved;
    * false when `extra` is a plane of the grid.

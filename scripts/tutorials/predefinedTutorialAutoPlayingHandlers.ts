@@ -10,7 +10,7 @@ import { playing } from './play/playing';
 import { rulesOf } from './play/stepKinds';
 
 /** Does the steps of the playing tutorial for the learner. */
-export interface PredefinedTutorialAutoPlayingHandlers {
+interface PredefinedTutorialAutoPlayingHandlers {
   /** False where nothing can do the step, and while something is doing it. */
   isStepHandlerAvailable(tutorial: Tutorial, step: ActiveTutorialStep): boolean;
   /** Ends when the step is done or can be tried again. */

@@ -23,7 +23,7 @@ export function findObjectByKey(tutorial: Tutorial, key: string | null | undefin
 }
 
 /** Keys that name no object are left out. */
-export const findObjectsByKeys = (tutorial: Tutorial, keys: readonly string[]): SceneObject[] =>
+const findObjectsByKeys = (tutorial: Tutorial, keys: readonly string[]): SceneObject[] =>
   keys.flatMap((key) => findObjectByKey(tutorial, key) ?? []);
 
 export function listInTutorialOrder(): SceneObject[] {

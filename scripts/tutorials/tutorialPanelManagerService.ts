@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import { isPanelOpen, PLAY_PANEL, RECORD_PANEL, setPanelOpen } from './panels/panelFrame';
 
 /** Shows the panel for recording or the one for playing, never both. */
-export interface TutorialPanelManagerService {
+interface TutorialPanelManagerService {
   isPlayEnabled(): boolean;
   isRecordEnabled(): boolean;
   toggleRecordPanel(): void;

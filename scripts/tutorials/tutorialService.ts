@@ -8,7 +8,7 @@ import { base64ToBlob } from './dataUrls';
 import { listFollowPathObjects, listInTutorialOrder, prepareRegionSelection } from './tutorialOrder';
 
 /** What tools, the recorder and the player share. */
-export interface TutorialService {
+interface TutorialService {
   /** In an order that is the same for author and learner, however they clicked; outside tutorials as selected. */
   getSortedForTutorialSelectedObjects(): SceneObject[];
   getSortedForTutorialSelectedObjectUUIDs(): string[];

@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import { openOutside } from '../projects/userCard';
 
 /** Opens the web site's pages of tutorials. */
-export interface TutorialURLManagerService {
+interface TutorialURLManagerService {
   openInteractiveTutorials(): void;
   openMyTutorials(): void;
 }

@@ -4,7 +4,7 @@ import { TutorialV2 } from '../../kernel/tutorial/tutorialV2';
 import { Services } from '../core/services';
 
 /** Makes new tutorial documents and reads saved ones. */
-export interface TutorialVersionManagerService {
+interface TutorialVersionManagerService {
   getCurrentVersionTutorial(): TutorialV2;
   /** Null for a version that is not known; throws when the text is no tutorial. */
   unpackTutorial(text: string): Tutorial | null;

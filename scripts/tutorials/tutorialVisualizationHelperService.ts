@@ -8,7 +8,7 @@ import { createWireGeometry } from '../../kernel/scene/wireGeometry';
 import { Services } from '../core/services';
 
 /** Shows the learner where to act. Points are in the world. */
-export interface TutorialVisualizationHelperService {
+interface TutorialVisualizationHelperService {
   /** The cube marks where to click, to drop or to move to. */
   showPreviewCube(point: PlainPoint): void;
   hidePreviewCube(): void;

@@ -20,7 +20,7 @@ export interface BehaviorDefinition<Names extends readonly ServiceName[] = reado
   detach?(element: HTMLElement, ...servicesAndContext: [...Needed<Names>, BehaviorContext]): void;
 }
 
-export type BehaviorTarget = Element | ArrayLike<Element> | string;
+type BehaviorTarget = Element | ArrayLike<Element> | string;
 
 /** Attaches the behaviours that markup names in `ui-behavior`, `data-ui-behavior` or `data-behavior`. */
 export interface BehaviorsManager {

@@ -16,7 +16,7 @@ import { endTrialEdits } from './trialEdits';
 import { compileUICondition } from './uiCondition';
 
 /** What triggered a command. */
-export type CommandApproach =
+type CommandApproach =
   | 'toolbar'
   | 'hotkey'
   | 'menu'
@@ -46,7 +46,7 @@ export interface CommandDefinition {
   attachIdToTool?: CodeReference;
 }
 
-export type CommandParameters = Record<string, unknown>;
+type CommandParameters = Record<string, unknown>;
 
 export interface UICommand {
   readonly id: string;

@@ -4,7 +4,7 @@ import { installPlugin } from './plugins/pluginInstallation';
 import { isRecord } from './plugins/pluginManifest';
 
 /** Loads plugins with what they depend on, and installs their commands, menus, hot keys, toolbars and texts. */
-export interface ExtendedPluginsLoader {
+interface ExtendedPluginsLoader {
   ensurePluginLoaded(id: string): Promise<ApplicationPlugin>;
   ensurePluginInstalled(id: string): Promise<ApplicationPlugin>;
   ensureCorePluginInstalled(): Promise<ApplicationPlugin>;

@@ -11,8 +11,8 @@ export interface FlagStatus {
 }
 
 /** Every form in which a status may be given. */
-export type FlagStatusLike = FlagStatus | boolean | string | null | undefined;
-export type FlagCallback = (status: FlagStatus, name: string) => void;
+type FlagStatusLike = FlagStatus | boolean | string | null | undefined;
+type FlagCallback = (status: FlagStatus, name: string) => void;
 
 export interface ApplicationFlag {
   readonly name: string;
@@ -30,7 +30,7 @@ export interface ApplicationFlag {
 }
 
 /** Named states that unrelated parts of the interface share without knowing each other. */
-export interface FlagsManager {
+interface FlagsManager {
   readonly flags: Readonly<Record<string, ApplicationFlag>>;
   addFlag(name: string, status?: FlagStatusLike, replace?: boolean): ApplicationFlag;
   removeFlag(name: string): void;
@@ -81,7 +81,7 @@ class Status implements FlagStatus {
   }
 }
 
-export const FlagStatuses = {
+const FlagStatuses = {
   on: new Status('on', true),
   off: new Status('off', false),
   notSet: new Status('notSet', null),

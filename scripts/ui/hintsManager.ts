@@ -5,7 +5,7 @@ import type { TooltipCollection, TooltipDefinition } from './codeService';
 import { compileHoverTextFactory } from './hoverTexts';
 
 export type HintSeverity = 'info' | 'warning' | 'error' | 'hint' | (string & {});
-export type HintLevel = 'global' | 'tool' | 'toolAction' | 'hover';
+type HintLevel = 'global' | 'tool' | 'toolAction' | 'hover';
 
 /** One line of help with its weight; an empty text is invisible. */
 export interface HintInfo {
@@ -14,10 +14,10 @@ export interface HintInfo {
   visible: boolean;
 }
 
-export type HintSource = string | Partial<HintInfo> | null | undefined;
+type HintSource = string | Partial<HintInfo> | null | undefined;
 
 /** What a help text needs to know of a tool. */
-export interface HintedTool {
+interface HintedTool {
   typeId: string;
   id: string;
 }

@@ -39,7 +39,7 @@ export interface ApplicationHotKey {
   addExtraKey(keyName: string): void;
 }
 
-export interface LocalHotKey {
+interface LocalHotKey {
   handler: CodeReference;
   description?: string;
   allowInInputs?: boolean;

@@ -7,7 +7,7 @@ import { makeDisplayName } from './keyNames';
 export const GLOBAL_CONTEXT = 'global';
 const ARROWS = new Set(['up', 'down', 'left', 'right']);
 
-export interface BindingOptions {
+interface BindingOptions {
   description?: string;
   isMenuKey?: boolean;
   allowInInputs?: boolean;

@@ -9,7 +9,7 @@ const POPOVERS = 'corvane_popoverstate_db';
 const COMPONENTS = 'corvane_popoverstate_db_components';
 
 /** Small states of the interface, kept from one run of the editor to the next. */
-export interface LocalStorageService {
+interface LocalStorageService {
   readonly storageImplementation: StorageCache;
   /** While true, nothing is written. */
   disableStorage: boolean;

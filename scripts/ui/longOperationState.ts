@@ -14,7 +14,7 @@ const NotificationTypes = {
 
 export type OperationNotification = (typeof NotificationTypes)[keyof typeof NotificationTypes];
 
-export type OperationRefresh = (state: LongOperationState, type: OperationNotification) => void;
+type OperationRefresh = (state: LongOperationState, type: OperationNotification) => void;
 
 const DEFAULT_NAME = 'Please wait';
 const COMPLETION_NOTE_TIME = 1500;

@@ -39,7 +39,7 @@ export interface ModalResult<Value = unknown> {
   isDismiss: boolean;
 }
 
-export interface ModalCallbacks {
+interface ModalCallbacks {
   opening: Delegate<[]>;
   opened: Delegate<[]>;
   /** Any false refuses the close. */
@@ -63,7 +63,7 @@ export interface ModalHandle<Value = unknown> {
 }
 
 /** Opens modal dialogs; tools reach it through `openCustomDialog` of `dialogsHelper`. */
-export interface ModalsProvider {
+interface ModalsProvider {
   open<Value = unknown>(settings: ModalSettings): ModalHandle<Value>;
   isDismissResult(value: unknown): boolean;
   makeCloseResult<Value>(result: Value): ModalResult<Value>;

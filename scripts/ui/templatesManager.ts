@@ -13,10 +13,10 @@ export interface BoundView {
   refresh(): void;
 }
 
-export type TemplateBag = 'common-templates' | 'core-dialogs-templates';
+type TemplateBag = 'common-templates' | 'core-dialogs-templates';
 
 /** HTML templates by path: "ui/controls/switch.html" of a bag, "~currentDeployment/modules/…" of the deployment. */
-export interface TemplatesManager {
+interface TemplatesManager {
   /** Rejects with "Template not found: " and the path; an optional one is empty instead. */
   get(path: string, optional?: boolean): Promise<string>;
   render(container: Element, path: string, model: object): Promise<BoundView>;

@@ -8,7 +8,7 @@ const TOP_TOOLBAR = 'topToolbar';
 const SUBSCRIBER = 'components/toolbarsManager';
 
 /** Builds toolbars from data and keeps them up to date with the state of the application. */
-export interface ToolbarsManager {
+interface ToolbarsManager {
   /** Makes the toolbar, or adds the definition to the existing one. */
   applyLoadedJSON(toolbarId: string, json: ToolbarDefinition): void;
   applyLoadedJSONForTopToolbar(json: ToolbarDefinition): void;

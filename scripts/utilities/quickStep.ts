@@ -5,7 +5,7 @@ import { type LongWork, longWork, type WorkProgress } from '../tools/longWork';
 import { followChangedObjects, ToolBackup } from '../tools/toolBackup';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 
-export interface QuickStep extends Pick<LongWork<unknown>, 'cancelText' | 'failureText' | 'failureHelp'> {
+interface QuickStep extends Pick<LongWork<unknown>, 'cancelText' | 'failureText' | 'failureHelp'> {
   /** As the progress dialog says it. */
   toolName: string;
   /** The step's name when no tool is active. */

@@ -1,7 +1,7 @@
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
 
-export interface ObjectOption {
+interface ObjectOption {
   name: string;
   iconClass: string;
   isActive: boolean;

@@ -32,7 +32,7 @@ interface CachedPicture {
 }
 
 /** Small pictures of the objects: taken one after another, and only of those whose rows are in view. */
-export interface ObjectSnapshotsCache {
+interface ObjectSnapshotsCache {
   add(uuid: string, element: HTMLElement, information: { type: string }): void;
   getCachedData(uuid: string): CachedPicture | undefined;
   /** The picture of that object, or of all selected ones, is out of date. */

@@ -11,7 +11,7 @@ import {
 import { SettingsPanel } from './settingsPanel';
 
 /** Keeps the user's preferences, and shows them in a panel of the left sidebar. */
-export interface PreferencesService {
+interface PreferencesService {
   openUserPreferencePanel(): Promise<void>;
   openPreferenceDialog(): Promise<void>;
   /** How many steps can be undone. */

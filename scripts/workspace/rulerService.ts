@@ -6,7 +6,7 @@ import { Services } from '../core/services';
 import type { LayerFilter, PointerLike } from '../scene/interactionService';
 
 /** Measures what the pointer is on, and what is being dragged. */
-export interface RulerService {
+interface RulerService {
   rulerMouseMove: LayerFilter<'mousemove'>;
   /** Follows a drag or the point that is being drawn, whatever the pointer is on. */
   runMouseMoveEvent(event?: PointerLike, drawingPoint?: PlainPoint): void;

@@ -3,7 +3,7 @@ import type { SearchEntry } from './searchEntries';
 const FAVORITES_SHOWN = 4;
 
 /** A text with the part that was searched for. */
-export interface MarkedText {
+interface MarkedText {
   before: string;
   hit: string;
   after: string;
@@ -23,7 +23,7 @@ export interface SearchRow extends MarkedText {
 
 const contains = (text: string, word: string) => text.toLowerCase().includes(word.toLowerCase());
 
-export function markHit(text: string, word: string): MarkedText {
+function markHit(text: string, word: string): MarkedText {
   const at = word ? text.toLowerCase().indexOf(word.toLowerCase()) : -1;
   if (at < 0) return { before: text, hit: '', after: '' };
   return { before: text.slice(0, at), hit: text.slice(at, at + word.length), after: text.slice(at + word.length) };

@@ -6,7 +6,7 @@ import { readUnits, readWorkspace, storeWorkspace, WorkspacePanel, type Workspac
 import { moveObjectsInside, moveStrayObjectsInside } from './workspaceSizing';
 
 /** Owns the settings of the workspace: its size and grid, the units, the planes and the views. */
-export interface WorkspaceService {
+interface WorkspaceService {
   openWorkspaceDialog(): Promise<void>;
   /** Takes the stored settings over into the scene. */
   reloadWorkspaceSettings(): Promise<WorkspaceSettings>;

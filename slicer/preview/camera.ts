@@ -20,7 +20,7 @@ CameraControls.install({
 
 type EventType = keyof HTMLElementEventMap;
 
-export interface CameraHost {
+interface CameraHost {
   camera: PerspectiveCamera;
   domElement: HTMLElement;
   events: CanvasEvents;

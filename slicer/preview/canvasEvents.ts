@@ -1,5 +1,5 @@
 /** Answers true when it has consumed the event. */
-export type CanvasHandler<Type extends keyof HTMLElementEventMap> = (event: HTMLElementEventMap[Type]) => boolean;
+type CanvasHandler<Type extends keyof HTMLElementEventMap> = (event: HTMLElementEventMap[Type]) => boolean;
 
 interface Entry {
   /** Called only with events of the type under which it is listed. */

@@ -1,6 +1,6 @@
 import type { LayerManifestEntry } from './toolpathMesh';
 
-export interface ReplayPlace {
+interface ReplayPlace {
   layerId: number;
   step: number;
   entry: LayerManifestEntry;

@@ -13,7 +13,7 @@ export interface LayerManifestEntry {
   timeOffset: number;
 }
 
-export interface ToolpathArrays {
+interface ToolpathArrays {
   aVertices: Float32Array;
   /** Of a travel: its direction, or the opposite, for the two sides of its line. */
   aNormal: Int8Array;

@@ -14,7 +14,7 @@ import { inBuildFolder } from '../state/page';
 import { GCodeStorage } from './gcodeStorage';
 import { type LogListener, OutputParser } from './outputParser';
 
-export interface SlicerDelegate extends LogListener {
+interface SlicerDelegate extends LogListener {
   Progress(amount: number): void;
   PrintTimeMaterialEstimates(estimates: PrintTimeMaterialEstimates): void;
   /** The layer's bytes lie in one buffer, which the receiver may take over. */

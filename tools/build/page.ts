@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 
-export interface BuildFacts {
+interface BuildFacts {
   deploymentId: string;
   version: string;
   gitInfo: string;

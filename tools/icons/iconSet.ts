@@ -10,12 +10,12 @@ const PREFIX = 'crv-icon-';
 const OWN = 'own:';
 
 /** The drawing of an icon: its lines, and the areas that the coloured set tints. */
-export interface IconDrawing {
+interface IconDrawing {
   lines: string;
   areas: string;
 }
 
-export type IconSet = ReadonlyMap<string, IconDrawing>;
+type IconSet = ReadonlyMap<string, IconDrawing>;
 
 function readShapes(svg: string): string[] {
   return [...svg.matchAll(/<(?:path|circle|rect|line|ellipse|polyline|polygon)\b[^>]*>/g)]

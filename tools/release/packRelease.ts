@@ -7,7 +7,7 @@ import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
 
 export type ReleasePlatform = 'win32' | 'darwin';
 
-export interface ReleaseOptions {
+interface ReleaseOptions {
   applicationFolder: string;
   platform: ReleasePlatform;
   version: string;
@@ -22,7 +22,7 @@ export interface ReleaseOptions {
 }
 
 /** What an installed program checks a package against. */
-export interface ReleaseContents {
+interface ReleaseContents {
   version: string;
   platform: ReleasePlatform;
   /** SHA-256 by path. */

@@ -11,7 +11,7 @@ export interface PickedElements {
   vertices?: readonly number[];
 }
 
-export interface BevelSelection {
+interface BevelSelection {
   /** Per edge of the surface: 1 when it is to be bevelled. */
   isBevelled: Uint8Array;
   /** These lose their corner. */

@@ -12,12 +12,12 @@ import { FaceList } from '../../profile/regionFaces';
 import { cornersOfFace, groupOfFace, polygonOfFace } from '../../region/elements';
 
 /** An outline in the scene's coordinates; a closed one doesn't repeat its first point. */
-export interface ConnectedPath {
+interface ConnectedPath {
   points: Vector3[];
   isOpen: boolean;
 }
 
-export type PathPair = readonly [ConnectedPath, ConnectedPath];
+type PathPair = readonly [ConnectedPath, ConnectedPath];
 
 export interface ConnectSettings extends SectionShape {
   fillPolygons: boolean;

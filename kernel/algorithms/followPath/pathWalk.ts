@@ -30,7 +30,7 @@ export function listPathObjects(raw: ProfileGeometry): PathObject[] {
 }
 
 /** A place on a path and the way on from there. */
-export interface PathPlace {
+interface PathPlace {
   point: Vector3;
   /** Unit length. */
   direction: Vector3;

@@ -8,7 +8,7 @@ export interface WrapSpan {
   end: number;
 }
 
-export interface WrapOptions {
+interface WrapOptions {
   follow: boolean;
   /** The size at a distance along the path. */
   scaleAt(distance: number): number;

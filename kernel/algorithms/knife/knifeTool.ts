@@ -22,7 +22,7 @@ const INSIDE_COLOR = [0.9, 0.82, 0.17];
 const INSIDE_TRIANGLE = Float32Array.of(...INSIDE_COLOR, ...INSIDE_COLOR, ...INSIDE_COLOR);
 
 /** Writes the pieces of one face into a mesh whose arrays have the room. */
-export type CutFace = (
+type CutFace = (
   mesh: MeshContract,
   face: number,
   source: CutSource,

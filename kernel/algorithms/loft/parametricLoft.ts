@@ -24,7 +24,7 @@ export interface LoftParameters {
   quads: boolean;
 }
 
-export interface LoftProfile {
+interface LoftProfile {
   name: string;
   _ID: number;
   curves: LoftCurve[];
@@ -34,7 +34,7 @@ export interface LoftProfile {
   warning: boolean;
 }
 
-export interface LoftRailRecord {
+interface LoftRailRecord {
   name: string;
   _ID: number;
   curves: LoftCurve[];
@@ -46,7 +46,7 @@ export interface LoftRailRecord {
 }
 
 /** What a recorded tutorial tells of a rail; it stays when the rail is removed. */
-export interface LoftRailTutorialData {
+interface LoftRailTutorialData {
   railID: number;
   removed: boolean;
   needToRecord: boolean;
@@ -57,7 +57,7 @@ export interface LoftRailTutorialData {
   arcId: number;
 }
 
-export type ProfilePick = Pick<LoftRailTutorialData, 'type' | 'edgeId' | 'splineId' | 'arcId'>;
+type ProfilePick = Pick<LoftRailTutorialData, 'type' | 'edgeId' | 'splineId' | 'arcId'>;
 export type RailAnswer = 'success' | 'exists' | 'intersection' | 'sharp';
 
 const MANY_CURVES = 5;

@@ -14,7 +14,7 @@ import { type Axis, type Turn, turnPaths } from './revolvedFaces';
 /** Of the structure: more would hold up every change. */
 const MOST_EDGES = 1500;
 
-export interface RevolveRegion extends PickedRegion {
+interface RevolveRegion extends PickedRegion {
   readonly _verticesToTransform: readonly number[];
   readonly _normal: Vector3;
 }

@@ -2,7 +2,7 @@ import { Triangle, Vector3 } from 'three';
 import type { TracedTriangles, Triangles } from './triangles';
 
 /** An operand with some numbers, such as texture coordinates, for each corner of each triangle; without them, zeros. */
-export interface ValuedTriangles extends Triangles {
+interface ValuedTriangles extends Triangles {
   values: ArrayLike<number> | undefined;
 }
 

@@ -117,7 +117,7 @@ export function turnTriangle(triangles: Uint32Array, triangle: number): void {
 }
 
 /** The named triangles with the vertices that they use. */
-export function takeTriangles(mesh: TracedTriangles, taken: Uint32Array): TracedTriangles {
+function takeTriangles(mesh: TracedTriangles, taken: Uint32Array): TracedTriangles {
   const oldToNewVertex = new Int32Array(mesh.positions.length / 3).fill(-1);
   const positions = new Float64Array(Math.min(mesh.positions.length, taken.length * 9));
   const triangles = new Uint32Array(taken.length * 3);

@@ -14,7 +14,7 @@ export interface Lattice {
 export type CrossedEdges = readonly [x: BitGrid, y: BitGrid, z: BitGrid];
 
 /** `start` is the grid point before the crossing, valid during the call; `share` how far along the edge it lies. */
-export type CrossingVisitor = (start: Int32Array, axis: number, share: number, triangle: number) => void;
+type CrossingVisitor = (start: Int32Array, axis: number, share: number, triangle: number) => void;
 
 /**
  * Models are full of faces that lie exactly on grid points, where the three axes could disagree on what is inside. A

@@ -30,7 +30,7 @@ export interface Net {
 }
 
 /** How the numbers of the grid points become places. */
-export interface NetFrame {
+interface NetFrame {
   origin: readonly number[];
   scale: readonly number[];
 }

@@ -18,7 +18,7 @@ const WHOLE_TURN = 359;
 const STRAIGHT = 1e-6;
 const SEGMENTS = 15;
 
-export const ARC_CAPTIONS: Readonly<Record<ArcType, readonly [LabelCaption, LabelCaption]>> = {
+const ARC_CAPTIONS: Readonly<Record<ArcType, readonly [LabelCaption, LabelCaption]>> = {
   '1point': ['radius', 'angle'],
   '2point': ['length', 'bulge'],
   '3point': ['length', 'angle'],

@@ -7,7 +7,7 @@ import type { LabelCaption, PointCaption } from '../drawingLabels';
 import { cornerFrame, measureCorner, measureInPlane, pointInFrame } from '../measurements';
 
 /** What a label is for at a stage of the stroke. A closed one tells by its tip what to do first. */
-export interface StageLabel {
+interface StageLabel {
   caption: LabelCaption;
   /** True while values can be typed. */
   isOpen: boolean;

@@ -14,7 +14,7 @@ export interface FaceSource {
 }
 
 /** The triangles of one part that are drawn with one material. */
-export interface DrawGroup {
+interface DrawGroup {
   start: number;
   count: number;
   materialIndex: number;

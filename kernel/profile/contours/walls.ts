@@ -6,9 +6,7 @@ import '../utilities';
 type Numbers = ArrayLike<number>;
 
 /** Takes x, y and z of three corners. */
-export type TriangleCallback = (
-  ...corners: [number, number, number, number, number, number, number, number, number]
-) => void;
+type TriangleCallback = (...corners: [number, number, number, number, number, number, number, number, number]) => void;
 
 /** A place on a contour that moves once along it. */
 class Cursor {

@@ -4,7 +4,7 @@ import { appendEdge, appendVertex } from '../profileBuilder';
 import { CuttingSegment, enterIntoPath } from './segmentCrossing';
 
 /** One per edge; set for an edge that others replace. */
-export type SplitFlags = Record<number, boolean | undefined>;
+type SplitFlags = Record<number, boolean | undefined>;
 
 type EdgeLists = Pick<ProfileGeometry, 'getVertices' | 'getEdges'>;
 

@@ -31,7 +31,7 @@ export const sideOf = (a: Point2, b: Point2, [x, y]: Point2): number =>
   (b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0]);
 
 /** A triangle of a face, in plane coordinates: it tells what the face has at any point of the plane. */
-export class FaceHalf {
+class FaceHalf {
   constructor(
     readonly face: number,
     private readonly corners: readonly number[],

@@ -14,7 +14,7 @@ import { buildPrisms, type FaceExtrusionOptions } from './faceExtrusion';
 import type { PickedSurface } from './pickedSurface';
 
 /** Triangles as the boolean workers take them; the material index names the face that each belongs to. */
-export interface CutOperand {
+interface CutOperand {
   vertices: Float64Array;
   face_indices: Uint32Array;
   material_index: Int32Array;
@@ -24,7 +24,7 @@ export interface CutOperand {
 
 export type CombineSolids = (a: CutOperand, b: CutOperand, operation: BooleanOperation) => Promise<CutOperand>;
 
-export interface CutResult {
+interface CutResult {
   /** Not drawn yet. */
   geometry: Solid;
   /** What is left of the moved faces. */

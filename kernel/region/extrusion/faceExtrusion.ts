@@ -24,7 +24,7 @@ export interface FaceExtrusionOptions {
 }
 
 /** The picked faces keep their ids. */
-export interface ExtrudedFaces extends MovingMesh {
+interface ExtrudedFaces extends MovingMesh {
   /** The distance at which a sweep is whole. */
   readonly sweepDistance: number;
 }

@@ -21,7 +21,7 @@ export interface LineExtrusionOptions {
 }
 
 /** A chain of straight edges, and the part of the sketch that it begins in. */
-export type LinePath = PathRecord & { group: number };
+type LinePath = PathRecord & { group: number };
 
 /** A sketch some of whose vertices slide with a distance. It is not drawn yet. */
 export interface MovingSketch {

@@ -20,7 +20,7 @@ export function findFile(names: readonly string[], path: string): string | undef
   );
 }
 
-export interface CompanionFile {
+interface CompanionFile {
   name: string;
   bytes: FileMap[string];
 }

@@ -25,7 +25,7 @@ export interface ConversionHost {
   log(line: string): void;
 }
 
-export interface ConvertedFiles {
+interface ConvertedFiles {
   files: FileMap;
   /** What was left out, for the user to read. */
   warnings: string[];

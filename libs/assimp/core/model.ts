@@ -58,7 +58,7 @@ export function multiply(a: Matrix, b: Matrix): Matrix {
   });
 }
 
-export const isMirroring = (m: Matrix): boolean =>
+const isMirroring = (m: Matrix): boolean =>
   m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) + m[8] * (m[1] * m[6] - m[2] * m[5]) < 0;
 
 function placePositions(positions: Float32Array, m: Matrix): Float32Array {

@@ -10,7 +10,7 @@ export interface Part {
 }
 
 /** What the ids of all parts mean. */
-export interface CornerValues {
+interface CornerValues {
   positions: ArrayLike<number>;
   uvs: ArrayLike<number>;
   normals: ArrayLike<number>;

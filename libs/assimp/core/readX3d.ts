@@ -236,7 +236,7 @@ class X3dReader {
   }
 }
 
-export function flipV(uvs: Float32Array): Float32Array {
+function flipV(uvs: Float32Array): Float32Array {
   const flipped = uvs.slice();
   for (let at = 1; at < flipped.length; at += 2) flipped[at] = 1 - flipped[at];
   return flipped;

@@ -8,7 +8,7 @@ export interface SharedValues {
 }
 
 /** Positions, texture points, normals and colours each listed once, as most formats keep them. */
-export interface SharedCorners {
+interface SharedCorners {
   points: SharedValues;
   uvs?: SharedValues;
   normals?: SharedValues;

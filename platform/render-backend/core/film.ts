@@ -21,7 +21,7 @@ export const Channel = {
 export const PIXEL_SIZE = 16;
 
 export const BLOCK_SIDE = 8;
-export const LEAST_SAMPLES = 16;
+const LEAST_SAMPLES = 16;
 /** So many samples in a row are spread evenly, and their errors partly cancel: batches tell the true noise. */
 export const BATCH = 16;
 export const BlockState = { free: 0, taken: 1, finished: 2 } as const;

@@ -2,7 +2,7 @@ import { share } from './sharedArrays';
 import type { Triangles } from './triangles';
 
 /** A node holds the boxes of its two children (six numbers each) and then the links to them. */
-export const NODE_SIZE = 16;
+const NODE_SIZE = 16;
 export const LINKS = 12;
 /** A link below zero is a leaf: its complement holds the first slot, and the count in the lowest bits. */
 export const COUNT_BITS = 2;

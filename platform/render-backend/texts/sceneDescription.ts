@@ -40,7 +40,7 @@ export interface LampDescription {
   spot: { target: Triple; fullCosine: number; darkCosine: number } | undefined;
 }
 
-export interface PaintLobe {
+interface PaintLobe {
   color: Triple;
   reflectance: number;
   roughness: number;

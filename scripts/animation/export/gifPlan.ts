@@ -4,7 +4,7 @@ export interface GifSize {
 }
 
 /** The part of the picture that is kept, from its top left corner on. */
-export interface GifTrim {
+interface GifTrim {
   left: number;
   right: number;
   top: number;

@@ -14,7 +14,7 @@ declare module '../../core/services' {
   }
 }
 
-export const PANEL_ID = 'animationToolPanel';
+const PANEL_ID = 'animationToolPanel';
 
 function setOpen(isOpen: boolean): void {
   const panel = document.getElementById(PANEL_ID);

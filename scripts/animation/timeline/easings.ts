@@ -1,6 +1,6 @@
 import { Easing } from 'three/addons/libs/tween.module.js';
 
-export type EasingCurve = (share: number) => number;
+type EasingCurve = (share: number) => number;
 
 const KINDS = {
   quadratic: Easing.Quadratic,

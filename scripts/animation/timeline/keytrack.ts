@@ -14,7 +14,7 @@ import { createFrame, createRow, type TimelineTexts } from './markup';
 import { TimelineNumberField } from './numberField';
 import { PlayClock } from './playClock';
 
-export interface KeytrackHost {
+interface KeytrackHost {
   onClose(): void;
   onFinalize(): void;
   /** Without it there is no button to save the film with. */

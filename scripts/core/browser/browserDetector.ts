@@ -187,7 +187,7 @@ function alertWhenAsked({ browserEngine, osVersion, isOSUnknown, userAgent, isMo
   }
 }
 
-export function createBrowserDetector(siteLoader: SiteLoader, _events: EventManagerService): BrowserDetector {
+function createBrowserDetector(siteLoader: SiteLoader, _events: EventManagerService): BrowserDetector {
   const version = siteLoader.getBrowserVersion();
   const osVersion = siteLoader.getOSVersion();
   const profile = PROFILES[version.engine] ?? UNKNOWN_PROFILE;

@@ -42,8 +42,8 @@ export interface StoredItemWithReference extends StoredItem {
   refId2?: IDBValidKey;
 }
 
-export type StoreReference = Pick<StoredItemWithReference, 'type' | 'refName' | 'refId'>;
-export type StorageFailure = (error: unknown) => void;
+type StoreReference = Pick<StoredItemWithReference, 'type' | 'refName' | 'refId'>;
+type StorageFailure = (error: unknown) => void;
 
 /** The signed-in user's database in this browser. Each operation is a transaction of its own. */
 export interface IndexedDbOperations {

@@ -10,7 +10,7 @@ interface BundleManifest {
   files: string[];
 }
 
-export interface MediaCacheOptions {
+interface MediaCacheOptions {
   isDesktopApp: boolean;
   addAntiCacheToken(url: string): string;
 }

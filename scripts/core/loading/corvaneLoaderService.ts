@@ -7,7 +7,7 @@ import { type ServiceMap, Services } from '../services';
 type BufferedTransactions = Awaited<ReturnType<ServiceMap['defaultStorageService']['checkForUnsavedTransactions']>>;
 
 /** Brings the editor up once the first bundles are there and a user is signed in. */
-export interface CorvaneLoaderService {
+interface CorvaneLoaderService {
   loadApplication(mode: string): Promise<void>;
   isRemoteServer(): boolean;
 }

@@ -1,9 +1,9 @@
 import type { DeploymentRecord } from '../pageGlobals';
 import { askAboutUpdate } from './updateOffer';
 
-export type UpdateAction = 'useExisting' | 'upgrade' | 'postpone';
+type UpdateAction = 'useExisting' | 'upgrade' | 'postpone';
 
-export interface ChosenDeployment {
+interface ChosenDeployment {
   deployment: DeploymentRecord;
   action: UpdateAction;
 }

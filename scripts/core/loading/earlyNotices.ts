@@ -1,5 +1,5 @@
 /** One report made before the real reporters exist; they replay the list once they do. */
-export interface StartupNotice {
+interface StartupNotice {
   severity: 'error' | 'warning';
   values: unknown[];
   message: string;

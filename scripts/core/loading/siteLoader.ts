@@ -32,7 +32,7 @@ import {
   writeInstalledDeployment,
 } from './deploymentChoice';
 
-export interface EmbeddedScript {
+interface EmbeddedScript {
   url: string;
   success: true;
   alreadyPresent?: true;

@@ -1,6 +1,6 @@
 import type { DeploymentRecord } from '../pageGlobals';
 
-export interface UpdateOffer {
+interface UpdateOffer {
   inApplication: boolean;
   severity: DeploymentRecord['updateSeverity'];
   /** Postponed too often: updating is all that is left. */

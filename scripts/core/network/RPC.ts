@@ -1,7 +1,7 @@
 export type Reply = (answer?: unknown, transfer?: Transferable[]) => void;
 /** May answer a function, which runs when a persistent caller lets go. */
-export type RpcHandler = (data: unknown, reply?: Reply) => unknown;
-export type RpcCallback = (error: string | null, answer?: unknown) => void;
+type RpcHandler = (data: unknown, reply?: Reply) => unknown;
+type RpcCallback = (error: string | null, answer?: unknown) => void;
 
 export interface RpcEnd {
   /** Lets the other end call these functions by name; answers how to take them back. */

@@ -32,7 +32,7 @@ export function asSecurityRecord(answer: unknown): SecurityRecord {
   return typeof answer === 'object' && answer !== null ? (answer as SecurityRecord) : {};
 }
 
-export function createAuthClient(references: Pick<ReferencesManager, 'getReferences'>): AuthClient {
+function createAuthClient(references: Pick<ReferencesManager, 'getReferences'>): AuthClient {
   let userData: UserData | null = null;
   let apiToken: SecurityRecord['apiToken'] | null = null;
 

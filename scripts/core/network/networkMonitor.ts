@@ -1,6 +1,6 @@
 import { Services } from '../services';
 
-export type OnlineStateListener = (online: boolean) => void;
+type OnlineStateListener = (online: boolean) => void;
 
 export interface NetworkMonitor {
   isOnline(): boolean;

@@ -12,7 +12,7 @@ export interface UserUIDetails {
   avatarUrl: string | undefined;
 }
 
-export interface UserInfoForBugReports {
+interface UserInfoForBugReports {
   provider: string;
   id: string;
   name: string;
@@ -52,7 +52,7 @@ function fullName({ name, firstName = '', lastName = '' }: UserData): string {
   return name || `${firstName} ${lastName}`.trim();
 }
 
-export function createSecurityContext(
+function createSecurityContext(
   http: Pick<HttpService, 'getJSON' | 'postJSON'>,
   references: Pick<ReferencesManager, 'getReferences'>,
   authClient: Pick<AuthClient, 'isUserSignedIn' | 'tryGetUserData' | 'updateSecurityData'>,

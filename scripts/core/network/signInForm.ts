@@ -1,7 +1,7 @@
 import type { SecurityRecord } from '../pageGlobals';
 import { Services } from '../services';
 
-export interface SignInRequest {
+interface SignInRequest {
   nameOrEmail: string;
   password: string;
   rememberMe: boolean;

@@ -4,14 +4,14 @@ import { createLocalLog } from './inPageLog';
 import { describeFailure } from './reportedFailure';
 import { flattenValues } from './reportedValues';
 
-export interface FeedbackRecord {
+interface FeedbackRecord {
   message: string;
   severity?: string;
   type?: string;
   context?: string;
 }
 
-export interface ContactUsForm {
+interface ContactUsForm {
   subject?: string;
   message?: string;
   firstName?: string;

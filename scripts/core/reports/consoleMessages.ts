@@ -1,13 +1,13 @@
 import { isPlainRecord } from '../plainData';
 import { briefText, MAX_MEMBERS, toBriefData } from './briefText';
 
-export interface ValueDescription {
+interface ValueDescription {
   valueText: string;
   argType: string;
   [detail: string]: unknown;
 }
 
-export interface ConsoleMessage {
+interface ConsoleMessage {
   /** The caller's own, or one placeholder for each value. */
   template: string;
   message: string;

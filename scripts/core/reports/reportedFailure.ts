@@ -1,7 +1,7 @@
 import { briefText, toBriefData } from './briefText';
 
 /** What is known of one caught failure, as plain data. */
-export interface ReportedFailure {
+interface ReportedFailure {
   message: string;
   nullOrUndefined?: true;
   colno?: number;

@@ -1,7 +1,7 @@
 import { toBriefData } from './briefText';
 
 /** The values of one report, joined into one record. */
-export interface FlattenedValues {
+interface FlattenedValues {
   message: string;
   errorValues: unknown[];
   stack?: string;

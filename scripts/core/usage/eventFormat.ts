@@ -1,7 +1,7 @@
 import type { EventRecord, ParameterKind } from './localEventsLog';
 
 /** How one generation of the editor stores its events: 15 lines after version and id. */
-export interface EventFormat {
+interface EventFormat {
   serialize(event: EventRecord): string[];
   deserialize(lines: string[], event: Partial<EventRecord>): Partial<EventRecord>;
 }

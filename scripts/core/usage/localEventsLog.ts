@@ -85,7 +85,7 @@ export interface LocalUsageSession {
 
 export type ConsoleLevel = 'log' | 'info' | 'debug' | 'warn' | 'error';
 
-export interface EventsPage {
+interface EventsPage {
   events: readonly EventRecord[];
   pageIndex: number;
   totalEvents: number;

@@ -11,7 +11,7 @@ import { findUpright, type ShapeReader } from '../primitiveParameters';
 import { count, length, toggle } from '../shapeSettings';
 import type { GeneratorDeclaration, Piece } from './generatorDeclaration';
 
-export const GEAR_TYPES = ['cylindricalGear', 'gearRack', 'bevelGear'];
+const GEAR_TYPES = ['cylindricalGear', 'gearRack', 'bevelGear'];
 
 const isBevel = (values: ShapeReader) => values.choice('gearType') === 'bevelGear';
 const isPaired = (values: ShapeReader) => isBevel(values) && values.flag('createPinion');

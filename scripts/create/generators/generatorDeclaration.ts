@@ -21,7 +21,7 @@ export interface Piece {
 }
 
 /** How a value is shown in the panel. */
-export interface RowLook {
+interface RowLook {
   readonly name: string;
   readonly step?: number;
   readonly decimals?: number;

@@ -14,7 +14,7 @@ import { TracedPicture } from './tracedPicture';
 import './pictureRows';
 
 /** Makes a relief or a cut-out of a picture. */
-export interface ImageGeneratorService extends ToolImplementation {
+interface ImageGeneratorService extends ToolImplementation {
   /** As the panel's button does. */
   selectFile(): Promise<void>;
 }

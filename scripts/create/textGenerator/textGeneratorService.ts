@@ -24,7 +24,7 @@ import {
 import './letteringRows';
 
 /** Makes solid letters, in a straight line or along one of a sketch. */
-export interface TextGeneratorService extends ToolImplementation {
+interface TextGeneratorService extends ToolImplementation {
   /** As the panel's button does. */
   textGeneratorDrawPlane(): void;
   invokeMouseClickFromTutorialAutoPlaying(): void;

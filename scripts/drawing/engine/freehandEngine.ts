@@ -32,7 +32,7 @@ declare module '../../core/services' {
 }
 
 /** Keeps the freehand drawing from its first stroke until it becomes objects. */
-export class FreehandEngine {
+class FreehandEngine {
   drawing: FreehandDrawing | undefined;
   /** What a recording was like, kept with each stroke. */
   readTutorialData: () => unknown = () => null;

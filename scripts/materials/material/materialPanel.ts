@@ -12,10 +12,7 @@ import { type TutorialLocks, updateTutorialBlocking } from './tutorialGuidance';
 import { LOAD_IMAGE_BUTTON } from './userMediaButtons';
 
 /** What `material.html` binds to. The handlers of the controls are members too, under their own names. */
-export interface MaterialPanelModel
-  extends ToolPanelMembers,
-    TutorialLocks,
-    Pick<ToolParts, 'uv' | 'light' | 'userMedia'> {
+interface MaterialPanelModel extends ToolPanelMembers, TutorialLocks, Pick<ToolParts, 'uv' | 'light' | 'userMedia'> {
   options: PanelOptions;
   rows: Record<
     | 'head'

@@ -3,7 +3,7 @@ import { MAPS_PER_SLOT } from '../../../kernel/materials/slotNumbers';
 import { type Attributes, collectAttributes, readParameter } from './attributes';
 import type { MapKindRow } from './mapKinds';
 
-export type MapPlaces = Record<MapKindRow['field'], number>;
+type MapPlaces = Record<MapKindRow['field'], number>;
 
 /** Everything that one slot says. */
 export interface SlotValues extends Attributes, MapPlaces {

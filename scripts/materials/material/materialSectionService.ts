@@ -16,7 +16,7 @@ import { mergeEqualSlots, splitOffFaces } from './slotSplitting';
 import type { MaterialToolState } from './toolState';
 
 /** The Material tool: edits show at once, each is a stroke, and Save makes them one step of the history. */
-export interface MaterialSectionService extends ToolImplementation {
+interface MaterialSectionService extends ToolImplementation {
   /** A tutorial that plays by itself aims the lamp at an object's uuid, or at "origin". */
   referenceChangedFromTutorialAutoPlaying(target: string): void;
   invokeButtonClick(buttonId: string): Promise<unknown> | undefined;

@@ -44,7 +44,7 @@ export interface ListedIsland {
 }
 
 /** How the layout is opened. */
-export interface LayoutRequest {
+interface LayoutRequest {
   /** After each finished edit. */
   onEdit(): void;
   texture: CatalogueEntry;
@@ -56,7 +56,7 @@ export interface LayoutRequest {
 }
 
 /** The faces of the edited objects, laid out flat over the texture beside the model. */
-export interface UvUnwrappingService {
+interface UvUnwrappingService {
   isActive(): boolean;
   /** The Material tool has opened with these looks. */
   prepareData(materials: readonly MaterialRecord[], edited: EditedObjects): void;

@@ -19,7 +19,7 @@ import type { AlignElement } from '../../tutorials/record/measuringSteps';
 export type AlignSide = 'origin' | 'reference';
 export type ElementMode = 'angle' | 'plane';
 
-export interface PickedEdge {
+interface PickedEdge {
   start: Vector3;
   end: Vector3;
 }

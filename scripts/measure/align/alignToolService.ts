@@ -5,7 +5,7 @@ import { describeStart } from '../../tools/tutorialSettings';
 import { AlignPanel, type AlignParameters, makeAlignParameters } from './alignPanel';
 
 /** Lays the selected objects against the grid or other objects. */
-export interface AlignToolService extends ToolImplementation {
+interface AlignToolService extends ToolImplementation {
   isPanelOpened(): boolean;
   getStoredParameters(): AlignParameters;
   /** Brings the panel back to where it was; nothing moves. */

@@ -6,7 +6,7 @@ import { tryChange } from '../../tools/toolBackup';
 import { moveObjects, transformObject } from '../objectMoves';
 import type { AlignElements, ElementMode } from './alignElements';
 
-export interface AlignOptions {
+interface AlignOptions {
   mode: ElementMode;
   /** In millimetres. */
   offset: Vector3;

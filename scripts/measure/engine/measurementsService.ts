@@ -23,7 +23,7 @@ import { applyTypedChange } from './typedChange';
 export type MeasuringCaller = 'measurements' | 'dimensions';
 
 /** Measures between points that the user clicks, and keeps the stored dimensions readable. */
-export interface MeasurementsService {
+interface MeasurementsService {
   activate(caller: MeasuringCaller): void;
   deactivate(): void;
   /** Drops the measurement in progress. */

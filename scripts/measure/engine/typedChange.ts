@@ -17,7 +17,7 @@ import { tryChange } from '../../tools/toolBackup';
 import { moveObjects, transformObject } from '../objectMoves';
 import type { MeasurePoint } from './measurePoint';
 
-export interface TypedChange {
+interface TypedChange {
   points: readonly MeasurePoint[];
   /** Millimetres, or degrees for three points. */
   value: number;

@@ -10,7 +10,7 @@ import { describeStart, followTutorial, type TutorialFollower } from '../../tool
 import { MeasuringFront } from '../measuringFront';
 
 /** What a recording keeps of the tool, to undo a step. */
-export interface MeasurementsParameters {
+interface MeasurementsParameters {
   isActive: boolean;
   isPaused: boolean;
   moveMode: MoveMode;
@@ -20,7 +20,7 @@ export interface MeasurementsParameters {
 }
 
 /** Measures lengths and angles, and changes the model by typed ones. */
-export interface MeasurementsToolService extends ToolImplementation {
+interface MeasurementsToolService extends ToolImplementation {
   resetParameters(): void;
   getStoredParameters(): MeasurementsParameters;
   setParametersFromTutorialUndoRedo(parameters: object): Promise<void>;

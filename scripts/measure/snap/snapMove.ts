@@ -9,7 +9,7 @@ import { type ToolBackup, tryChange } from '../../tools/toolBackup';
 import { moveObjects, transformObject } from '../objectMoves';
 import type { SnapOrigin, SnapSettings } from './snapOrigin';
 
-export interface SnapMove {
+interface SnapMove {
   /** Where the origin goes. */
   destination: Vector3;
   /** Of the surface there, for the magnet to stand the selection on. */

@@ -6,7 +6,7 @@ import type { SnapSettings } from './snapOrigin';
 import { SnapPanel, type SnapParameters } from './snapPanel';
 
 /** Puts the selection onto a point that the user clicks. */
-export interface SnapToolService extends ToolImplementation {
+interface SnapToolService extends ToolImplementation {
   /** Undefined while the tool is closed: nobody needs its settings back then. */
   getSettingsForUndo(): SnapSettings | undefined;
   setSettingsFromUndo(settings: SnapSettings | undefined): void;

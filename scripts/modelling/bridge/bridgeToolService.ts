@@ -31,7 +31,7 @@ const DEFAULTS = {
 };
 type BridgeSettings = typeof DEFAULTS & Record<string, unknown>;
 
-export interface BridgeToolService extends ExplicitSaveTool<BridgeSettings> {
+interface BridgeToolService extends ExplicitSaveTool<BridgeSettings> {
   /** Empty while the tool is not open. */
   getSegments(): readonly { _ID: number; name: string }[];
   getSegmentIndices(): readonly number[];

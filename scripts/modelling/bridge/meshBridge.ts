@@ -12,7 +12,7 @@ import { asMesh, copyWhole } from '../../selection/cutting/solidCuts';
 import type { WorkProgress } from '../../tools/longWork';
 import { regroup } from '../csg/groupParts';
 
-export interface MeshBridgeSettings {
+interface MeshBridgeSettings {
   linear: boolean;
   addAsGroup: boolean;
   removeInnerFaces: boolean;

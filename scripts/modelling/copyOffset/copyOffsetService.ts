@@ -12,7 +12,7 @@ const TEMPLATE = '~currentDeployment/modules/tools/copyOffset/templates/copyOffs
 const CONFIRMATION_DELAY = 500;
 
 /** Makes rows and rings of copies by a macro of steps. It is a panel of the sidebar, not a tool. */
-export interface CopyOffsetService {
+interface CopyOffsetService {
   openCopyOffsetPanel(): Promise<void>;
   /** Unfolds what the open panel has for macros. */
   showMacros(): void;

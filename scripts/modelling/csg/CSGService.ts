@@ -13,7 +13,7 @@ const MODULE_OPERATIONS = {
 export type CsgOperation = keyof typeof MODULE_OPERATIONS;
 
 /** True for the uuid of every object that is subtracted. */
-export type SubtractorMap = Readonly<Record<string, boolean | undefined>>;
+type SubtractorMap = Readonly<Record<string, boolean | undefined>>;
 
 /** Joins, subtracts and intersects objects; it touches neither the scene nor the history. */
 export interface CSGService {

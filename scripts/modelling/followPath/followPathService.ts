@@ -14,7 +14,7 @@ import { findPlane } from './movedObject';
 import { buildFollowPathPreview } from './placements';
 import { DEFAULTS, type FollowPathSettings, fitSpacing, listTaughtValues, makeSettings } from './settings';
 
-export interface FollowPathService extends ExplicitSaveTool<FollowPathSettings> {
+interface FollowPathService extends ExplicitSaveTool<FollowPathSettings> {
   setFollowPathOrigin(): void;
   followPathDrawPlane(): void;
   invokeMouseClickFromTutorialAutoPlaying(): void;

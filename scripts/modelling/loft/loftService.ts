@@ -22,7 +22,7 @@ import { explainSolids, offerConversion } from './dialogs';
 import { LoftPanel } from './loftPanel';
 import { DEFAULTS, type LoftSettings, SHARP_CORNERS } from './settings';
 
-export interface LoftService extends ExplicitSaveTool<LoftSettings> {
+interface LoftService extends ExplicitSaveTool<LoftSettings> {
   /** Empty while the tool is not open. */
   getSegments(): readonly { _ID: number; name: string }[];
   getSegmentIndices(): readonly number[];

@@ -16,7 +16,7 @@ import { AxisChoice } from './axisChoice';
 import { RevolvePanel } from './revolvePanel';
 import { DEFAULTS, LABELS, limitOffsets, makeSettings, type RevolveSettings } from './settings';
 
-export interface RevolveService extends ExplicitSaveTool<RevolveSettings> {
+interface RevolveService extends ExplicitSaveTool<RevolveSettings> {
   revolveAroundEdge(): void;
   selectEdgeToRevolveAround(uuid: string, edgeId: number): void;
   invokeMouseClickFromTutorialAutoPlaying(): void;

@@ -5,7 +5,7 @@ import type { SettingField } from '../../tools/heldSettings';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import { readTold } from '../../ui/widgets/controlEvent';
 
-export interface SegmentRow {
+interface SegmentRow {
   id: number;
   name: string;
   /** The outline's own setting. */
@@ -16,7 +16,7 @@ export interface SegmentRow {
 }
 
 /** What the panel's list binds. */
-export interface SegmentListModel {
+interface SegmentListModel {
   segments: SegmentRow[];
   segmentsSorted(event: Event): void;
   highlightSegment(event: Event, scope: { segment: SegmentRow }): void;

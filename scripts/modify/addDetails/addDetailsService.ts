@@ -6,7 +6,7 @@ import type { DetailSnapshot } from './detailSnapshots';
 import { DetailsSession } from './detailsSession';
 
 /** The engine of the Add Details tool. Without an open tool its operations do nothing. */
-export interface AddDetailsService {
+interface AddDetailsService {
   activate(tool: Tool, backup: ToolBackup): void;
   /** The change that is under way has ended. */
   settled(): Promise<unknown>;

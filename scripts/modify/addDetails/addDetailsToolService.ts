@@ -13,7 +13,7 @@ import { AddDetailsPanel, type StoredParameters } from './addDetailsPanel';
 import type { DetailSnapshot } from './detailSnapshots';
 
 /** The Add Details tool: its strokes show at once, and Apply makes them one step of the history. */
-export interface AddDetailsToolService extends ToolImplementation {
+interface AddDetailsToolService extends ToolImplementation {
   /** Nothing while the tool is not open. */
   getStoredParameters(): StoredParameters | undefined;
   setParametersFromTutorialUndoRedo(parameters: object): void;

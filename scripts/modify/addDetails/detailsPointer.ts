@@ -27,7 +27,7 @@ function isOnMark(event: PointerLike, { kind }: TaughtAction): boolean {
   return cast(event, kind === 'drag' ? new Profile(line.geometry) : cube).length > 0;
 }
 
-export interface PointerSurroundings {
+interface PointerSurroundings {
   readonly object: SceneObject;
   readonly guides: SceneObject;
   isReady(): boolean;

@@ -25,7 +25,7 @@ export type ThicknessSettings = {
   useMirroredThickness: boolean;
 };
 
-export interface Thickening {
+interface Thickening {
   settings: ThicknessSettings;
   progress: WorkProgress;
 }

@@ -21,7 +21,7 @@ import type { ConnectionAnswer } from './connecting';
 import { ModeChoice } from './modeChoice';
 import { recordBevel } from './recording';
 
-export interface BevelMeshToolService extends ExplicitSaveTool<BevelToolSettings> {
+interface BevelMeshToolService extends ExplicitSaveTool<BevelToolSettings> {
   /** The ways of a playing tutorial to take faces away for a connection. */
   answerConnection(answer: ConnectionAnswer): void;
   selectFacesToRemove(faces: readonly number[]): void;

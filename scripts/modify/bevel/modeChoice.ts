@@ -11,7 +11,7 @@ const FILL_SETTINGS = ['fillPolygons', 'fillEdges', 'fillCorners'];
 export type BevelMode = 'convert' | 'connect';
 
 /** What the panels of both kinds of objects have besides their settings. */
-export interface ModeMembers {
+interface ModeMembers {
   /** Only a bevel of several segments has a bulge. */
   showprofileOffset: boolean;
   highglightFillSettings: boolean;

@@ -12,7 +12,7 @@ import { ExtrusionSession } from './extrusionSession';
 import { EXTRUSION_DEFAULTS, type ExtrusionSettings } from './options';
 
 /** Extrusion and Inset: pulls what is picked out, pushes it in, or sets a border into it. */
-export interface ExtrusionToolService extends ToolImplementation {
+interface ExtrusionToolService extends ToolImplementation {
   /** Keeps the result and goes on from it. */
   dynamicApply(): Promise<void>;
   invokeAddSegment(): void;

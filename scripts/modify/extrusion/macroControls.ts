@@ -17,7 +17,7 @@ import {
 } from './macro';
 
 /** What the steps' controls tell the panel around them. */
-export interface MacroListener {
+interface MacroListener {
   model(): { macro: ExtrusionMacro; nextOperation: Operation };
   valuesChanged(): void;
   /** Steps came or went. */

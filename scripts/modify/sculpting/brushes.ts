@@ -1,7 +1,7 @@
 import type { BrushName } from '../../../kernel/sculpt/brushManager';
 
 /** What a brush may read besides its size. */
-export type BrushOption = 'intensity' | 'stamping' | 'culling' | 'alpha' | 'accumulate' | 'clay';
+type BrushOption = 'intensity' | 'stamping' | 'culling' | 'alpha' | 'accumulate' | 'clay';
 
 interface Brush {
   name: BrushName;

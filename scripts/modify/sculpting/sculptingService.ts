@@ -55,7 +55,7 @@ export interface Completion {
 }
 
 /** One session of sculpting on the selected solid. The setters do nothing while none is open. */
-export class SculptingService {
+class SculptingService {
   readonly #visuals = new BrushVisuals();
   #session: Session | undefined;
   #symmetry: [axes: readonly SymmetryAxis[], orientation: string] | undefined;

@@ -4,7 +4,7 @@ import { THUMBNAIL } from '../../ui/dialogs/objectPictures';
 import type { SharedMeshPackage } from './objectSharingService';
 
 /** Connects the editor to an add-on for working together, if the page has one. */
-export interface CollaborationService {
+interface CollaborationService {
   initialize(): void;
 }
 

@@ -8,7 +8,7 @@ interface ImageScope {
 }
 
 /** Images outside the editor's panels that can be dragged onto the scene. */
-export interface DndImageService {
+interface DndImageService {
   create(callback: (id: string) => void): void;
   update(id: string, values: Partial<ImageScope>): void;
   destroy(id: string): void;

@@ -33,7 +33,7 @@ export interface SharedMeshPackage {
 }
 
 /** Objects that users hand to each other. */
-export interface ObjectSharingService {
+interface ObjectSharingService {
   serialize(mesh: SceneObject): SharedMeshPackage;
   /** A solid that can be edited; of its place only the position comes along. */
   deserialize(data: unknown): Promise<SceneObject>;

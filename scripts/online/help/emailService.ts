@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 
 /** Writes to the maker, or to the user. */
-export interface EmailService {
+interface EmailService {
   /** Tells of no failure, and keeps nobody waiting. */
   sendMail(subject: string, html: string, receiver?: string): void;
 }

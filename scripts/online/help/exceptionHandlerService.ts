@@ -2,7 +2,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 
 /** Tells the user of errors that nobody caught. */
-export interface ExceptionHandlerService {
+interface ExceptionHandlerService {
   init(): void;
   /** Throws the error again; the notice follows later. */
   handleException(source: unknown, error: unknown): never;

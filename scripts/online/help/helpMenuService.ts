@@ -3,7 +3,7 @@ import { openReportIssue } from './issueReport';
 import { restartAppData } from './restart';
 
 /** What the help menu does. */
-export interface HelpMenuService {
+interface HelpMenuService {
   openHelpCenter(): void;
   /** False when the dialog was dismissed. */
   openReportIssue(): Promise<unknown>;

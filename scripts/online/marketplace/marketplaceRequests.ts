@@ -11,7 +11,7 @@ export interface MarketplaceRequest {
 }
 
 /** What came of a request: no status when there was no answer. */
-export interface RequestOutcome {
+interface RequestOutcome {
   status: number;
   responseText: string;
 }

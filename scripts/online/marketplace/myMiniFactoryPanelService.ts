@@ -11,7 +11,7 @@ import { openPopupForObject, saveObjectFromLibrary } from './uploadDialog';
 type Model = ReturnType<typeof createPanelModel>;
 
 /** The marketplace in the left sidebar, and the dialog that uploads objects there. */
-export interface MyMiniFactoryPanelService {
+interface MyMiniFactoryPanelService {
   openMyMiniFactoryPanelStub(): void;
   /** An open panel is built anew only when forced. */
   openMyMiniFactoryPanel(force?: boolean): Promise<void>;

@@ -17,7 +17,7 @@ import { importObjects, loadObject } from './objectImport';
 import { MarketplaceSignIn } from './signIn';
 
 /** The marketplace: its sign-in, its lists, and the way of its models into the scene and back. */
-export interface MyMiniFactoryService {
+interface MyMiniFactoryService {
   /** Opens the upload dialog afterwards, or else the marketplace's panel. */
   authenticate(opensUpload?: boolean): Promise<void>;
   keepMyMiniFactoryPanelOpenAfterLogin(): false;

@@ -2,7 +2,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { type MarketplaceList, type MarketplaceObject, updateObjectsLicenseInfo } from './marketplaceRecords';
 
-export interface PagingDetails {
+interface PagingDetails {
   [name: string]: number;
   per_page: number;
   page: number;

@@ -25,7 +25,7 @@ const POPUP_LOOK_INTERVAL = 500;
 const PATIENCE_AFTER_POPUP = 5000;
 const TIME_TO_SEE_RESULT = 2000;
 
-export function makeState(): string {
+function makeState(): string {
   // Bytes beyond the last whole run of letters would favour the first ones.
   const limit = 256 - (256 % LETTERS.length);
   let state = '';

@@ -11,7 +11,7 @@ import { dismissQuietly } from '../../ui/dialogs/customDialog';
 import type { MarketplaceUploadRequest } from './marketplaceApi';
 
 /** What the user says of an object. */
-export interface UploadedObject {
+interface UploadedObject {
   name: string;
   tags: string;
   tutorialLink: string;
@@ -24,7 +24,7 @@ type UploadFiles = Awaited<ReturnType<typeof Services.threejsService.getSelected
 
 const TAG_LINES = ['#corvane #print-with-corvane', '#corvane #sculp-with-corvane'];
 
-export function makeUploadRequest(
+function makeUploadRequest(
   { name, description, tutorialLink, tags }: UploadedObject,
   website: string,
   files: MarketplaceUploadRequest['files'] = [],

@@ -24,7 +24,7 @@ export interface NotificationItem {
 type NotificationsListener = (notifications: readonly NotificationEntry[], reason?: string) => void;
 
 /** News for the signed-in user; the newest stand first. */
-export interface NotificationsService {
+interface NotificationsService {
   addNotification(item: NotificationItem): void;
   markAsAllRead(): Promise<unknown>;
   getNotificationsPackage(): readonly NotificationEntry[];

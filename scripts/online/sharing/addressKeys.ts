@@ -1,5 +1,5 @@
 const KEYS = ['object', 'macro', 'extrusionMacro', 'tutorial', '_openWithCorvaneId'] as const;
-export type AddressKey = (typeof KEYS)[number];
+type AddressKey = (typeof KEYS)[number];
 
 /** What the page's address names: a key that is there without a value reads as 0. */
 export function readAddressKey(key: AddressKey, address = location.href): string | undefined {

@@ -8,7 +8,7 @@ import { addAndSelect } from '../addMeshes';
 import { toSegment } from './addressKeys';
 
 /** Brings a file into the project that another program hands over. */
-export interface OpenWithCorvaneService {
+interface OpenWithCorvaneService {
   import(handOverId: string): Promise<void>;
 }
 

@@ -5,7 +5,7 @@ import { longWork } from '../../tools/longWork';
 import { dismissQuietly } from '../../ui/dialogs/customDialog';
 
 /** What the user types about the item, and the link once there is one. */
-export interface SharingModel {
+interface SharingModel {
   name: string;
   description: string;
   tags: string;
@@ -30,7 +30,7 @@ interface Sharing<Extra extends object> {
   withdraw(): Promise<unknown>;
 }
 
-export function readTags(typed: string): string[] {
+function readTags(typed: string): string[] {
   const tags = typed.split(',').map((tag) =>
     tag
       .toLowerCase()

@@ -7,7 +7,7 @@ import { confirmAndLoadTutorial, loadTutorial } from './sharedTutorialLoading';
 import { openTutorialSharingModal } from './tutorialSharing';
 
 /** Shares objects and tutorials by a link, and loads what the page's address names. */
-export interface UrlSharingService {
+interface UrlSharingService {
   checkIsTutorialsShared(): boolean;
   checkIsObjectShared(): boolean;
   checkIsOpenWithCorvane(): boolean;

@@ -46,7 +46,7 @@ const TURNS = {
 export type ViewDirection = keyof typeof TURNS;
 export const VIEW_DIRECTIONS = Object.keys(TURNS) as ViewDirection[];
 
-export interface ProjectionImage {
+interface ProjectionImage {
   /** A PNG as a data address. */
   image: string;
   /** One over the millimetres that the image spans. */

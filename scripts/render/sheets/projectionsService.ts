@@ -6,7 +6,7 @@ import type { Canvas } from './projectionsService_canvas';
 import { createSheetPanel } from './sheetPanel';
 
 /** Lays out the selected objects as a technical drawing, on a sheet that covers the view. */
-export interface ProjectionsService extends ToolImplementation {
+interface ProjectionsService extends ToolImplementation {
   getCanvas(): Canvas | undefined;
 }
 

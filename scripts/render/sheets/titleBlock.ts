@@ -21,7 +21,7 @@ const PLACES = {
 };
 
 export type TitleField = keyof typeof PLACES;
-export type TitleBlockData = Record<TitleField, string>;
+type TitleBlockData = Record<TitleField, string>;
 export const TITLE_FIELDS = Object.keys(PLACES) as TitleField[];
 
 const WITHOUT_LABEL: readonly TitleField[] = ['title2', 'title3'];

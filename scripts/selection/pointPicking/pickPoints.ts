@@ -22,7 +22,7 @@ import {
   type SnappedPoint,
 } from './snappedPoint';
 
-export interface PointPick {
+interface PointPick {
   /** So many clicks make it whole; between two of them a line is drawn. */
   amount: 1 | 2 | 3;
   /** Asked at each move and click. */

@@ -5,7 +5,7 @@ import type { SnappedPoint } from './snappedPoint';
 
 export const SNAPPED_COLOR = 0x44ff44;
 export const POINT_COLOR = 0xff4444;
-export const PICKED_LINE_COLOR = 0x009933;
+const PICKED_LINE_COLOR = 0x009933;
 /** Distance at which a marker has its plain size. */
 export const MARKER_DISTANCE = 230;
 

@@ -47,7 +47,7 @@ function findHit(event: PointerLike, { objects, others }: PointTargets): KernelH
 }
 
 /** Draws the hit to a corner, a middle or a line of a solid, or to a vertex of a sketch. */
-export function snapHit(hit: KernelHit): SnappedPoint {
+function snapHit(hit: KernelHit): SnappedPoint {
   const { object } = hit;
   const point = hit.point.clone();
   if (isMesh(object)) {
@@ -62,7 +62,7 @@ export function snapHit(hit: KernelHit): SnappedPoint {
   return { point, isSnapped: vertexId !== NO_ID, vertexId, object, hit };
 }
 
-export function findGridPoint(event: PointerLike, only?: PlaneName): SnappedPoint | undefined {
+function findGridPoint(event: PointerLike, only?: PlaneName): SnappedPoint | undefined {
   const { mainService, threejsService } = Services;
   for (const plane of only ? [only] : GRID_PLANES) {
     const [hit] = threejsService.getIntersects(event, mainService.getGridIntersectionPlanes(plane), false);

@@ -8,7 +8,7 @@ import { Anchor } from './anchor';
 import { lightUpAsWhole, lightUpForRegions, region } from './regionRecord';
 
 /** What faces, edges and vertices each add to the way their loops are picked. */
-export interface LoopKind<Target extends SceneObject> {
+interface LoopKind<Target extends SceneObject> {
   accepts(object: SceneObject): object is Target;
   selectedIds(): readonly number[];
   select(object: Target, ids: readonly number[]): void;

@@ -12,7 +12,7 @@ import {
 } from './regionRecord';
 
 /** What polygons, faces, edges and vertices each add to the way all of them are picked. */
-export interface ElementKind<Target extends SceneObject> {
+interface ElementKind<Target extends SceneObject> {
   accepts(object: SceneObject): object is Target;
   /** The live lists of the record: one, or those of edges, splines and arcs. */
   lists(): readonly number[][];

@@ -83,7 +83,7 @@ export function createWidgetModel(openSettings: () => void) {
   };
 }
 
-export type WidgetModel = ReturnType<typeof createWidgetModel>;
+type WidgetModel = ReturnType<typeof createWidgetModel>;
 
 /** Marks what the step of a playing tutorial asks for. */
 export function markForTutorial(model: WidgetModel): void {

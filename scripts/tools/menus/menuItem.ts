@@ -17,7 +17,7 @@ export interface MenuSurroundings extends BehaviorSources {
   container(): Element | null;
 }
 
-export interface MenuCounter {
+interface MenuCounter {
   /** Computed at every read. */
   readonly value: number;
   tooltip: string;

@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 
-export type GroupState = 'enabled' | 'disabled' | 'highlighted' | 'hidden';
+type GroupState = 'enabled' | 'disabled' | 'highlighted' | 'hidden';
 type GroupListener = (state: GroupState) => void;
 type GivenState = GroupState | boolean;
 

@@ -6,14 +6,14 @@ import { createConditionCompiler, type MenuApproach } from './menuItemBehavior';
 import type { MenuItemDefinition } from './menuItemDefinition';
 
 /** A button list's entry: an item, a group of them, or something without a state of its own. */
-export interface MenuListEntry {
+interface MenuListEntry {
   refreshProperties?(): void;
   children?: readonly MenuListEntry[];
   isEnabled?: boolean;
 }
 
 /** The menu tree; others draw it and call back for clicks and hovering. */
-export interface UIManager {
+interface UIManager {
   getMenuRoot(): MenuItem;
   getItemByPath(path: string): MenuItem | null;
   getChildrenByPath(path: string): MenuItem[] | null;

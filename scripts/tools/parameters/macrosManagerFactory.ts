@@ -13,7 +13,7 @@ export interface Macro {
 }
 
 /** Whose macros they are. */
-export interface MacrosOptions {
+interface MacrosOptions {
   dataScope: string;
   itemType?: string;
 }
@@ -25,20 +25,20 @@ export interface MacroCodec<ToolMacro extends Macro = Macro> {
   unpackMacro(item: NamedDataItem): ToolMacro;
 }
 
-export interface MacrosSettings {
+interface MacrosSettings {
   loadingMessageId: string;
   /** Loading is refused while a tutorial is being recorded. */
   blockLoadInTutorials?: boolean;
 }
 
-export interface MacroOption {
+interface MacroOption {
   value: string;
   label: string;
   selected?: boolean;
 }
 
 /** What the chosen option tells, and the control that it was chosen in. */
-export type MacroChoice = Partial<MacroOption> & { target?: { dataset?: { macro?: string } } | null };
+type MacroChoice = Partial<MacroOption> & { target?: { dataset?: { macro?: string } } | null };
 
 /** The members that a panel gets. */
 export interface MacrosModel<ToolMacro extends Macro = Macro> {
@@ -56,7 +56,7 @@ export interface MacrosModel<ToolMacro extends Macro = Macro> {
 }
 
 /** Lets tool panels keep their settings under names. */
-export interface MacrosManagerFactory {
+interface MacrosManagerFactory {
   /** Resolves with the model once its list is there, and with nothing when the list could not be read. */
   integrateMacrosManagerIntoUI<Model extends object, ToolMacro extends Macro>(
     options: MacrosOptions,

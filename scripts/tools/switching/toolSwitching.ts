@@ -42,7 +42,7 @@ function endsDynamicTool(newTool: Tool): boolean {
 }
 
 /** Ends the pausable tool for good when the next one would take its place, and pauses it otherwise. */
-export async function makeRoomForTool(newTool: Tool, dynamicTransform: DynamicTransform): Promise<void> {
+async function makeRoomForTool(newTool: Tool, dynamicTransform: DynamicTransform): Promise<void> {
   if (!dynamicTransform.chosen() || dynamicTransform.is(newTool)) return;
   if (endsDynamicTool(newTool)) await dynamicTransform.tryMakeInactive();
   else await dynamicTransform.tryPause();

@@ -42,7 +42,7 @@ export class ReshapeControlPoint extends Mesh<BoxGeometry, MeshBasicMaterial> {
 }
 
 /** The vertices of one path, which move within its plane and keep their distance from it. */
-export class PathVertices {
+class PathVertices {
   readonly path: readonly number[];
   readonly plane: IntersectionPlane;
   #faceIds?: number[];

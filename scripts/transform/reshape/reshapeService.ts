@@ -11,7 +11,7 @@ export interface ShapeChoice {
   choosingStage: boolean;
 }
 
-export interface ShapeButton {
+interface ShapeButton {
   readonly mode: ShapeMode;
   isActive: boolean;
   isEnabled: boolean;
@@ -23,7 +23,7 @@ export interface ShapeButton {
 }
 
 /** Turns the outline of what is picked of an object into lines, arcs, splines, rectangles and circles. */
-export interface ReshapeService {
+interface ReshapeService {
   enableEvents(): void;
   clearEventsAndMeasurements(): void;
   cameraViewChanged(): void;

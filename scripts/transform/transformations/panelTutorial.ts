@@ -34,7 +34,7 @@ const ALWAYS_IN_VIEW: readonly string[] = ['moveMode', 'scaleMode'];
 type Parameter = (typeof PARAMETERS)[number];
 type Feature = Parameter | keyof typeof BUTTONS | 'axisInput';
 
-export type BlockedFeatures = Record<Feature, boolean>;
+type BlockedFeatures = Record<Feature, boolean>;
 
 /** An entry of a choice; a step marks the one to take. */
 export interface Choice {

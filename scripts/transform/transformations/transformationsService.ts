@@ -21,7 +21,7 @@ import { PanelMemory } from './panelMemory';
 import { warnAboutTutorial } from './panelPicks';
 import { TransformPanel } from './transformPanel';
 
-export type NudgeKey = 'addX' | 'minusX' | 'addY' | 'minusY' | 'addZ' | 'minusZ';
+type NudgeKey = 'addX' | 'minusX' | 'addY' | 'minusY' | 'addZ' | 'minusZ';
 
 interface TransformationCommands {
   repeatLastTransformationFromHotKey(): Promise<void>;
@@ -50,7 +50,7 @@ interface TaughtTransformations {
 }
 
 /** The tools that transform: their panel, and what their keys do. */
-export interface TransformationsService extends ToolImplementation, TransformationCommands, TaughtTransformations {
+interface TransformationsService extends ToolImplementation, TransformationCommands, TaughtTransformations {
   setTransformationMode(mode: string): Promise<void>;
   makeAxisDataEntry(
     id: AxisId,

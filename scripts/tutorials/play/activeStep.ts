@@ -4,7 +4,7 @@ import { type StepPlace, stepKeyOf, type Tutorial } from '../../../kernel/tutori
 import { playing } from './playing';
 import { rulesOf } from './stepKinds';
 
-export interface TutorialStepTexts {
+interface TutorialStepTexts {
   title: string;
   /** With its keywords resolved. */
   stepDescription: string;

@@ -13,7 +13,7 @@ type ExpectedByName = Readonly<Record<string, ExpectedParameter>>;
 export type ExpectedParameters = ExpectedByName & { readonly selectedObjects?: ExpectedByName };
 
 /** The seams of one object. */
-export interface SeamData {
+interface SeamData {
   seamEdgeIds: readonly number[];
   seamEdgeMap: Readonly<Record<number, unknown>>;
 }

@@ -30,7 +30,7 @@ export interface Binder<Value = unknown> {
   priority?: number;
 }
 
-export type Routine<Value = unknown> = NonNullable<Binder<Value>['routine']>;
+type Routine<Value = unknown> = NonNullable<Binder<Value>['routine']>;
 
 /** Changes a value on its way to the screen: `{size | toUnits 'mm'}`. */
 export type Formatter = (value: never, ...args: never[]) => unknown;

@@ -7,7 +7,7 @@ export interface Branch {
   unbind(): void;
 }
 
-export type BindBranch = (element: Element, scope: NameScope) => Branch;
+type BindBranch = (element: Element, scope: NameScope) => Branch;
 
 interface Row {
   readonly item: unknown;
@@ -106,7 +106,7 @@ function placeRows(rows: readonly Row[], next: ChildNode): void {
 }
 
 /** The positions of a longest rising subsequence; negative values never belong to it. */
-export function longestRising(values: readonly number[]): Set<number> {
+function longestRising(values: readonly number[]): Set<number> {
   const tails: number[] = [];
   const previous = new Int32Array(values.length).fill(-1);
   for (const [index, value] of values.entries()) {

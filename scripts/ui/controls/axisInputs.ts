@@ -28,7 +28,7 @@ export interface AxisEntry {
   reassignMinMax?(): AxisCell;
 }
 
-export type AxisData = Partial<Record<AxisId, AxisEntry>>;
+type AxisData = Partial<Record<AxisId, AxisEntry>>;
 export type AxisValues = Record<AxisId, { value: number; selected: boolean }>;
 
 interface AxisAttributes {
@@ -45,7 +45,7 @@ const YES = /^(1|true|TRUE|True|Y|y|yes|Yes|YES)$/;
 const crop = (value: number | string) => Services.codeService.cropDecimals(Number(value) || 0, 2);
 
 /** One axis as the inputs show it. */
-export class AxisCell {
+class AxisCell {
   readonly id: AxisId;
   value = 0;
   selected = false;

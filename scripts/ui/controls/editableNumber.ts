@@ -7,7 +7,7 @@ import { AFTER_ATTRIBUTES, dropState, findState, keepState } from './controlTemp
 const STATE = 'editableNumber';
 
 /** Limits of an inline number; panels find them as the element's "editable-number-limits". */
-export interface EditableNumberLimits {
+interface EditableNumberLimits {
   step: number;
   decimals: number;
   min: number;

@@ -10,7 +10,7 @@ export interface MarketplaceObject {
   files?: { items?: readonly { thumbnail_url?: string }[] };
 }
 
-export interface MarketplaceLicence {
+interface MarketplaceLicence {
   CommercialUse?: unknown;
   Exclusivity?: unknown;
   Remix?: unknown;

@@ -15,7 +15,7 @@ const DEFAULT_ROW = `
   </div>`;
 
 /** One change of the project, as the history panel lists it. */
-export interface HistoryRow {
+interface HistoryRow {
   index: number;
   action: string;
   objectData: { name?: string; names?: readonly string[] };

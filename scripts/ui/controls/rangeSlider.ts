@@ -17,7 +17,7 @@ function isRange(value: unknown): value is Range {
 }
 
 /** Reads a range from a record, a list, a number or a text such as "2;8" or "[2,8]"; an end left out is the limit. */
-export function normalizeRange(source: unknown, { min, max }: SliderLimits): Range {
+function normalizeRange(source: unknown, { min, max }: SliderLimits): Range {
   const toEnd = (end: unknown, limit: number) =>
     end === undefined || end === null || end === '' || Number.isNaN(Number(end)) ? limit : Number(end);
   if (isRange(source)) return { low: toEnd(source.low, min), high: toEnd(source.high, max) };

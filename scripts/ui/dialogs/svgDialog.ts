@@ -15,8 +15,6 @@ const INITIAL_PARAMETERS: TraceSettings = {
   opttolerance: 2,
 };
 
-export type TracingParameters = typeof INITIAL_PARAMETERS;
-
 /** Asks how a picture becomes outlines, with a preview after every change. */
 export async function convertImageToSVGDialog(imageSource: string): Promise<string | false | undefined> {
   let outlines: string | undefined;

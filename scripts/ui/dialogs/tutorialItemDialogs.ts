@@ -52,7 +52,7 @@ function openTutorialItemDialog({ panelTitle = '', buttonText, buttonId, load, c
   modal.result.then(stopFollowing, stopFollowing);
 }
 
-export interface LoadedImage {
+interface LoadedImage {
   name: string;
   src: string;
 }

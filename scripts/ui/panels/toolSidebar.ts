@@ -20,7 +20,7 @@ export function foldActions(actions: readonly SidebarAction[]): { show?: boolean
   return effect;
 }
 
-export interface SidebarParts {
+interface SidebarParts {
   wrapper: HTMLElement;
   content: HTMLElement;
   isCollapsed(): boolean;

@@ -11,7 +11,7 @@ interface Section<Name extends SectionName> {
   content?: PluginSections[Name];
 }
 
-export function resolvePluginUrl(pluginId: string, path = ''): string {
+function resolvePluginUrl(pluginId: string, path = ''): string {
   return Services.siteLoader.resolveDeploymentUrl(`${PLUGINS_FOLDER}${pluginId}/${path.replace(/^\/+/, '')}`);
 }
 

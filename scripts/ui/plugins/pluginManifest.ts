@@ -40,7 +40,7 @@ export interface HotKeyDefinition {
 }
 
 /** A dictionary's source: a file of the plugin, or the tree itself. */
-export type DictionarySource = string | object;
+type DictionarySource = string | object;
 
 export interface DictionaryEntry {
   localeId: string;

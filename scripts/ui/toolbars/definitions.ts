@@ -1,7 +1,7 @@
 import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../codeService';
 import type { HoverTextReference } from '../hintsManager';
 
-export type ToolbarItemType = 'button' | 'dropdown' | 'custom' | 'divider' | 'emptyDivider' | 'descriptionDivider';
+type ToolbarItemType = 'button' | 'dropdown' | 'custom' | 'divider' | 'emptyDivider' | 'descriptionDivider';
 
 /** What the drag source of a button puts into the scene. */
 export interface DragDescription {

@@ -1,6 +1,6 @@
 const FIRST_CALCULATION_DELAY = 100;
 
-export interface DraggableNavOptions {
+interface DraggableNavOptions {
   /** Measures a strip against its place. */
   draggable_nav_calc(strip: HTMLElement): void;
   /** Brings it back into its place. */

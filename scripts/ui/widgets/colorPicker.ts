@@ -22,7 +22,7 @@ export interface ColorChangeData {
 
 type ChangeSource = Omit<ColorChangeData, 'prevColor'>;
 
-export interface ColorPickerOptions {
+interface ColorPickerOptions {
   /** "#" and six digits; any other text is kept and shown as white. */
   color: string;
   texts: ColorPickerTexts;

@@ -1,6 +1,6 @@
 import { autoUpdate, computePosition, flip, offset, type Placement, shift, size } from '@floating-ui/dom';
 
-export interface FloatingOptions {
+interface FloatingOptions {
   placement?: Placement;
   /** Pixels between anchor and element; the design's small gap when absent. */
   distance?: number;
@@ -9,7 +9,7 @@ export interface FloatingOptions {
 }
 
 /** A distance of the design in pixels. */
-export function readDistance(token: `--${string}`): number {
+function readDistance(token: `--${string}`): number {
   return Number.parseFloat(getComputedStyle(document.body).getPropertyValue(token)) || 0;
 }
 

@@ -1,6 +1,6 @@
 import { swallowKeyUp } from './floating';
 
-export interface InlineEditorOptions {
+interface InlineEditorOptions {
   /** The number that the input starts with. */
   read(): string;
   /** Called with what was typed when it differs from the number at the start. */

@@ -12,7 +12,7 @@ export interface ListMenuEntry {
   disabled?: boolean;
 }
 
-export interface ListMenuOptions {
+interface ListMenuOptions {
   /** Several entries can be chosen: the list stays open and shows boxes to tick. */
   multiple: boolean;
   /** What the button says while nothing is chosen. */

@@ -1,6 +1,6 @@
 import { swallowKeyUp } from './floating';
 
-export interface ModalOptions {
+interface ModalOptions {
   /** Whether Esc closes it; true unless told otherwise. */
   keyboard?: boolean;
   /** The element is about to show: the moment to fill it. */

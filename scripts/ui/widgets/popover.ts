@@ -1,7 +1,7 @@
 import type { Placement } from '@floating-ui/dom';
 import { closeWhenLeft, keepBeside } from './floating';
 
-export interface PopoverOptions {
+interface PopoverOptions {
   content: HTMLElement;
   placement?: Placement;
   /** Milliseconds between the click and its effect. */

@@ -3,9 +3,9 @@ import { MathUtils } from 'three';
 const { clamp } = MathUtils;
 
 /** One value, or the low and the high end of a range. */
-export type SliderValues = readonly [number] | readonly [low: number, high: number];
+type SliderValues = readonly [number] | readonly [low: number, high: number];
 
-export interface SliderOptions {
+interface SliderOptions {
   id?: string | undefined;
   min: number;
   max: number;

@@ -1,6 +1,6 @@
-export type ToastKind = 'info' | 'warning' | 'error' | 'success';
+type ToastKind = 'info' | 'warning' | 'error' | 'success';
 
-export interface Toast {
+interface Toast {
   kind: ToastKind;
   title: string;
   /** Shown as text, never as markup. */

@@ -6,7 +6,7 @@ import { isTutorialPlaying, listSelectedInTutorialOrder, performGated } from '..
 import { takeQuickStep } from '../quickStep';
 import { COMBINE_DEFAULTS, type Combination, combine } from './combining';
 
-export interface CombineCommand {
+interface CombineCommand {
   method: 'merge' | 'union';
   id: 'mergeCombine' | 'unionCombine';
   name: string;

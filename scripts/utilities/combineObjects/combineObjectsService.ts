@@ -8,7 +8,7 @@ import { isAble, isHighlighted, MERGE, runCommand, UNION } from './combineComman
 import { COMBINE_DEFAULTS, type Combination, type CombineSettings, combine } from './combining';
 
 /** Makes one object of several: a group of parts, one welded surface, or their boolean union. */
-export interface CombineObjectsService extends ExplicitSaveTool<CombineSettings> {
+interface CombineObjectsService extends ExplicitSaveTool<CombineSettings> {
   /** These two work at once, without the panel. */
   union(): Promise<void>;
   merge(): Promise<void>;

@@ -12,7 +12,7 @@ import { performGated } from '../../tools/tutorialGate';
 import { takeQuickStep } from '../quickStep';
 
 /** Presses a sketch into the faces of a solid that it lies on. */
-export interface CutService extends ToolImplementation {
+interface CutService extends ToolImplementation {
   cut(): Promise<void>;
 }
 

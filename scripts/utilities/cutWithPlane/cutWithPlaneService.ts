@@ -14,7 +14,7 @@ import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
 import { describeStart } from '../../tools/tutorialSettings';
 import { CuttingPlanesMacro, makePlane, type PlaneRecord, toRecord } from './planeRecords';
 
-export type CutSettings = {
+type CutSettings = {
   splitObjects: boolean;
   fillCuts: boolean;
   copyProfile: boolean;
@@ -22,7 +22,7 @@ export type CutSettings = {
 };
 
 /** Cuts an object with all the planes that show. */
-export interface CutWithPlaneService extends ExplicitSaveTool<CutSettings> {
+interface CutWithPlaneService extends ExplicitSaveTool<CutSettings> {
   /** The live list. */
   getPlanes(): DrawingPlane[];
   setPlaneFromPoints(): void;

@@ -13,7 +13,7 @@ import { withWorker } from '../../tools/workerWork';
 import { takeQuickStep } from '../quickStep';
 
 /** Turns faces over: the picked ones, else those that look against their neighbours, else all. */
-export interface FlipService extends ToolImplementation {
+interface FlipService extends ToolImplementation {
   flip(): Promise<void>;
 }
 

@@ -63,7 +63,7 @@ const toRadians = (degrees: number): number => (degrees * Math.PI) / 180;
 export const sizeAlong = ({ min, max }: MirrorBox, direction: MirrorSide): number =>
   max[SIDES[direction].axis] - min[SIDES[direction].axis];
 
-export function makeCustomPlane({ pointA, pointB, pointC }: MirrorPicks['drawPlaneData']): IntersectionPlane {
+function makeCustomPlane({ pointA, pointB, pointC }: MirrorPicks['drawPlaneData']): IntersectionPlane {
   return new IntersectionPlane(false).setFromCoplanarPoints(toVector(pointA), toVector(pointB), toVector(pointC));
 }
 

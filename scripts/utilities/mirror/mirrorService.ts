@@ -23,7 +23,7 @@ import {
 import { MirrorPicking, makeEmptyPicks, type PickKind } from './mirrorPicking';
 
 /** Mirrors the selected objects across a plane, around a line or through a point. */
-export interface MirrorService extends ExplicitSaveTool<MirrorSettings> {
+interface MirrorService extends ExplicitSaveTool<MirrorSettings> {
   /** Asks for the three points of a plane of one's own. */
   mirrorDrawPlane(): void;
   selectRegionToMirrorAround(uuid: string, vertexIds: readonly number[], edgeIds: readonly number[]): void;

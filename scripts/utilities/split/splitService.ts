@@ -11,7 +11,7 @@ import { takeQuickStep } from '../quickStep';
 import { splitAtEdges, splitFaces, splitPolygons, splitSketch } from './splitting';
 
 /** Makes what is picked of an object one of its own. */
-export interface SplitService extends ToolImplementation {
+interface SplitService extends ToolImplementation {
   split(): Promise<void>;
 }
 

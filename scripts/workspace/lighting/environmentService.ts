@@ -4,7 +4,7 @@ import type { EnvironmentSettings } from '../../scene/environment';
 import { SettingsPanel } from '../settingsPanel';
 
 /** The panel with the lights, the background and the finish of the scene. */
-export interface EnvironmentService {
+interface EnvironmentService {
   openEnvironmentPanel(): Promise<void>;
 }
 

@@ -8,7 +8,7 @@ import { Measuring } from './measuring';
 import { listImages, type PlacedImage } from './placement';
 
 /** What the panel does to the pictures of the scene. */
-export interface ImageOwner {
+interface ImageOwner {
   add(name: string, src: string): Promise<void>;
   remove(image: PlacedImage): void;
   /** Shows the picture as its record says. */

@@ -11,7 +11,7 @@ import type { ReferenceImageSettings } from '../../scene/gridSettings';
 
 /** A picture that has its record. */
 export type PlacedImage = ReferenceImage & { _data: ReferenceImageData };
-export const HANDLE_NAMES = ['move', 'scale1', 'scale2', 'scale3', 'scale4'] as const;
+const HANDLE_NAMES = ['move', 'scale1', 'scale2', 'scale3', 'scale4'] as const;
 export type HandleName = (typeof HANDLE_NAMES)[number];
 
 const QUARTER = Math.PI / 2;
@@ -94,7 +94,7 @@ export function sizeHandles(image: PlacedImage, camera: Camera & { zoom?: number
 /** In millimetres: a smaller picture could not be taken hold of again. */
 const LEAST_SCALE = 1;
 
-export interface ScaledPicture {
+interface ScaledPicture {
   centre: Vector3;
   scale: number;
 }

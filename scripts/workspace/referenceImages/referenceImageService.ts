@@ -9,7 +9,7 @@ import { ImagesPanel } from './imagesPanel';
 import { isFacing, listImages, type PlacedImage, placeImage, placePlanes, readRecord, sizeHandles } from './placement';
 
 /** Pictures on the walls of the workspace, to model after. */
-export interface ReferenceImageService {
+interface ReferenceImageService {
   /** Resolves once the picture shows where its record says. */
   addReferenceImage(src: string, record: Partial<ReferenceImageSettings>): Promise<void>;
   /** Gives a picture the values that an undone step has kept. */

@@ -3,7 +3,7 @@ import type { ToolChoice } from '../../ui/toolbars/definitions';
 import { LastChoice } from './lastChoice';
 
 /** The ways to give objects their place, under one button. */
-export interface CommonToolDropdownManager {
+interface CommonToolDropdownManager {
   getPositionOption(): { generatorOptions: ToolChoice[] };
 }
 

@@ -3,7 +3,7 @@ import type { ToolChoice } from '../../ui/toolbars/definitions';
 import { LastChoice } from './lastChoice';
 
 /** The two ways into the panel that copies with offsets. */
-export interface OffsetPanelManager {
+interface OffsetPanelManager {
   getOption(): { generatorOptions: ToolChoice[] };
   openPanel(id: 'copyWithOffsets' | 'macroBuilder'): Promise<void>;
 }

@@ -3,7 +3,7 @@ import type { ToolChoice } from '../../ui/toolbars/definitions';
 import { LastChoice } from './lastChoice';
 
 /** The tools that make a shape softer or simpler as a whole. */
-export interface RoundCornerPanelManager {
+interface RoundCornerPanelManager {
   getRoundCorner(): { roundCornerOptions: ToolChoice[] };
 }
 

@@ -37,7 +37,7 @@ export const describeProjection = (id: ProjectionMode): CameraOption<ProjectionM
   isActive: false,
 });
 
-export function markActive<Id>(options: readonly CameraOption<Id>[], active: Id): void {
+function markActive<Id>(options: readonly CameraOption<Id>[], active: Id): void {
   for (const option of options) writeChanged(option, { isActive: option.id === active });
 }
 

@@ -5,7 +5,7 @@ import type { ProjectionMode } from '../../scene/cameraService';
 import { SettingsPanel } from '../settingsPanel';
 
 /** The panel in which the active view's camera is typed. */
-export interface CameraSettingsService {
+interface CameraSettingsService {
   openCameraSettingsDialog(): Promise<void>;
 }
 

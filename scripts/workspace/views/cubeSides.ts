@@ -87,7 +87,7 @@ export function followArrow(side: CameraSide, arrow: Arrow): CameraSide | undefi
   return nameSide(right, Math.abs(up) === POLE ? 0 : pole, -pole * up);
 }
 
-export interface CubeCell {
+interface CubeCell {
   name: CameraSide;
   activeButtons: Arrow[];
 }

@@ -14,7 +14,7 @@ export function getPrecision(unit = ''): number {
 }
 
 /** Halves go away from zero; no zeros trail. */
-export const toRoundedText = (value: number, precision: number) => String(Number(value.toFixed(precision)));
+const toRoundedText = (value: number, precision: number) => String(Number(value.toFixed(precision)));
 
 /** How an editor reads and writes its numbers. */
 export interface NumberKind {

@@ -11,7 +11,7 @@ import { PICTURE_HANDLES, type PictureHandleName } from './texturePicture';
 const TOOL_ID = 'material';
 
 /** Which handles the user sees. */
-export interface HandleChoice {
+interface HandleChoice {
   readonly transformation: IslandTransformation;
   readonly isPictureHeld: boolean;
 }
@@ -35,7 +35,7 @@ const roundPoint = ({ x, y, z }: Vector3) => ({ x: round(x), y: round(y), z: rou
 const plainPoint = ({ x, y, z }: Vector3) => ({ x, y, z });
 
 /** What a playing tutorial wants dragged, when that belongs to the layout. */
-export function readAskedDrag(): ParameterValues | undefined {
+function readAskedDrag(): ParameterValues | undefined {
   const data = isTutorialPlaying() ? Services.tutorialModeService.getActiveStepData('dragDetail') : undefined;
   return data?.toolId === TOOL_ID ? (data.additionalData ?? undefined) : undefined;
 }
