@@ -32,6 +32,7 @@ interface LoadedObject {
   geometry: LoadedObjectPackage;
 }
 
+const OBJECTS_AT_ONCE = 16;
 const SOMETHING_WRONG = 'Something went wrong. Please try again';
 
 const messageOf = (error: unknown) => (error instanceof Error && error.message ? error.message : String(error));
@@ -68,6 +69,25 @@ async function loadGeometry(token: DataItemToken, record: ObjectRecord): Promise
   return geometry;
 }
 
+/** Loads files ahead of their use: they arrive while earlier objects are being added. */
+function createGeometryLoader(token: DataItemToken, records: readonly (ObjectRecord | undefined)[]) {
+  const followers = new Map(records.map((record, place) => [record, records[place + OBJECTS_AT_ONCE]]));
+  const begun = new Map<ObjectRecord, Promise<LoadedObjectPackage>>();
+  const begin = (record: ObjectRecord) => {
+    const loading = begun.get(record) ?? loadGeometry(token, record);
+    begun.set(record, loading);
+    return loading;
+  };
+  return async (record: ObjectRecord): Promise<LoadedObjectPackage> => {
+    const geometry = await begin(record);
+    begun.delete(record);
+    const follower = followers.get(record);
+    // Whoever needs that one learns of its failure.
+    if (follower) begin(follower).catch(() => {});
+    return geometry;
+  };
+}
+
 async function addLoadedObject({ record, geometry }: LoadedObject): Promise<SceneObject | false> {
   const mesh = new ObjectPacker().takeOver(geometry);
   mesh.updateDimensionsUnits(Services.threejsService.getUnits());
@@ -100,15 +120,16 @@ async function loadSceneObjects(
   await loadEnvironmentMaps(token, metadata, progress);
 
   const added: SceneObject[] = [];
+  const load = createGeometryLoader(token, records);
   let lastTurn = Promise.resolve();
   // Added while others are still downloaded, so that opening takes no longer for it, and in the stored order.
   const addInTurn = async (record: ObjectRecord, turn: Promise<void>) => {
-    const geometry = await loadGeometry(token, record);
+    const geometry = await load(record);
     await turn;
     const object = await addLoadedObject({ record, geometry });
     if (object) added.push(object);
   };
-  const load = async (record: ObjectRecord | undefined) => {
+  const bringIn = async (record: ObjectRecord | undefined) => {
     if (!record) {
       globalThis.reportAppWarning('Unable to load saved project  object');
       return;
@@ -127,7 +148,7 @@ async function loadSceneObjects(
     progress?.updateFiniteProgress(counts.successCount + counts.failuresCount);
   };
   progress?.startFiniteOperation('Loading scene objects', records.length);
-  await Services.codeService.processListInChunks(records, load, 16, 'loading scene objects');
+  await Services.codeService.processListInChunks(records, bringIn, OBJECTS_AT_ONCE, 'loading scene objects');
   progress?.updateInfiniteProgress('Updating light references');
   Services.threejsService.updateLightReferences(added);
   return counts;

@@ -1,3 +1,4 @@
+import type { FileContent } from '../../kernel/base/fileBytes';
 import type { HttpRequestOptions } from '../core/network/HttpService';
 import { type ServiceMap, Services } from '../core/services';
 import type {
@@ -193,10 +194,10 @@ export function createCloudStorageService(
     return { ...loaded, imageUrl: await preview } as ContentMetadata;
   }
 
-  async function upload(url: string, blob: Blob, details: Fields): Promise<Fields> {
+  async function upload(url: string, file: FileContent, details: Fields): Promise<Fields> {
     for (let tries = 1; ; tries++) {
       try {
-        return asRecord(await http.uploadBlob(url, blob, signed()));
+        return asRecord(await http.uploadBlob(url, file, signed()));
       } catch (error) {
         globalThis.reportAppError(error);
         if (isWindowClosing) {

@@ -1,3 +1,4 @@
+import type { FileContent } from '../../kernel/base/fileBytes';
 import { nextTurn } from '../../kernel/base/slices';
 import { windowId } from '../core/browser/liveWindows';
 import { browserRecords } from './browserRecords';
@@ -95,7 +96,7 @@ export class ContentChangeTransaction {
   #changes = new Map<string, MetadataChange>();
   #changesCount = 0;
   /** Contents that the browser database does not hold, or not yet. */
-  readonly #contentsInMemory = new Map<string, Blob>();
+  readonly #contentsInMemory = new Map<string, FileContent>();
   readonly #contentWrites = new Set<Promise<void>>();
   #persisting: Promise<this> | undefined;
   #writtenAt = Number.NEGATIVE_INFINITY;
@@ -200,21 +201,22 @@ export class ContentChangeTransaction {
     return this.persist();
   }
 
-  uploadObjectGeometry = (objectId: string, versionId: VersionId | null | undefined, content: Blob) =>
+  uploadObjectGeometry = (objectId: string, versionId: VersionId | null | undefined, content: FileContent) =>
     this.#prepareUpload('objectGeometry', objectId, versionId, content);
-  uploadObjectPreview = (objectId: string, versionId: VersionId | null | undefined, content: Blob) =>
+  uploadObjectPreview = (objectId: string, versionId: VersionId | null | undefined, content: FileContent) =>
     this.#prepareUpload('preview', objectId, versionId, content);
-  uploadContentPreview = (size: 'LQ' | 'HQ', content: Blob) => this.#prepareUpload('preview', size, null, content);
-  uploadTexture = (id: string, content: Blob) => this.#prepareUpload('texture', id, null, content);
-  uploadAlphaBrush = (id: string, content: Blob) => this.#prepareUpload('alphaBrush', id, null, content);
-  uploadEnvMapImage = (id: string, content: Blob) => this.#prepareUpload('envMapImage', id, null, content);
-  uploadReferenceImage = (id: string, content: Blob) => this.#prepareUpload('referenceImage', id, null, content);
+  uploadContentPreview = (size: 'LQ' | 'HQ', content: FileContent) =>
+    this.#prepareUpload('preview', size, null, content);
+  uploadTexture = (id: string, content: FileContent) => this.#prepareUpload('texture', id, null, content);
+  uploadAlphaBrush = (id: string, content: FileContent) => this.#prepareUpload('alphaBrush', id, null, content);
+  uploadEnvMapImage = (id: string, content: FileContent) => this.#prepareUpload('envMapImage', id, null, content);
+  uploadReferenceImage = (id: string, content: FileContent) => this.#prepareUpload('referenceImage', id, null, content);
 
   #prepareUpload(
     relationType: RelationType,
     objectId: string,
     version: VersionId | null | undefined,
-    content: Blob,
+    content: FileContent,
   ): Promise<this> {
     const versionId = version ?? null;
     let upload = this.findUpload(relationType, objectId, versionId);
@@ -246,7 +248,7 @@ export class ContentChangeTransaction {
     );
   }
 
-  #writeContent(upload: PreparedRelatedFileUpload, content: Blob): void {
+  #writeContent(upload: PreparedRelatedFileUpload, content: FileContent): void {
     this.#contentsInMemory.set(upload.id, content);
     const write = browserRecords
       .putWithReference({
@@ -268,11 +270,11 @@ export class ContentChangeTransaction {
     this.#contentWrites.add(write);
   }
 
-  async resolveUploadContent(uploadId: string): Promise<Blob | undefined> {
+  async resolveUploadContent(uploadId: string): Promise<FileContent | undefined> {
     const inMemory = this.#contentsInMemory.get(uploadId);
     if (inMemory) return inMemory;
     const record = await browserRecords.get('contentChangeReadyUploads', uploadId);
-    return (record?.data as { content?: Blob } | undefined)?.content;
+    return (record?.data as { content?: FileContent } | undefined)?.content;
   }
 
   async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
@@ -353,9 +355,12 @@ export class ContentChangeTransaction {
 
   async #sendFiles(advance: (steps: number) => void): Promise<void> {
     const waiting = this.preparedUploads.filter(({ uploaded }) => !uploaded);
+    let next = this.#readContents(waiting.slice(0, CHUNK));
     for (let start = 0; start < waiting.length; start += CHUNK) {
+      const chunk = next;
+      next = this.#readContents(waiting.slice(start + CHUNK, start + 2 * CHUNK));
       const sent = await Promise.allSettled(
-        waiting.slice(start, start + CHUNK).map((upload) => this.#sendFile(upload, advance)),
+        chunk.map(async ({ upload, content }) => this.#sendFile(upload, await content, advance)),
       );
       const failure = sent.find((result) => result.status === 'rejected');
       const isLast = failure !== undefined || start + CHUNK >= waiting.length;
@@ -365,9 +370,22 @@ export class ContentChangeTransaction {
     }
   }
 
-  async #sendFile(upload: PreparedRelatedFileUpload, advance: (steps: number) => void): Promise<void> {
+  /** The database answers one after another: the next files are read while these are sent. */
+  #readContents(uploads: readonly PreparedRelatedFileUpload[]) {
+    return uploads.map((upload) => {
+      const content = this.resolveUploadContent(upload.id);
+      // Whoever sends the file learns of the failure, if it comes to that.
+      content.catch(() => {});
+      return { upload, content };
+    });
+  }
+
+  async #sendFile(
+    upload: PreparedRelatedFileUpload,
+    content: FileContent | undefined,
+    advance: (steps: number) => void,
+  ): Promise<void> {
     const { id, relationType, objectId, versionId } = upload;
-    const content = await this.resolveUploadContent(id);
     if (!content || !this.remoteId) throw new Error(`The file ${relationType}/${objectId} of ${id} is missing.`);
     const storage = this.#host.implementationOf(this.storageId);
     await storage.uploadRelatedFileInTransaction(this.remoteId, relationType, objectId, versionId, content);

@@ -1,3 +1,4 @@
+import type { FileContent } from '../../kernel/base/fileBytes';
 import type {
   ContentMetadata,
   ContentType,
@@ -169,7 +170,7 @@ export interface ContentStorageImplementation {
     relationType: RelationType,
     objectId: string,
     versionId: VersionId | null,
-    data: Blob,
+    data: FileContent,
   ): Promise<UploadResult>;
   updateMetadataInTransaction(transactionId: string, metadata: ContentMetadata): Promise<CommitResult>;
   commitContentTransaction(transactionId: string): Promise<CommitResult>;

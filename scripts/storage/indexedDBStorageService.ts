@@ -1,3 +1,4 @@
+import { toBlob } from '../../kernel/base/fileBytes';
 import type { IndexedDbRecord, StoreName } from '../core/database/IndexedDbStorage';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
@@ -194,7 +195,8 @@ function createTransactionOperations() {
       transactions.set(transactionId, { type, id, metadata, previews: {} });
       return { transactionId, targetId: id };
     },
-    async uploadRelatedFileInTransaction(transactionId, relationType, objectId, versionId, data) {
+    async uploadRelatedFileInTransaction(transactionId, relationType, objectId, versionId, content) {
+      const data = toBlob(content);
       const { type, id, previews } = find(transactionId);
       const kind = kindOf(type);
       if (relationType === 'preview' && (objectId === 'LQ' || objectId === 'HQ')) {

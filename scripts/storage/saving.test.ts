@@ -55,7 +55,7 @@ beforeAll(async () => {
   const notice = (text: string) => notices.push(text);
   add('notificationsManager', { error: notice, warning: notice });
   add('objectSerializer', {
-    serializeObjectPackage: async (packages: object) =>
+    packObjectFile: async (packages: object) =>
       new Blob([JSON.stringify(packages)], { type: 'application/octet-stream' }),
     deserializeObjectPackage: async (file: Blob | null) => file && JSON.parse(await file.text()),
   });

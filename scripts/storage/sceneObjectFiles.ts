@@ -1,3 +1,4 @@
+import type { FileContent } from '../../kernel/base/fileBytes';
 import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { Services } from '../core/services';
@@ -9,5 +10,5 @@ export function extractSceneObject(uuid: string): Promise<ObjectPackages> {
   return new ObjectPacker().pack(object);
 }
 
-export const packSceneObject = async (uuid: string): Promise<Blob> =>
-  Services.objectSerializer.serializeObjectPackage(await extractSceneObject(uuid));
+export const packSceneObject = async (uuid: string): Promise<FileContent> =>
+  Services.objectSerializer.packObjectFile(await extractSceneObject(uuid));

@@ -1,3 +1,4 @@
+import type { FileContent } from '../../kernel/base/fileBytes';
 import { Services } from '../core/services';
 import type { ContentChangeTransaction } from './contentChangeTransaction';
 import { toImageFile } from './fileContent';
@@ -7,7 +8,7 @@ import type { ObjectRecord, RelationType } from './storedContent';
 
 /** A scene update as a transaction takes it: files to send, and what changes in the metadata. */
 export interface SceneUpdateContent {
-  files: { relationType: RelationType; id: string; content: Blob }[];
+  files: { relationType: RelationType; id: string; content: FileContent }[];
   changes: MetadataChange[];
 }
 
@@ -61,7 +62,7 @@ export async function describeSceneUpdate(update: SceneUpdateInformation): Promi
     return { files: content ? [{ relationType: 'preview', id: objectId, content }] : [], changes: [] };
   }
   if (objectId) {
-    const geometry = geometryPackage && (await Services.objectSerializer.serializeObjectPackage(geometryPackage));
+    const geometry = geometryPackage && (await Services.objectSerializer.packObjectFile(geometryPackage));
     const record = { ...(values as ObjectRecord), ...(geometry && { overrideGeometryVersions: true }) };
     return {
       files: geometry ? [{ relationType: 'objectGeometry', id: objectId, content: geometry }] : [],

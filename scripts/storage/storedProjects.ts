@@ -1,3 +1,4 @@
+import { toBlob } from '../../kernel/base/fileBytes';
 import { Services } from '../core/services';
 import type { ContentStorageImplementation } from './contentStorage';
 import type { ContentStorageEntry } from './contentStorageEntry';
@@ -46,7 +47,7 @@ export function createStoredProjects(host: StoredProjectsHost) {
     for (const transaction of transactions.reverse()) {
       const upload = transaction.findUpload(relationType, fileId, null);
       const content = upload && (await transaction.resolveUploadContent(upload.id));
-      if (content) return content;
+      if (content) return toBlob(content);
     }
     return undefined;
   }

@@ -1,3 +1,4 @@
+import { toBlob } from '../../kernel/base/fileBytes';
 import { findLiveWindows, windowId } from '../core/browser/liveWindows';
 import type { IndexedDbRecord } from '../core/database/IndexedDbStorage';
 import { Services } from '../core/services';
@@ -69,8 +70,9 @@ function createAdapter(storage: UnsavedSceneStorage): ContentStorageImplementati
       const transactionId = `local-transaction-${number}`;
       return { transactionId, securityScope, verb, itemType, itemId, targetId: SNAPSHOT };
     },
-    async uploadRelatedFileInTransaction(transactionId, relationType, objectId, versionId, data) {
+    async uploadRelatedFileInTransaction(transactionId, relationType, objectId, versionId, content) {
       if (!RELATION_TYPES.includes(relationType)) throw new Error(`Unknown file type ${relationType}`);
+      const data = toBlob(content);
       const answer = { transactionId, relationType, objectId, contentType: data.type, contentSize: data.size };
       if (relationType === 'objectGeometry') await storage.trySaveSceneObjectGeometry(objectId, versionId, data);
       else if (relationType === 'preview') await storage.trySavePreview(objectId, data);

@@ -1,3 +1,4 @@
+import { nextTurn } from '../../kernel/base/slices';
 import { type SceneUpdateReason, SceneUpdateReasons } from '../core/sceneUpdateReasons';
 import { Services } from '../core/services';
 import { closeMenuAfterUse } from '../ui/openMenus';
@@ -11,11 +12,14 @@ const LONGEST_REST = 250;
 function oncePerFrame(act: () => void): () => void {
   let isWaiting = false;
   let restsUntil = 0;
-  const run = () => {
+  const run = async () => {
     const start = performance.now();
     if (start < restsUntil) return void requestAnimationFrame(run);
     isWaiting = false;
+    restsUntil = start + LONGEST_REST;
     act();
+    // The rows follow after this, and are laid out and painted with the frame: that costs more than the list itself.
+    await nextTurn();
     restsUntil = start + Math.min(LONGEST_REST, (performance.now() - start) / SHARE);
   };
   return () => {

@@ -17,7 +17,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'content-bench-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 /** Nothing here has to survive a power cut. */
-const disk = { ...nodeDisk, flush: () => {} };
+const disk = { ...nodeDisk, flush: () => {}, flushMeanwhile: async () => {} };
 const store = new ContentStore(folder, disk);
 const transactions = new Transactions(store);
 const matrix = Array.from({ length: 16 }, (_, at) => at / 3);

@@ -1,4 +1,5 @@
 import { copyInSlices, splitIntoBlobs } from '../../base/arrays';
+import type { FileContent } from '../../base/fileBytes';
 import type { EntryDescriptor, ObjectPackageEntries, ObjectPackages, PackageBlock } from './contracts';
 import { makeRecord, readTypedBytes } from './objectPackage';
 
@@ -8,6 +9,8 @@ const PACKAGE_CHUNK_PREFIX_BYTES = 4;
 const SPACE = 0x20;
 /** Bytes that are handed over in one go. */
 export const LARGE_BLOCK = 2_000_000;
+/** Of larger values the browser's database makes Blobs itself. */
+const SMALL_FILE = 60_000;
 
 export const CONTAINER_TYPE = 'application/octet-stream';
 
@@ -20,8 +23,8 @@ const asBytes = (...numbers: number[]) => {
 
 const sizeOf = (block: PackageBlock) => (block instanceof Blob ? block.size : block.byteLength);
 
-/** Writes the packages of an object into one file: a description as JSON, then the bytes it describes. */
-export async function serializeObjectPackage(packages: ObjectPackages): Promise<Blob> {
+/** An object's file: a description as JSON, then the bytes it describes. */
+async function listParts(packages: ObjectPackages): Promise<BlobPart[]> {
   const present = Object.entries(packages).filter(([, one]) => one);
   const blocks = present.flatMap(([, one]) => one.buffers);
   const length = blocks.reduce((sum, block) => sum + sizeOf(block), 0);
@@ -36,7 +39,31 @@ export async function serializeObjectPackage(packages: ObjectPackages): Promise<
     parts.push(...(isWhole ? [block] : await splitIntoBlobs(new Uint8Array(block))));
   }
   parts.push(new Uint8Array(padded(length) - length));
-  return new Blob(parts, { type: CONTAINER_TYPE });
+  return parts;
+}
+
+/** Writes the packages of an object into one file. */
+export async function serializeObjectPackage(packages: ObjectPackages): Promise<Blob> {
+  return new Blob(await listParts(packages), { type: CONTAINER_TYPE });
+}
+
+/** The same file, as plain bytes where it is small. */
+export async function packObjectFile(packages: ObjectPackages): Promise<FileContent> {
+  const parts = await listParts(packages);
+  const arrays = parts.map((part) => (part instanceof ArrayBuffer ? new Uint8Array(part) : part));
+  const size = arrays.reduce(
+    (sum, part) => sum + (part instanceof Uint8Array ? part.length : Number.POSITIVE_INFINITY),
+    0,
+  );
+  if (size > SMALL_FILE) return new Blob(parts, { type: CONTAINER_TYPE });
+  const bytes = new Uint8Array(size);
+  let end = 0;
+  for (const part of arrays) {
+    if (!(part instanceof Uint8Array)) continue;
+    bytes.set(part, end);
+    end += part.length;
+  }
+  return { bytes, type: CONTAINER_TYPE, size };
 }
 
 type Description = Record<string, Record<string, EntryDescriptor>>;

@@ -1,4 +1,5 @@
-import { CONTAINER_TYPE, deserializeObjectFromBinary, serializeObjectPackage } from './container';
+import type { FileContent } from '../../base/fileBytes';
+import { CONTAINER_TYPE, deserializeObjectFromBinary, packObjectFile, serializeObjectPackage } from './container';
 import type { ObjectPackageEntries, ObjectPackages } from './contracts';
 import type { LoadedObjectPackage, OldObjectPackage } from './objectPackage';
 import { parseOldPackage, rebuildObjectPackage } from './oldPackages';
@@ -9,6 +10,11 @@ const isFilledText = (value: unknown): value is string => typeof value === 'stri
 export const objectSerializer = {
   serializeObjectPackage(packages: ObjectPackages): Promise<Blob> {
     return serializeObjectPackage(packages);
+  },
+
+  /** For files that are only sent on: many small ones cost the page much less than as Blobs. */
+  packObjectFile(packages: ObjectPackages): Promise<FileContent> {
+    return packObjectFile(packages);
   },
 
   /** Reads a stored object in any of its forms: a file, a text, or the plain record of an older program. */

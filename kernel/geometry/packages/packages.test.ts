@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { region, settings } from '../../../tests/kernel/recordedMove';
 import { polygonsAndGroupsOf } from '../layout';
 import '../../threekv';
+import { toBlob } from '../../base/fileBytes';
 import { connectKernel } from '../../base/hooks';
 import { nextTurn } from '../../base/slices';
 import { checkSolid } from '../../base/solidCheck';
@@ -93,6 +94,9 @@ test('the bytes of a file: nothing, and two packages without a gap between them'
   second.createEntry('four', Float32Array.of(0.5));
   const file = await objectSerializer.serializeObjectPackage({ geometryPackage: first, materialPackage: second });
   expect((await hexOf(file)).slice(-48)).toBe('14000000050000000102030405040000000000003f000000');
+  const small = await objectSerializer.packObjectFile({ geometryPackage: first, materialPackage: second });
+  expect(small).not.toBeInstanceOf(Blob);
+  expect(await hexOf(toBlob(small))).toBe(await hexOf(file));
   const entries = await objectSerializer.deserializeObjectFromBinary(await file.arrayBuffer());
   expect({ ...entries }).toEqual({ five: Uint8Array.of(1, 2, 3, 4, 5), four: Float32Array.of(0.5) });
 });

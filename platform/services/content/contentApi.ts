@@ -149,7 +149,7 @@ export function createContentService(options: ContentServiceOptions): Router {
   router.get('/content/personal/:type/related-file/:id/:relation/:tag', ({ params }, response) => {
     const { store } = contentOf(response);
     const type = readType(params.type);
-    const item = store.getItem(type, params.id);
+    const item = store.getItemOfFile(type, params.id);
     const isGeometry = params.relation === 'objectGeometry';
     const related = storeKey('related', item.id, params.relation, params.tag);
     sendFile(store, isGeometry ? store.findGeometry(type, item, params.tag) : related, response);

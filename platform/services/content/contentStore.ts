@@ -46,6 +46,7 @@ export class ContentStore {
   /** What is on its way: transactions, their uploads and documents about to take their places. */
   readonly aside: FileStore;
   readonly #disk: Disk;
+  #latest: { key: string; item: StoredItem } | undefined;
 
   constructor(folder: string, disk: Disk, log?: StoreLog) {
     this.#disk = disk;
@@ -94,14 +95,23 @@ export class ContentStore {
     return item;
   }
 
+  /** As it was last read: whoever opens a project has just done that, and then asks for the file of every object. */
+  getItemOfFile(type: ItemType, id: string): StoredItem {
+    const item = this.#latest?.key === this.documentKey(type, id) ? this.#latest.item : undefined;
+    return item && !item.recycled ? item : this.getItem(type, id);
+  }
+
   /** The document, with what is the service's own where the document was lost. */
   readItem(type: ItemType, id: string): StoredItem {
-    const document = this.files.readJSON(this.documentKey(type, id)) as StoredItem;
+    const documentKey = this.documentKey(type, id);
+    const document = this.files.readJSON(documentKey) as StoredItem;
     const now = new Date().toISOString();
     const known = { ...this.#readRawEntry(type, id), ...document };
     const { created = now, updated = now, key = String(Date.now()), recycled } = known;
     const newestGeometry = document.newestGeometry ?? (type === 'project' ? this.#findNewestGeometry(id) : undefined);
-    return { ...document, id, key, created, updated, recycled, newestGeometry };
+    const item = { ...document, id, key, created, updated, recycled, newestGeometry };
+    this.#latest = { key: documentKey, item };
+    return item;
   }
 
   /** The file of an object's geometry: the version asked for, else the newest. */
@@ -151,6 +161,7 @@ export class ContentStore {
 
   /** Can be done again from the start: what has moved already is no longer where it came from. */
   perform({ moves, obsolete }: Moves): void {
+    this.#latest = undefined;
     const locate = (name: string) => path.join(this.files.folder, name);
     for (const [from, to] of moves) {
       if (this.#disk.exists(locate(from))) this.#disk.rename(locate(from), locate(to));

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import type { Readable } from 'node:stream';
+import { Readable } from 'node:stream';
 import { type Disk, nodeDisk, temporaryName, UNFINISHED } from './disk';
 import { recoverProject } from './recoveredProject';
 
@@ -28,6 +28,8 @@ export class FileStore {
   readonly folder: string;
   readonly disk: Disk;
   readonly #log: StoreLog;
+  #runningFlush: Promise<unknown> = Promise.resolve();
+  #nextFlush: Promise<void> | undefined;
 
   constructor(folder: string, disk: Disk = nodeDisk, log: StoreLog = errorsOnly) {
     this.folder = folder;
@@ -110,16 +112,34 @@ export class FileStore {
   /** Takes a body as it arrives; a body that breaks off leaves the image as it was. */
   async receiveImage(key: string, type: string, body: Readable): Promise<number> {
     const temporary = temporaryName(this.filePath(key));
+    const temporaryType = temporaryName(this.filePath(key + TYPE));
     try {
-      const size = await this.disk.receive(temporary, body);
-      this.writeFlushed(key + TYPE, type);
+      const [received, typed] = await Promise.allSettled([
+        this.disk.receive(temporary, body),
+        this.disk.receive(temporaryType, Readable.from([Buffer.from(type)])),
+      ]);
+      if (received.status === 'rejected') throw received.reason;
+      if (typed.status === 'rejected') throw typed.reason;
+      this.disk.rename(temporaryType, this.filePath(key + TYPE));
       this.disk.rename(temporary, this.filePath(key));
-      this.disk.flush(this.folder);
-      return size;
+      await this.#keepNames();
+      return received.value;
     } catch (error) {
       this.disk.remove(temporary);
+      this.disk.remove(temporaryType);
       throw error;
     }
+  }
+
+  /** Files often arrive together: one flush of the folder serves all whose names were there when it began. */
+  #keepNames(): Promise<void> {
+    this.#nextFlush ??= this.#runningFlush.then(() => {
+      this.#nextFlush = undefined;
+      const flush = this.disk.flushMeanwhile(this.folder);
+      this.#runningFlush = flush.catch(() => {});
+      return flush;
+    });
+    return this.#nextFlush;
   }
 
   deleteImage(key: string): void {

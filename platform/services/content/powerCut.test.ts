@@ -46,6 +46,7 @@ class MemoryDisk implements Disk {
   }
   write = (file: string, content: string | Uint8Array) => this.#do(['write', file, Buffer.from(content)]);
   flush = (file: string) => this.#do(['flush', file]);
+  flushMeanwhile = async (file: string) => this.flush(file);
   rename = (from: string, to: string) => this.#do(['rename', from, to]);
   remove = (file: string) => this.#do(['remove', file]);
   async receive(file: string, body: Readable) {

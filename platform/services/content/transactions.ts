@@ -42,6 +42,8 @@ export class Transactions {
   readonly #store: ContentStore;
   /** Commits that failed half way; nothing is read before they are finished. */
   readonly #unfinished = new Set<string>();
+  /** Each of a thousand uploads asks for its transaction, which holds the whole project. */
+  #latest: Transaction | undefined;
 
   constructor(store: ContentStore) {
     this.#store = store;
@@ -193,13 +195,17 @@ export class Transactions {
   }
 
   #write(transaction: Transaction): void {
+    this.#latest = undefined;
     this.#store.aside.writeFlushed(storeKey('transaction', transaction.id), JSON.stringify(transaction));
+    this.#latest = transaction;
   }
 
   #find(id: string): Transaction | undefined {
     const { aside } = this.#store;
     const key = storeKey('transaction', id);
-    return aside.has(key) ? (aside.readJSON(key) as Transaction) : undefined;
+    if (!aside.has(key)) return undefined;
+    if (this.#latest?.id !== id) this.#latest = aside.readJSON(key) as Transaction;
+    return this.#latest;
   }
 
   #get(id: string): Transaction {

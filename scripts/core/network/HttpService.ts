@@ -1,3 +1,4 @@
+import { bodyOf, type FileContent } from '../../../kernel/base/fileBytes';
 import { Corvane } from '../root';
 import { type ServiceMap, Services } from '../services';
 
@@ -56,7 +57,7 @@ export interface HttpService {
   putJSON(url: string, data: unknown, options?: HttpRequestOptions): Promise<unknown>;
   postJSON(url: string, data?: unknown, options?: HttpRequestOptions): Promise<unknown>;
   makeDeleteRequest(url: string, options?: HttpRequestOptions): Promise<unknown>;
-  uploadBlob(url: string, blob: Blob | undefined, options?: HttpRequestOptions): Promise<unknown>;
+  uploadBlob(url: string, blob: FileContent | undefined, options?: HttpRequestOptions): Promise<unknown>;
   postFormData(url: string, form: FormData, options?: HttpRequestOptions): Promise<unknown>;
   /** Sends and forgets; leaves even while the page closes. */
   sendJSONBeacon(url: string, data?: unknown, auth?: AuthSource): void;
@@ -342,7 +343,8 @@ export function createHttpService(
       if (!blob) globalThis.reportAppError(`No blob was provided for uploadBlob to ${url}`);
       else if (!blob.type) globalThis.reportAppError(`Blob does not have content type for uploadBlob to ${url}`);
       const headers = { 'content-type': blob?.type || 'application/octet-stream' };
-      return service.makeAjaxRequest({ url, method: 'POST', body: blob ?? null, headers }, options);
+      const body = blob ? bodyOf(blob) : null;
+      return service.makeAjaxRequest({ url, method: 'POST', body, headers }, options);
     },
 
     postFormData: (url, form, options) => service.makeAjaxRequest({ url, method: 'POST', body: form }, options),
