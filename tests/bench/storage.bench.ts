@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { Worker } from 'node:worker_threads';
 import express from 'express';
 import { afterAll, beforeAll, describe } from 'vitest';
 import { createContentService } from '../../platform/services/content/contentApi';
@@ -10,6 +11,12 @@ import { nodeDisk } from '../../platform/services/content/disk';
 import { Transactions } from '../../platform/services/content/transactions';
 import { bench } from './figures';
 
+/** Runs on a thread of its own: preparing such bodies would hold up the service. */
+const SENDER = `
+  const { address, headers } = require('node:worker_threads').workerData;
+  const body = new Uint8Array(100_000_000);
+  const send = () => fetch(address, { method: 'POST', headers, body }).then((answer) => answer.text()).then(send);
+  send();`;
 const PROJECTS = 1000;
 const OBJECTS = 500;
 
@@ -44,31 +51,20 @@ describe('the service while bodies of 100 MB arrive one after the other', () => 
     findAccount: async () => ({ id: 'ann' }),
   });
   const server = express().use(service).listen(0, '127.0.0.1');
-  const ask = async (route: string, body?: BodyInit) => {
-    const { port } = server.address() as AddressInfo;
-    const headers = { Authorization: 'Bearer ann', 'Content-Type': 'application/json' };
-    const response = await fetch(`http://127.0.0.1:${port}/content/${route}`, {
-      headers,
-      ...(body !== undefined && { method: 'POST', body }),
-    });
-    return response.json();
-  };
-  let sending: Promise<void> | undefined;
-  let isOver = false;
-  const sendFiles = async () => {
-    // A plain array would be copied at once, by the thread that the service runs on.
-    const file = new Blob([new Uint8Array(100_000_000)]);
-    const { transactionId } = await ask('personal/create/project/new', '{"objects":{}}');
-    while (!isOver) await ask(`transactions/${transactionId}/upload/objectGeometry/cube`, file);
-  };
-  beforeAll(() => {
-    sending = sendFiles();
+  const headers = { Authorization: 'Bearer ann', 'Content-Type': 'application/json' };
+  const addressOf = (route: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/content/${route}`;
+  let sender: Worker | undefined;
+  beforeAll(async () => {
+    const address = addressOf('personal/create/project/new');
+    const { transactionId } = await (await fetch(address, { method: 'POST', headers, body: '{"objects":{}}' })).json();
+    const workerData = { address: addressOf(`transactions/${transactionId}/upload/objectGeometry/cube`), headers };
+    sender = new Worker(SENDER, { eval: true, workerData });
   });
   afterAll(async () => {
-    isOver = true;
-    await sending;
+    await sender?.terminate();
     server.closeAllConnections();
     server.close();
   });
-  bench('count the projects', () => ask('personal/project/count'), { aim: 50 });
+  const count = async () => (await fetch(addressOf('personal/project/count'), { headers })).json();
+  bench('count the projects', count, { aim: 50 });
 });
