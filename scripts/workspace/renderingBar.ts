@@ -108,7 +108,7 @@ function makeSwitch(kind: Switch): { button: RenderingButton; toggle: Toggle } {
     const { isActive } = button;
     if (recorder.getTutorialRecordingStatus() && !calledByTutorial) {
       const description = `${isActive ? 'disable' : 'enable'} ${purpose}`;
-      recorder.recordPressButton(buttonId, labelOf(isActive), description, '', 'renderingSetting');
+      recorder.recordPressButton(buttonId, labelOf(isActive), description, undefined, 'renderingSetting');
     }
     const isPlaying = player.isTutorialMode() && !calledByTutorial;
     if (isPlaying && !player.isButtonPressAvailable(buttonId)) {

@@ -155,6 +155,9 @@ const LESSONS: Record<string, () => Promise<void>> = {
   },
   async 'the commands and the list of objects'() {
     await dropShape(page, 'cube', [-150, 0, 0]);
+    await chooseFromMenu(page, '/edit/deleteAll');
+    await answer(page, 'Yes');
+    await dropShape(page, 'cube', [-150, 0, 0]);
     await dropShape(page, 'cone', [100, 0, 0]);
     await toggleRow(0);
     for (const command of ['/edit/group', '/edit/ungroup', '/edit/copy', '/view/hide'])
@@ -179,8 +182,12 @@ const LESSONS: Record<string, () => Promise<void>> = {
     await row(0).locator('img').hover();
     await dragTo(page, [0, 0, 200]);
     await expect.poll(() => page.locator('.scene-object').count()).toBe(4);
-    await click('[data-mode="combined"]');
-    await click('[data-mode="smooth"]');
+    for (const mode of ['combined', 'smooth', 'wireframe', 'mesh', 'culling', 'coloring'])
+      await click(`[data-mode="${mode}"]`);
+    for (const command of ['/edit/deselectAll', '/edit/inverseSelection', '/view/hideAll', '/view/showAll'])
+      await chooseFromMenu(page, command);
+    await toggleRow(1);
+    await chooseFromMenu(page, '/view/isolate');
   },
   async 'imported objects, faces and colours'() {
     await dropFiles(page, { name: 'one.stl', content: makeBoxStl() }, { name: 'two.stl', content: makeBoxStl() });

@@ -31,12 +31,13 @@ test('a lesson teaches a drag-copy, the cube selection and a loop', async () => 
     await page.keyboard.press('Enter');
     await press('.cube-selection button[name="apply"]');
     await press('#selectionCubeSettingIcon');
-    await press('.selection-settings button[name="deselectAll"]');
+    for (const name of ['selectAll', 'deselectAll']) await press(`.selection-settings button[name="${name}"]`);
     await press('.selection-settings .panel-check:has([name="loopSelection"])');
     await clickPoint(page, [150, 80, 50]);
     await clickPoint(page, [200, 80, 0]);
     await expect.poll(() => countPicked(page)).toEqual({ faces: 4 });
     await press('#selectionCubeEdge');
+    await press('.selection-settings button[name="selectLoose"]');
     await page.keyboard.press('Control+d');
     await waitForRest(page);
   });
