@@ -55,11 +55,26 @@ function restoreRecording(molecule: UndoRedoMolecule): void {
   restoring = delay(RECORDER_DELAY).then(() => recorder.setFromUndoRedo(snapshot));
 }
 
+const listNames = () => Services.threejsService.getAllRealObjects().map(({ name }) => name);
+
+/** The learner, for whom nothing is undone, gets the same names as the author. */
+function followNames(before: readonly string[], isUndo: boolean): void {
+  const { objectInitializationService: names } = Services;
+  const now = listNames();
+  if (isUndo) for (const name of before.toReversed()) if (!now.includes(name)) names.giveNameBack(name);
+  if (!isUndo) for (const name of now) if (!before.includes(name)) names.keepName(name);
+}
+
 /** Carries out one step of the history and records the step back; the history moves only when that is complete. */
 export const createMoleculeHandler =
-  (beginOpposite: (molecule: UndoRedoMolecule) => UndoRedoOperation, resolveType: ResolveType): MoleculeHandler =>
+  (
+    beginOpposite: (molecule: UndoRedoMolecule) => UndoRedoOperation,
+    resolveType: ResolveType,
+    isUndo: boolean,
+  ): MoleculeHandler =>
   async (molecule, resolveValues) => {
     await restoring;
+    const names = Services.tutorialRecordService.getTutorialRecordingStatus() ? listNames() : undefined;
     const opposite = beginOpposite(molecule);
     prepareOpposite(molecule, opposite, resolveType);
     try {
@@ -69,6 +84,7 @@ export const createMoleculeHandler =
       throw error;
     }
     opposite.operationCompleted();
+    if (names) followNames(names, isUndo);
     restoreRecording(molecule);
     return molecule;
   };

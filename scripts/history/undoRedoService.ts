@@ -148,8 +148,8 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
     if (!type) throw new Error(`Unknown changes type id ${id}`);
     return type;
   };
-  const undoHandler = createMoleculeHandler(log.beginRedoOperationForUndoMolecule, resolveType);
-  const redoHandler = createMoleculeHandler(log.beginUndoOperationForRedoMolecule, resolveType);
+  const undoHandler = createMoleculeHandler(log.beginRedoOperationForUndoMolecule, resolveType, true);
+  const redoHandler = createMoleculeHandler(log.beginUndoOperationForRedoMolecule, resolveType, false);
   const usage = () => Services.usageMonitor;
   const announceAct = (molecule?: unknown) => act.broadcast(...(molecule === undefined ? [] : [molecule]));
   const announceSelectionOf = (result: unknown) => {

@@ -5,6 +5,10 @@ export interface ObjectInitializationService {
   /** "mesh_3"; for the type "copy" the name given with a number, "cube (2)". */
   generateObjectNameByType(type: string, name?: string): string;
   getObjectNameByType(object: { type: string; name?: string }): string;
+  /** For an object that never came or was undone: the next one gets its name, unless others were named since. */
+  giveNameBack(name: string): void;
+  /** For an object that is there again. */
+  keepName(name: string): void;
   /** Six hexadecimal digits. */
   getRandomObjectColor(): string;
   resetCounters(): void;
@@ -17,8 +21,15 @@ declare module '../core/services' {
 }
 
 const USUAL_TYPES = ['obj', 'mesh', 'profile', 'group', 'imported', 'saveScene', 'saveObject', 'drawings'];
+/** "mesh_3" counts meshes, "cube (2)" copies of the cube. */
+const NUMBERED = /^(?:(.*)_(\d+)|(.*) \((\d+)\))$/;
 /** Too glaring for an object. */
 const PURE_YELLOW = 'ffff00';
+
+function parseName(name: string): [key: string, number: number] {
+  const [, type, typeNumber, base, copyNumber] = NUMBERED.exec(name) ?? [];
+  return [type ?? base ?? '', Number(typeNumber ?? copyNumber)];
+}
 
 Services.addFactory('objectInitializationService', [
   'colorsFactory',
@@ -43,6 +54,14 @@ Services.addFactory('objectInitializationService', [
       resetCounters,
       generateObjectNameByType,
       getObjectNameByType: ({ type, name }) => generateObjectNameByType(type, name),
+      giveNameBack(name) {
+        const [key, number] = parseName(name);
+        if (counters.get(key) === number + 1) counters.set(key, number);
+      },
+      keepName(name) {
+        const [key, number] = parseName(name);
+        if (counters.get(key) === number) counters.set(key, number + 1);
+      },
       getRandomObjectColor() {
         let color: string;
         do color = colors.getNextFeaturedColor({ saturation: 0.7, value: 0.7 }).replace('#', '');

@@ -58,3 +58,16 @@ test('copies are counted by the name they come from', () => {
   names.resetCounters();
   expect([names.generateObjectNameByType('mesh'), copy('Cube')]).toEqual(['mesh_1', 'Cube (1)']);
 });
+
+test('the last name that was given back is given again', () => {
+  const names = Services.objectInitializationService;
+  names.resetCounters();
+  const [first, second] = ['mesh', 'mesh'].map((type) => names.generateObjectNameByType(type));
+  names.giveNameBack(first);
+  names.giveNameBack(second);
+  names.giveNameBack('My lid');
+  expect(names.generateObjectNameByType('mesh')).toBe('mesh_2');
+  names.giveNameBack('mesh_2');
+  names.keepName('mesh_2');
+  expect(names.generateObjectNameByType('mesh')).toBe('mesh_3');
+});

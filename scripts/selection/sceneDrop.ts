@@ -62,6 +62,7 @@ export class SceneDrop {
   /** Takes the shape back, also one that is still being added. */
   cancel(): void {
     this.#adding.aborting = true;
+    if (!this.#added) Services.objectInitializationService.giveNameBack(this.shape.name);
     this.#added?.then((object) => object && this.#remove(object)).catch(globalThis.reportAppError);
   }
 
@@ -117,6 +118,7 @@ export class SceneDrop {
   #remove(object: SceneObject): void {
     const { threejsService, eventManagerService: events } = Services;
     threejsService.deleteObject(object);
+    Services.objectInitializationService.giveNameBack(object.name);
     events.objectTransformationCompleted();
     events.sceneUpdated();
   }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { draw, typeValues } from '../drawingHands';
 import { aimAt, chooseFreehandTool, chooseWay, openFreehand } from '../freehandHands';
-import { panelButton, typeSetting } from '../modellingHands';
+import { panelButton, pressToolbarEntry, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint, dragThrough, type WorldPoint } from '../pickingHands';
 import { dropShape, listRecordedSteps, proveLesson, waitForRest } from '../tutorialHands';
@@ -94,6 +94,26 @@ test('outlines of every kind, and that of a shape from the list', async () => {
     await expect.poll(async () => (await listRecordedSteps(page)).at(-1)).toContain('doubleClickOnObject');
     await waitForRest(page);
     await panelButton(page, 'apply').click();
+    await waitForRest(page);
+  });
+});
+
+test('a drawing on a plane through three corners, and two solids with one middle', async () => {
+  const { page } = editor;
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await openFreehand(page, 'rectangleDrawing');
+    await page.click('.freehand-sections button[name="planes"]');
+    await page.click('.freehand-panel [name="setPlaneFromPoints"]');
+    await draw(page, [-49, 100, 49], [49, 100, 49], [49, 2, 50]);
+    await waitForRest(page);
+    await draw(page, [-20, 30, 50], [20, 30, 50], [20, 70, 50]);
+    await waitForRest(page);
+    await panelButton(page, 'apply').click();
+    await waitForRest(page);
+    await page.keyboard.press('Control+a');
+    await pressToolbarEntry(page, 'transformationMove', 'align');
+    await panelButton(page, 'mergeCenters').click();
     await waitForRest(page);
   });
 });

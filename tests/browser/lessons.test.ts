@@ -155,9 +155,6 @@ const LESSONS: Record<string, () => Promise<void>> = {
   },
   async 'the commands and the list of objects'() {
     await dropShape(page, 'cube', [-150, 0, 0]);
-    await chooseFromMenu(page, '/edit/deleteAll');
-    await answer(page, 'Yes');
-    await dropShape(page, 'cube', [-150, 0, 0]);
     await dropShape(page, 'cone', [100, 0, 0]);
     await toggleRow(0);
     for (const command of ['/edit/group', '/edit/ungroup', '/edit/copy', '/view/hide'])
@@ -182,6 +179,13 @@ const LESSONS: Record<string, () => Promise<void>> = {
     await row(0).locator('img').hover();
     await dragTo(page, [0, 0, 200]);
     await expect.poll(() => page.locator('.scene-object').count()).toBe(4);
+  },
+  async 'what is seen and selected'() {
+    await dropShape(page, 'cube');
+    await chooseFromMenu(page, '/edit/deleteAll');
+    await answer(page, 'Yes');
+    await dropShape(page, 'cube', [-100, 0, 0]);
+    await dropShape(page, 'cone', [100, 0, 0]);
     for (const mode of ['combined', 'smooth', 'wireframe', 'mesh', 'culling', 'coloring'])
       await click(`[data-mode="${mode}"]`);
     for (const command of ['/edit/deselectAll', '/edit/inverseSelection', '/view/hideAll', '/view/showAll'])
