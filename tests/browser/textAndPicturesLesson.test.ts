@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
-import { flipSetting, pressToolbarEntry } from '../modellingHands';
+import { draw, openSketch } from '../drawingHands';
+import { fillControl } from '../learnerHands';
+import { applyTool, flipSetting, pressToolbarEntry } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
 import { clickPoint } from '../pickingHands';
 import { proveLesson, waitForRest } from '../tutorialHands';
@@ -50,6 +52,48 @@ test('a lesson teaches to write along the spiral that it makes, and to turn a pi
     const buffer = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64');
     await chooser.setFiles({ name: 'half.png', mimeType: 'image/png', buffer });
     await flipSetting(page, 'simplify');
+    await apply();
+  });
+});
+
+test('a lesson teaches a loft of two circles, and to write beside it on a drawn plane', async () => {
+  const closePanel = async () => {
+    await page.click('.close-link:visible');
+    await waitForRest(page);
+  };
+  const press = async (keys: string) => {
+    await page.keyboard.press(keys);
+    await waitForRest(page);
+  };
+  await proveLesson(page, async () => {
+    await openSketch(page, 'circleDrawing');
+    await draw(page, [0, 0, 0], [40, 0, 0]);
+    await waitForRest(page);
+    await closePanel();
+    await press('Control+d');
+    await page.click('[data-group-id="transformationMove"] .tool-button');
+    await waitForRest(page);
+    await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="y"]:visible'), 100);
+    await waitForRest(page);
+    await closePanel();
+    await press('Control+a');
+    await pressToolbarEntry(page, 'Tools', 'loft');
+    await page.click('.modal [name="convert"]');
+    await waitForRest(page);
+    await applyTool(page);
+    await press('Control+Shift+a');
+    await openSketch(page);
+    await draw(page, [-150, 0, -50], [-50, 0, 50]);
+    await press('Escape');
+    await closePanel();
+    await pressToolbarEntry(page, 'generators', 'textGenerator');
+    await page.fill('#lettering-text', 'Up');
+    await page.click('[data-setting="mode"] [name="followPath"]');
+    await clickPoint(page, [-100, 0, 0]);
+    await waitForRest(page);
+    await page.click('[data-button-id="textGeneratorDrawPlane"]');
+    await draw(page, [150, 0, 50], [150, 0, -50], [100, 0, 0]);
+    await waitForRest(page);
     await apply();
   });
 });
