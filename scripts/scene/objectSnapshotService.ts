@@ -8,10 +8,8 @@ import { Services } from '../core/services';
 import {
   ObjectSnapshotWorker,
   type ProjectionRequest,
-  pointsOf,
   type SnapshotBounds,
   type SnapshotEntry,
-  type SnapshotExtent,
 } from '../worker/objectSnapshot';
 import { showObjectsPlainly } from './objectDisplay';
 import { isSceneObject, type ObjectReference } from './objectStates';
@@ -71,11 +69,11 @@ interface Item {
   entry: SnapshotEntry;
 }
 
-/** Asks for the extent in the scene, then for that in the picture. */
-interface Measure {
-  extentOf(objects: readonly SnapshotEntry[], next: (extent: SnapshotExtent) => void): void;
-  pictureOf(request: ProjectionRequest, next: (bounds: SnapshotBounds) => void): void;
-}
+type Measure = <Method extends keyof typeof ObjectSnapshotWorker>(
+  method: Method,
+  data: Parameters<(typeof ObjectSnapshotWorker)[Method]>[0],
+  next: (bounds: SnapshotBounds) => void,
+) => void;
 
 function completeOptions(options: SnapshotOptions | boolean): SnapshotOptions {
   if (options === true) {
@@ -217,19 +215,25 @@ function crop({ min, max }: SnapshotBounds, { thumbnail, transparent }: Snapshot
   return picture;
 }
 
+/** Without drawing: a frame of a large scene takes long, and whoever takes the picture draws the last one. */
+function followBufferSize(): void {
+  const { rendererService, mainService, viewportService } = Services;
+  mainService.setViewportSize(rendererService.canvas.width, rendererService.canvas.height);
+  viewportService.init(true);
+}
+
 /** Draws with a buffer three times as wide and high, as far as the graphics card goes. */
 function withTripleSize<Result>(draw: () => Result): Result {
-  const { rendererService, viewportService } = Services;
-  const { canvas, renderer } = rendererService;
+  const { canvas, renderer } = Services.rendererService;
   const { width, height } = canvas;
   const factor = Math.min(3, renderer.capabilities.maxTextureSize / Math.max(width, height));
   renderer.setSize(Math.floor(width * factor), Math.floor(height * factor), false);
   try {
-    viewportService.renderSingleScreenResize();
+    followBufferSize();
     return draw();
   } finally {
     renderer.setSize(width, height, false);
-    viewportService.renderSingleScreenResize();
+    followBufferSize();
   }
 }
 
@@ -252,11 +256,9 @@ function takePicture(
   }
 }
 
-const measureHere: Measure = {
-  extentOf: (objects, next) =>
-    ObjectSnapshotWorker.computeBoundingBox(objects, (extent) => next(extent as SnapshotExtent)),
-  pictureOf: (request, next) =>
-    ObjectSnapshotWorker.computeProjectionBoundingBox(request, (bounds) => next(bounds as SnapshotBounds)),
+const measureHere: Measure = (method, data, next) => {
+  const routine = ObjectSnapshotWorker[method] as (data: unknown, reply: (bounds: unknown) => void) => void;
+  routine(data, (bounds) => next(bounds as SnapshotBounds));
 };
 
 Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
@@ -273,20 +275,11 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         globalThis.reportAppError(`Unable to take the picture of an object: ${reason}`);
         answer(emptyAnswer);
       };
-      const take =
-        <Answer>(next: (answer: Answer) => void) =>
-        (error: string | null, answer: unknown) => {
+      const measureInWorker: Measure = (method, data, next) =>
+        worker.call(method, data, [], (error, bounds) => {
           if (error) fail(error);
-          else next(answer as Answer);
-        };
-      const measureInWorker: Measure = {
-        extentOf(objects, next) {
-          const copies = objects.map((entry) => ({ ...entry, position: entry.position.slice() }));
-          worker.call('computeBoundingBox', copies, pointsOf(copies), take(next));
-        },
-        pictureOf: (request, next) =>
-          worker.call('computeProjectionBoundingBox', request, pointsOf(request.objects), take(next)),
-      };
+          else next(bounds as SnapshotBounds);
+        });
       const measure = options.async ? measureInWorker : measureHere;
       const originals = (Array.isArray(target) ? target : [target]).flatMap((reference: ObjectReference) =>
         typeof reference !== 'string' && isSceneObject(reference)
@@ -298,15 +291,15 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         return;
       }
       const items = originals.map((original) => makeItem(original, options.withDimensions === true));
-      const entries = items.map(({ entry }) => entry);
-      measure.extentOf(entries, (extent) => {
+      const objects = items.map(({ entry }) => entry);
+      measure('computeBoundingBox', objects, (extent) => {
         const camera = makeCamera(extent, options.cameraReposition);
         const request: ProjectionRequest = {
-          objects: extent.objects,
+          objects,
           projectionMatrix: camera.projectionMatrix.toArray(),
           matrixWorld: camera.matrixWorld.toArray(),
         };
-        measure.pictureOf(request, (bounds) => {
+        measure('computeProjectionBoundingBox', request, (bounds) => {
           let picture: HTMLCanvasElement;
           try {
             picture = takePicture(items, camera, bounds, options);
