@@ -8,8 +8,10 @@ import { Services } from '../core/services';
 import {
   ObjectSnapshotWorker,
   type ProjectionRequest,
+  pointsOf,
   type SnapshotBounds,
   type SnapshotEntry,
+  type SnapshotExtent,
 } from '../worker/objectSnapshot';
 import { showObjectsPlainly } from './objectDisplay';
 import { isSceneObject, type ObjectReference } from './objectStates';
@@ -69,11 +71,11 @@ interface Item {
   entry: SnapshotEntry;
 }
 
-type Measure = <Method extends keyof typeof ObjectSnapshotWorker>(
-  method: Method,
-  data: Parameters<(typeof ObjectSnapshotWorker)[Method]>[0],
-  next: (bounds: SnapshotBounds) => void,
-) => void;
+/** Asks for the extent in the scene, then for that in the picture. */
+interface Measure {
+  extentOf(objects: readonly SnapshotEntry[], next: (extent: SnapshotExtent) => void): void;
+  pictureOf(request: ProjectionRequest, next: (bounds: SnapshotBounds) => void): void;
+}
 
 function completeOptions(options: SnapshotOptions | boolean): SnapshotOptions {
   if (options === true) {
@@ -256,9 +258,11 @@ function takePicture(
   }
 }
 
-const measureHere: Measure = (method, data, next) => {
-  const routine = ObjectSnapshotWorker[method] as (data: unknown, reply: (bounds: unknown) => void) => void;
-  routine(data, (bounds) => next(bounds as SnapshotBounds));
+const measureHere: Measure = {
+  extentOf: (objects, next) =>
+    ObjectSnapshotWorker.computeBoundingBox(objects, (extent) => next(extent as SnapshotExtent)),
+  pictureOf: (request, next) =>
+    ObjectSnapshotWorker.computeProjectionBoundingBox(request, (bounds) => next(bounds as SnapshotBounds)),
 };
 
 Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
@@ -275,11 +279,20 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         globalThis.reportAppError(`Unable to take the picture of an object: ${reason}`);
         answer(emptyAnswer);
       };
-      const measureInWorker: Measure = (method, data, next) =>
-        worker.call(method, data, [], (error, bounds) => {
+      const take =
+        <Answer>(next: (answer: Answer) => void) =>
+        (error: string | null, answer: unknown) => {
           if (error) fail(error);
-          else next(bounds as SnapshotBounds);
-        });
+          else next(answer as Answer);
+        };
+      const measureInWorker: Measure = {
+        extentOf(objects, next) {
+          const copies = objects.map((entry) => ({ ...entry, position: entry.position.slice() }));
+          worker.call('computeBoundingBox', copies, pointsOf(copies), take(next));
+        },
+        pictureOf: (request, next) =>
+          worker.call('computeProjectionBoundingBox', request, pointsOf(request.objects), take(next)),
+      };
       const measure = options.async ? measureInWorker : measureHere;
       const originals = (Array.isArray(target) ? target : [target]).flatMap((reference: ObjectReference) =>
         typeof reference !== 'string' && isSceneObject(reference)
@@ -291,15 +304,15 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         return;
       }
       const items = originals.map((original) => makeItem(original, options.withDimensions === true));
-      const objects = items.map(({ entry }) => entry);
-      measure('computeBoundingBox', objects, (extent) => {
+      const entries = items.map(({ entry }) => entry);
+      measure.extentOf(entries, (extent) => {
         const camera = makeCamera(extent, options.cameraReposition);
         const request: ProjectionRequest = {
-          objects,
+          objects: extent.objects,
           projectionMatrix: camera.projectionMatrix.toArray(),
           matrixWorld: camera.matrixWorld.toArray(),
         };
-        measure('computeProjectionBoundingBox', request, (bounds) => {
+        measure.pictureOf(request, (bounds) => {
           let picture: HTMLCanvasElement;
           try {
             picture = takePicture(items, camera, bounds, options);
