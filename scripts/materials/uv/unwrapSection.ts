@@ -3,28 +3,20 @@ import { ISLAND_TRANSFORMATIONS, type IslandTransformation } from '../../../kern
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { longWork } from '../../tools/longWork';
-import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { openSaveTextureImageDialog } from '../../ui/dialogs/textureImageDialog';
 import { type Range, TYPES } from '../material/attributes';
 import type { EditedMaterials } from '../material/editedMaterials';
 import { categoriesOf, entriesOf } from '../material/mapKinds';
-import { isRefusedInTutorials, type MaterialGate, type PanelButton } from '../material/materialGate';
+import { isRefusedInTutorials, type MaterialGate } from '../material/materialGate';
 import type { MaterialRecord } from '../material/materialRecords';
 import type { PanelOptions } from '../material/panelOptions';
-import {
-  createChoice,
-  createRow,
-  type Handler,
-  limitsOf,
-  type Option,
-  type Row,
-  readAwaitedValue,
-  toNumber,
-} from '../material/panelRows';
+import { createChoice, createRow, type Handler, type Row } from '../material/panelRows';
 import { generateAtlasUVs } from './atlasGeneration';
 import { copyOutlinesIntoScene } from './outlineCopies';
+import { UnwrapControls } from './unwrapControls';
 import type { EditedObjects } from './unwrapping/editedObjects';
-import type { ListedIsland, UvUnwrappingUndoData } from './uvUnwrappingService';
+import type { UvUnwrappingUndoData } from './uvUnwrappingService';
 
 const generateModes = [
   { value: 'mapping', label: 'Mapping' },
@@ -92,7 +84,6 @@ export class UnwrapSection {
   #uvPackingMargin = 0.1;
   #loopFinding = false;
   #picking: Picking | undefined;
-  #islands: ListedIsland[] = [];
   /** The materials that show another picture while the layout is open. */
   #covered: MaterialRecord[] = [];
 
@@ -112,7 +103,8 @@ export class UnwrapSection {
     if (isTutorialAtWork()) service().setActiveTransformation('move');
     service().setVisibleGizmos(options.gizmoMode);
 
-    const generate = this.#createSwitch({
+    const controls = new UnwrapControls(gate);
+    const generate = controls.createSwitch({
       parameter: 'uvGenerateMode',
       recordedLabel: 'UV Generate Mode',
       options: generateModes,
@@ -122,7 +114,7 @@ export class UnwrapSection {
         this.stopUnwrapPreview();
       },
     });
-    const unwrapping = this.#createSwitch({
+    const unwrapping = controls.createSwitch({
       parameter: 'uvUnwrappingMode',
       recordedLabel: 'UV Unwrapping Mode',
       options: unwrappingModes,
@@ -133,7 +125,7 @@ export class UnwrapSection {
       },
       isShown: () => this.generateMode === 'unwrapping',
     });
-    const gizmos = this.#createSwitch({
+    const gizmos = controls.createSwitch({
       parameter: 'showGizmos',
       options: gizmoModes,
       current: () => options.gizmoMode,
@@ -144,21 +136,26 @@ export class UnwrapSection {
       isShown: this.#isEditable,
     });
     const transformation = this.#createTransformationRow();
-    const padding = this.#createSlider('uvPadding', PADDING, 'Margin between UV islands', {
+    const padding = controls.createSlider('uvPadding', PADDING, 'Margin between UV islands', {
       read: () => this.#uvPadding,
       write: (value) => {
         this.#uvPadding = value;
       },
       isShown: () => this.#isIn('auto'),
     });
-    const packingMargin = this.#createSlider('uvPackingMargin', PACKING_MARGIN, 'Margin between UV Packing islands', {
-      read: () => this.#uvPackingMargin,
-      write: (value) => {
-        this.#uvPackingMargin = value;
+    const packingMargin = controls.createSlider(
+      'uvPackingMargin',
+      PACKING_MARGIN,
+      'Margin between UV Packing islands',
+      {
+        read: () => this.#uvPackingMargin,
+        write: (value) => {
+          this.#uvPackingMargin = value;
+        },
+        isShown: this.#isEditable,
       },
-      isShown: this.#isEditable,
-    });
-    const loopFinding = this.#createToggle('loopFinding', 'Automatic Loop Finding', {
+    );
+    const loopFinding = controls.createToggle('loopFinding', 'Automatic Loop Finding', {
       read: () => this.#loopFinding,
       write: (isOn) => {
         this.#loopFinding = isOn;
@@ -166,7 +163,7 @@ export class UnwrapSection {
       },
       isShown: () => this.#isIn('manual') && !service().isActive(),
     });
-    const applyToAll = this.#createToggle('applyToAllMaterials', 'Apply to all materials', {
+    const applyToAll = controls.createToggle('applyToAllMaterials', 'Apply to all materials', {
       read: () => options.applyToAllMaterials,
       write: (isOn) => {
         options.applyToAllMaterials = isOn;
@@ -174,7 +171,7 @@ export class UnwrapSection {
       },
       isShown: () => this.generateMode !== 'mapping' && materials.records.length > 1,
     });
-    const colorProfiles = this.#createToggle('colorProfiles', 'Color Profiles', {
+    const colorProfiles = controls.createToggle('colorProfiles', 'Color Profiles', {
       read: () => options.colorProfiles,
       write: (isOn) => {
         options.colorProfiles = isOn;
@@ -182,15 +179,17 @@ export class UnwrapSection {
       },
       isShown: this.#isEditable,
     });
-    const islandList = this.#createIslandList();
+    const islandList = controls.createIslandList(this.#isEditable);
     const isOpen = () => service().isActive();
     const buttons = {
-      createProfileFromUV: this.#createButton('mappingPreview', 'Preview', 'preview UV', () => this.#previewMapping()),
-      addSeams: this.#createButton('addSeams', 'Add/Edit Seams', 'add seams', () => this.#addSeams(), {
+      createProfileFromUV: controls.createButton('mappingPreview', 'Preview', 'preview UV', () =>
+        this.#previewMapping(),
+      ),
+      addSeams: controls.createButton('addSeams', 'Add/Edit Seams', 'add seams', () => this.#addSeams(), {
         action: 'Add Seams',
         isShown: () => this.#isIn('manual') && this.#picking !== 'seams',
       }),
-      finalizeSeamsAdding: this.#createButton(
+      finalizeSeamsAdding: controls.createButton(
         'finalizeSeamsAdding',
         'Finalize Seams Adding',
         'finalize seams adding',
@@ -200,7 +199,7 @@ export class UnwrapSection {
         },
         { isShown: () => this.#picking === 'seams' },
       ),
-      removeSeams: this.#createButton(
+      removeSeams: controls.createButton(
         'removeSeams',
         'Remove Seams',
         'remove all seams',
@@ -210,16 +209,16 @@ export class UnwrapSection {
         },
         { isShown: () => this.#isIn('manual') },
       ),
-      generateUV: this.#createButton('generateUV', 'Unwrap', 'generate UV', () => this.startUnwrapPreview(true), {
+      generateUV: controls.createButton('generateUV', 'Unwrap', 'generate UV', () => this.startUnwrapPreview(true), {
         isShown: () => this.#isIn('auto'),
       }),
-      unwrapUV: this.#createButton('unwrap', 'Unwrap', 'unwrap object', () => this.startUnwrapPreview(true), {
+      unwrapUV: controls.createButton('unwrap', 'Unwrap', 'unwrap object', () => this.startUnwrapPreview(true), {
         isShown: () => this.#isIn('manual'),
       }),
-      editUV: this.#createButton('editUVPreview', 'Preview', 'preview UV', () => this.startUnwrapPreview(true), {
+      editUV: controls.createButton('editUVPreview', 'Preview', 'preview UV', () => this.startUnwrapPreview(true), {
         isShown: () => this.generateMode === 'editUV',
       }),
-      selectParts: this.#createButton(
+      selectParts: controls.createButton(
         'selectParts',
         'Select parts to split',
         'select parts to split',
@@ -230,14 +229,14 @@ export class UnwrapSection {
         },
         { isRecordedLater: true, isShown: () => this.#isEditable() && this.#picking !== 'parts' },
       ),
-      splitSelectedParts: this.#createButton(
+      splitSelectedParts: controls.createButton(
         'splitSelectedParts',
         'Split selected parts',
         'split selected parts',
         () => this.#split(),
         { isRecordedLater: true, isShown: () => this.#picking === 'parts' },
       ),
-      autoRotate: this.#createButton(
+      autoRotate: controls.createButton(
         'autoRotate',
         'Auto Rotate',
         'select edge to rotate',
@@ -248,21 +247,21 @@ export class UnwrapSection {
         },
         { isRecordedLater: true, isShown: this.#isEditable },
       ),
-      moveToTextureCenter: this.#createButton(
+      moveToTextureCenter: controls.createButton(
         'moveToTextureCenter',
         'Move To Texture Center',
         'move visible profiles to texture center',
         () => service().moveToTextureCenter(),
         { isShown: this.#isEditable },
       ),
-      fitToTexture: this.#createButton(
+      fitToTexture: controls.createButton(
         'fitToTexture',
         'Fit To Texture',
         'scale visible profiles to make it fit to texture',
         () => service().simplePacking(),
         { isShown: this.#isEditable },
       ),
-      packUV: this.#createButton('packUV', 'Pack UV', 'pack UV', () => service().packUV(this.#uvPackingMargin), {
+      packUV: controls.createButton('packUV', 'Pack UV', 'pack UV', () => service().packUV(this.#uvPackingMargin), {
         isShown: this.#isEditable,
       }),
     };
@@ -356,7 +355,6 @@ export class UnwrapSection {
 
   refresh(): void {
     this.isOpen = service().isActive();
-    this.#islands = service().getProfilesList();
     const notes = {
       seams: 'material/uv/pickSeams',
       parts: 'material/uv/pickParts',
@@ -484,58 +482,6 @@ export class UnwrapSection {
     return false;
   }
 
-  #createButton(
-    id: string,
-    name: string,
-    purpose: string,
-    perform: () => unknown,
-    {
-      isShown = () => true,
-      ...more
-    }: Partial<Pick<PanelButton, 'action' | 'isRecordedLater'>> & { isShown?(): boolean } = {},
-  ): Row {
-    const commit = this.#gate.addButton({ id, name, purpose, action: name, perform, ...more });
-    return createRow(
-      { kind: 'button', name: id, buttonId: id, read: () => ({ isShown: isShown() }), commit },
-      `uv/${id}`,
-    );
-  }
-
-  /** A few choices beside each other. While a tutorial plays, only the one that its step waits for can be changed. */
-  #createSwitch<Value extends string>({
-    parameter,
-    recordedLabel,
-    options,
-    current,
-    choose,
-    isShown = () => true,
-  }: {
-    parameter: string;
-    recordedLabel?: string;
-    options: readonly (Option & { readonly value: Value })[];
-    current(): Value;
-    choose(value: Value): void;
-    isShown?(): boolean;
-  }): Row {
-    const row = createChoice<Option & { readonly value: Value }>(this.#gate, {
-      parameter,
-      textsName: `uv/${parameter}`,
-      comparedBy: 'value',
-      recordedLabel,
-      options: () => options,
-      current: () => options.find(({ value }) => value === current()),
-      mayChoose: () => !isTutorialPlaying() || readAwaitedValue(parameter) !== undefined,
-      choose: ({ value }) => value !== current() && choose(value),
-    });
-    return {
-      ...row,
-      kind: 'segments',
-      read: () => ({ ...row.read(), isShown: isShown() }),
-      commit: ({ value, target }) =>
-        row.commit({ value: value ?? (target instanceof Element ? target.closest('button')?.name : undefined) }),
-    };
-  }
-
   #createTransformationRow(): Row {
     const row = createChoice(this.#gate, {
       parameter: 'transformation',
@@ -547,102 +493,6 @@ export class UnwrapSection {
     });
     const isShown = () => this.#isEditable() && this.#options.gizmoMode === 'profile';
     return { ...row, read: () => ({ ...row.read(), isShown: isShown() }) };
-  }
-
-  #createSlider(
-    name: string,
-    range: Range,
-    recordedLabel: string,
-    { read, write, isShown }: { read(): number; write(value: number): void; isShown(): boolean },
-  ): Row {
-    const change = this.#gate.addControl({
-      read: () => ({ [name]: read() }),
-      apply: (values) => write(toNumber(values[name], range, read())),
-      labels: { [name]: recordedLabel },
-      writesBack: true,
-    });
-    return createRow(
-      {
-        kind: 'slider',
-        name,
-        parameters: [name],
-        ...limitsOf(range),
-        read: () => ({ value: read(), isShown: isShown() }),
-        commit: ({ value }) => change({ [name]: toNumber(value, range, read()) }),
-      },
-      `uv/${name}`,
-    );
-  }
-
-  #createToggle(
-    name: string,
-    recordedLabel: string,
-    { read, write, isShown }: { read(): boolean; write(isOn: boolean): unknown; isShown(): boolean },
-  ): Row {
-    const change = this.#gate.addControl({
-      read: () => ({ [name]: read() }),
-      apply: (values) => write(values[name] === true),
-      labels: { [name]: recordedLabel },
-    });
-    return createRow(
-      {
-        kind: 'switch',
-        name,
-        parameters: [name],
-        read: () => ({ value: read(), isShown: isShown() }),
-        commit: ({ value }) => change({ [name]: value === true }),
-      },
-      `uv/${name}`,
-    );
-  }
-
-  /** Tutorials know the islands by their places: "profile_0_isVisible" and so on. */
-  #createIslandList(): Row {
-    const nameOf = (island: number) => `profile_${island}_isVisible`;
-    const collect = <Value>(read: (island: ListedIsland) => Value) =>
-      Object.fromEntries(
-        service()
-          .getProfilesList()
-          .map((island, at) => [nameOf(at), read(island)]),
-      );
-    const change = this.#gate.addControl({
-      read: () => collect(({ selected }) => selected),
-      apply: (values) =>
-        service().updateProfilesFromList(
-          service()
-            .getProfilesList()
-            .map((island, at) => ({ ...island, selected: values[nameOf(at)] === true })),
-        ),
-      record: (values, before) => {
-        const { tool } = this.#gate;
-        const labels = collect(({ label }) => label);
-        const change = [values, before, labels] as const;
-        Services.tutorialRecordService.recordUnwrappingProfileSelect(
-          tool.id,
-          tool.getName(),
-          'objectCreate',
-          ...change,
-        );
-      },
-    });
-    const row: Row = createRow(
-      {
-        kind: 'list',
-        name: 'profilesList',
-        read: () => ({
-          isShown: this.#isEditable(),
-          parameters: this.#islands.map((_, at) => nameOf(at)),
-          options: this.#islands.map((island, at) => ({
-            ...island,
-            highlighted: readAwaitedValue(nameOf(at)) !== undefined,
-          })),
-        }),
-        commit: () =>
-          change(Object.fromEntries((row.options ?? []).map(({ selected }, at) => [nameOf(at), selected === true]))),
-      },
-      'uv/profilesList',
-    );
-    return row;
   }
 }
 

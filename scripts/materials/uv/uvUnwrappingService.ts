@@ -1,8 +1,6 @@
 import type { CatalogueEntry } from '../../../kernel/materials/imageMaps';
 import type { IslandTransformation } from '../../../kernel/uv/islandDeforming';
-import { OFFFileFormat } from '../../../kernel/uv/offFileFormat';
 import type { UnwrappingPreview, UnwrappingPreviewData } from '../../../kernel/uv/unwrappingPreview';
-import { Unwrapper } from '../../../libs/unwrap/client';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { PointerLike } from '../../scene/interactionService';
@@ -15,7 +13,8 @@ import { type EditedObjects, findObject } from './unwrapping/editedObjects';
 import { isOnLayout, Looking, type OpenLayout } from './unwrapping/editing';
 import { collectFaceGroups, type IslandCounts } from './unwrapping/faceGroups';
 import { HandleDrag } from './unwrapping/handleDrag';
-import { cornersOf, type FaceGroupData, IslandSet, readGizmoSize } from './unwrapping/islandSet';
+import { packIslands, unwrapIslands } from './unwrapping/islandPlacing';
+import { type FaceGroupData, IslandSet, readGizmoSize } from './unwrapping/islandSet';
 import { drawLayout, type LayoutImageOptions } from './unwrapping/layoutImage';
 import { LayoutView } from './unwrapping/layoutView';
 import { PartSelection } from './unwrapping/partSelection';
@@ -121,8 +120,6 @@ declare module '../../core/services' {
 }
 
 const SUBSCRIBER = 'services/uvUnwrappingService';
-const WORKER = '~currentDeployment/libs/unwrap/unwrap';
-const LEAST_MARGIN = 0.01;
 
 /** While the layout is open. */
 interface Session extends OpenLayout {
@@ -134,8 +131,6 @@ interface Session extends OpenLayout {
 
 /** What the pointer does; one at a time. */
 type Gesture = Looking | HandleDrag | SeamEditing | PartSelection | EdgeAligning;
-
-const startUnwrapper = () => new Unwrapper(Services.siteLoader.resolveDeploymentUrl(WORKER));
 
 class UvLayout implements UvUnwrappingService {
   #edited: EditedObjects = { objects: [], pickedFaces: undefined, editFaceUVs: () => new Float32Array(0) };
@@ -172,7 +167,7 @@ class UvLayout implements UvUnwrappingService {
       const islands = new IslandSet(this.#edited, collectFaceGroups(materials, counts, grouping), counts);
       try {
         if (currentUVs) islands.addFromUVs();
-        else await this.#unwrap(islands);
+        else await unwrapIslands(islands, this.#seams);
         const picture = await TexturePicture.load(texture);
         if (!currentUVs && !previewOnly) {
           islands.arrangeInGrid(picture.rectangle);
@@ -219,45 +214,13 @@ class UvLayout implements UvUnwrappingService {
   async packUV(margin: number): Promise<void> {
     const session = this.#session;
     if (!session) return;
-    const { islands } = session;
-    const listCorners = (island: number) => {
-      const mesh = islands.meshOf(island);
-      return islands.faceGroups[island].faceIds.flatMap((face) => cornersOf(mesh, face));
-    };
-    const describe = (island: number) => {
-      const uvs = islands.meshOf(island).geometry.getFaceUVs() ?? [];
-      return { points: listCorners(island).map((at) => ({ x: uvs[at], y: uvs[at + 1] })) };
-    };
     const run = async (): Promise<void> => {
-      const visible = islands.listVisible();
-      const input = JSON.stringify({
-        islands: [...islands.faceGroups.keys()].map((island) => (visible.includes(island) ? describe(island) : null)),
-        margin: margin < LEAST_MARGIN ? LEAST_MARGIN : margin / 10,
-      });
-      const worker = startUnwrapper();
       try {
-        const output: { islands: { points: { x: number; y: number }[] }[] } = JSON.parse(
-          await worker.ask({ type: 'pack', input }),
-        );
-        const points = visible.flatMap((island) => output.islands[island].points);
-        const [lowX, sizeX] = measure(points.map(({ x }) => x));
-        const [lowY, sizeY] = measure(points.map(({ y }) => y));
-        for (const island of visible) {
-          const mesh = islands.meshOf(island);
-          const uvs = this.#edited.editFaceUVs(mesh);
-          for (const [place, at] of listCorners(island).entries()) {
-            const { x, y } = output.islands[island].points[place];
-            uvs[at] = (x - lowX) / sizeX;
-            uvs[at + 1] = (y - lowY) / sizeY;
-          }
-          mesh.geometry.drawFaceUVs(islands.faceGroups[island].faceIds);
-        }
+        await packIslands(session.islands, this.#edited, margin);
         this.updateProfilesFromFaceUV();
       } catch (error) {
         globalThis.reportAppError(error);
         warn('material/uv/cannotPack');
-      } finally {
-        worker.terminate();
       }
     };
     await longWork({ text: 'material/uv/packing', cancellable: false, run });
@@ -492,25 +455,6 @@ class UvLayout implements UvUnwrappingService {
 
   // Inside
 
-  async #unwrap(islands: IslandSet): Promise<void> {
-    const worker = startUnwrapper();
-    try {
-      for (const { faceIds, relatedObjectUUID } of islands.faceGroups) {
-        const seamEdges = this.#seams.records[relatedObjectUUID]?.seamEdgeIds ?? [];
-        const island = islands.previews.length;
-        const { OFFFile, selection } = OFFFileFormat.convertMesh(islands.meshOf(island), faceIds, seamEdges);
-        const output = await worker.ask({ type: 'main', input: OFFFile, selection });
-        const result = OFFFileFormat.parseOutputResult(output);
-        const isBuilt = islands.add((preview, { color }, mesh) =>
-          preview.setFromUnwrapOutput(mesh, faceIds, result, color),
-        );
-        if (!isBuilt) throw new Error(`The island ${island} came back without some of its faces.`);
-      }
-    } finally {
-      worker.terminate();
-    }
-  }
-
   #open(islands: IslandSet, picture: TexturePicture, request: LayoutRequest): void {
     const { mainService, eventManagerService } = Services;
     islands.group.add(picture.image);
@@ -603,16 +547,6 @@ class UvLayout implements UvUnwrappingService {
     const share = Services.mainService.getViewport().views[0].width;
     for (const { line } of this.#gesture.lines) line.material.resolution.set(width * share, height);
   }
-}
-
-/** The least value, and how far the others reach above it; 1 when they don't. */
-function measure(values: readonly number[]): [low: number, size: number] {
-  let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  for (const value of values) {
-    low = Math.min(low, value);
-    high = Math.max(high, value);
-  }
-  return [low, high - low || 1];
 }
 
 Services.addFactory('uvUnwrappingService', (): UvUnwrappingService => new UvLayout());
