@@ -21,6 +21,7 @@ import {
   readScene,
   waitForRest,
 } from '../tutorialHands';
+import { pressUvButton, waitForLayout } from '../uvHands';
 
 test('a lesson teaches a material, and refuses what it does not ask for', async () => {
   const editor = await openEditor();
@@ -64,6 +65,50 @@ test('a lesson teaches a material, and refuses what it does not ask for', async 
     await tile(page, 'bricks1').click();
     await waitForRest(page);
     expect((await readLooks(page))[1]).toEqual(['toon c8cdd3 0.60']);
+  } finally {
+    await editor.close();
+  }
+});
+
+test('a lesson teaches the other colours, the layouts that the program makes, and every reset', async () => {
+  const editor = await openEditor();
+  const { page } = editor;
+  const chooseLayout = (name: string) => page.click(`.material-panel [data-setting="uvGenerateMode"] [name="${name}"]`);
+  try {
+    await proveLesson(page, async () => {
+      await dropShape(page, 'cube');
+      await page.click('[data-group-id="material"] button');
+      await waitForRest(page);
+      await pickColor(page, '#aa3311', 'emissive');
+      await pickColor(page, '#22cc11', 'specular');
+      await flipSetting(page, 'wireframe');
+      await pickColor(page, '#2211cc', 'wireframe');
+      await pressUvButton(page, 'attributesResetDefaults');
+      await typeSetting(page, 'opacity', 60);
+      await applyMap(page, 'Bump', 'Bricks', 'bricks2');
+      await pressUvButton(page, 'mapsResetDefaults');
+      await choose(page, 'settings', 'Light');
+      await flipSetting(page, 'isLightSource');
+      await pickColor(page, '#ffcc11', 'light');
+      await pressUvButton(page, 'lightResetDefaults');
+      await choose(page, 'settings', 'UV');
+      await pressUvButton(page, 'mappingPreview');
+      await choose(page, 'projectionName', 'Box UV');
+      await typeSetting(page, 'rotation', 45);
+      await pressUvButton(page, 'uvsResetDefaults');
+      await chooseLayout('unwrapping');
+      await pressUvButton(page, 'generateUV');
+      await waitForLayout(page);
+      for (const id of ['packUV', 'moveToTextureCenter', 'fitToTexture']) await pressUvButton(page, id);
+      await chooseLayout('editUV');
+      await pressUvButton(page, 'editUVPreview');
+      await waitForLayout(page);
+      await choose(page, 'settings', 'Materials');
+      await typeSetting(page, 'opacity', 70);
+      await pressUvButton(page, 'resetMaterial');
+      await typeSetting(page, 'opacity', 50);
+      await endMaterialTool(page, 'apply');
+    });
   } finally {
     await editor.close();
   }
