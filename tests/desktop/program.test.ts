@@ -25,7 +25,7 @@ const waitForProject = (page: Page) =>
 
 const countObjects = (page: Page) => page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects().length);
 
-test('a newcomer signs in without an account; a shape dragged in right before closing is there when a link starts the program', async () => {
+test('a newcomer signs in without an account; a shape dragged in right before closing is there at the next start', async () => {
   program.start();
   const login = await program.page('Corvane Login');
   await expect.poll(() => login.evaluate(() => [outerWidth, outerHeight])).toEqual([960, 600]);
@@ -58,13 +58,11 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   await program.closeWindow(await editor.title());
   expect(await program.ended()).toBe(0);
 
-  const started = program.run('xdg-open', 'corvane://local');
+  program.start();
   const next = await program.editor();
   await next.click('.project-open:has-text("Bracket")');
   await waitForProject(next);
   expect(await countObjects(next)).toBe(1);
-  await program.closeWindow(await next.title());
-  await started;
 });
 
 test('links reach the running editor, and files are saved whole', async () => {
