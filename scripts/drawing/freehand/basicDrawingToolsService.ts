@@ -75,8 +75,9 @@ export class FreehandTool implements ToolImplementation {
   }
 
   async activate(tool: Tool): Promise<Tool> {
-    const { freehandEngine, patternStore, eventManagerService: events } = Services;
+    const { freehandEngine, patternStore, fontStore, eventManagerService: events } = Services;
     await patternStore.init();
+    if (tool.hasParameter('isText')) await fontStore.init();
     const isFirst = !this.#isDrawingOpen;
     if (isFirst) {
       // Lessons begin alike for everybody.

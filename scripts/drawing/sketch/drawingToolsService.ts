@@ -58,7 +58,9 @@ export class SketchTool implements ToolImplementation {
     return Drawing.toggle(running ?? latest ?? 'lineDrawing', source);
   }
 
-  activate(tool: Tool): Tool {
+  async activate(tool: Tool): Promise<Tool> {
+    // Whoever draws a text at once is not to find an empty catalogue.
+    if (tool.hasParameter('isText')) await Services.fontStore.init();
     const { drawingService, eventManagerService: events } = Services;
     this.surroundings.enter();
     tool.setParameter('erase', false, skipNotification);
