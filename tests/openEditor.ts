@@ -219,3 +219,17 @@ export async function openEditor(options: OpenEditorOptions = {}): Promise<OpenE
     },
   };
 }
+
+/** A page of another browser, signed in with an account of its own. */
+export async function openAccount({ page, context, address }: OpenEditor, username: string): Promise<Page> {
+  const browser = context.browser();
+  if (!browser) throw new Error('The browser is gone.');
+  const userAgent = await page.evaluate(() => navigator.userAgent);
+  const other = await browser.newContext({ viewport: { width: 1440, height: 900 }, userAgent });
+  other.setDefaultTimeout(PATIENCE);
+  await other.addInitScript(drawFewerFrames);
+  const data = { username, email: `${username}@example.com`, password: 'correct horse' };
+  await signInAsKnown(other.request, address, 'auth/register', data);
+  await other.addInitScript(skipHelpCenter);
+  return other.newPage();
+}

@@ -8,7 +8,7 @@ import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../exchangeH
 import { boxSolid } from '../kernel/solids';
 import { dragTo } from '../learnerHands';
 import { addSolids, startAfresh } from '../modellingHands';
-import { drawFewerFrames, type OpenEditor, openEditor, PATIENCE, signInAsKnown, skipHelpCenter } from '../openEditor';
+import { type OpenEditor, openAccount, openEditor } from '../openEditor';
 import { openPanel, playByNextStep, recordControl } from '../tutorialHands';
 
 let editor: OpenEditor;
@@ -20,20 +20,6 @@ beforeAll(async () => {
   await editor.context.grantPermissions(['clipboard-read', 'clipboard-write']);
 });
 afterAll(() => editor.close());
-
-/** Another browser with an account of its own. */
-async function signUp(username: string): Promise<Page> {
-  const browser = editor.context.browser();
-  if (!browser) throw new Error('The browser is gone.');
-  const userAgent = await page.evaluate(() => navigator.userAgent);
-  const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, userAgent });
-  context.setDefaultTimeout(PATIENCE);
-  await context.addInitScript(drawFewerFrames);
-  const data = { username, email: `${username}@example.com`, password: 'correct horse' };
-  await signInAsKnown(context.request, editor.address, 'auth/register', data);
-  await context.addInitScript(skipHelpCenter);
-  return context.newPage();
-}
 
 const readObjects = (from: Page) =>
   from.evaluate(() =>
@@ -62,7 +48,7 @@ test('an object is shared by a link that opens it in the editor of another accou
   expect(itemPage.url()).toBe(link);
   expect(await itemPage.innerText('main')).toContain('gear, a b');
 
-  const other = await signUp('ben');
+  const other = await openAccount(editor, 'ben');
   await other.goto(link);
   await other.click('text=Open in Corvane');
   await other.waitForSelector('.modal:has-text("project")');
@@ -122,7 +108,7 @@ test('a tutorial goes with its files to whoever opens its link', async () => {
   const itemPage = await opened;
   await itemPage.waitForLoadState();
 
-  const learner = await signUp('lea');
+  const learner = await openAccount(editor, 'lea');
   await learner.goto(itemPage.url());
   await learner.click('text=Open in Corvane');
   await learner.waitForSelector('body.app-loaded', { state: 'attached' });

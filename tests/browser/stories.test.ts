@@ -1,3 +1,4 @@
+import { GifReader } from 'omggif';
 import type { Page } from 'playwright-core';
 import { BufferAttribute, BufferGeometry, SphereGeometry } from 'three';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -6,16 +7,33 @@ import { readStl, runThrough } from '../../libs/assimp/core/readStl';
 import { writeBinaryStl } from '../../libs/assimp/core/writeStl';
 import { draw, openSketch, typeValues } from '../drawingHands';
 import { toModelMesh } from '../exchangeFiles';
-import { listScene, readDownload } from '../exchangeHands';
+import { listScene, readDownload, waitForNotice } from '../exchangeHands';
 import { measure, trianglesOf } from '../kernel/solids';
-import { waitForFrame } from '../learnerHands';
+import { fillControl, waitForFrame } from '../learnerHands';
 import { applyMap, endMaterialTool, openMaterialTool } from '../materialHands';
-import { applyTool, openViewTool, panelButton, pressToolbarEntry, setSwitch, typeSetting } from '../modellingHands';
-import { type OpenEditor, openEditor } from '../openEditor';
+import {
+  applyTool,
+  flipSetting,
+  openViewTool,
+  panelButton,
+  pressToolbarEntry,
+  setSwitch,
+  typeSetting,
+  waitForToolbar,
+} from '../modellingHands';
+import { type OpenEditor, openAccount, openEditor } from '../openEditor';
 import { checkSolids, chooseMode, clickPoint, hoverPoint, showPoints, type WorldPoint } from '../pickingHands';
 import { RenderHands } from '../renderToolHands';
 import { SlicerHands } from '../slicerHands';
-import { waitForRest } from '../tutorialHands';
+import {
+  expectSameScene,
+  finishRecording,
+  openPanel,
+  playByNextStep,
+  readScene,
+  recordControl,
+  waitForRest,
+} from '../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -25,6 +43,7 @@ beforeAll(async () => {
   page = editor.page;
   // As large as the desktop program's window at its first start.
   await page.setViewportSize({ width: 1120, height: 720 });
+  await editor.context.grantPermissions(['clipboard-read', 'clipboard-write']);
 });
 afterAll(() => editor?.close());
 
@@ -188,7 +207,6 @@ async function exportAs(format: string): Promise<Uint8Array<ArrayBuffer>> {
   return Uint8Array.from(content);
 }
 
-// Without a graphics card the twelve tools take a busy machine minutes.
 test('a broken download: repaired, thinned out, cut, sculpted, dressed in wood, rendered, drawn and exported', {
   timeout: 900_000,
 }, async () => {
@@ -258,4 +276,79 @@ test('a broken download: repaired, thinned out, cut, sculpted, dressed in wood, 
   const printed = measure(trianglesOf(new BufferGeometry().setAttribute('position', new BufferAttribute(corners, 3))));
   expect(printed).toMatchObject({ closed: true, volume: expect.closeTo(snowman.volume, -2) });
   await saveProject();
+});
+
+async function moveTo(x: number): Promise<void> {
+  await waitForToolbar(page);
+  await page.click('[data-group-id="transformationMove"] .tool-button');
+  await waitForRest(page);
+  await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="x"]:visible'), x);
+  await waitForRest(page);
+  await closePanel();
+}
+
+test('a screw and its nut: knurled, filmed, and taught to another account', { timeout: 900_000 }, async () => {
+  await startProject('Screw');
+  await openPanel(page, 'record');
+  await recordControl(page, 'record').click();
+  await confirm();
+  await pressToolbarEntry(page, 'generators', 'screwGenerator');
+  await flipSetting(page, 'generateNut');
+  await addShape({ radius: 20, pitch: 8, rotations: 5 });
+  await tick('screw_1');
+  await moveTo(70);
+  await pressToolbarEntry(page, '3D Shapes', 'cube');
+  await addShape({ width: 56, height: 12, depth: 5, positionY: 40 });
+  await pressToolbarEntry(page, 'Tools', 'copyOffsetPanel');
+  await waitForRest(page);
+  const step = page.locator('.copy-offset-step');
+  await fillControl(page, step, 'rotate');
+  await step.locator('[name="y"]').fill('20');
+  await page.fill('[name="amountOfCopies"]', '8');
+  await panelButton(page, 'copy').click();
+  await waitForNotice(page, 'Copies made: 8');
+  await waitForRest(page);
+  await closePanel();
+  await clickPoint(page, [14, 10, 14], 'Shift');
+  await openByKeys('b', 'u');
+  await applyTool(page);
+  await finishRecording(page);
+  const scene = await readScene(page);
+  expect(scene.map(({ exact }) => exact.name)).toEqual(['nut_1', 'union_1']);
+
+  await recordControl(page, 'share').click();
+  const dialog = page.locator('#object-sharing-modal');
+  await dialog.locator('[name="name"]').fill('Knurled screw');
+  const [itemPage] = await Promise.all([
+    editor.context.waitForEvent('page'),
+    dialog.locator('[type="submit"]').click(),
+  ]);
+  await dialog.waitFor({ state: 'detached' });
+  await itemPage.waitForLoadState();
+  const link = itemPage.url();
+  await itemPage.close();
+  await page.click('#tutorialToolPanel [name="close"]');
+
+  await tick('union_1');
+  await tick('nut_1');
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await moveTo(0);
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await pressToolbarEntry(page, 'Animation', 'playAnimation');
+  await page.locator('.btn-auto-focus:visible').click();
+  await page.locator('#animationTimeline [name="save"]').click();
+  await page.selectOption('#gif_resolution', '320x240');
+  await typeSetting(page, 'fps', 10);
+  const film = new GifReader((await save(page, () => page.click('.gif-dialog [name="save"]'))).content);
+  expect([film.width, film.height, film.numFrames()]).toEqual([320, 240, 21]);
+  await page.locator('#animationTimeline [name="finalize"]').click();
+  await waitForRest(page);
+
+  const learner = await openAccount(editor, 'lea');
+  await learner.goto(link);
+  await learner.click('text=Open in Corvane');
+  await learner.waitForSelector('body.app-loaded', { state: 'attached' });
+  await learner.waitForFunction(() => Corvane.Services.tutorialModeService.getActiveStep());
+  await playByNextStep(learner);
+  expectSameScene(await readScene(learner), scene);
 });
