@@ -15,8 +15,10 @@ export const stopPlanePicking = (): void => endRunningPick?.();
 
 /** Does the click of the playing tutorial, in the learner's place; false when no pick waits for one. */
 export function clickTaughtPlanePoint(): boolean {
-  runningPick?.clickTaughtPoint();
-  return runningPick !== undefined;
+  // The last point ends the pick.
+  const pick = runningPick;
+  pick?.clickTaughtPoint();
+  return pick !== undefined;
 }
 
 /** Until the points are there, or Esc or another pick ends it; then `done` is called, once. */
