@@ -9,11 +9,14 @@ import {
   type TutorialStep,
 } from '../kernel/tutorial/steps';
 import { dragHandle } from './gizmoHands';
+import { findAxisHandle } from './modellingHands';
 import { clickPoint, hoverPoint, lookFrom, settle, showPoints, type WorldPoint } from './pickingHands';
 
 /** What the page lights for the learner. */
 export const LIT = `:is(.asked-by-tutorial, .parameter-highlighted-by-tutorial, .tutorial-button-highlight,
   .tutorial-dropdown-highlight, .head-menu-icon-tutorial-highlight, .highlighted-elem, .highlight-select, .highlight-deselect):not([hidden])`;
+
+const LIT_HANDLE = 0xffff00;
 
 /** Where several controls are lit for one step, that of the first of these places is taken. */
 const PLACES = ['.modal', '.color-picker', '.ui-model-bound', '.toolbar-strip', '#main-menu', 'body'];
@@ -218,6 +221,25 @@ const clickRegions = (isWanted: boolean) => async (page: Page, data: Regions) =>
   }
 };
 
+/** Each face that goes leaves the others with new ids, so what is lit counts. */
+async function removeLitFaces(page: Page, { objectKey, faces = [] }: StepData<'toolRegionSelection'>): Promise<void> {
+  const uuid = await uuidOf(page, objectKey);
+  for (let left = faces.length; left > 0; left--) {
+    const lit = await page.waitForFunction(
+      ([uuid, left]) => {
+        const geometry = Corvane.Services.threejsService.getObjectByUUID(uuid)?.geometry;
+        if (!geometry?.isMesh()) return false;
+        const [states, triangles] = [geometry.getSelectionStates(), geometry.getFaceTriangles()];
+        const ids = [...Array(geometry.getFaceAmount()).keys()].filter((id) => states[triangles[id * 2] * 3] === 3);
+        return ids.length === left && ids;
+      },
+      [uuid, left] as const,
+    );
+    const [face] = (await lit.jsonValue()) || [];
+    await clickElement(page, uuid, 'faces', face);
+  }
+}
+
 const LIST_OF_DETAIL: Record<string, RegionListName> = {
   vertex: 'vertices',
   edge: 'edges',
@@ -372,15 +394,26 @@ export const findPictureHandle = (page: Page, imageIndex: number, name: string):
     [imageIndex, name] as const,
   );
 
-async function dragPicture(page: Page, { additionalData }: StepData<'dragDetail'>): Promise<void> {
-  const { imageIndex, gizmoName } = Object(additionalData);
-  await lookFrom(page, [300, 900, 500], [0, 0, 0]);
-  await hoverPoint(page, await findPictureHandle(page, imageIndex, gizmoName));
+/** By a handle, to the marked place; some tools mark it only while the handle is held. */
+async function dragGrip(page: Page, grip: WorldPoint): Promise<void> {
+  await hoverPoint(page, grip);
   await page.mouse.down();
   const [[x, y]] = await showPoints(page, [await findCube(page)]);
   await page.mouse.move(x + 15, y + 15, { steps: 3 });
   await page.mouse.move(x, y, { steps: 2 });
   await page.mouse.up();
+}
+
+async function dragPicture(page: Page, { additionalData }: StepData<'dragDetail'>): Promise<void> {
+  const { imageIndex, gizmoName } = Object(additionalData);
+  await lookFrom(page, [300, 900, 500], [0, 0, 0]);
+  await dragGrip(page, await findPictureHandle(page, imageIndex, gizmoName));
+}
+
+async function dragAxis(page: Page): Promise<void> {
+  await lookAt(page, await findAxisHandle(page, LIT_HANDLE));
+  // It has the same size on the screen from everywhere, and now lies elsewhere.
+  await dragGrip(page, await findAxisHandle(page, LIT_HANDLE));
 }
 
 /** From where the element is taken to the middle of the line that shows its way. */
@@ -445,7 +478,8 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   objectSelection: selectRows,
   regionSelection: clickRegions(true),
   regionDeselection: clickRegions(false),
-  toolRegionSelection: clickRegions(true),
+  toolRegionSelection: (page, data) =>
+    data.faces?.length ? removeLitFaces(page, data) : clickRegions(true)(page, data),
   pressObjectButton: async (page, { objectKey }) =>
     (await litRow(page, objectKey)).locator('.scene-object-check').click(),
   doubleClickOnObject: async (page, { objectKey }) => (await litRow(page, objectKey)).locator('img').dblclick(),
@@ -474,6 +508,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   },
   dragDetail(page, data) {
     if (data.toolId === 'referenceImage') return dragPicture(page, data);
+    if (data.toolId === 'revolve') return dragAxis(page);
     return data.toolId === 'material' ? dragOfLayout(page, data) : dragElement(page, data);
   },
   async seamsEdit(page, { objectKey, isLoop, loopEdgeId, selection = [] }) {

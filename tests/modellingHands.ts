@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { Triangles } from '../kernel/base/solids/triangles';
 import { waitUntilFree } from './exchangeHands';
+import type { WorldPoint } from './pickingHands';
 
 export interface TestSolid extends Triangles {
   name: string;
@@ -106,3 +107,15 @@ export const flipSetting = (page: Page, name: string) => page.click(`[data-setti
 export async function setSwitch(page: Page, name: string, on: boolean): Promise<void> {
   if ((await page.locator(`[data-setting="${name}"] span input`).isChecked()) !== on) await flipSetting(page, name);
 }
+
+/** Where a handle of the axis that Revolve turns about shows: the last of its colour moves the whole axis. */
+export const findAxisHandle = (page: Page, color: number): Promise<WorldPoint> =>
+  page.evaluate((color) => {
+    const found: [number, number, number][] = [];
+    Corvane.Services.mainService.getSceneHelpers().traverseVisible((object) => {
+      const ink = Reflect.get(Object(Reflect.get(object, 'material')), 'color');
+      if (object.type === 'Mesh' && ink?.getHex?.() === color)
+        found.push(object.getWorldPosition(object.position.clone()).toArray());
+    });
+    return found[found.length - 1];
+  }, color);

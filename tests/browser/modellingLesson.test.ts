@@ -3,10 +3,13 @@ import { afterAll, beforeAll, test } from 'vitest';
 import { draw, openSketch, openSketchSection } from '../drawingHands';
 import { listScene, waitForNotice } from '../exchangeHands';
 import { dragSegmentRow, fillControl, waitForFrame } from '../learnerHands';
-import { applyTool, flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../modellingHands';
+import { applyTool, findAxisHandle, flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../modellingHands';
 import { type OpenEditor, openEditor } from '../openEditor';
-import { chooseMode, clickPoint } from '../pickingHands';
+import { chooseMode, clickPoint, hoverPoint } from '../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../tutorialHands';
+
+/** The handles that move an axis upwards. */
+const GREEN = 0x00ff00;
 
 let editor: OpenEditor;
 let page: Page;
@@ -96,7 +99,14 @@ async function raiseCopy(height: number): Promise<void> {
   await closePanel();
 }
 
-test('a lesson teaches to revolve a sketch about its side, and about a drawn line', async () => {
+test('a lesson teaches to revolve a sketch about its side, about a drawn line, and about an axis that is moved', async () => {
+  const returnToSketch = async () => {
+    await waitForFrame(page);
+    await page.locator('.scene-object-check').first().click();
+    await page.locator('.scene-object-check').last().click();
+    await waitForRest(page);
+    await open('revolve');
+  };
   await proveLesson(page, async () => {
     await sketchSquare();
     await open('revolve');
@@ -105,16 +115,20 @@ test('a lesson teaches to revolve a sketch about its side, and about a drawn lin
     await panelButton(page, 'revolveAroundEdge').waitFor();
     await typeSetting(page, 'angle', 180);
     await applyTool(page);
-    await waitForFrame(page);
-    await page.locator('.scene-object-check').first().click();
-    await page.locator('.scene-object-check').last().click();
-    await waitForRest(page);
-    await open('revolve');
+    await returnToSketch();
     await panelButton(page, 'revolveAroundEdge').click();
     await panelButton(page, 'draw').click();
     await clickPoint(page, [0, 0, 150]);
     await clickPoint(page, [100, 0, 150]);
     await panelButton(page, 'revolveAroundEdge').waitFor();
+    await applyTool(page);
+    await returnToSketch();
+    const [x, y, z] = await findAxisHandle(page, GREEN);
+    await hoverPoint(page, [x, y, z]);
+    await page.mouse.down();
+    await hoverPoint(page, [x, y + 30, z]);
+    await page.mouse.up();
+    await waitForRest(page);
     await applyTool(page);
   });
 });

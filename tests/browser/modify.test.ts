@@ -355,6 +355,13 @@ test('a lesson teaches to connect two solids, to press a sketch into one, to ins
   await proveLesson(page, async () => {
     await answerConnecting('Remove Faces');
     await press('deleteSelected');
+    for (const wall of [
+      [-130, 50, 50],
+      [150, 50, 20],
+    ] as const) {
+      await clickPoint(page, wall);
+      await waitForRest(page);
+    }
     await press('confirmDeletion');
     await applyTool(page);
   });

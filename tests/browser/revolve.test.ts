@@ -4,6 +4,7 @@ import { countUndoSteps, listScene, undo, waitForNotice } from '../exchangeHands
 import {
   activeTool,
   applyTool,
+  findAxisHandle,
   flipSetting,
   panelButton,
   pressToolbarEntry,
@@ -35,18 +36,6 @@ async function start(points = SQUARE): Promise<void> {
   await expect.poll(() => activeTool(page)).toBe('revolve');
 }
 
-/** Where a handle shows: the last of its colour moves the whole axis. */
-const findHandle = (color: number): Promise<WorldPoint> =>
-  page.evaluate((color) => {
-    const found: [number, number, number][] = [];
-    Corvane.Services.mainService.getSceneHelpers().traverseVisible((object) => {
-      const ink = Reflect.get(Object(Reflect.get(object, 'material')), 'color');
-      if (object.type === 'Mesh' && ink?.getHex?.() === color)
-        found.push(object.getWorldPosition(object.position.clone()).toArray());
-    });
-    return found[found.length - 1];
-  }, color);
-
 beforeAll(async () => {
   editor = await openEditor();
   page = editor.page;
@@ -67,10 +56,10 @@ test('a square turned about the axis beside it becomes a ring, and one step brin
 
 test('the axis moves by its handle and by typed numbers', async () => {
   await start();
-  const from = await findHandle(0xff0000);
+  const from = await findAxisHandle(page, 0xff0000);
   const away = from[0] > 10 ? 10 : -10;
   await hoverPoint(page, from);
-  await expect.poll(() => findHandle(0xffff00)).toEqual(from);
+  await expect.poll(() => findAxisHandle(page, 0xffff00)).toEqual(from);
   await waitForScene(page);
   await page.mouse.down();
   await hoverPoint(page, [from[0] + away, from[1], from[2]]);

@@ -155,7 +155,10 @@ Services.addFactory('bevelMeshToolService', (): BevelMeshToolService => {
     },
     tutorial: {
       advanced: ['profileOffset', 'profileWeight', 'nonManifold', 'isPercentageSelected'],
-      mark: (expected) => bevel.modes.markFillSettings(expected),
+      mark(expected) {
+        bevel.modes.markFillSettings(expected);
+        bevel.modes.connecting?.markForTutorial();
+      },
     },
     texts: {
       progress: 'messages/bevel/processing',
@@ -165,7 +168,10 @@ Services.addFactory('bevelMeshToolService', (): BevelMeshToolService => {
       noResult: 'tools/toolkit/chamfer/noResult',
     },
     opened: (session) => bevel.open(session),
-    shown: () => bevel.modes.refresh(),
+    shown() {
+      bevel.modes.refresh();
+      bevel.modes.connecting?.markForTutorial();
+    },
     mayApply: () => bevel.modes.confirm(),
     closed: () => bevel.modes.end(),
     completed({ tool }) {

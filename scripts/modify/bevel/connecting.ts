@@ -6,6 +6,7 @@ import {
   hasFacesOnBothSides,
 } from '../../../kernel/algorithms/bevel/connectPaths';
 import type { Geometry } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Profile } from '../../../kernel/geometry/profile';
 import { createRegionParameters } from '../../../kernel/gizmos/regionParameters';
@@ -143,12 +144,26 @@ export class Connecting {
     this.#changed();
   }
 
+  /** Without those that the button has taken away, which was a step of its own. */
   tellMarkedFaces(): void {
+    const covered = new Set(this.usedDeleteSelected ? this.listPickedFaces() : []);
     const faces = Object.keys(this.marks)
       .map(Number)
-      .filter((face) => this.marks[face]);
+      .filter((face) => this.marks[face] && !covered.has(face));
     const { object } = this.#target;
     Services.tutorialModeService.validateToolRegionSelection(object.uuid, [], faces, [], [], [], []);
+  }
+
+  /** Lights up the faces that a lesson still wants taken away: each one gone leaves new geometry, numbered anew. */
+  markForTutorial(): void {
+    const { object, original } = this.#target;
+    const step = Services.tutorialModeService.getActiveStepData('toolRegionSelection');
+    if (!step || !this.isRemoving || !isMesh(object) || !original.isMesh()) return;
+    const asked = new Set(step.faces?.map(Number));
+    const kept = [...Array(original.getFaceAmount()).keys()].filter((face) => !this.marks[face]);
+    const shown = kept.flatMap((face, at) => (asked.has(face) ? at : []));
+    Services.faceSelectionService.clearTutorialHighlight();
+    Services.faceSelectionService.tutorialHighlightFaces(object, shown, false, true);
   }
 
   /** Gives the pointer back. */
