@@ -41,7 +41,7 @@ test('a lesson teaches to align by boxes and edges, to snap a copy, and to type 
   });
 });
 
-test('a lesson teaches to lay an edge along a drawn one', async () => {
+test('a lesson teaches to lay an edge along a drawn one, and to type an angle', async () => {
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await dropShape(page, 'cube', [170, 0, 40]);
@@ -60,6 +60,18 @@ test('a lesson teaches to lay an edge along a drawn one', async () => {
     await fillControl(page, page.locator('[data-setting="swapReference"]'), 'end');
     await fillControl(page, page.locator('.align-panel [data-axis="y"]').first(), 20);
     await choose('apply');
+    await waitForRest(page);
+    await openViewTool(page, 'Utilities', 'measurements');
+    await page.click('.measurements-panel [name="angle"]');
+    for (const corner of [
+      [49, 100, -45],
+      [-49, 100, -49],
+      [-49, 100, 45],
+    ] as const)
+      await clickPoint(page, corner);
+    await page.locator('#measurementsLabel1input').fill('');
+    await page.keyboard.type('45');
+    await page.keyboard.press('Enter');
     await waitForRest(page);
   });
 });

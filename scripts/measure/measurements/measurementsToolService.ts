@@ -190,6 +190,7 @@ Services.addFactory('measurementsToolService', (): MeasurementsToolService => {
     ...front.hooks,
     resetParameters() {
       Object.assign(settings, DEFAULTS);
+      front.setMode('length');
       applySettings();
     },
     getStoredParameters() {
