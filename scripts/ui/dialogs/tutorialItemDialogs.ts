@@ -38,7 +38,7 @@ function openTutorialItemDialog({ panelTitle = '', buttonText, buttonId, load, c
         if (isLoading || !Services.tutorialModeService.isButtonPressAvailable(buttonId)) return;
         isLoading = true;
         await load(close).catch((error: unknown) => {
-          close();
+          isLoading = false;
           globalThis.reportAppWarning(error);
           Services.notificationsManager.error(text('messages/tutorials/fileNotLoaded'));
         });
