@@ -110,6 +110,15 @@ const LESSONS: Record<string, () => Promise<void>> = {
   },
   async 'moving, scaling and turning by handles and by values'() {
     await dropShape(page, 'cube', [60, 0, -40]);
+    await chooseMode(page, 'polygon');
+    await clickPoint(page, [60, 100, -40]);
+    await clickPoint(page, [60, 50, 10]);
+    await startTransforming('scale');
+    await set('individualTransformation', true);
+    await set('localTransformation', true);
+    await type('x', 60);
+    await click('.close-link');
+    await chooseMode(page, 'object');
     await startTransforming('move');
     await dragHandle(page, 'X', [70, 0, 0]);
     await dragHandle(page, 'XZfree', [-90, 0, 60]);

@@ -107,6 +107,9 @@ test('a lesson teaches the other colours, the layouts that the program makes, an
       await typeSetting(page, 'opacity', 70);
       await pressUvButton(page, 'resetMaterial');
       await typeSetting(page, 'opacity', 50);
+      await page.click('#colorpickermaterialcolor');
+      await page.click('.color-field');
+      await page.click('.color-save');
       await endMaterialTool(page, 'apply');
     });
   } finally {

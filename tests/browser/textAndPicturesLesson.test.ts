@@ -21,7 +21,20 @@ async function apply(): Promise<void> {
   await waitForRest(page);
 }
 
-test('a lesson teaches to write along the spiral that it makes, and to turn a picture into a relief', async () => {
+async function openPicture(): Promise<void> {
+  await pressToolbarEntry(page, 'generators', 'imageTo3D');
+  const picture = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 20 });
+    const context = canvas.getContext('2d');
+    context?.fillRect(0, 0, 40, 10);
+    return canvas.toDataURL();
+  });
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.click('[name="selectImage"]')]);
+  const buffer = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64');
+  await chooser.setFiles({ name: 'half.png', mimeType: 'image/png', buffer });
+}
+
+test('a lesson teaches to write along the spiral that it makes, and to turn a picture into a relief and a cut-out', async () => {
   await proveLesson(page, async () => {
     await pressToolbarEntry(page, 'generators', 'spiralGenerator');
     await page.locator('#shape-edges input').fill('1');
@@ -41,17 +54,11 @@ test('a lesson teaches to write along the spiral that it makes, and to turn a pi
     await clickPoint(page, start);
     await flipSetting(page, 'keepOriginalSize');
     await apply();
-    await pressToolbarEntry(page, 'generators', 'imageTo3D');
-    const picture = await page.evaluate(() => {
-      const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 20 });
-      const context = canvas.getContext('2d');
-      context?.fillRect(0, 0, 40, 10);
-      return canvas.toDataURL();
-    });
-    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.click('[name="selectImage"]')]);
-    const buffer = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64');
-    await chooser.setFiles({ name: 'half.png', mimeType: 'image/png', buffer });
+    await openPicture();
     await flipSetting(page, 'simplify');
+    await apply();
+    await openPicture();
+    await page.click('[data-setting="mode"] [name="shape"]');
     await apply();
   });
 });
