@@ -51,12 +51,13 @@ function addressOf(content: WindowOptions['content']): string {
 export class BrowserWindow implements DesktopWindow {
   readonly closed: Promise<void>;
   isClosed = false;
+  /** The program has told it to close. */
+  isClosing = false;
   windowId = 0;
   private readonly closeListeners = new Set<() => void>();
   private readonly leavingListeners = new Set<(reacted: Promise<unknown>) => void>();
   private contextId: number | undefined;
   private isCrashed = false;
-  private isClosing = false;
   private isUserClosing = false;
   private isLoading = false;
   private bounds: Protocol.Browser.Bounds = {};

@@ -160,10 +160,15 @@ export class BrowserWindows implements Windows {
     if (!this.boxes.delete(window) && this.count === 0) this.host.lastClosed();
   }
 
-  /** A browser whose windows still stand has died. The first time they come back. */
+  /**
+   * A browser whose windows still stand has died. The first time they come back, except one that was closing: the browser
+   * ends with its last window, which can be heard before the window's own end.
+   */
   private noticeEnd(ended: BrowserProcess): void {
     if (this.process === ended) this.process = undefined;
-    const lost = [...this.all].filter(([, window]) => !this.boxes.has(window) && 'url' in window.options.content);
+    const lost = [...this.all].filter(
+      ([, window]) => !this.boxes.has(window) && !window.isClosing && 'url' in window.options.content,
+    );
     if (lost.length === 0 || this.hasRecovered || this.isEnding) {
       for (const session of [...this.all.keys()]) this.forget(session);
       return;
