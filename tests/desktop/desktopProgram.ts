@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { findFreePort, launchBrowser, signInAsKnown } from '../openEditor';
 
 const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.url));
@@ -13,6 +13,7 @@ const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.
 export const SHELL = fileURLToPath(new URL('../../src/main.ts', import.meta.url));
 const TSX = import.meta.resolve('tsx');
 export const EDITOR = /^http:\/\/localhost:57901\/app\//;
+const WEBSITE = 'http://localhost:57900/';
 /** Longer than the program waits for a port that the system has lent out. */
 const PATIENCE = 120_000;
 const LONGEST_ENDING = 45_000;
@@ -75,7 +76,16 @@ export class DesktopProgram {
   }
 
   start(script = PROGRAM): void {
-    const started = spawn(process.execPath, ['--import', TSX, script], { stdio: 'inherit', env: this.environment });
+    this.launch(process.execPath, '--import', TSX, script);
+  }
+
+  /** What the system runs for a link once the program has registered itself. */
+  startByLink(link: string): void {
+    this.launch(path.join(this.folder, 'data/corvane-link'), link);
+  }
+
+  private launch(command: string, ...args: string[]): void {
+    const started = spawn(command, args, { stdio: 'inherit', env: this.environment });
     // A run that is given up must not leave the ports taken.
     process.once('exit', () => started.kill());
     this.process = started;
@@ -94,9 +104,10 @@ export class DesktopProgram {
   async page(title: string | RegExp): Promise<Page> {
     return waitFor(`The window ${title}`, async () => {
       if (!this.view?.isConnected()) {
-        // By default the driver would take the downloads away from the program.
+        // By default the driver would take the downloads away from the program, and send files that are picked through its
+        // own connection, which takes a second for each megabyte.
         this.view = await chromium
-          .connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true })
+          .connectOverCDP(`http://127.0.0.1:${this.port}`, { noDefaults: true, isLocal: true })
           .catch(() => undefined);
       }
       for (const page of this.view?.contexts().flatMap((context) => context.pages()) ?? []) {
@@ -115,21 +126,66 @@ export class DesktopProgram {
     return (await promisify(execFile)(command, args, { env: this.environment })).stdout.trim();
   }
 
-  /** What a newcomer does in the everyday browser; the link is followed as the system does it. */
-  async startWithoutAccount(): Promise<void> {
+  /** Answers the question where to put a file; gives the name that was proposed, and the file. */
+  async save(): Promise<{ name: string; content: Buffer }> {
+    const dialog = await this.page('Export');
+    await dialog.locator('#accept:not(:empty)').waitFor();
+    const name = await dialog.inputValue('#fileName');
+    const target = path.join(this.folder, name);
+    await dialog.fill('#fileName', target);
+    await dialog.click('#accept');
+    return { name, content: await waitFor(`The file ${name}`, () => readFile(target).catch(() => undefined)) };
+  }
+
+  /** Where a link leads that somebody comes to in the everyday browser. */
+  private async findLink(browse: (page: Page) => Promise<Locator>): Promise<string> {
     const browser = await launchBrowser();
     try {
       const page = await browser.newPage();
-      // Whoever is greeted by the tour can't be told apart from a test's own steps.
-      await signInAsKnown(page.request, 'http://localhost:57900/');
-      await page.context().clearCookies();
-      await page.goto('http://localhost:57900/login/desktop');
-      await page.click('[data-start]');
-      const link = await page.waitForSelector('#desktop-link[href^="corvane:"]');
-      await this.run('xdg-open', (await link.getAttribute('href')) ?? '');
+      page.setDefaultTimeout(PATIENCE);
+      return (await (await browse(page)).getAttribute('href')) ?? '';
     } finally {
       await browser.close();
     }
+  }
+
+  /** The link is followed as the system does it. */
+  private async signIn(choose: (page: Page) => Promise<unknown>): Promise<void> {
+    const link = await this.findLink(async (page) => {
+      await choose(page);
+      return page.locator('#desktop-link[href^="corvane:"]');
+    });
+    await this.run('xdg-open', link);
+  }
+
+  /** What a newcomer does. */
+  startWithoutAccount(): Promise<void> {
+    return this.signIn(async (page) => {
+      // Whoever is greeted by the tour can't be told apart from a test's own steps.
+      await signInAsKnown(page.request, WEBSITE);
+      await page.context().clearCookies();
+      await page.goto(`${WEBSITE}login/desktop`);
+      await page.click('[data-start]');
+    });
+  }
+
+  /** Signs in with a new account. */
+  signUp(username: string): Promise<void> {
+    const account = { username, email: `${username}@example.com`, password: 'correct horse' };
+    return this.signIn(async (page) => {
+      await signInAsKnown(page.request, WEBSITE, 'auth/register', account);
+      await page.goto(`${WEBSITE}login/desktop`);
+    });
+  }
+
+  /** Where the program's own user finds the link to a tutorial that was shared. */
+  findSharedTutorial(name: string): Promise<string> {
+    return this.findLink(async (page) => {
+      await page.request.post(`${WEBSITE}auth/local-login`);
+      await page.goto(`${WEBSITE}my-tutorials`);
+      await page.getByText(name).click();
+      return page.getByText('Open in Corvane');
+    });
   }
 
   /** From empty folders to the editor on the screen. */
