@@ -22,7 +22,7 @@ const waitForProject = (page: Page) =>
 
 const countObjects = (page: Page) => page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects().length);
 
-test('a newcomer signs in without an account; a shape dragged in right before closing is there at the next start', async () => {
+test('a newcomer signs in without an account; a shape dragged in right before closing is there when a link starts the program', async () => {
   program.start();
   const login = await program.page('Corvane Login');
   await expect.poll(() => login.evaluate(() => [outerWidth, outerHeight])).toEqual([960, 600]);
@@ -55,7 +55,7 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   await program.closeWindow(await editor.title());
   expect(await program.ended()).toBe(0);
 
-  program.start();
+  program.startByLink('corvane://local');
   const next = await program.editor();
   await next.click('.project-open:has-text("Bracket")');
   await waitForProject(next);
