@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import type { Logger } from './logger';
+import type { Logger } from './logs/logger';
 import type { ShellHost } from './shellHost';
 
 export interface Configuration {

@@ -1,13 +1,13 @@
 import type { DesktopRuntime } from '../platform/desktop/contracts';
 import type { LoadedConfiguration } from './configuration';
-import { createHttpRequests } from './httpRequests';
-import type { Logger } from './logger';
-import { LogWriter } from './logWriter';
-import { watchCertificates } from './refusedCertificates';
-import { generateUserAgentString } from './requestRules';
+import type { Logger } from './logs/logger';
+import { LogWriter } from './logs/logWriter';
+import { createHttpRequests } from './requests/httpRequests';
+import { watchCertificates } from './requests/refusedCertificates';
+import { generateUserAgentString } from './requests/requestRules';
 import { createRuntimeValues } from './runtimeValues';
-import { createSealer, type SecretStore } from './secretKey';
-import { openSettings } from './settings';
+import { createSealer, type SecretStore } from './settings/secretKey';
+import { openSettings } from './settings/settings';
 import type { Shell } from './shell';
 import type { ShellHost } from './shellHost';
 

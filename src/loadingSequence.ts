@@ -1,12 +1,12 @@
 import type { DesktopWindow, PageBridge } from '../platform/desktop/contracts';
-import type { AuthenticationContext } from './authenticationContext';
-import type { EditorWindow } from './editorWindow';
 import { endWithMessage } from './endWithMessage';
-import { RequestFailure } from './httpRequests';
-import { openLoadingWindow } from './loadingWindow';
-import { isSecurityRecord, type SecurityRecord } from './securityRecord';
+import { RequestFailure } from './requests/httpRequests';
 import type { Shell } from './shell';
-import { offlinePage } from './shellPages';
+import type { AuthenticationContext } from './signIn/authenticationContext';
+import { isSecurityRecord, type SecurityRecord } from './signIn/securityRecord';
+import type { EditorWindow } from './windows/editorWindow';
+import { openLoadingWindow } from './windows/loadingWindow';
+import { offlinePage } from './windows/shellPages';
 
 const OFFLINE_BRIDGE: PageBridge = { name: 'shell', members: { tryAgain: { calls: 'offline-try-again' } } };
 

@@ -6,12 +6,12 @@ import { fileURLToPath } from 'node:url';
 import { createDesktopRuntime } from '../platform/desktop/runtime';
 import { loadConfiguration } from './configuration';
 import { createShell } from './createShell';
-import { listenOnLoopback } from './localServer';
-import { Logger } from './logger';
-import { EDITOR_URL } from './outsideServices';
+import { Logger } from './logs/logger';
+import { EDITOR_URL } from './requests/outsideServices';
+import { listenOnLoopback } from './servers/localServer';
+import { openSystemSecrets } from './settings/systemSecrets';
 import type { ShellHost } from './shellHost';
 import { startUp } from './startUp';
-import { openSystemSecrets } from './systemSecrets';
 import { findUserDataFolder } from './userDataFolder';
 
 const applicationFolder = fileURLToPath(new URL('..', import.meta.url));

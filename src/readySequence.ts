@@ -1,17 +1,17 @@
 import path from 'node:path';
 import type { Express } from 'express';
-import { findDeploymentId } from './appServer';
-import { AuthenticationContext } from './authenticationContext';
-import { createDesktopServer } from './desktopServer';
-import { EditorWindow } from './editorWindow';
 import { endWithMessage } from './endWithMessage';
 import { showLoadingWindow } from './loadingSequence';
-import { createLocalBackEnd } from './localBackEnd';
-import { isPortTaken } from './localServer';
-import { EDITOR_PORT, LOCAL_BACK_END_PORT } from './outsideServices';
-import { createRequestRules } from './requestRules';
+import { EDITOR_PORT, LOCAL_BACK_END_PORT } from './requests/outsideServices';
+import { createRequestRules } from './requests/requestRules';
+import { findDeploymentId } from './servers/appServer';
+import { createDesktopServer } from './servers/desktopServer';
+import { createLocalBackEnd } from './servers/localBackEnd';
+import { isPortTaken } from './servers/localServer';
 import type { Shell } from './shell';
-import { checkForUpdates } from './updates';
+import { AuthenticationContext } from './signIn/authenticationContext';
+import { checkForUpdates } from './updates/updates';
+import { EditorWindow } from './windows/editorWindow';
 
 function tellOverride({ runtime, configuration, log }: Shell): void {
   const message = `Your custom settings from config-override.json have been successfully applied.

@@ -1,10 +1,10 @@
 import type { DesktopRuntime } from '../platform/desktop/contracts';
 import type { LoadedConfiguration } from './configuration';
-import type { HttpRequests } from './httpRequests';
-import type { Logger } from './logger';
-import type { LogWriter } from './logWriter';
+import type { Logger } from './logs/logger';
+import type { LogWriter } from './logs/logWriter';
+import type { HttpRequests } from './requests/httpRequests';
 import type { RuntimeValues } from './runtimeValues';
-import type { Settings } from './settings';
+import type { Settings } from './settings/settings';
 import type { ShellHost } from './shellHost';
 
 /** What the parts of the shell share. */

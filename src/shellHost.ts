@@ -1,4 +1,4 @@
-import type { listenOnLoopback } from './localServer';
+import type { listenOnLoopback } from './servers/localServer';
 
 /** What the shell knows about the computer and its own installation. Handed in, so that every platform's way can be tried on any. */
 export interface ShellHost {

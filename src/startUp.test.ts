@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createServices } from '../platform/services/services';
 import { BUILD_CONFIGURATION, type Configuration } from './configuration';
 import { createShell } from './createShell';
-import { Logger } from './logger';
+import { Logger } from './logs/logger';
 import type { Shell } from './shell';
 import type { ShellHost } from './shellHost';
 import { startUp } from './startUp';

@@ -1,12 +1,12 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { createApplicationMenu } from './applicationMenu';
-import { findDeepLink } from './deepLinks';
-import { answerInstaller } from './installerEvents';
-import { registerPageChannels } from './pageChannels';
 import { runReadySequence } from './readySequence';
-import { createRenderBackend } from './renderBackend';
+import { createRenderBackend } from './servers/renderBackend';
 import type { Shell } from './shell';
+import { findDeepLink } from './signIn/deepLinks';
+import { answerInstaller } from './updates/installerEvents';
+import { createApplicationMenu } from './windows/applicationMenu';
+import { registerPageChannels } from './windows/pageChannels';
 
 const SCHEME = 'corvane';
 

@@ -1,6 +1,6 @@
 import { BoxGeometry, type BufferGeometry } from 'three';
 import type { ModelMesh } from '../libs/assimp/core/model';
-import { writeBinaryStl } from '../libs/assimp/core/writeStl';
+import { writeBinaryStl } from '../libs/assimp/core/writers/writeStl';
 import { type TriangleMessage, unpackTriangles } from '../libs/native/geometry';
 
 /** A box of 10 by 20 by 30 mm around the origin. */

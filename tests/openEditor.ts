@@ -11,7 +11,7 @@ import {
   errors,
   type Page,
 } from 'playwright-core';
-import { findFreePort } from '../src/localServer';
+import { findFreePort } from '../src/servers/localServer';
 import { startWebRun } from '../tools/webServer';
 
 export { findFreePort };

@@ -8,8 +8,8 @@ import { fileURLToPath } from 'node:url';
 import { encode } from 'fast-png';
 import type { BufferGeometry } from 'three';
 import { writePly } from '../scripts/render/plyExporter';
-import { findFreePort } from '../src/localServer';
-import { rendererEnvironment, rendererUrl } from '../src/renderBackend';
+import { findFreePort } from '../src/servers/localServer';
+import { rendererEnvironment, rendererUrl } from '../src/servers/renderBackend';
 import { buildRenderBackend } from '../tools/build/renderBackend';
 import { writeExr } from '../tools/hdri/writeExr';
 

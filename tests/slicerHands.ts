@@ -2,7 +2,7 @@ import { decode } from 'fast-png';
 import { strToU8, zipSync } from 'fflate';
 import type { Locator, Page } from 'playwright-core';
 import { BufferAttribute, BufferGeometry, PerspectiveCamera, Vector3 } from 'three';
-import { writeBinaryStl } from '../libs/assimp/core/writeStl';
+import { writeBinaryStl } from '../libs/assimp/core/writers/writeStl';
 import type { BatchMetadata } from '../slicer/objects/objectsMetadata';
 import { box, type Triangles } from '../tools/slicer/trialPrint';
 import { toModelMesh } from './exchangeFiles';

@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BUILD_CONFIGURATION, loadConfiguration } from '../src/configuration';
-import { Logger } from '../src/logger';
+import { Logger } from '../src/logs/logger';
 import { findUserDataFolder } from '../src/userDataFolder';
 import { buildEditor } from './build';
 

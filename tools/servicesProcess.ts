@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import express from 'express';
 import { createServices } from '../platform/services/services';
-import { isPortTaken, listenOnLoopback } from '../src/localServer';
+import { isPortTaken, listenOnLoopback } from '../src/servers/localServer';
 
 const [dataFolder, portText, hdriSiteUrl] = process.argv.slice(2);
 if (!dataFolder || !portText) throw new Error('Usage: servicesProcess <data folder> <port> [HDRI site]');

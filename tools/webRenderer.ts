@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import { rendererEnvironment } from '../src/renderBackend';
+import { rendererEnvironment } from '../src/servers/renderBackend';
 
 const PROGRAM = fileURLToPath(new URL('../bin/renderer.mjs', import.meta.url));
 const RESTART_PAUSE = 1000;

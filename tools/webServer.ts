@@ -3,10 +3,10 @@ import path from 'node:path';
 import express from 'express';
 import { refuseForeignHosts } from '../platform/services/border';
 import { createServices } from '../platform/services/services';
-import { createAppServer } from '../src/appServer';
-import { findFreePort, listenOnLoopback } from '../src/localServer';
-import { EDITOR_PORT } from '../src/outsideServices';
-import { RENDERER_PORT, rendererUrl } from '../src/renderBackend';
+import { EDITOR_PORT } from '../src/requests/outsideServices';
+import { createAppServer } from '../src/servers/appServer';
+import { findFreePort, listenOnLoopback } from '../src/servers/localServer';
+import { RENDERER_PORT, rendererUrl } from '../src/servers/renderBackend';
 import { startWebRenderer } from './webRenderer';
 
 interface WebRunOptions {

@@ -7,9 +7,9 @@ import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { cornerCountOf, NO_ID, NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../geometry/layout';
 import { faceIdsOfPolygon } from '../geometry/meshElements';
 import { findQuad, optimizeQuadTriangulation } from '../mesh/quads';
+import { cleanEdgePath } from '../profile/borders/meshBorders';
 import { readVertex } from '../profile/coplanarPaths';
-import { cleanEdgePath } from '../profile/meshBorders';
-import { constrainedDelaunayTriangulation, type Point2 } from '../profile/triangulate';
+import { constrainedDelaunayTriangulation, type Point2 } from '../profile/fill/triangulate';
 
 const SLICE = 2500;
 /** A way round a vertex that is no longer than this times the direct one is straight. */

@@ -6,11 +6,11 @@ import { measureBand } from '../base/voxels/band';
 import { findInside } from '../base/voxels/flood';
 import { findCrossedEdges, type Lattice, toLattice } from '../base/voxels/lattice';
 import type { Geometry as AnyGeometry, Mesh as SceneMesh } from '../geometry/contracts';
+import { drawPlainFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import { cornerCountOf } from '../geometry/layout';
 import { Mesh } from '../geometry/mesh';
-import { drawPlainFaces } from '../geometry/renderBuffers';
-import { MASKED_SHADE, UNTOUCHED } from '../geometry/vertexData';
+import { MASKED_SHADE, UNTOUCHED } from '../geometry/tables/vertexData';
 import { HoleFilling } from './holeFilling';
 import { type Bounds, SurfaceNets } from './surfaceNets';
 

@@ -1,16 +1,16 @@
 import { THREEkv } from '../base/namespace';
 import { type LongOperation, runOverIds } from '../base/slices';
-import { completeTopology } from '../geometry/completion';
 import type { Geometry, Ids, ProfileGeometry, SceneObject } from '../geometry/contracts';
+import { completeTopology } from '../geometry/drawn/completion';
+import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { isMesh } from '../geometry/isMesh';
 import { polygonsAndGroupsOf } from '../geometry/layout';
-import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
-import { MOST_SLOTS } from '../geometry/slotTables';
+import { MOST_SLOTS } from '../geometry/slots/slotTables';
 import { type ChosenFaces, tessellate } from '../mesh/evenSubdivision';
 import { closeSeams } from '../mesh/seamClosing';
-import { joinCollinearEdges } from '../profile/collinearEdges';
-import { cutEdges } from '../profile/edgeEditing';
-import { createPolygonArray } from '../profile/meshPolygons';
+import { createPolygonArray } from '../profile/borders/meshPolygons';
+import { joinCollinearEdges } from '../profile/editing/collinearEdges';
+import { cutEdges } from '../profile/editing/edgeEditing';
 import { rebuildPolygons } from './polygonRebuilding';
 
 const FACES_PER_SLICE = 20_000;

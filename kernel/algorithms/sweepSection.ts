@@ -4,7 +4,7 @@ import type { ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { checkPointsOrientation } from '../mesh/orientation';
 import { findEdgePath } from '../profile/edgePaths';
-import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../profile/triangulate';
+import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../profile/fill/triangulate';
 
 /** A cross-section, ready to be carried along a path. */
 export interface SweepSection {

@@ -1,8 +1,8 @@
 import { Color, Matrix4 } from 'three';
 import { expect, test } from 'vitest';
 import { region, settings, v } from '../../tests/kernel/recordedMove';
-import { ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import {
   packAnimationData,
   packAnimationGeometryData,

@@ -1,5 +1,5 @@
-import { rebuildFromTopology } from '../geometry/completion';
 import type { Geometry as GeometryContract } from '../geometry/contracts';
+import { rebuildFromTopology } from '../geometry/drawn/completion';
 import { Geometry } from '../geometry/geometry';
 import { NO_ID } from '../geometry/layout';
 

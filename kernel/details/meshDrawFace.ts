@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
-import { type SnapResult, snapToTopology, snapToVerticesUsingPlanes } from '../profile/snapping';
+import { type SnapResult, snapToTopology, snapToVerticesUsingPlanes } from '../profile/editing/snapping';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, LessonStep } from './contracts';
 import { findHole } from './edgeDrawing';
 import { edgesOfVertex } from './edgeWalks';

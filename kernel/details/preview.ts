@@ -1,7 +1,7 @@
 import { BufferAttribute, type Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
-import { BufferProfileGeometry } from '../geometry/profileGeometry';
+import { BufferProfileGeometry } from '../geometry/sketch/profileGeometry';
 import type { PreviewHelper, WideLine } from '../scene/previewHelper';
 
 export const PLAIN = 0x4444ff;

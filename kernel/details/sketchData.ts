@@ -1,5 +1,5 @@
 import type { ProfileGeometry } from '../geometry/contracts';
-import { ProfileArc, ProfileEdge, ProfileSpline } from '../geometry/profileElements';
+import { ProfileArc, ProfileEdge, ProfileSpline } from '../geometry/sketch/profileElements';
 import { append, appendVertex } from '../profile/profileBuilder';
 import { finishSketch } from './sketchEditor';
 

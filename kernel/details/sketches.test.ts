@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
 import type { ProfileGeometry } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
-import { ProfileArc, ProfileSpline } from '../geometry/profileElements';
+import { ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
 import { append } from '../profile/profileBuilder';
 import { collapseProfileVertices, removeProfileVertex } from './profileRemoval';
 import { addCopies, copyChain, copyEdge, findPlaneVertices, findSelectedChain } from './sketchCopies';

@@ -1,7 +1,7 @@
 import type { Object3D, Vector3 } from 'three';
 import type { Mesh, ProfileArc, ProfileVertex } from '../geometry/contracts';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
-import type { PathSet } from '../profile/paths';
+import type { PathSet } from '../profile/outlines/paths';
 import type { PreviewHelper } from '../scene/previewHelper';
 
 export type DrawingModeId =

@@ -2,8 +2,8 @@ import { type Object3D, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
-import { intersectPaths, simplifyPaths } from '../profile/clip';
-import type { PathSet } from '../profile/paths';
+import { intersectPaths, simplifyPaths } from '../profile/outlines/clip';
+import type { PathSet } from '../profile/outlines/paths';
 import type {
   Cursor,
   DrawingHit,

@@ -1,8 +1,8 @@
 import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments, type Vector3 } from 'three';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
-import type { PathSet } from '../profile/paths';
-import { projectClippedPaths } from '../profile/planeUtils';
+import type { PathSet } from '../profile/outlines/paths';
+import { projectClippedPaths } from '../profile/planes/planeUtils';
 import type { PreviewHelper } from '../scene/previewHelper';
 import type { Mirror } from './symmetry';
 

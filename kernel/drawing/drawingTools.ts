@@ -2,7 +2,7 @@ import { Box3, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
-import { type PathSet, toPathPoint } from '../profile/paths';
+import { type PathSet, toPathPoint } from '../profile/outlines/paths';
 
 declare module '../base/namespace' {
   interface KernelMembers {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { PATH_SCALE, type PathSet, pathArea } from '../profile/paths';
+import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { FillPattern, scalePattern } from './fillPattern';
 
 const box = (left: number, low: number, right: number, high: number): PathSet => [

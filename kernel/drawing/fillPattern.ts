@@ -1,5 +1,5 @@
-import { cleanPaths, intersectPaths } from '../profile/clip';
-import { PATH_SCALE, type PathPoint, type PathSet } from '../profile/paths';
+import { cleanPaths, intersectPaths } from '../profile/outlines/clip';
+import { PATH_SCALE, type PathPoint, type PathSet } from '../profile/outlines/paths';
 
 interface Extent {
   left: number;

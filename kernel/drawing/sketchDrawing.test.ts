@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeBox } from '../../tests/kernel/meshes';
 import { startSketch } from '../../tests/kernel/sketching';
-import { PATH_SCALE } from '../profile/paths';
+import { PATH_SCALE } from '../profile/outlines/paths';
 
 const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
 

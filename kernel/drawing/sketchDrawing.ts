@@ -1,8 +1,8 @@
 import { Color, Matrix3, type Object3D, Vector3 } from 'three';
 import type { Mesh, SceneObject } from '../geometry/contracts';
 import type { Profile } from '../geometry/profile';
-import { isSceneObject } from '../gizmos/hoverSnap';
-import { MarkerPoints } from '../gizmos/markerPoints';
+import { MarkerPoints } from '../gizmos/markers/markerPoints';
+import { isSceneObject } from '../gizmos/snapping/hoverSnap';
 import type { ViewCamera } from '../scene/viewCamera';
 import type { DrawingHit, DrawingHost, DrawingListener, DrawingParameters, PointerPlace } from './contracts';
 import { Drawing } from './drawing';

@@ -1,7 +1,7 @@
 import { Vector2 } from 'three';
 import { GEOM_TOLERANCE } from '../base/constants';
 import { THREEkv } from '../base/namespace';
-import { pathArea, toPathPoint } from '../profile/paths';
+import { pathArea, toPathPoint } from '../profile/outlines/paths';
 import { DrawingEdge, type DrawingVertex } from './drawingEdge';
 import { EdgeIndex, VertexIndex } from './graphIndex';
 

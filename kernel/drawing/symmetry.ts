@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
-import { type PathSet, toPathPoint } from '../profile/paths';
-import { placePathPoint } from '../profile/planeUtils';
+import { type PathSet, toPathPoint } from '../profile/outlines/paths';
+import { placePathPoint } from '../profile/planes/planeUtils';
 import type { DrawingSymmetrySettings } from './contracts';
 
 type Axis = DrawingSymmetrySettings['symmetryAxis'];

@@ -1,8 +1,8 @@
 import { Box3, Line3, Matrix4, type Object3D, Vector3 } from 'three';
 import { pickTreeOf } from '../base/pickTree';
 import type { Geometry, ProfileGeometry } from '../geometry/contracts';
-import { faceOfTriangle } from '../geometry/faceHits';
-import { isSceneObject } from '../gizmos/hoverSnap';
+import { faceOfTriangle } from '../geometry/drawn/faceHits';
+import { isSceneObject } from '../gizmos/snapping/hoverSnap';
 import type { SnapKind } from './contracts';
 
 /** How far the pointer may be from what it snaps to, in millimetres while the camera is far away. */

@@ -2,7 +2,7 @@ import { Raycaster, SphereGeometry, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { makeBox, makeSoupMesh } from '../../tests/kernel/meshes';
 import type { Mesh } from '../geometry/contracts';
-import { castRayOnFaces } from '../geometry/faceHits';
+import { castRayOnFaces } from '../geometry/drawn/faceHits';
 import { wrapEdge, wrapOutlines } from './wrapping';
 
 const UP = new Vector3(0, 1, 0);

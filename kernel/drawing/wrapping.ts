@@ -2,7 +2,7 @@ import { type Box3, DoubleSide, Matrix4, Ray, Vector3 } from 'three';
 import type { MeshBVH } from 'three-mesh-bvh';
 import { pickTreeOf } from '../base/pickTree';
 import type { Geometry, Mesh } from '../geometry/contracts';
-import { faceOfTriangle } from '../geometry/faceHits';
+import { faceOfTriangle } from '../geometry/drawn/faceHits';
 import { cornerCountOf, NUMBERS_PER_FACE } from '../geometry/layout';
 
 /** Crossings this close to an end of a line are that end. */

@@ -15,16 +15,16 @@ import type { CancelableProcess } from '../base/hooks';
 import type { LongOperation } from '../base/slices';
 import type { Dimension, DimensionType } from '../dimension/contracts';
 import type { KernelMaterial, MaterialData, MaterialSlots } from '../materials/contracts';
-import type { DynamicData } from './dynamicData';
-import type { EdgeData } from './edgeData';
-import type { FaceData } from './faceData';
+import type { EdgeData } from './edges/edgeData';
 import type { Octree } from './octree';
-import type { PolygonData } from './polygonData';
-import type { SculptingExtension } from './sculptingExtension';
-import type { TransformData } from './transformData';
-import type { TriangleData } from './triangleData';
-import type { UvData } from './uvData';
-import type { VertexData } from './vertexData';
+import type { DynamicData } from './tables/dynamicData';
+import type { FaceData } from './tables/faceData';
+import type { PolygonData } from './tables/polygonData';
+import type { SculptingExtension } from './tables/sculptingExtension';
+import type { TransformData } from './tables/transformData';
+import type { TriangleData } from './tables/triangleData';
+import type { UvData } from './tables/uvData';
+import type { VertexData } from './tables/vertexData';
 
 /** A list of element ids: callers pass plain lists and typed arrays alike. */
 export type Ids = ArrayLike<number>;

@@ -15,22 +15,22 @@ import type {
   PolygonPositions,
   UvKind,
 } from './contracts';
-import { DynamicData } from './dynamicData';
-import { EdgeData } from './edgeData';
-import { FaceData } from './faceData';
+import { computeFaceNormals, computeVertexColors, initColorAttribs, updateVertexColors } from './drawn/meshShading';
+import { RenderAttribute } from './drawn/renderAttribute';
+import { convertFromBufferGeometry, mergeVerticesAndPopulateFaces } from './drawn/triangleSoup';
+import { EdgeData } from './edges/edgeData';
 import { Group } from './group';
-import { computeFaceNormals, computeVertexColors, initColorAttribs, updateVertexColors } from './meshShading';
 import { Octree } from './octree';
-import { PolygonData } from './polygonData';
-import * as regions from './regions';
-import { RenderAttribute } from './renderAttribute';
-import { SculptingExtension } from './sculptingExtension';
-import { TopologyGeometry } from './topologyGeometry';
-import { TransformData } from './transformData';
-import { TriangleData } from './triangleData';
-import { convertFromBufferGeometry, mergeVerticesAndPopulateFaces } from './triangleSoup';
-import { UvData } from './uvData';
-import { VertexData } from './vertexData';
+import { DynamicData } from './tables/dynamicData';
+import { FaceData } from './tables/faceData';
+import { PolygonData } from './tables/polygonData';
+import * as regions from './tables/regions';
+import { SculptingExtension } from './tables/sculptingExtension';
+import { TopologyGeometry } from './tables/topologyGeometry';
+import { TransformData } from './tables/transformData';
+import { TriangleData } from './tables/triangleData';
+import { UvData } from './tables/uvData';
+import { VertexData } from './tables/vertexData';
 
 const point = new Vector3();
 const box = new Box3();

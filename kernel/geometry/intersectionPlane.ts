@@ -14,7 +14,7 @@ import {
 } from 'three';
 import { GEOM_TOLERANCE } from '../base/constants';
 import { THREEkv } from '../base/namespace';
-import { axisPlaneOf } from './triangleNormals';
+import { axisPlaneOf } from './drawn/triangleNormals';
 
 /** What a plane reads of a pointer hit. */
 export interface SurfaceHit {

@@ -13,13 +13,13 @@ import type { KernelMaterial } from '../materials/contracts';
 import { MaterialData } from '../materials/materialData';
 import { shadowDepthMaterial } from '../materials/shadowDepth';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
-import { rebuildFromTopology } from './completion';
 import type { Geometry, Ids, LightParameters, Mesh as MeshContract, ObjectData, SceneObject } from './contracts';
-import { castRayOnFaces } from './faceHits';
+import { rebuildFromTopology } from './drawn/completion';
+import { castRayOnFaces } from './drawn/faceHits';
 import { SceneObjectBase } from './sceneObjectBase';
-import { turnPaintIntoSlots, turnSelectionIntoSlots } from './slotConversions';
-import { buildSlotMaterial, slotKey } from './slotMaterial';
-import { SlotCollector } from './slotTables';
+import { turnPaintIntoSlots, turnSelectionIntoSlots } from './slots/slotConversions';
+import { buildSlotMaterial, slotKey } from './slots/slotMaterial';
+import { SlotCollector } from './slots/slotTables';
 
 declare module '../base/namespace' {
   interface KernelMembers {

@@ -23,8 +23,8 @@ import type {
   ProfileGeometry as ProfileGeometryContract,
   SceneObject,
 } from './contracts';
-import { ProfileGeometry } from './profileGeometry';
 import { SceneObjectBase } from './sceneObjectBase';
+import { ProfileGeometry } from './sketch/profileGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {

@@ -1,16 +1,16 @@
 import { THREEkv } from '../base/namespace';
-import { BendGizmos } from './bendGizmos';
-import { CubeSelectionGizmos } from './cubeSelectionGizmos';
-import { ExtrusionGizmos } from './extrusionGizmos';
-import { FlattenGizmos } from './flattenGizmos';
-import { InflateGizmos } from './inflateGizmos';
-import { LocalAxes } from './localAxes';
-import { MoveGizmos } from './moveGizmos';
-import { RotationGizmos } from './rotationGizmos';
-import { ScaleGizmos } from './scaleGizmos';
-import { SkewGizmos } from './skewGizmos';
-import { TaperGizmos } from './taperGizmos';
-import { TwistGizmos } from './twistGizmos';
+import { BendGizmos } from './handles/bendGizmos';
+import { CubeSelectionGizmos } from './handles/cubeSelectionGizmos';
+import { ExtrusionGizmos } from './handles/extrusionGizmos';
+import { FlattenGizmos } from './handles/flattenGizmos';
+import { InflateGizmos } from './handles/inflateGizmos';
+import { LocalAxes } from './handles/localAxes';
+import { MoveGizmos } from './handles/moveGizmos';
+import { RotationGizmos } from './handles/rotationGizmos';
+import { ScaleGizmos } from './handles/scaleGizmos';
+import { SkewGizmos } from './handles/skewGizmos';
+import { TaperGizmos } from './handles/taperGizmos';
+import { TwistGizmos } from './handles/twistGizmos';
 
 const gizmoClasses = {
   BendGizmos,

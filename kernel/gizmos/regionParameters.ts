@@ -1,6 +1,6 @@
 import { type Color, Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
-import type { IndividualGroups } from './individualGroups';
+import type { IndividualGroups } from './drag/individualGroups';
 
 /**
  * The parts, faces, edges or vertices picked on one object: the one such record of the page.

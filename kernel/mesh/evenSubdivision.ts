@@ -5,8 +5,8 @@ import { cancelOnly, type LongOperation, runInSlices } from '../base/slices';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
+import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { polygonsAndGroupsOf } from '../geometry/layout';
-import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 
 const SLICE = 2500;
 const WHOLE_TRIANGLE = [0, 1, 2];

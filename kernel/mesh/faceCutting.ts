@@ -2,10 +2,10 @@ import { Vector3 } from 'three';
 import { GrowingNumbers } from '../base/growingNumbers';
 import { type LongOperation, runInSlices } from '../base/slices';
 import type { Geometry, Ids } from '../geometry/contracts';
+import { calculateBufferNormal } from '../geometry/drawn/triangleNormals';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../geometry/layout';
-import { calculateBufferNormal } from '../geometry/triangleNormals';
-import { constrainedDelaunayTriangulation } from '../profile/triangulate';
+import { constrainedDelaunayTriangulation } from '../profile/fill/triangulate';
 import { checkIfQuadIsConvex, findQuad } from './quads';
 
 const SLICE = 2500;

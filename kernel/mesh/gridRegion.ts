@@ -1,4 +1,4 @@
-import { constrainedDelaunayTriangulation } from '../profile/triangulate';
+import { constrainedDelaunayTriangulation } from '../profile/fill/triangulate';
 import type { GridLattice } from './gridLattice';
 import { checkIfQuadIsConvex, findQuad } from './quads';
 

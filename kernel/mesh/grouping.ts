@@ -3,7 +3,7 @@ import type { LongOperation } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { SceneObject } from '../geometry/contracts';
 import { isMesh } from '../geometry/isMesh';
-import { mergeProfiles } from '../profile/profileGroups';
+import { mergeProfiles } from '../profile/editing/profileGroups';
 import { bakeMatrix } from './baking';
 import { mergeMeshes } from './merging';
 

@@ -3,7 +3,7 @@ import { THREEkv } from '../base/namespace';
 import { cancelOnly, type LongOperation, nextTurn, runInSlices, runOverIds, yieldWhenDue } from '../base/slices';
 import { publish } from '../base/utilities';
 import type { Geometry, Mesh } from '../geometry/contracts';
-import { RenderAttribute } from '../geometry/renderAttribute';
+import { RenderAttribute } from '../geometry/drawn/renderAttribute';
 import { copySlots, type SlotArrays } from './faceSubsets';
 import { VertexWeld } from './vertexWeld';
 

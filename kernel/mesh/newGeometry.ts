@@ -1,9 +1,9 @@
 import type { BufferGeometry } from 'three';
 import { type LongOperation, runOverIds } from '../base/slices';
-import { completeTopology } from '../geometry/completion';
 import type { Geometry as Solid } from '../geometry/contracts';
+import { completeTopology } from '../geometry/drawn/completion';
+import { weldForeignTriangles } from '../geometry/drawn/triangleSoup';
 import { Geometry } from '../geometry/geometry';
-import { weldForeignTriangles } from '../geometry/triangleSoup';
 
 const FACES_PER_SLICE = 20_000;
 

@@ -3,10 +3,14 @@ import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import { Geometry } from '../geometry/geometry';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
-import { widenTouchingPaths } from '../profile/clip';
-import { type ContourHoleRelations, processContourHoleRelations, triangulatePaths } from '../profile/contourRelations';
-import { type PathSet, pathArea } from '../profile/paths';
-import { placePathPoint } from '../profile/planeUtils';
+import { widenTouchingPaths } from '../profile/outlines/clip';
+import {
+  type ContourHoleRelations,
+  processContourHoleRelations,
+  triangulatePaths,
+} from '../profile/outlines/contourRelations';
+import { type PathSet, pathArea } from '../profile/outlines/paths';
+import { placePathPoint } from '../profile/planes/planeUtils';
 
 export interface Caps {
   bottom?: boolean;

@@ -1,7 +1,7 @@
 import { splitPolygon } from '../base/polygonSplitting';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
-import { FaceList } from '../profile/regionFaces';
+import { FaceList } from '../profile/fill/regionFaces';
 import { cornersOfFace, groupOfFace, polygonOfFace } from '../region/elements';
 import type { ChosenFaces } from './evenSubdivision';
 

@@ -5,9 +5,9 @@ import { type LongOperation, nextTurn, runInSlices, yieldWhenDue } from '../base
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
+import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry as NewGeometry } from '../geometry/geometry';
 import { polygonsAndGroupsOf } from '../geometry/layout';
-import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { Renumbering } from './faceSubsets';
 
 export interface ThicknessSettings {

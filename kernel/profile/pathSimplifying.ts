@@ -2,7 +2,7 @@ import { Line3, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import { pointToLineDistance } from '../mesh/orientation';
-import type { IntegerPath, PathPoint } from './paths';
+import type { IntegerPath, PathPoint } from './outlines/paths';
 import './utilities';
 
 const segment = new Line3();

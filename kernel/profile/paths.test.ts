@@ -7,10 +7,6 @@ import { endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { Profile } from '../geometry/profile';
 import { createRegionParameters } from '../gizmos/regionParameters';
 import { checkPointsOrientation } from '../mesh/orientation';
-import { sortCoplanarPaths } from './coplanarPaths';
-import { addEdgesFromBufferArray, cutEdges } from './edgeEditing';
-import { checkEdgeGraphClassification, findEdgePath } from './edgePaths';
-import { createEdgeStructureFromSelection, type EdgeReference } from './edgeStructure';
 import {
   checkEdgeToFaceOrientation,
   cleanEdgePath,
@@ -18,7 +14,11 @@ import {
   findMeshEdgePath,
   findNonManifoldEdgePaths,
   sortMultiplePathEdges,
-} from './meshBorders';
+} from './borders/meshBorders';
+import { sortCoplanarPaths } from './coplanarPaths';
+import { checkEdgeGraphClassification, findEdgePath } from './edgePaths';
+import { createEdgeStructureFromSelection, type EdgeReference } from './edgeStructure';
+import { addEdgesFromBufferArray, cutEdges } from './editing/edgeEditing';
 import { ramerDouglasPeucker, simplifyPath } from './pathSimplifying';
 import { findPrimitivePath, type PrimitiveKind } from './primitivePaths';
 

@@ -1,8 +1,8 @@
 import { PairTable } from '../base/pairTable';
 import { PointTable } from '../base/weld';
 import type * as contracts from '../geometry/contracts';
-import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileEdge, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 
 export type Curve = contracts.ProfileSpline | contracts.ProfileArc;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { ProfileArc, ProfileEdge, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileArc, ProfileEdge, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { createRawProfileGeometry } from './rawProfile';
 
 /** A straight line with an arc from its end back to its start. */

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { Ids, ProfileGeometry as ProfileContract, ProfileEdge } from '../geometry/contracts';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { append, appendEdge, type Curve, cellsPerUnit, copyParts, type ToCell, VertexWelder } from './profileBuilder';
 import './utilities';
 

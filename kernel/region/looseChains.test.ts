@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { findLooseChains } from './looseChains';
 
 const TRIANGLE = [

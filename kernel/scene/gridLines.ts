@@ -10,7 +10,7 @@ import {
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { THREEkv } from '../base/namespace';
-import type { ProfileGeometry } from '../geometry/profileGeometry';
+import type { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { createWireGeometry } from './wireGeometry';
 
 declare module '../base/namespace' {

@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { THREEkv } from '../base/namespace';
-import type { ProfileGeometry } from '../geometry/profileGeometry';
+import type { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { createWireGeometry } from './wireGeometry';
 
 declare module '../base/namespace' {

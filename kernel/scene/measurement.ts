@@ -5,8 +5,8 @@ import { THREEkv } from '../base/namespace';
 import { makeLabel, TextTexture } from '../dimension/dimensionLabel';
 import { type MeasureLines, makeMeasureLines, makePointCube } from '../dimension/measureMarks';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
-import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileEdge, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {

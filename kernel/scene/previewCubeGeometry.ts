@@ -1,7 +1,7 @@
 import { THREEkv } from '../base/namespace';
 import { countUp } from '../base/sorting';
+import { RenderAttribute } from '../geometry/drawn/renderAttribute';
 import { Geometry } from '../geometry/geometry';
-import { RenderAttribute } from '../geometry/renderAttribute';
 
 declare module '../base/namespace' {
   interface KernelMembers {

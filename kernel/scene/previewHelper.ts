@@ -14,7 +14,7 @@ import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { THREEkv } from '../base/namespace';
 import type { SceneObject } from '../geometry/contracts';
-import { BufferProfileGeometry, ProfileGeometry } from '../geometry/profileGeometry';
+import { BufferProfileGeometry, ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { MaterialUtils } from '../materials/materialUtils';
 import './sceneMaterials';
 import { findGuideLines } from './guideLines';

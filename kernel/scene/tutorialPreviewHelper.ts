@@ -3,7 +3,7 @@ import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { Mesh } from '../geometry/mesh';
-import { BufferProfileGeometry, type ProfileGeometry } from '../geometry/profileGeometry';
+import { BufferProfileGeometry, type ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { PhongMaterial } from '../materials/meshMaterials';
 import { helperSizeFactor, markerScale } from './markerScale';
 import { PreviewCubeGeometry } from './previewCubeGeometry';

@@ -1,6 +1,6 @@
 import type { PlainPoint } from '../geometry/contracts';
-import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileEdge, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 
 /** A wire of straight edges between the points; each pair names two points by their place. */
 export function createWireGeometry(

@@ -1,5 +1,5 @@
 import type { Geometry } from '../geometry/contracts';
-import { isPerVertex } from '../geometry/vertexData';
+import { isPerVertex } from '../geometry/tables/vertexData';
 
 /** Per vertex its neighbours and its faces, as a mesh in dynamic topology keeps them. */
 export function ringsOf({ _vertexData }: Geometry): { neighbours: number[][]; faces: number[][] } {

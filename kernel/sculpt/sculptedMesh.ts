@@ -1,9 +1,9 @@
-import { rebuildFromTopology } from '../geometry/completion';
 import type { Geometry as AnyGeometry } from '../geometry/contracts';
+import { rebuildFromTopology } from '../geometry/drawn/completion';
+import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import { Group } from '../geometry/group';
 import { NO_ID, NUMBERS_PER_FACE } from '../geometry/layout';
-import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 import { paintOf } from './vertexLists';
 
 /** What belongs to a sculpted mesh besides its shape and its mask. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { Geometry, Ids } from '../geometry/contracts';
-import { isPerVertex } from '../geometry/vertexData';
+import { isPerVertex } from '../geometry/tables/vertexData';
 import { SculptUtils } from './sculptUtils';
 
 /** The place of the mask among a vertex's three material channels: 1 is free, 0 frozen. */

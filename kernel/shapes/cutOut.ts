@@ -1,12 +1,12 @@
 import type { Vector2 } from 'three';
 import type { LongOperation } from '../base/slices';
 import type { Geometry } from '../geometry/geometry';
-import { ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { triangulateProfile } from '../mesh/gridTriangulation';
 import { extrudeWholeMeshManifold } from '../mesh/thickness';
-import { simplifyPaths, widenTouchingPaths } from '../profile/clip';
-import { PATH_SCALE, type PathSet, toPathPoint } from '../profile/paths';
+import { simplifyPaths, widenTouchingPaths } from '../profile/outlines/clip';
+import { PATH_SCALE, type PathSet, toPathPoint } from '../profile/outlines/paths';
 import { makeReadingPlane } from './lettering';
 import { turnAndFinish } from './shapeWriter';
 

@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Vector3 } from 'three';
 import { Geometry } from '../geometry/geometry';
-import { constrainedDelaunayTriangulation, type Point2 } from '../profile/triangulate';
+import { constrainedDelaunayTriangulation, type Point2 } from '../profile/fill/triangulate';
 import { ShapeWriter } from './shapeWriter';
 
 /** Lengths in millimetres, angles in degrees. */

@@ -2,9 +2,9 @@ import { DrawingFonts } from '../drawing/drawingFonts';
 import type { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from '../mesh/pathExtrusion';
-import { uniteByWinding } from '../profile/clip';
-import { processContourHoleRelations } from '../profile/contourRelations';
-import { type PathSet, toPathPoint } from '../profile/paths';
+import { uniteByWinding } from '../profile/outlines/clip';
+import { processContourHoleRelations } from '../profile/outlines/contourRelations';
+import { type PathSet, toPathPoint } from '../profile/outlines/paths';
 import { makeFromFaces, type Rotation } from './shapeWriter';
 
 export interface LetterStyle {

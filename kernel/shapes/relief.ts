@@ -2,10 +2,10 @@ import { EPSILON } from '../base/constants';
 import { type LongOperation, nextTurn } from '../base/slices';
 import type { Geometry } from '../geometry/geometry';
 import { extrudePlanePaths } from '../mesh/pathExtrusion';
-import { uniteByWinding } from '../profile/clip';
-import { processContourHoleRelations } from '../profile/contourRelations';
+import { uniteByWinding } from '../profile/outlines/clip';
+import { processContourHoleRelations } from '../profile/outlines/contourRelations';
+import { PATH_SCALE, type PathPoint, type PathSet, toPathPoint } from '../profile/outlines/paths';
 import { simplifyPath } from '../profile/pathSimplifying';
-import { PATH_SCALE, type PathPoint, type PathSet, toPathPoint } from '../profile/paths';
 import { makeReadingPlane } from './lettering';
 import { makeFromFaces } from './shapeWriter';
 

@@ -1,8 +1,8 @@
 import { Euler, MathUtils, Matrix4 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { PointTable } from '../base/weld';
+import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
-import { extractFromVerticesAndFaces } from '../geometry/renderBuffers';
 
 /** Callers pass switches as they come from panels and files. */
 export type Flag = boolean | number;

@@ -1,6 +1,6 @@
 import { MathUtils, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import { IndexedFace, IndexedShape } from '../geometry/indexedShape';
+import { IndexedFace, IndexedShape } from '../geometry/instanced/indexedShape';
 
 /** What a spiral asks of the curve that guides it. */
 interface GuidePath {

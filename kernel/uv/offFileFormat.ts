@@ -1,8 +1,8 @@
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import type { Ids, Mesh } from '../geometry/contracts';
-import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
+import { ProfileEdge, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 
 declare module '../base/namespace' {
   interface KernelMembers {

@@ -13,12 +13,12 @@ import {
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { Ids, Mesh as MeshContract } from '../geometry/contracts';
+import { drawPlainFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import { Mesh } from '../geometry/mesh';
 import { Profile } from '../geometry/profile';
-import { ProfileEdge, ProfileVertex } from '../geometry/profileElements';
-import { ProfileGeometry } from '../geometry/profileGeometry';
-import { drawPlainFaces } from '../geometry/renderBuffers';
+import { ProfileEdge, ProfileVertex } from '../geometry/sketch/profileElements';
+import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { PhongMaterial } from '../materials/meshMaterials';
 import { bakeObject, centerObject } from '../mesh/baking';
 import { resetParameters } from '../mesh/placement';

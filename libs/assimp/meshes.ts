@@ -11,7 +11,7 @@ import {
 import { readArray } from '../native/messages';
 import type { FileMap } from './contracts';
 import { type Matrix, type ModelMesh, sequence } from './core/model';
-import { writeGlbInTurns } from './core/writeGltf';
+import { writeGlbInTurns } from './core/writers/writeGltf';
 
 const IDENTITY = new Matrix4();
 /** What foreign files can take; the kernel's own attributes mean nothing to them. */

@@ -3,8 +3,8 @@ import type { ConversionMessage, ConversionRequest, FileMap } from './contracts'
 import { Companions } from './core/companions';
 import { exportFiles } from './core/exportFiles';
 import { type ConversionHost, importFile } from './core/importFile';
-import type { ForeignModule } from './core/readForeign';
-import type { StepModule } from './core/readStep';
+import type { ForeignModule } from './core/readers/readForeign';
+import type { StepModule } from './core/readers/readStep';
 
 interface ModuleOptions {
   print(line: string): void;

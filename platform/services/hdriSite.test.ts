@@ -1,6 +1,6 @@
 import express from 'express';
 import { expect, test } from 'vitest';
-import { findFreePort, listenOnLoopback } from '../../src/localServer';
+import { findFreePort, listenOnLoopback } from '../../src/servers/localServer';
 import { createHdriSite } from './hdriSite';
 
 test("the proxy fetches the site's own maps and nothing else", async () => {

@@ -1,4 +1,4 @@
-import type { LongOperationState } from '../ui/longOperationState';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 
 const STEPS = 10;
 const STEP_INTERVAL = 1000;

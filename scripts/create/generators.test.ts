@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import '../../kernel/threekv';
 import type { Geometry } from '../../kernel/geometry/geometry';
-import type { ProfileGeometry } from '../../kernel/geometry/profileGeometry';
+import type { ProfileGeometry } from '../../kernel/geometry/sketch/profileGeometry';
 import { solidOf } from '../../tests/kernel/meshes';
 import { GENERATORS } from './generators';
 import { readStack } from './generators/shapeStack';

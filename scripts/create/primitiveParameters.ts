@@ -1,5 +1,5 @@
 import { Euler, MathUtils, Vector3 } from 'three';
-import type { OrientationMode } from '../scene/gridSettings';
+import type { OrientationMode } from '../scene/grid/gridSettings';
 import type { PrimitiveSetting } from '../tools/predefinedToolsProvider';
 
 /** What a panel says of a shape, by name: sizes in millimetres, angles in degrees, counts and switches. */

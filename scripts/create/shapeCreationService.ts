@@ -1,6 +1,6 @@
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
-import type { PointerLike } from '../scene/interactionService';
+import type { PointerLike } from '../scene/pointer/interactionService';
 import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from '../tools/parameters/macroFiles';
 import type { MacrosModel } from '../tools/parameters/macrosManagerFactory';
 import type { Tool } from '../tools/tool';

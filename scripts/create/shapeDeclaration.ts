@@ -1,6 +1,6 @@
 import type { BufferGeometry } from 'three';
+import { weldForeignTriangles } from '../../kernel/geometry/drawn/triangleSoup';
 import { Geometry } from '../../kernel/geometry/geometry';
-import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
 import { turnAndFinish } from '../../kernel/shapes/shapeWriter';
 import type { PrimitiveSetting } from '../tools/predefinedToolsProvider';
 import type { ShapeReader, Turn } from './primitiveParameters';

@@ -1,4 +1,4 @@
-import type { OrientationMode } from '../scene/gridSettings';
+import type { OrientationMode } from '../scene/grid/gridSettings';
 import type { Macro } from '../tools/parameters/macrosManagerFactory';
 import { isSegment, readSegment, type Segment, type Stack } from './generators/shapeStack';
 import { type PrimitiveParameters, readRotation, toSceneAxes } from './primitiveParameters';

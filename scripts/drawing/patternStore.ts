@@ -1,6 +1,6 @@
 import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
 import { FillPattern, scalePattern } from '../../kernel/drawing/fillPattern';
-import type { PathSet } from '../../kernel/profile/paths';
+import type { PathSet } from '../../kernel/profile/outlines/paths';
 import { Services } from '../core/services';
 
 export const NO_PATTERN = 'none';

@@ -1,6 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
-import type { ModifiersState } from '../ui/hotKeysService';
+import type { ModifiersState } from '../ui/keys/hotKeysService';
 import type { DrawingKey } from './drawingService';
 
 /** Fields and buttons of panels keep their own Enter, Tab and Esc. */

@@ -1,5 +1,5 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
-import { showMarks } from '../scene/objectDisplay';
+import { showMarks } from '../scene/objects/objectDisplay';
 
 const UNTINTED_TIME = 1200;
 

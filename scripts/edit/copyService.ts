@@ -1,6 +1,6 @@
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { CopyRecord } from '../scene/objectCopying';
+import type { CopyRecord } from '../scene/objects/objectCopying';
 import { longWork, type WorkProgress } from '../tools/longWork';
 import { listSelectedInTutorialOrder } from '../tools/tutorialGate';
 import type { DuplicateElements } from './polygonTransformationService';

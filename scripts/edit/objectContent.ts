@@ -1,5 +1,5 @@
-import { rebuildFromTopology } from '../../kernel/geometry/completion';
 import type { Geometry, Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../kernel/geometry/drawn/completion';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { centerObject } from '../../kernel/mesh/baking';
 import { resetParameters } from '../../kernel/mesh/placement';

@@ -2,7 +2,7 @@ import type { Geometry, Ids, Mesh } from '../../kernel/geometry/contracts';
 import { compactInPlace, copyPolygons, copyWithoutPolygons } from '../../kernel/region/subsets';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { CopyOffsetSettings, CopyRecord } from '../scene/objectCopying';
+import type { CopyOffsetSettings, CopyRecord } from '../scene/objects/objectCopying';
 import { createFaceExtrusion, type FaceExtrusion } from './extrusion/faceExtrusion';
 import { deletePolygons } from './regionDeletion';
 import { duplicatePolygons } from './regionDuplication';

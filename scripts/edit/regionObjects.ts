@@ -1,9 +1,9 @@
 import { Color } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { Mesh, Profile, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderBuffers';
 import { Mesh as NewMesh } from '../../kernel/geometry/mesh';
 import { Profile as NewProfile } from '../../kernel/geometry/profile';
-import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import { MaterialUtils } from '../../kernel/materials/materialUtils';
 import { centerPlacedObject } from '../../kernel/mesh/baking';
 import { type FaceSubset, takeSlotArrays } from '../../kernel/region/subsets';

@@ -1,6 +1,6 @@
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { PointerLike } from '../scene/interactionService';
+import type { PointerLike } from '../scene/pointer/interactionService';
 import type { WorkProgress } from '../tools/longWork';
 import type { ExtrusionPath } from './extrusion/faceExtrusion';
 import { createRegionExtrusion } from './extrusion/regionExtrusion';

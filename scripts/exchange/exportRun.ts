@@ -1,8 +1,8 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
-import type { FormatChoice, ListedObject } from '../ui/dialogsHelper';
-import type { LongOperationState } from '../ui/longOperationState';
+import type { FormatChoice, ListedObject } from '../ui/dialogs/dialogsHelper';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { type ExportFormat, FURTHER_FORMATS, findFormat, MAIN_FORMATS } from './exportFormats';
 import { canWrite, type WrittenFiles, writeObjects } from './exportWriters';
 import { saveFile } from './saveFile';

@@ -6,7 +6,7 @@ import type { FileMap } from '../../libs/assimp/contracts';
 import { isConvertible } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
-import type { LongOperationState } from '../ui/longOperationState';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { tellFailedFile } from './failedFile';
 import { readProjectFile, readStlFile, readSvgFile, toKernelMesh } from './importedObjects';
 import { placeObjects } from './importPlacement';

@@ -1,6 +1,6 @@
 import type { Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderBuffers';
 import type { Mesh } from '../../kernel/geometry/mesh';
-import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 
 /** Numbers per drawn triangle: three for each corner. */
 const TRIANGLE = 9;

@@ -1,6 +1,6 @@
 import type { Bytes } from '../../libs/native/messages';
 import { Services } from '../core/services';
-import type { LongOperationState } from '../ui/longOperationState';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 
 /** Reads local files, telling how far it is. */
 interface ReadFileService {

@@ -1,7 +1,7 @@
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import type { ToolTypes } from '../tools/toolsAPI';
-import type { SidebarClient } from '../ui/panelsManager';
+import type { SidebarClient } from '../ui/panels/panelsManager';
 import type { UndoRedoMolecule } from './undoMolecule';
 
 const TEMPLATE = '~currentDeployment/modules/project/templates/historyPanel.html';

@@ -8,7 +8,7 @@ import {
 } from '../../kernel/geometry/packages/rebuildGeometry';
 import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import '../../kernel/dimension/dimensionUtils';
-import { completeTopology } from '../../kernel/geometry/completion';
+import { completeTopology } from '../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';

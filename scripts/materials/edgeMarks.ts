@@ -1,6 +1,6 @@
 import type { Geometry, Ids, Profile } from '../../kernel/geometry/contracts';
+import { RenderAttribute } from '../../kernel/geometry/drawn/renderAttribute';
 import { IN_EDGE, NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
-import { RenderAttribute } from '../../kernel/geometry/renderAttribute';
 
 /** The edges that the tutorial asks for. */
 type MarkedEdges = ReadonlyMap<number, boolean> | Readonly<Record<number, boolean>>;

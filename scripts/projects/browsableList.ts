@@ -11,7 +11,7 @@ import {
   type ProgressOperation,
   type StorageId,
 } from '../storage/storedContent';
-import type { SidebarClient } from '../ui/panelsManager';
+import type { SidebarClient } from '../ui/panels/panelsManager';
 import { BrowsableListItemEntry } from './browsableListItemEntry';
 import { type BrowsableListPanel, openListPanel } from './browsableListPanel';
 import { type FolderRecord, loadFolders } from './folders';

@@ -1,7 +1,7 @@
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { decodeDataUrl } from '../storage/fileContent';
-import type { SidebarClient } from '../ui/panelsManager';
+import type { SidebarClient } from '../ui/panels/panelsManager';
 import { openFolderDialog } from './addToFolderDialog';
 import type { BrowsableList, ListedItem, ListRecord } from './browsableList';
 import { BrowsableListItemEntry } from './browsableListItemEntry';

@@ -1,5 +1,5 @@
 import { Services } from '../core/services';
-import type { LongOperationState } from '../ui/longOperationState';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 
 /** A long operation whose progress dialog is on the screen. */
 export function startLongOperation(name: string, cancellable = false): Promise<LongOperationState> {

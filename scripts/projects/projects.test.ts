@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { Services } from '../core/services';
 import { DataItemToken, DataListingItemWithImage } from '../storage/storedContent';
-import type { SidebarClient } from '../ui/panelsManager';
+import type { SidebarClient } from '../ui/panels/panelsManager';
 import { BrowsableList, type BrowsableListDataSource, type BrowsableListUISettings } from './browsableList';
 import { boundGrid, type NewProjectForm } from './newProjectForm';
 import { type ObjectChange, ObjectChanges } from './objectChanges';

@@ -1,7 +1,7 @@
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import type { ContentMetadata, DataItemToken, DataListingItemWithImage } from '../storage/storedContent';
-import type { ResolvedReference } from '../ui/codeService';
+import type { ResolvedReference } from '../ui/code/codeService';
 import type {
   BrowsableList,
   BrowsableListDataSource,

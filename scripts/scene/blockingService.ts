@@ -1,6 +1,6 @@
 import type { NotificationName } from '../core/notificationsManager';
 import { Services } from '../core/services';
-import type { LongOperationState } from '../ui/longOperationState';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 
 export type Unblock = (message?: string, kind?: NotificationName, after?: () => void) => false | undefined;
 

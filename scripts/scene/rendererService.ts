@@ -3,9 +3,9 @@ import { THREEkv } from '../../kernel/base/namespace';
 import '../../kernel/base/constants';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import { Services } from '../core/services';
-import { listenToCanvas } from './canvasEvents';
-import type { PointerLike } from './interactionService';
-import { offsetOf } from './pointerOffset';
+import { listenToCanvas } from './pointer/canvasEvents';
+import type { PointerLike } from './pointer/interactionService';
+import { offsetOf } from './pointer/pointerOffset';
 
 export const CANVAS_ID = 'corvane-canvas';
 

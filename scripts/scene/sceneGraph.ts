@@ -11,7 +11,7 @@ import { SelectedObject } from '../../kernel/scene/selectedObject';
 import { SurroundingBox } from '../../kernel/scene/surroundingBox';
 import { TutorialPreviewHelper } from '../../kernel/scene/tutorialPreviewHelper';
 import { Viewport } from '../../kernel/scene/viewport';
-import type { EnvironmentSettings } from './environment';
+import type { EnvironmentSettings } from './look/environment';
 
 declare module '../../kernel/base/namespace' {
   interface KernelMembers {

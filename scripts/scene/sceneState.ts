@@ -1,5 +1,5 @@
 import type { Units } from '../core/events';
-import type { GridSettings, OrientationMode } from './gridSettings';
+import type { GridSettings, OrientationMode } from './grid/gridSettings';
 
 /** What the service knows beside the scene itself. */
 export interface SceneState {

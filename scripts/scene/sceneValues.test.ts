@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { Services } from '../core/services';
-import './colorsFactory';
-import './objectAttributesService';
-import './objectInitializationService';
+import './look/colorsFactory';
+import './objects/objectAttributesService';
+import './objects/objectInitializationService';
 
 test('colours are handed out in turn, without the last, and adjusted on demand', () => {
   const colors = Services.colorsFactory;

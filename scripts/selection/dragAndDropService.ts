@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { Services } from '../core/services';
-import type { PointerLike } from '../scene/interactionService';
+import type { PointerLike } from '../scene/pointer/interactionService';
 import type { DragDescription } from '../ui/toolbars/definitions';
 import { DrawingDrop } from './drawingDrop';
 import { SceneDrop } from './sceneDrop';

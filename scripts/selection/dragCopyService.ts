@@ -2,7 +2,7 @@ import type { PlainPoint } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { HandlerCallbacks, PointerLike } from '../scene/interactionService';
+import type { HandlerCallbacks, PointerLike } from '../scene/pointer/interactionService';
 import { Copies, canCopySelection, copySelected } from './dragCopy/copies';
 import { CopyDrag } from './dragCopy/copyDrag';
 import { controller } from './regions/regionRecord';

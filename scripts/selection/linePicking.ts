@@ -3,7 +3,7 @@ import { isMesh } from '../../kernel/geometry/isMesh';
 import { findPrimitivePath, type PrimitiveKind } from '../../kernel/profile/primitivePaths';
 import { LINE_KINDS, type LineIds, lineOfHit } from '../../kernel/region/elements';
 import { Services } from '../core/services';
-import type { PointerLike } from '../scene/interactionService';
+import type { PointerLike } from '../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../tools/tutorialGate';
 
 export interface PickedLine {

@@ -2,10 +2,15 @@ import { Color } from 'three';
 import type { Profile, ProfileGeometry } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../kernel/geometry/isMesh';
+import { mergeProfiles } from '../../kernel/profile/editing/profileGroups';
+import { toPathPoint } from '../../kernel/profile/outlines/paths';
 import { findConvexHull } from '../../kernel/profile/pathSimplifying';
-import { toPathPoint } from '../../kernel/profile/paths';
-import { flagAllLines, type LineFlags, type PlaneSplit, splitProfileByPlane } from '../../kernel/profile/planeSplit';
-import { mergeProfiles } from '../../kernel/profile/profileGroups';
+import {
+  flagAllLines,
+  type LineFlags,
+  type PlaneSplit,
+  splitProfileByPlane,
+} from '../../kernel/profile/planes/planeSplit';
 import { type LineIds, listLines, mapLineKinds, segmentsOfLine } from '../../kernel/region/elements';
 import { copyLines, copyWithoutLines } from '../../kernel/region/subsets';
 import { createWireGeometry } from '../../kernel/scene/wireGeometry';

@@ -1,5 +1,5 @@
 import type { KernelHit, Mesh, Profile } from '../../kernel/geometry/contracts';
-import type { PointerLike } from '../scene/interactionService';
+import type { PointerLike } from '../scene/pointer/interactionService';
 import {
   handleEdgeSelection,
   handleFaceSelection,

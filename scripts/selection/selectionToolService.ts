@@ -2,7 +2,7 @@ import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
 import type { PickingParameters, RegionPickingModeName } from '../tools/regionPickingModes';
-import type { SidebarClient } from '../ui/panelsManager';
+import type { SidebarClient } from '../ui/panels/panelsManager';
 import type { LoopOrRingSelectionData } from './faceSelectionService';
 import { region } from './regions/regionRecord';
 import { loopServiceOf, playLoopClick } from './settings/loopClicks';

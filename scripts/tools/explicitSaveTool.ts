@@ -1,7 +1,7 @@
 import type { RenderingMode } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { AddToSceneOptions } from '../scene/objectAdding';
+import type { AddToSceneOptions } from '../scene/objects/objectAdding';
 import type { WorkProgress } from './longWork';
 import type { ObjectBackup } from './objectBackup';
 import type { Tool } from './tool';

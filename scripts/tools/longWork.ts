@@ -2,7 +2,7 @@ import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { openOutside } from '../projects/userCard';
-import type { LongOperationState } from '../ui/longOperationState';
+import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { showToast } from '../ui/widgets/toasts';
 
 /** What running work tells and reads of its progress dialog; it may be that none is open. */

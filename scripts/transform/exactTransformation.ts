@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import type { HandleSet } from '../../kernel/gizmos/handleSet';
-import { sideVector } from '../../kernel/gizmos/sideVectors';
+import type { HandleSet } from '../../kernel/gizmos/handles/handleSet';
+import { sideVector } from '../../kernel/gizmos/handles/sideVectors';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';

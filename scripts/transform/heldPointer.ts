@@ -1,5 +1,5 @@
 import { Services } from '../core/services';
-import type { PointerLike } from '../scene/interactionService';
+import type { PointerLike } from '../scene/pointer/interactionService';
 
 /** For the length of a drag keys rest, and a window that loses the focus ends it. Answers what lets go. */
 export function holdPointer(press: PointerLike): () => void {

@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import type { InteractionFilterContext, PointerLike } from '../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../scene/pointer/interactionService';
 import { Alignment, AlignPoint, AlignReference } from './alignment';
 import { bendingPlaneNames } from './bendingPlaneNames';
 import { findConstraints, type TransformationConstraints } from './constraints';

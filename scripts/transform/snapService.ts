@@ -1,7 +1,7 @@
 import { type Box3, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
-import type { AlignmentPoints, CubeSwarm } from '../../kernel/gizmos/guideCubes';
+import type { AlignmentPoints, CubeSwarm } from '../../kernel/gizmos/rulers/guideCubes';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import { warnOutOfScene } from './outOfSceneDialog';

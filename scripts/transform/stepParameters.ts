@@ -1,5 +1,5 @@
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import type { HandleSet } from '../../kernel/gizmos/handleSet';
+import type { HandleSet } from '../../kernel/gizmos/handles/handleSet';
 import { Services } from '../core/services';
 import { bendingPlaneNames } from './bendingPlaneNames';
 

@@ -1,7 +1,7 @@
 import { Matrix4, Vector3 } from 'three';
 import { GEOM_TOLERANCE } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
-import { copyPositions } from '../../kernel/gizmos/dragStart';
+import { copyPositions } from '../../kernel/gizmos/drag/dragStart';
 import { renewNormals } from '../../kernel/mesh/baking';
 import { turnFacesOver } from '../../kernel/mesh/mirroring';
 import { Services } from '../core/services';

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { HandleSet } from '../../kernel/gizmos/handleSet';
+import type { HandleSet } from '../../kernel/gizmos/handles/handleSet';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 
 /** How a transformation was made: enough to make it again, on whatever is selected then. */

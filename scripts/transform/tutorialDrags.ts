@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import type { HandleSet } from '../../kernel/gizmos/handleSet';
+import type { HandleSet } from '../../kernel/gizmos/handles/handleSet';
 import { Services } from '../core/services';
 import { categoryOf, readStepParameters, roundAll, updateRecordedDefaults } from './stepParameters';
 

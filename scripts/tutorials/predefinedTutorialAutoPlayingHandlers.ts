@@ -3,7 +3,7 @@ import type { Tutorial } from '../../kernel/tutorial/tutorial';
 import { Services } from '../core/services';
 import { pipelines } from '../core/simpleEvent';
 import { text } from '../core/texts';
-import { delay } from '../ui/promises';
+import { delay } from '../ui/processes/promises';
 import { waitUntil } from './autoplay/waiting';
 import type { ActiveTutorialStep } from './play/activeStep';
 import { playing } from './play/playing';

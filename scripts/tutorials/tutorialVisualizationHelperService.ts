@@ -2,7 +2,7 @@ import { Color, type ColorRepresentation, Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
-import { BufferProfileGeometry, type ProfileGeometry } from '../../kernel/geometry/profileGeometry';
+import { BufferProfileGeometry, type ProfileGeometry } from '../../kernel/geometry/sketch/profileGeometry';
 import type { WideLine } from '../../kernel/scene/previewHelper';
 import { createWireGeometry } from '../../kernel/scene/wireGeometry';
 import { Services } from '../core/services';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import '../core/expressions/Expressions';
 import { type ServiceName, Services } from '../core/services';
-import './codeService';
+import './code/codeService';
 import './commandsManager';
 
 const warning = vi.fn();

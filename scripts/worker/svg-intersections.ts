@@ -5,7 +5,7 @@ import {
   type PairCrossings,
   type SvgIntersectionElement,
   type SvgIntersectionsMessage,
-} from '../../kernel/profile/outlineCrossings';
+} from '../../kernel/profile/svg/outlineCrossings';
 
 const scope = workerScope<SvgIntersectionsMessage, { intersections?: PairCrossings[] }>();
 

@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import type { RulerPlane } from '../../kernel/gizmos/rulerMeasurements';
+import type { RulerPlane } from '../../kernel/gizmos/rulers/rulerMeasurements';
 import { Services } from '../core/services';
-import type { LayerFilter, PointerLike } from '../scene/interactionService';
+import type { LayerFilter, PointerLike } from '../scene/pointer/interactionService';
 
 /** Measures what the pointer is on, and what is being dragged. */
 interface RulerService {

@@ -1,5 +1,5 @@
 import { Services } from '../core/services';
-import type { SidebarClient } from '../ui/panelsManager';
+import type { SidebarClient } from '../ui/panels/panelsManager';
 
 const TEMPLATES = '~currentDeployment/modules/settings/templates/';
 

@@ -4,7 +4,7 @@ import { BUILT_IN_FONTS } from '../../kernel/drawing/builtInFonts';
 import { DrawingFonts } from '../../kernel/drawing/drawingFonts';
 import { parseTypeface } from '../../kernel/drawing/typeface';
 import type { Mesh } from '../../kernel/geometry/contracts';
-import { toPathPoint } from '../../kernel/profile/paths';
+import { toPathPoint } from '../../kernel/profile/outlines/paths';
 import { appendEdge, appendVertex } from '../../kernel/profile/profileBuilder';
 import { makeTypeface } from '../../tools/fonts/typefaces';
 import { makeSoupMesh } from '../kernel/meshes';

@@ -6,9 +6,9 @@ import { createGeometries, type FillSettings } from '../../kernel/drawing/freeha
 import { FreehandContent } from '../../kernel/drawing/freehand/freehandContent';
 import { HandleCubes, listHandles } from '../../kernel/drawing/freehand/pointHandles';
 import { findSilhouette } from '../../kernel/drawing/freehand/silhouette';
-import { pathOffsetter, uniteByWinding } from '../../kernel/profile/clip';
-import { circle, customPath } from '../../kernel/profile/pathShapes';
-import { PATH_SCALE, type PathSet } from '../../kernel/profile/paths';
+import { pathOffsetter, uniteByWinding } from '../../kernel/profile/outlines/clip';
+import { circle, customPath } from '../../kernel/profile/outlines/pathShapes';
+import { PATH_SCALE, type PathSet } from '../../kernel/profile/outlines/paths';
 import { bench } from './figures';
 
 const SOLID: FillSettings = { height: 5, holes: false, fill: {}, surfaceFill: { polygons: false } };

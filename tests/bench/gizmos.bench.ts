@@ -3,7 +3,7 @@ import { describe } from 'vitest';
 import '../../kernel/threekv';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { GuideCubes } from '../../kernel/gizmos/guideCubes';
+import { GuideCubes } from '../../kernel/gizmos/rulers/guideCubes';
 import { Transformations } from '../../kernel/gizmos/transformations';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { SelectedObject } from '../../kernel/scene/selectedObject';

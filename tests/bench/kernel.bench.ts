@@ -1,15 +1,15 @@
 import { type BufferGeometry, Raycaster, Vector3 } from 'three';
 import { describe } from 'vitest';
 import '../../kernel/threekv';
-import { completeTopology, rebuildFromTopology } from '../../kernel/geometry/completion';
+import { completeTopology, rebuildFromTopology } from '../../kernel/geometry/drawn/completion';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderBuffers';
+import { weldForeignTriangles } from '../../kernel/geometry/drawn/triangleSoup';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { objectSerializer } from '../../kernel/geometry/packages/objectSerializer';
 import { rebuildFromExtractedGeometryDataForUndoRedo } from '../../kernel/geometry/packages/rebuildGeometry';
 import { UndoRedoGeometryPacker } from '../../kernel/geometry/packages/undoGeometryPacker';
-import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
-import { weldForeignTriangles } from '../../kernel/geometry/triangleSoup';
 import { bench, figure } from './figures';
 import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
 

@@ -4,7 +4,7 @@ import { snapToMeshFeature } from '../../kernel/dimension/featureSnap';
 import { moveVertices } from '../../kernel/dimension/typedMoves';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { bakeObject, renewNormals } from '../../kernel/mesh/baking';
-import { snapToVerticesUsingPlanes } from '../../kernel/profile/snapping';
+import { snapToVerticesUsingPlanes } from '../../kernel/profile/editing/snapping';
 import { makeCellCube } from '../kernel/meshes';
 import { bench } from './figures';
 

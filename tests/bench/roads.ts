@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { writeBinaryStl } from '../../libs/assimp/core/writeStl';
+import { writeBinaryStl } from '../../libs/assimp/core/writers/writeStl';
 import { toModelMesh } from '../exchangeFiles';
 import { waitUntilFree } from '../exchangeHands';
 import { type OpenEditor, openEditor } from '../openEditor';

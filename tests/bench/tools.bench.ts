@@ -7,7 +7,7 @@ import { Services } from '../../scripts/core/services';
 import '../../scripts/history/undoRedoLogService';
 import '../../scripts/history/predefinedUndoRedoHandlersProvider';
 import '../../scripts/history/undoRedoService';
-import '../../scripts/scene/objectAttributesService';
+import '../../scripts/scene/objects/objectAttributesService';
 import '../../scripts/tools/parameters/parametersFactory';
 import '../../scripts/tools/predefinedToolsProvider';
 import '../../scripts/tools/toolsAPI';

@@ -2,13 +2,13 @@ import { BoxGeometry, type BufferGeometry } from 'three';
 import { checkSolid, type SolidReport } from '../../kernel/base/solidCheck';
 import { PointTable } from '../../kernel/base/weld';
 import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderBuffers';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { polygonsAndGroupsOf } from '../../kernel/geometry/layout';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
-import { cornersOfFace } from '../../kernel/gizmos/faceCorners';
+import { cornersOfFace } from '../../kernel/gizmos/snapping/faceCorners';
 import { readVertex } from '../../kernel/profile/coplanarPaths';
-import { areaVectorOf } from '../../kernel/profile/planeFrames';
+import { areaVectorOf } from '../../kernel/profile/planes/planeFrames';
 
 /** The quads of a box whose corners are numbered by bits: 1 is x, 2 is y, 4 is z. */
 const BOX_QUADS = [0, 4, 6, 2, 1, 3, 7, 5, 0, 1, 5, 4, 2, 6, 7, 3, 0, 2, 3, 1, 4, 5, 7, 6];

@@ -1,6 +1,6 @@
 import { sidesOfLoops } from '../../kernel/base/delaunay';
-import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../../kernel/geometry/profileElements';
-import { ProfileGeometry } from '../../kernel/geometry/profileGeometry';
+import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../../kernel/geometry/sketch/profileElements';
+import { ProfileGeometry } from '../../kernel/geometry/sketch/profileGeometry';
 
 export type Point = [x: number, y: number, z: number];
 

@@ -1,7 +1,7 @@
 import { SphereGeometry } from 'three';
+import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderBuffers';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { extractFromVerticesAndFaces } from '../../kernel/geometry/renderBuffers';
 import type { PhongMaterial } from '../../kernel/materials/meshMaterials';
 
 /** Corners of a box by their bits: 1 is x, 2 is y, 4 is z. The faces look to -x, +x, -y, +y, -z, +z. */

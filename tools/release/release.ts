@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { BUILD_CONFIGURATION } from '../../src/configuration';
-import { UPDATE_SITE_URL } from '../../src/outsideServices';
+import { UPDATE_SITE_URL } from '../../src/requests/outsideServices';
 import { packRelease } from './packRelease';
 
 const USAGE = 'tsx tools/release/release.ts --folder <program> --platform win32|darwin --key <PEM file> --out <folder>';

@@ -8,7 +8,7 @@ import { isOpenEdge } from '../../geometry/meshElements';
 import { Renumbering } from '../../mesh/faceSubsets';
 import { checkIfQuadIsConvex } from '../../mesh/quads';
 import { createEdgeStructureFromSelection, findRegionBorder, type PickedRegion } from '../../profile/edgeStructure';
-import { FaceList } from '../../profile/regionFaces';
+import { FaceList } from '../../profile/fill/regionFaces';
 import { cornersOfFace, groupOfFace, polygonOfFace } from '../../region/elements';
 
 /** An outline in the scene's coordinates; a closed one doesn't repeat its first point. */

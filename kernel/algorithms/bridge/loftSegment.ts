@@ -4,7 +4,7 @@ import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { rotateAroundAPoint } from '../../mesh/placement';
 import { readVertex } from '../../profile/coplanarPaths';
 import { createEdgeStructureFromSelection, type PickedRegion } from '../../profile/edgeStructure';
-import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../../profile/triangulate';
+import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../../profile/fill/triangulate';
 
 const MOST_EDGES = 20_000;
 const UP = new Vector3(0, 1, 0);

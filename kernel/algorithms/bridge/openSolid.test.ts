@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { checkSolid } from '../../base/solidCheck';
-import { completeTopology, rebuildFromTopology } from '../../geometry/completion';
+import { completeTopology, rebuildFromTopology } from '../../geometry/drawn/completion';
 import { Geometry } from '../../geometry/geometry';
 import { Mesh } from '../../geometry/mesh';
 import { createRegionParameters } from '../../gizmos/regionParameters';

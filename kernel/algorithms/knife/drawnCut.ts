@@ -2,8 +2,8 @@ import { Vector3 } from 'three';
 import { GrowingNumbers } from '../../base/growingNumbers';
 import { runInSlices } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
+import { RenderAttribute } from '../../geometry/drawn/renderAttribute';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { RenderAttribute } from '../../geometry/renderAttribute';
 import { BEHIND, findCut, IN_FRONT, NO_CORNER, P } from './cutTable';
 
 const SLICE = 2500;

@@ -1,12 +1,12 @@
 import { THREEkv } from '../../base/namespace';
 import type { LongOperation } from '../../base/slices';
 import type { Geometry as GeometryContract, Mesh as MeshContract } from '../../geometry/contracts';
+import { RenderAttribute } from '../../geometry/drawn/renderAttribute';
 import { Geometry } from '../../geometry/geometry';
 import { HiddenObject3D } from '../../geometry/hiddenObject3D';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
 import { Mesh } from '../../geometry/mesh';
-import { RenderAttribute } from '../../geometry/renderAttribute';
 import '../../materials/materialCopies';
 import { MaterialUtils } from '../../materials/materialUtils';
 import { type ChosenFaces, Midpoints, splitLongSides, subdivideEvenly } from '../../mesh/evenSubdivision';

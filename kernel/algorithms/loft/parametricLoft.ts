@@ -6,8 +6,8 @@ import type {
   ProfileRailContact,
 } from '../../base/loftRecords';
 import { THREEkv } from '../../base/namespace';
-import { rebuildFromTopology } from '../../geometry/completion';
 import type { Profile, SceneObject } from '../../geometry/contracts';
+import { rebuildFromTopology } from '../../geometry/drawn/completion';
 import { Geometry } from '../../geometry/geometry';
 import { isMesh } from '../../geometry/isMesh';
 import type { PickedRegion } from '../../profile/edgeStructure';

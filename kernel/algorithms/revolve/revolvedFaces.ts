@@ -2,10 +2,10 @@ import { Vector3 } from 'three';
 import { GEOM_TOLERANCE } from '../../base/constants';
 import { PointTable } from '../../base/weld';
 import type { ProfileGeometry } from '../../geometry/contracts';
-import { processContourHoleRelations } from '../../profile/contourRelations';
 import { type PathRecord, sortCoplanarPaths } from '../../profile/coplanarPaths';
-import { toPathPoint } from '../../profile/paths';
-import { earClippingTriangulation, type Point2 } from '../../profile/triangulate';
+import { earClippingTriangulation, type Point2 } from '../../profile/fill/triangulate';
+import { processContourHoleRelations } from '../../profile/outlines/contourRelations';
+import { toPathPoint } from '../../profile/outlines/paths';
 
 export interface Axis {
   /** Unit length. */

@@ -1,9 +1,9 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { pathOffsetter, uniteByWinding } from '../../profile/clip';
-import { processContourHoleRelations } from '../../profile/contourRelations';
-import { circle, customPath } from '../../profile/pathShapes';
-import { PATH_SCALE, type PathSet } from '../../profile/paths';
+import { pathOffsetter, uniteByWinding } from '../../profile/outlines/clip';
+import { processContourHoleRelations } from '../../profile/outlines/contourRelations';
+import { circle, customPath } from '../../profile/outlines/pathShapes';
+import { PATH_SCALE, type PathSet } from '../../profile/outlines/paths';
 import type { SnapKind } from '../contracts';
 import type { Drawing } from '../drawing';
 import { type Aim, BaseMode, type Stage } from '../modes/baseMode';

@@ -1,11 +1,15 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../../geometry/geometry';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import type { ProfileGeometry } from '../../geometry/profileGeometry';
+import type { ProfileGeometry } from '../../geometry/sketch/profileGeometry';
 import { type Caps, extrudePlanePaths, extrudeSurfaceFromPlanePaths } from '../../mesh/pathExtrusion';
-import { type ContourHoleRelations, pathsInOrder, processContourHoleRelations } from '../../profile/contourRelations';
-import type { PathSet } from '../../profile/paths';
-import { placePathPoint } from '../../profile/planeUtils';
+import {
+  type ContourHoleRelations,
+  pathsInOrder,
+  processContourHoleRelations,
+} from '../../profile/outlines/contourRelations';
+import type { PathSet } from '../../profile/outlines/paths';
+import { placePathPoint } from '../../profile/planes/planeUtils';
 import { cellsPerUnit, ProfileBuilder } from '../../profile/profileBuilder';
 import type { FreehandContent } from './freehandContent';
 

@@ -1,10 +1,10 @@
 import { Vector3 } from 'three';
 import type { ProfileArc, ProfileVertex } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { ProfileEdge, ProfileSpline, ProfileVertex as Vertex } from '../../geometry/profileElements';
-import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../profile/clip';
-import { type PathSet, toPathPoint } from '../../profile/paths';
-import { placePathPoint } from '../../profile/planeUtils';
+import { ProfileEdge, ProfileSpline, ProfileVertex as Vertex } from '../../geometry/sketch/profileElements';
+import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../profile/outlines/clip';
+import { type PathSet, toPathPoint } from '../../profile/outlines/paths';
+import { placePathPoint } from '../../profile/planes/planeUtils';
 import { append } from '../../profile/profileBuilder';
 import type { DrawingTarget, StrokePlace } from '../contracts';
 import { DrawingTools } from '../drawingTools';

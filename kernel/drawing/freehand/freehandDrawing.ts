@@ -1,8 +1,8 @@
 import { type Object3D, Vector3 } from 'three';
 import type { ProfileVertex } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { simplifyPaths } from '../../profile/clip';
-import type { PathSet } from '../../profile/paths';
+import { simplifyPaths } from '../../profile/outlines/clip';
+import type { PathSet } from '../../profile/outlines/paths';
 import type { ViewCamera } from '../../scene/viewCamera';
 import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace, TaughtClick } from '../contracts';
 import { Drawing } from '../drawing';

@@ -1,5 +1,5 @@
 import { BoxGeometry, Color, InstancedMesh, Matrix4, MeshBasicMaterial, Vector3 } from 'three';
-import { placePathPoint } from '../../profile/planeUtils';
+import { placePathPoint } from '../../profile/planes/planeUtils';
 import type { ViewCamera } from '../../scene/viewCamera';
 import type { Sheet } from './sheets';
 

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { PairTable } from '../../base/pairTable';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { mergePaths, removeInnerEdgesFromPaths, simplifyPaths, subtractPaths } from '../../profile/clip';
-import { type PathSet, toPathPoint } from '../../profile/paths';
+import { mergePaths, removeInnerEdgesFromPaths, simplifyPaths, subtractPaths } from '../../profile/outlines/clip';
+import { type PathSet, toPathPoint } from '../../profile/outlines/paths';
 import { DrawingEdge, DrawingVertex } from '../drawingEdge';
 import { SweepGeometry } from '../sweepGeometry';
 import type { Lines, Sheet, SplineSamples } from './sheets';

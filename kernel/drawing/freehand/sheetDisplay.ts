@@ -1,8 +1,8 @@
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
-import { BufferProfileGeometry } from '../../geometry/profileGeometry';
-import { processContourHoleRelationsForMultiplePlanes } from '../../profile/contourRelations';
-import type { PathSet } from '../../profile/paths';
-import { projectClippedPathsForMultiplePlanes } from '../../profile/planeUtils';
+import { BufferProfileGeometry } from '../../geometry/sketch/profileGeometry';
+import { processContourHoleRelationsForMultiplePlanes } from '../../profile/outlines/contourRelations';
+import type { PathSet } from '../../profile/outlines/paths';
+import { projectClippedPathsForMultiplePlanes } from '../../profile/planes/planeUtils';
 import { WideLine } from '../../scene/previewHelper';
 import type { Lines, Sheet, SplineSamples } from './sheets';
 

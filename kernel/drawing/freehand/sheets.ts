@@ -1,8 +1,8 @@
 import type { Vector3 } from 'three';
 import type { ProfileEdge, ProfileSpline, ProfileVertex } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { sampleSpline } from '../../geometry/profileCurves';
-import type { PathSet } from '../../profile/paths';
+import { sampleSpline } from '../../geometry/sketch/profileCurves';
+import type { PathSet } from '../../profile/outlines/paths';
 
 /** Lines of one kind on a plane. Their vertices lie in the scene. */
 export interface Lines {

@@ -2,8 +2,8 @@ import { type Matrix4, Vector3 } from 'three';
 import { type LongOperation, runInSlices, yieldWhenDue } from '../../base/slices';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { removeInnerEdgesFromPaths, uniteByWinding } from '../../profile/clip';
-import { PATH_SCALE, type PathPoint, type PathSet, pathArea, toPathPoint } from '../../profile/paths';
+import { removeInnerEdgesFromPaths, uniteByWinding } from '../../profile/outlines/clip';
+import { PATH_SCALE, type PathPoint, type PathSet, pathArea, toPathPoint } from '../../profile/outlines/paths';
 import { cellsPerUnit, ProfileBuilder } from '../../profile/profileBuilder';
 import { createRawProfileGeometry } from '../../profile/rawProfile';
 

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { ProfileEdge, ProfileSpline, ProfileVertex } from '../../geometry/profileElements';
+import { ProfileEdge, ProfileSpline, ProfileVertex } from '../../geometry/sketch/profileElements';
 import type { DrawingModeId } from '../contracts';
 import { type Lines, makeSheet, type Sheet } from './sheets';
 

@@ -1,7 +1,7 @@
 import { type Object3D, Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { toPathPoint } from '../../profile/paths';
+import { toPathPoint } from '../../profile/outlines/paths';
 import type { ViewCamera } from '../../scene/viewCamera';
 import type { PointerPlace } from '../contracts';
 import type { Drawing } from '../drawing';

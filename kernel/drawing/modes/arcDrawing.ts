@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { arcPointsFrom3Vertices } from '../../geometry/arcPoints';
-import { ProfileArc } from '../../geometry/profileElements';
+import { arcPointsFrom3Vertices } from '../../geometry/sketch/arcPoints';
+import { ProfileArc } from '../../geometry/sketch/profileElements';
 import type { ArcType, SnapKind, StepKind } from '../contracts';
 import type { LabelCaption } from '../drawingLabels';
 import { type Aim, BaseMode, isStored, type Stage } from './baseMode';

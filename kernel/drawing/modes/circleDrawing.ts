@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { circle } from '../../profile/pathShapes';
+import { circle } from '../../profile/outlines/pathShapes';
 import type { StepKind } from '../contracts';
 import type { Stage } from './baseMode';
 import { TwoPointShape } from './twoPointShape';

@@ -1,5 +1,5 @@
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
-import type { PathSet } from '../../profile/paths';
+import type { PathSet } from '../../profile/outlines/paths';
 import { BaseMode } from './baseMode';
 
 /** Draws closed outlines: the clicks give their place and size, and the last release writes them. */

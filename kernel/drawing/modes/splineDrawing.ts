@@ -1,8 +1,8 @@
 import type { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import type { ProfileVertex } from '../../geometry/contracts';
-import { sampleSpline } from '../../geometry/profileCurves';
-import { ProfileSpline } from '../../geometry/profileElements';
+import { sampleSpline } from '../../geometry/sketch/profileCurves';
+import { ProfileSpline } from '../../geometry/sketch/profileElements';
 import type { SnapKind, StrokePlace } from '../contracts';
 import { type Aim, isStored } from './baseMode';
 import { PathMode } from './pathMode';

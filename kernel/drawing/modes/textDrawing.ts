@@ -1,7 +1,7 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { type IntegerPath, PATH_SCALE, type PathPoint } from '../../profile/paths';
-import { text, uniteGlyphOutlines } from '../../profile/textPaths';
+import { type IntegerPath, PATH_SCALE, type PathPoint } from '../../profile/outlines/paths';
+import { text, uniteGlyphOutlines } from '../../profile/outlines/textPaths';
 import type { Stage } from './baseMode';
 import { TwoPointShape } from './twoPointShape';
 

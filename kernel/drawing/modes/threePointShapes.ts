@@ -1,8 +1,8 @@
 import { type Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { pointToLineDistance } from '../../mesh/orientation';
-import { donut3, elipse3, rectangle3 } from '../../profile/pathShapes';
-import type { PathSet } from '../../profile/paths';
+import { donut3, elipse3, rectangle3 } from '../../profile/outlines/pathShapes';
+import type { PathSet } from '../../profile/outlines/paths';
 import type { SnapKind, StepKind } from '../contracts';
 import { type Aim, isStored, type Stage } from './baseMode';
 import { OutlineMode } from './outlineMode';

@@ -1,6 +1,6 @@
 import { type RecordLayout, unpackAnimationData, unpackAnimationGeometryData } from '../../animation/animationPacking';
 import { Geometry } from '../geometry';
-import { ProfileGeometry } from '../profileGeometry';
+import { ProfileGeometry } from '../sketch/profileGeometry';
 import { GeometryPackerBase, PROPERTIES_ENTRY } from './geometryPackerBase';
 import { closeGroupGaps, HIGHEST_GROUP, highestGroupInUse } from './groupNumbers';
 import { type LoadedObjectPackage, readNumber, readNumbers, readText } from './objectPackage';

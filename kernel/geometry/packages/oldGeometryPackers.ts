@@ -1,8 +1,8 @@
 import type { Vector3 } from 'three';
-import { arcPointsFromCenterStartAndEndPoint } from '../arcPoints';
 import { Geometry } from '../geometry';
-import { ProfileArc, ProfileVertex } from '../profileElements';
-import { ProfileGeometry } from '../profileGeometry';
+import { arcPointsFromCenterStartAndEndPoint } from '../sketch/arcPoints';
+import { ProfileArc, ProfileVertex } from '../sketch/profileElements';
+import { ProfileGeometry } from '../sketch/profileGeometry';
 import { type AnyGeometry, GeometryPackerV5 } from './geometryPackerV5';
 import { type LoadedObjectPackage, readNumbers } from './objectPackage';
 import {

@@ -1,6 +1,6 @@
 import { hooks } from '../../base/hooks';
-import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../profileElements';
-import type { ProfileGeometry } from '../profileGeometry';
+import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../sketch/profileElements';
+import type { ProfileGeometry } from '../sketch/profileGeometry';
 import { type LoadedObjectPackage, readNumbers } from './objectPackage';
 
 const MOST_SEGMENTS = 10_000;

@@ -1,9 +1,9 @@
 import { hooks } from '../../base/hooks';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import { completeTopology } from '../completion';
 import type { Geometry, ProfileGeometry } from '../contracts';
-import { extractFromVerticesAndFaces } from '../renderBuffers';
+import { completeTopology } from '../drawn/completion';
+import { extractFromVerticesAndFaces } from '../drawn/renderBuffers';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPacker } from './geometryPacker';
 import { fingerprintOfMesh } from './meshFingerprint';

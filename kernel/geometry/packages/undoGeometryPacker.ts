@@ -11,7 +11,7 @@ import { publish } from '../../base/utilities';
 import type { Geometry as AnyMesh, PlainPoint, SceneObject } from '../contracts';
 import { Geometry } from '../geometry';
 import { Mesh } from '../mesh';
-import { ProfileGeometry } from '../profileGeometry';
+import { ProfileGeometry } from '../sketch/profileGeometry';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPackerBase } from './geometryPackerBase';
 import { packProfileElements } from './geometryPackerV6';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { checkSolid } from '../../base/solidCheck';
-import { InstancedGeometry } from '../../geometry/instancedGeometry';
-import { rectangle2 } from '../pathShapes';
-import type { PathSet } from '../paths';
+import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
+import { rectangle2 } from '../outlines/pathShapes';
+import type { PathSet } from '../outlines/paths';
 import { prepareShapeGeometry } from './shapeStack';
 import { prepareSpiralGeometry } from './spiral';
 import { createWallsBasedOnDifferentContours2D, pointInContour } from './walls';

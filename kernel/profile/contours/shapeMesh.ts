@@ -1,8 +1,8 @@
 import { Euler, MathUtils, Matrix3, Matrix4, type Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../../base/constants';
-import { Face, Vertex } from '../../geometry/instancedElements';
-import { InstancedGeometry } from '../../geometry/instancedGeometry';
-import { areaVectorOf } from '../planeFrames';
+import { Face, Vertex } from '../../geometry/instanced/instancedElements';
+import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
+import { areaVectorOf } from '../planes/planeFrames';
 
 /** The corners of a face in the order in which they are drawn; a triangle has the first three. */
 const DRAWN_CORNERS = [0, 1, 2, 0, 2, 3];

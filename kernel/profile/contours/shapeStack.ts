@@ -1,10 +1,10 @@
 import { MathUtils, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import type { InstancedGeometry } from '../../geometry/instancedGeometry';
-import { PATH_SCALE, type PathSet } from '../paths';
-import { centroidOf } from '../planeFrames';
-import { type Point2, triangulateRegion } from '../triangulate';
+import type { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
+import { type Point2, triangulateRegion } from '../fill/triangulate';
+import { PATH_SCALE, type PathSet } from '../outlines/paths';
+import { centroidOf } from '../planes/planeFrames';
 import '../utilities';
 import { ShapeMesh, transformShape, turnByDegrees } from './shapeMesh';
 import { createWallsBasedOnDifferentContours } from './walls';

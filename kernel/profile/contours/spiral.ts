@@ -1,8 +1,8 @@
 import { Box3, CatmullRomCurve3, Matrix4, type Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import { InstancedGeometry } from '../../geometry/instancedGeometry';
-import { ProfileGeometry } from '../../geometry/profileGeometry';
+import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
+import { ProfileGeometry } from '../../geometry/sketch/profileGeometry';
 import { linearInterpolation } from '../../mesh/vertexLayers';
 import { SpiralGeometry } from '../../shapes/spiralGeometry';
 import { appendEdge, appendVertex } from '../profileBuilder';

@@ -1,6 +1,6 @@
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-import { pointInPathTest } from '../paths';
+import { pointInPathTest } from '../outlines/paths';
 import '../utilities';
 
 type Numbers = ArrayLike<number>;

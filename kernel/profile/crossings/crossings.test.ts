@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point } from '../../../tests/kernel/profiles';
 import { makeRandom } from '../../../tests/kernel/random';
 import type { ProfileGeometry } from '../../geometry/contracts';
-import { ProfileArc, ProfileSpline } from '../../geometry/profileElements';
+import { ProfileArc, ProfileSpline } from '../../geometry/sketch/profileElements';
 import type { PrimitiveKind } from '../primitivePaths';
 import { append, appendEdge, appendVertex } from '../profileBuilder';
 import { cutIntersectingEdges } from './edgeNetwork';

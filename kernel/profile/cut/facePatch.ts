@@ -3,10 +3,10 @@ import { BoxGrid } from '../../base/boxGrid';
 import { makeAxesExact } from '../../drawing/drawingPlane';
 import type { Geometry } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { cornersOfFace } from '../../gizmos/faceCorners';
+import { cornersOfFace } from '../../gizmos/snapping/faceCorners';
 import { readVertex } from '../coplanarPaths';
-import { areaVectorOf, flatten } from '../planeFrames';
-import type { Point2 } from '../triangulate';
+import type { Point2 } from '../fill/triangulate';
+import { areaVectorOf, flatten } from '../planes/planeFrames';
 import type { Blend } from './cutVertices';
 
 /** The corners of a face that make its first and its second triangle. */

@@ -4,11 +4,11 @@ import { type IndexTriple, triangulateRegions } from '../../base/delaunay';
 import { hooks } from '../../base/hooks';
 import { PairTable } from '../../base/pairTable';
 import { edgeIdsOfFace, endsOfEdge } from '../../geometry/meshElements';
-import { findBridges } from '../bridges';
-import { flatten, unflatten } from '../planeFrames';
+import { findBridges } from '../fill/bridges';
+import { nameCorners } from '../fill/regionFaces';
+import type { Point2 } from '../fill/triangulate';
+import { flatten, unflatten } from '../planes/planeFrames';
 import { UsedVertices } from '../profileBuilder';
-import { nameCorners } from '../regionFaces';
-import type { Point2 } from '../triangulate';
 import type { CutVertices } from './cutVertices';
 import { boxAround, type FacePatch, sideOf } from './facePatch';
 

@@ -5,7 +5,7 @@ import { makeGridProfile, makeProfile, type Point, ring, square } from '../../..
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import type { PathRecord } from '../coplanarPaths';
 import { copyEdges } from '../edgeStructure';
-import { triangulateProfileUsingPaths } from '../profileFill';
+import { triangulateProfileUsingPaths } from '../fill/profileFill';
 import { findMinimalCyclesInProfile } from './faceWalk';
 import { findMinimalCyclesInProfileSelectedEdges, findMinimalCyclesInProfileShortestPath } from './jointWalk';
 import { findCoplanarPaths, generatePathOrders } from './projectedPaths';

@@ -4,10 +4,10 @@ import { runPass } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { checkPointsOrientation } from '../../mesh/orientation';
-import { findBridges } from '../bridges';
 import { FLATNESS, type PathRecord } from '../coplanarPaths';
 import { findEdgePath, otherEnd, shareVertex, walkEdgePath } from '../edgePaths';
-import { centroidOf } from '../planeFrames';
+import { findBridges } from '../fill/bridges';
+import { centroidOf } from '../planes/planeFrames';
 import '../utilities';
 import { makeNoveltyTest, WireFrame } from './wireFrame';
 

@@ -3,11 +3,11 @@ import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import type { Geometry, Ids, ProfileGeometry } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { nestLoops } from '../contourRelations';
 import { type PathRecord, readVertex } from '../coplanarPaths';
-import { PATH_SCALE } from '../paths';
-import { PlanarGraph } from '../planarGraph';
-import { flatten } from '../planeFrames';
+import { PlanarGraph } from '../fill/planarGraph';
+import { nestLoops } from '../outlines/contourRelations';
+import { PATH_SCALE } from '../outlines/paths';
+import { flatten } from '../planes/planeFrames';
 import '../utilities';
 
 /** In the units of paths. */

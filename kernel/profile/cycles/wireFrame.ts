@@ -2,8 +2,8 @@ import { Box3, Vector3 } from 'three';
 import type { ProfileGeometry, ProfileVertex } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { FLATNESS } from '../coplanarPaths';
-import { checkIfCoplanar } from '../flatProfile';
-import { flatten } from '../planeFrames';
+import { checkIfCoplanar } from '../fill/flatProfile';
+import { flatten } from '../planes/planeFrames';
 
 const plane = new IntersectionPlane(false);
 const offset = new Vector3();

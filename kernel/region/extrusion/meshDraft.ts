@@ -4,7 +4,7 @@ import type { Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
 import { NO_ID } from '../../geometry/layout';
 import { swapFaceVertexIndices } from '../../mesh/mirroring';
-import { FaceList } from '../../profile/regionFaces';
+import { FaceList } from '../../profile/fill/regionFaces';
 import { groupOfFace, polygonOfFace } from '../elements';
 
 /** A mesh some of whose vertices slide with a distance. It is not drawn yet. */

@@ -3,8 +3,8 @@ import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { type PlaneGroup, readVertex } from '../../profile/coplanarPaths';
-import { facesOfRegion, nameCorners } from '../../profile/regionFaces';
-import { type IndexTriple, type Point2, triangulateRegion } from '../../profile/triangulate';
+import { facesOfRegion, nameCorners } from '../../profile/fill/regionFaces';
+import { type IndexTriple, type Point2, triangulateRegion } from '../../profile/fill/triangulate';
 import { faceArrow } from './lineExtrusion';
 import { MeshDraft, type MovingMesh } from './meshDraft';
 

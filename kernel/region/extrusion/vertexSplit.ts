@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import type { Geometry, Ids } from '../../geometry/contracts';
 import { readVertex } from '../../profile/coplanarPaths';
-import { facesOfRegion, nameCorners } from '../../profile/regionFaces';
-import { type IndexTriple, type Point2, triangulateRegion } from '../../profile/triangulate';
+import { facesOfRegion, nameCorners } from '../../profile/fill/regionFaces';
+import { type IndexTriple, type Point2, triangulateRegion } from '../../profile/fill/triangulate';
 import { cornersOfFace, polygonOfFace } from '../elements';
 import { flagsOf } from '../idLists';
 import { MeshDraft, type MovingMesh, triangleFan } from './meshDraft';

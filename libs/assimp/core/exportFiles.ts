@@ -2,14 +2,14 @@ import { zipSync } from 'fflate';
 import type { assimpExportEntry, FileMap } from '../contracts';
 import { Companions } from './companions';
 import type { Model } from './model';
-import { readGltf } from './readGltf';
-import { writeCollada } from './writeCollada';
-import { writeFbx } from './writeFbx';
-import { writeGlb, writeGltf } from './writeGltf';
-import { writeObj } from './writeObj';
-import { writePly } from './writePly';
-import { writeBinaryStl, writeTextStl } from './writeStl';
-import { writeX3d } from './writeX3d';
+import { readGltf } from './readers/readGltf';
+import { writeCollada } from './writers/writeCollada';
+import { writeFbx } from './writers/writeFbx';
+import { writeGlb, writeGltf } from './writers/writeGltf';
+import { writeObj } from './writers/writeObj';
+import { writePly } from './writers/writePly';
+import { writeBinaryStl, writeTextStl } from './writers/writeStl';
+import { writeX3d } from './writers/writeX3d';
 
 type Write = (model: Model, baseName: string) => FileMap;
 

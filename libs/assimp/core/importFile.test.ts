@@ -10,9 +10,9 @@ import { exportFiles } from './exportFiles';
 import type { ConversionHost } from './importFile';
 import { importFile } from './importFile';
 import { type ModelMesh, multiply, placeMesh } from './model';
-import type { ForeignModule } from './readForeign';
-import { readGltf } from './readGltf';
-import { writeGlb } from './writeGltf';
+import type { ForeignModule } from './readers/readForeign';
+import { readGltf } from './readers/readGltf';
+import { writeGlb } from './writers/writeGltf';
 
 const require = createRequire(import.meta.url);
 const host: ConversionHost = {

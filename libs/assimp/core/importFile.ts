@@ -2,19 +2,19 @@ import type { FileMap } from '../contracts';
 import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
-import { read3mf } from './read3mf';
-import { type ForeignModule, readForeign } from './readForeign';
-import { isFirstVersion, readGltf } from './readGltf';
-import { readIrrMesh, readIrrScene } from './readIrr';
-import { readM3d } from './readM3d';
-import { readObj } from './readObj';
-import { readPly } from './readPly';
-import { readRaw } from './readRaw';
-import { readStep, type StepModule } from './readStep';
-import { describeMissing, readStl, runThrough } from './readStl';
-import { readTerrain } from './readTerrain';
-import { readBinaryX3d, readX3d } from './readX3d';
-import { writeGlb } from './writeGltf';
+import { read3mf } from './readers/read3mf';
+import { type ForeignModule, readForeign } from './readers/readForeign';
+import { isFirstVersion, readGltf } from './readers/readGltf';
+import { readIrrMesh, readIrrScene } from './readers/readIrr';
+import { readM3d } from './readers/readM3d';
+import { readObj } from './readers/readObj';
+import { readPly } from './readers/readPly';
+import { readRaw } from './readers/readRaw';
+import { readStep, type StepModule } from './readers/readStep';
+import { describeMissing, readStl, runThrough } from './readers/readStl';
+import { readTerrain } from './readers/readTerrain';
+import { readBinaryX3d, readX3d } from './readers/readX3d';
+import { writeGlb } from './writers/writeGltf';
 
 /** What the conversion needs of the place where it runs. */
 export interface ConversionHost {

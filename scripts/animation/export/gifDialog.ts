@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
-import type { ModalHandle } from '../../ui/modalsProvider';
+import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 import { exportGif, type GifSource } from './gifExport';
 import { type GifSize, planPicture } from './gifPlan';
 

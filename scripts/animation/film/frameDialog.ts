@@ -1,7 +1,7 @@
 import type { TransformationData } from '../../../kernel/animation/animationRecords';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
-import type { ModalHandle } from '../../ui/modalsProvider';
+import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 import type { TimelineLayer } from '../timeline/document';
 import { readState, writeState } from './film';
 

@@ -1,4 +1,4 @@
-import type { LongOperationState } from '../../ui/longOperationState';
+import type { LongOperationState } from '../../ui/dialogs/longOperationState';
 import { countDown } from '../countdown';
 import { storeText } from '../localStore';
 import { isPlainRecord } from '../plainData';

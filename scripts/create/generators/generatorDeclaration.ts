@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import type { Geometry } from '../../../kernel/geometry/geometry';
-import type { ProfileGeometry } from '../../../kernel/geometry/profileGeometry';
+import type { ProfileGeometry } from '../../../kernel/geometry/sketch/profileGeometry';
 import type { PrimitiveSetting } from '../../tools/predefinedToolsProvider';
 import type { PrimitiveParameters, ShapeReader, Turn } from '../primitiveParameters';
 

@@ -1,5 +1,5 @@
 import { MathUtils } from 'three';
-import type { InstancedGeometry } from '../../../kernel/geometry/instancedGeometry';
+import type { InstancedGeometry } from '../../../kernel/geometry/instanced/instancedGeometry';
 import { prepareShapeGeometry } from '../../../kernel/profile/contours/shapeStack';
 import type { ShapeReader } from '../primitiveParameters';
 import { arc, count, length, toggle } from '../shapeSettings';

@@ -1,4 +1,4 @@
-import { InstancedGeometry } from '../../../kernel/geometry/instancedGeometry';
+import { InstancedGeometry } from '../../../kernel/geometry/instanced/instancedGeometry';
 import { prepareSpiralGeometry } from '../../../kernel/profile/contours/spiral';
 import { count, length } from '../shapeSettings';
 import type { GeneratorDeclaration } from './generatorDeclaration';

@@ -8,7 +8,7 @@ import type {
 } from '../../../kernel/drawing/contracts';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { longWork } from '../../tools/longWork';
 
 /** What the boxes beside the pointer say when it rests on them. */

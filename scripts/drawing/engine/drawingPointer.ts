@@ -1,6 +1,6 @@
 import type { Drawing } from '../../../kernel/drawing/drawing';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 
 /** Hands the pointer to a drawing; where there is nothing to draw on, it turns the view. Answers the way back. */
 export function attachDrawingPointer(drawing: Drawing): () => void {

@@ -4,7 +4,7 @@ import type { DrawingSurface, DrawingTutorial, TaughtClick } from '../../../kern
 import type { Mesh, PlainPoint } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
 import type { ToolTypeId } from '../../tools/toolEnumerations';
 

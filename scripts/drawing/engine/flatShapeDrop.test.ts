@@ -4,7 +4,7 @@ import { FreehandContent } from '../../../kernel/drawing/freehand/freehandConten
 import type { FreehandDrawing } from '../../../kernel/drawing/freehand/freehandDrawing';
 import type { DrawingSnapshot } from '../../../kernel/drawing/freehand/snapshot';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { rectangle2 } from '../../../kernel/profile/pathShapes';
+import { rectangle2 } from '../../../kernel/profile/outlines/pathShapes';
 import { makeQuadCube } from '../../../tests/kernel/quadCube';
 import { Services } from '../../core/services';
 import { FlatShapeDrop } from './flatShapeDrop';

@@ -5,8 +5,8 @@ import type { DrawingSnapshot } from '../../../kernel/drawing/freehand/snapshot'
 import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { PATH_SCALE, type PathSet } from '../../../kernel/profile/paths';
-import { projectClippedPaths } from '../../../kernel/profile/planeUtils';
+import { PATH_SCALE, type PathSet } from '../../../kernel/profile/outlines/paths';
+import { projectClippedPaths } from '../../../kernel/profile/planes/planeUtils';
 import { Services } from '../../core/services';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import { FLAT_SHAPE, type FlatShapeAnswer } from './flatShapeAnswers';

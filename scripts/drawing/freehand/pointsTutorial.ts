@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three';
 import type { PointsTutorial } from '../../../kernel/drawing/freehand/updateDrawing';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findTaughtCube } from '../../selection/pointPicking/snappedPoint';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 

@@ -1,5 +1,5 @@
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { centerPlacedObject } from '../../../kernel/mesh/baking';
 import { type CombineSolids, cutWithExtrusionQuads } from '../../../kernel/region/extrusion/cut';
 import type { FaceExtrusionOptions } from '../../../kernel/region/extrusion/faceExtrusion';

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { Profile as NewProfile } from '../../../kernel/geometry/profile';

@@ -1,6 +1,6 @@
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import { CANVAS_ID } from '../../scene/rendererService';
 import { TYPES } from './attributes';
 import type { EditedMaterials } from './editedMaterials';

@@ -3,7 +3,7 @@ import type { IslandTransformation } from '../../../kernel/uv/islandDeforming';
 import type { UnwrappingPreview, UnwrappingPreviewData } from '../../../kernel/uv/unwrappingPreview';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import type { Corners } from '../../selection/frustumSelectionService';
 import { longWork } from '../../tools/longWork';
 import { isTutorialPlaying } from '../../tools/tutorialGate';

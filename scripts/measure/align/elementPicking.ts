@@ -5,7 +5,7 @@ import { endsOfEdge } from '../../../kernel/geometry/meshElements';
 import { cornersOfFace, lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
 import type { SnappedPoint } from '../../selection/pointPicking/snappedPoint';
 import { isTutorialPlaying } from '../../tools/tutorialGate';

@@ -2,10 +2,10 @@ import { type Intersection, Vector3 } from 'three';
 import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { NO_ID } from '../../../kernel/geometry/layout';
-import { snapToVerticesUsingPlanes } from '../../../kernel/profile/snapping';
+import { snapToVerticesUsingPlanes } from '../../../kernel/profile/editing/snapping';
 import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findSnappedPoint, findTaughtPoint, type SnappedPoint } from '../../selection/pointPicking/snappedPoint';
 import type { MeasurePreview } from './measurePreview';
 

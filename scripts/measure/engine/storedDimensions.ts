@@ -4,7 +4,7 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import type { ViewCamera } from '../../../kernel/scene/viewCamera';
 import { Services } from '../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import { holdPointer } from '../../transform/heldPointer';
 
 /** Distances at which marks have their plain size. */

@@ -3,7 +3,7 @@ import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { InteractionFilterContext, PointerLike } from '../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import {
   borrowPreviewHelper,
   prepareMarker,

@@ -1,10 +1,10 @@
 import { Matrix3, Vector3 } from 'three';
 import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { type HoverRecord, snapHover } from '../../../kernel/gizmos/hoverSnap';
+import { type HoverRecord, snapHover } from '../../../kernel/gizmos/snapping/hoverSnap';
 import { cornersOfFace, facesOfEdge, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
 
 /** Where the selection would be put. */

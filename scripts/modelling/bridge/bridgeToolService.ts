@@ -1,6 +1,6 @@
 import { Loft } from '../../../kernel/algorithms/bridge/loft';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Services } from '../../core/services';

@@ -1,6 +1,6 @@
 import { faceLikeNeighbours } from '../../../kernel/algorithms/bridge/facing';
-import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
+import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { centerObject } from '../../../kernel/mesh/baking';
 import { mergeMeshes } from '../../../kernel/mesh/merging';

@@ -8,7 +8,7 @@ import {
   listSelectedInTutorialOrder,
   performGated,
 } from '../../tools/tutorialGate';
-import type { SidebarClient } from '../../ui/panelsManager';
+import type { SidebarClient } from '../../ui/panels/panelsManager';
 import { askToClearMacro, gateOf } from './clearMacroDialog';
 import { checkCopying, copySeries } from './copySeries';
 import {

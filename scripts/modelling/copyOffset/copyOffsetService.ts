@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
-import type { SidebarClient } from '../../ui/panelsManager';
+import type { SidebarClient } from '../../ui/panels/panelsManager';
 import { CopyOffsetPanel } from './copyOffsetPanel';
 import { type CopyOffsetData, PANEL_NAME, recordClosing } from './macroRecording';
 import { removeButtonOf } from './macroTutorial';

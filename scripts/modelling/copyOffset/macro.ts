@@ -1,6 +1,6 @@
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { CopyOperation } from '../../../kernel/scene/copySteps';
-import type { CopyOffsetSettings, CopyOffsetStep as CopyStep } from '../../scene/objectCopying';
+import type { CopyOffsetSettings, CopyOffsetStep as CopyStep } from '../../scene/objects/objectCopying';
 import type { Macro } from '../../tools/parameters/macrosManagerFactory';
 import type { OptionItem } from '../../ui/controls/selects';
 

@@ -4,11 +4,11 @@ import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { extrudeSurfaceFromPlanePaths } from '../../../kernel/mesh/pathExtrusion';
-import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../../kernel/profile/clip';
-import { processContourHoleRelations } from '../../../kernel/profile/contourRelations';
+import { findNonManifoldEdgePaths } from '../../../kernel/profile/borders/meshBorders';
 import { readVertex } from '../../../kernel/profile/coplanarPaths';
-import { findNonManifoldEdgePaths } from '../../../kernel/profile/meshBorders';
-import { type PathSet, toPathPoint } from '../../../kernel/profile/paths';
+import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../../kernel/profile/outlines/clip';
+import { processContourHoleRelations } from '../../../kernel/profile/outlines/contourRelations';
+import { type PathSet, toPathPoint } from '../../../kernel/profile/outlines/paths';
 import { finishMesh } from './resultMeshes';
 
 /** An operation that is not named here leaves the subject as it is. */

@@ -1,6 +1,6 @@
 import type { LongOperation } from '../../../kernel/base/slices';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Mesh as SceneMesh, SceneObject } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Group } from '../../../kernel/geometry/group';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { copySlots } from '../../../kernel/mesh/faceSubsets';

@@ -1,9 +1,9 @@
 import { THREEkv } from '../../../kernel/base/namespace';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Geometry } from '../../../kernel/geometry/geometry';
 import { NO_ID, NUMBERS_PER_FACE } from '../../../kernel/geometry/layout';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { MOST_SLOTS } from '../../../kernel/geometry/slotTables';
+import { MOST_SLOTS } from '../../../kernel/geometry/slots/slotTables';
 import { copySlots, type SlotArrays } from '../../../kernel/mesh/faceSubsets';
 import type { MeshRecord } from '../../../libs/carve/contracts';
 import { Services } from '../../core/services';

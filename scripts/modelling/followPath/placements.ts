@@ -3,8 +3,8 @@ import { ExtrudeGeometry, scaleAt } from '../../../kernel/algorithms/extrudeGeom
 import { PathWalk } from '../../../kernel/algorithms/followPath/pathWalk';
 import { listLayers, type WrapSpan, wrapAlong } from '../../../kernel/algorithms/followPath/wrapping';
 import type { PathObject } from '../../../kernel/algorithms/pathObject';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Mesh as SceneMesh, SceneObject } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';

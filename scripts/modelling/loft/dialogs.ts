@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
-import type { ModalHandle } from '../../ui/modalsProvider';
+import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 
 const TEMPLATES = '~currentDeployment/modules/tools/loft/templates';
 

@@ -1,6 +1,6 @@
 import { CatmullRomCurve3, Vector3 } from 'three';
 import type { LoftCurve } from '../../../kernel/base/loftRecords';
-import { arcPointsFrom3Vertices } from '../../../kernel/geometry/arcPoints';
+import { arcPointsFrom3Vertices } from '../../../kernel/geometry/sketch/arcPoints';
 
 const LINES_PER_ARC = 48;
 const LINES_PER_SPAN = 12;

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { centerObject } from '../../../kernel/mesh/baking';
-import { closeGaps, type GapLimits } from '../../../kernel/profile/gapClosing';
+import { closeGaps, type GapLimits } from '../../../kernel/profile/editing/gapClosing';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import {

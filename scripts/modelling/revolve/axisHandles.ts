@@ -13,7 +13,7 @@ import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { TransformationGeometry } from '../../../kernel/gizmos/transformationGeometry';
 import { markerScale } from '../../../kernel/scene/markerScale';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { MARKER_DISTANCE } from '../../selection/pointPicking/pointMarkers';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 

@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findPointedEdge, type PointedEdge } from '../../selection/edgePicking';
 
 const SUBSCRIBER = 'revolve/edgeChoosing';

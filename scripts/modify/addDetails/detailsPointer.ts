@@ -9,7 +9,7 @@ import type {
   InteractionExecutionContext,
   InteractionFilterContext,
   PointerLike,
-} from '../../scene/interactionService';
+} from '../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import { holdPointer } from '../../transform/heldPointer';
 import { isOnTaughtDetail, readTaughtAction, type TaughtAction } from './detailLessons';

@@ -1,9 +1,9 @@
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
-import { mergeProfiles } from '../../../kernel/profile/profileGroups';
-import { offsetProfile } from '../../../kernel/profile/profileOffset';
+import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
+import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
 import { allLineIds, linesOf, mapLineKinds } from '../../../kernel/region/elements';
 import { extrudeFaces } from '../../../kernel/region/extrusion/faceExtrusion';
 import { extrudeMeshEdges, straightenLines } from '../../../kernel/region/extrusion/lineExtrusion';

@@ -1,8 +1,8 @@
 import { bevelEdges } from '../../../kernel/algorithms/bevel/bevelEdges';
 import type { PickedElements } from '../../../kernel/algorithms/bevel/bevelSelection';
 import { runSteps } from '../../../kernel/base/slices';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';

@@ -1,13 +1,13 @@
 import { Vector3 } from 'three';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { ProfileGeometry as Sketch } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { ProfileGeometry } from '../../../kernel/geometry/profileGeometry';
-import { ProfileGeometry2 } from '../../../kernel/geometry/profileGeometry2';
+import { ProfileGeometry } from '../../../kernel/geometry/sketch/profileGeometry';
+import { ProfileGeometry2 } from '../../../kernel/geometry/sketch/profileGeometry2';
 import { centerObject } from '../../../kernel/mesh/baking';
+import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
+import { separateRawAndInterpolatedParts } from '../../../kernel/profile/editing/profileTidying';
 import { appendEdge, appendVertex } from '../../../kernel/profile/profileBuilder';
-import { mergeProfiles } from '../../../kernel/profile/profileGroups';
-import { separateRawAndInterpolatedParts } from '../../../kernel/profile/profileTidying';
 import { Profiles_cpp } from '../../../libs/profiles_cpp/client';
 import { Services } from '../../core/services';
 import { warnOfLosses } from '../../modelling/losses';

@@ -12,7 +12,7 @@ import { Profile } from '../../../kernel/geometry/profile';
 import { createRegionParameters } from '../../../kernel/gizmos/regionParameters';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { InteractionFilterContext } from '../../scene/interactionService';
+import type { InteractionFilterContext } from '../../scene/pointer/interactionService';
 import type { ToolTarget } from '../../tools/explicitSaveTool';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 

@@ -1,7 +1,7 @@
 import { boxOf, largestExtent } from '../../../kernel/base/solids/triangles';
 import type { Geometry as Solid } from '../../../kernel/geometry/contracts';
+import { extractFromVerticesAndFaces } from '../../../kernel/geometry/drawn/renderBuffers';
 import { Geometry } from '../../../kernel/geometry/geometry';
-import { extractFromVerticesAndFaces } from '../../../kernel/geometry/renderBuffers';
 import { completeWithBoxUVs } from '../../../kernel/mesh/newGeometry';
 import { readArray } from '../../../libs/native/messages';
 import { RemeshWorkerClient } from '../../../libs/tessellation/client';

@@ -3,7 +3,7 @@ import type { Geometry, ProfileGeometry, SceneObject } from '../../../kernel/geo
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Profile } from '../../../kernel/geometry/profile';
-import { turnEdgesIntoSplines } from '../../../kernel/profile/segmentExchange';
+import { turnEdgesIntoSplines } from '../../../kernel/profile/editing/segmentExchange';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import {

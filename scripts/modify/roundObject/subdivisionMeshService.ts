@@ -1,6 +1,6 @@
 import type { Geometry as Solid } from '../../../kernel/geometry/contracts';
+import { extractFromVerticesAndFaces } from '../../../kernel/geometry/drawn/renderBuffers';
 import { Geometry } from '../../../kernel/geometry/geometry';
-import { extractFromVerticesAndFaces } from '../../../kernel/geometry/renderBuffers';
 import { centerPlacedObject } from '../../../kernel/mesh/baking';
 import { completeWithBoxUVs } from '../../../kernel/mesh/newGeometry';
 import { Subdivision_cpp, type SubdivisionResult } from '../../../libs/subdivision/client';

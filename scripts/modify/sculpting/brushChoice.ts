@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
-import type { ModifiersState } from '../../ui/hotKeysService';
+import type { ModifiersState } from '../../ui/keys/hotKeysService';
 import { BRUSHES, type BrushSettings, ClearUp } from './brushes';
 
 export const isEraser = (tool: Tool): boolean => tool.hasGlobalFlag('showPositiveAsEraser');

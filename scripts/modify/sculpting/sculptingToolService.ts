@@ -6,7 +6,7 @@ import { longWork } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import { TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { SaveCallback, ToolImplementation } from '../../tools/toolImplementation';
-import type { ModifiersState } from '../../ui/hotKeysService';
+import type { ModifiersState } from '../../ui/keys/hotKeysService';
 import { loadOwnAlphaBrushes } from './alphaBrushList';
 import { BrushChoice } from './brushChoice';
 import { askToAddDetail } from './detailDialog';

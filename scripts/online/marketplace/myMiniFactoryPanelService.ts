@@ -2,7 +2,7 @@ import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { SharedItem } from '../../projects/browsableList';
-import type { SidebarClient } from '../../ui/panelsManager';
+import type { SidebarClient } from '../../ui/panels/panelsManager';
 import type { MarketplaceObject } from './marketplaceRecords';
 import { NOT_LOGGED_IN } from './marketplaceSession';
 import { createPanelModel } from './panelModel';

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { SidebarClient } from '../../ui/panelsManager';
+import type { SidebarClient } from '../../ui/panels/panelsManager';
 import { createCategoryActions, createCategoryRecord } from './categoryBrowsing';
 import type { MarketplaceUser } from './marketplaceApi';
 import { getObjectDownloadUrl, type MarketplaceObject } from './marketplaceRecords';

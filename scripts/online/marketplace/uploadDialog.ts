@@ -1,7 +1,7 @@
 import { MeshPhongMaterial } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { extractFromVerticesAndFaces } from '../../../kernel/geometry/drawn/renderBuffers';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { extractFromVerticesAndFaces } from '../../../kernel/geometry/renderBuffers';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { SharedItem } from '../../projects/browsableList';

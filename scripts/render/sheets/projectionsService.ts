@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import { findDrawingOf, storeDrawingOf } from '../../scene/storedDrawings';
+import { findDrawingOf, storeDrawingOf } from '../../scene/objects/storedDrawings';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import type { Canvas } from './projectionsService_canvas';
 import { createSheetPanel } from './sheetPanel';

@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { dropCompanions } from '../../edit/objectContent';
-import type { InteractionFilterContext, PointerLike } from '../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import { longWork } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import { ToolBackup } from '../../tools/toolBackup';

@@ -1,13 +1,13 @@
 import { KnifeTool } from '../../../kernel/algorithms/knife/knifeTool';
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Mesh, Profile } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { copyFacesBasedOnIndices, copySlots } from '../../../kernel/mesh/faceSubsets';
 import { getFacesFromSelection } from '../../../kernel/mesh/knifeSupport';
+import { findNonManifoldEdgePaths } from '../../../kernel/profile/borders/meshBorders';
+import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/borders/meshCaps';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
-import { findNonManifoldEdgePaths } from '../../../kernel/profile/meshBorders';
-import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/meshCaps';
 import { allIds } from '../../../kernel/region/idLists';
 import { copyWithoutFaces, type FaceSubset, takeSlotArrays, traceVertexPairs } from '../../../kernel/region/subsets';
 import { makeSketchOf, readPlainLineColor } from '../../edit/regionObjects';

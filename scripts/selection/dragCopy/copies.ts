@@ -4,7 +4,7 @@ import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { duplicatePicked, isAnythingPicked } from '../../edit/copyService';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
-import type { CopyRecord } from '../../scene/objectCopying';
+import type { CopyRecord } from '../../scene/objects/objectCopying';
 import { longWork } from '../../tools/longWork';
 import { listSelectedInTutorialOrder } from '../../tools/tutorialGate';
 

@@ -1,13 +1,17 @@
 import { Vector3 } from 'three';
 import { LineMaterial, type LineMaterialParameters } from 'three/addons/lines/LineMaterial.js';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
-import { CopySnapping } from '../../../kernel/gizmos/copySnapping';
 import { spanPickMesh } from '../../../kernel/gizmos/gizmoFrame';
+import { CopySnapping } from '../../../kernel/gizmos/snapping/copySnapping';
 import { WideLine } from '../../../kernel/scene/previewHelper';
 import { createWireGeometry } from '../../../kernel/scene/wireGeometry';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { HandlerCallbacks, InteractionExecutionContext, PointerLike } from '../../scene/interactionService';
+import type {
+  HandlerCallbacks,
+  InteractionExecutionContext,
+  PointerLike,
+} from '../../scene/pointer/interactionService';
 import { controller } from '../regions/regionRecord';
 import { Copies } from './copies';
 

@@ -5,8 +5,8 @@ import type {
   InteractionFilterContext,
   InteractionLayer,
   PointerLike,
-} from '../../scene/interactionService';
-import { offsetOf } from '../../scene/pointerOffset';
+} from '../../scene/pointer/interactionService';
+import { offsetOf } from '../../scene/pointer/pointerOffset';
 import type { RegionPickingModeName } from '../../tools/regionPickingModes';
 import { ClickPreferences } from '../clickPreferences';
 import { type Corners, hasExtent } from '../frustumSelectionService';

@@ -1,6 +1,6 @@
 import { GEOM_TOLERANCE } from '../../../kernel/base/constants';
 import { Services } from '../../core/services';
-import type { InteractionFilterContext, LayerFilters, PointerLike } from '../../scene/interactionService';
+import type { InteractionFilterContext, LayerFilters, PointerLike } from '../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import {
   borrowPreviewHelper,

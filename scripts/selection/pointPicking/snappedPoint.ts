@@ -6,7 +6,7 @@ import { NO_ID } from '../../../kernel/geometry/layout';
 import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import type { PlaneName } from '../../../kernel/scene/planes';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 
 export interface SnappedPoint {

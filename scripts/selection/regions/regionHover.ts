@@ -4,7 +4,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { lineOfHit, onlyLine, polygonOfFace } from '../../../kernel/region/elements';
 import { findLinePath } from '../../../kernel/region/linePaths';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import type { RegionPickingModeName } from '../../tools/regionPickingModes';
 import type { VertexPointHit } from '../regionHandlers';
 import { Anchor } from './anchor';

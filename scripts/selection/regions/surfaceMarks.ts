@@ -1,7 +1,7 @@
 import { Color } from 'three';
 import type { Geometry, Ids, Mesh } from '../../../kernel/geometry/contracts';
+import { RenderAttribute } from '../../../kernel/geometry/drawn/renderAttribute';
 import { NO_ID, NUMBERS_PER_FACE } from '../../../kernel/geometry/layout';
-import { RenderAttribute } from '../../../kernel/geometry/renderAttribute';
 import { COLORS_PER_SLOT } from '../../../kernel/materials/slotNumbers';
 import { forEachListed } from '../../../kernel/region/idLists';
 import { Anchor } from './anchor';

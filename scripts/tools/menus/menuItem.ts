@@ -1,7 +1,7 @@
 import type { TextFactory, TextTemplate } from '../../core/localizationService';
 import type { NotificationsManager } from '../../core/notificationsManager';
 import type { UsageMonitor } from '../../core/usage/usageMonitor';
-import type { HotKeysService, KeyHandler } from '../../ui/hotKeysService';
+import type { HotKeysService, KeyHandler } from '../../ui/keys/hotKeysService';
 import { type BehaviorSources, createBehavior, type MenuApproach, type MenuItemBehavior } from './menuItemBehavior';
 import type { MenuItemDefinition } from './menuItemDefinition';
 import { updateItemMarkup } from './menuMarkup';

@@ -1,5 +1,5 @@
 import type { LocalizationService, TextTemplate } from '../../core/localizationService';
-import type { CodeReference, CodeService, Condition, Predicate } from '../../ui/codeService';
+import type { CodeReference, CodeService, Condition, Predicate } from '../../ui/code/codeService';
 import type { CommandsManager } from '../../ui/commandsManager';
 import type { MenuItemDefinition } from './menuItemDefinition';
 import type { UIContext } from './uiContext';

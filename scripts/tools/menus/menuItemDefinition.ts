@@ -1,4 +1,4 @@
-import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../../ui/codeService';
+import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../../ui/code/codeService';
 
 /** A menu item as plugins and services describe it. */
 export interface MenuItemDefinition {

@@ -1,4 +1,4 @@
-import type { CodeReference } from '../../ui/codeService';
+import type { CodeReference } from '../../ui/code/codeService';
 import type { PluginVariables, RefreshListName, RefreshRule } from './uiContext';
 
 interface Updater {

@@ -1,4 +1,4 @@
-import type { HintsManager } from '../../ui/hintsManager';
+import type { HintsManager } from '../../ui/hints/hintsManager';
 import type { ToolFramework } from '../switching/toolFramework';
 import type { ToolButtonModel, ToolButtonsOptions } from '../switching/toolTypeRegistry';
 import type { Tool } from '../tool';

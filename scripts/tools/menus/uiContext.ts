@@ -4,7 +4,7 @@ import type { EventManagerService } from '../../core/eventManagerService';
 import { Corvane } from '../../core/root';
 import { Services } from '../../core/services';
 import type { UndoRedoLogService } from '../../history/undoRedoLogService';
-import type { CodeReference } from '../../ui/codeService';
+import type { CodeReference } from '../../ui/code/codeService';
 import { countMeshDetails, countProfileDetails } from '../selectionDetails';
 import { type SelectionMode, SelectionModes } from '../selectionModes';
 import type { ToolsAPI } from '../toolsAPI';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeEditor, fakeService, user } from '../../../tests/fakes/editorFakes';
 import { Services } from '../../core/services';
-import '../../ui/codeService';
+import '../../ui/code/codeService';
 import './uiManager';
 
 const editor = { selectedCount: 0 };

@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import type { SimpleEvent } from '../../core/simpleEvent';
-import type { Condition, Predicate } from '../../ui/codeService';
+import type { Condition, Predicate } from '../../ui/code/codeService';
 import { MenuItem, type MenuSurroundings } from './menuItem';
 import { createConditionCompiler, type MenuApproach } from './menuItemBehavior';
 import type { MenuItemDefinition } from './menuItemDefinition';

@@ -2,7 +2,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { NamedDataItem, NamedDataItemsCollection } from '../../storage/defaultStorageService';
 import type { DataItemToken } from '../../storage/storedContent';
-import type { LongOperationState } from '../../ui/longOperationState';
+import type { LongOperationState } from '../../ui/dialogs/longOperationState';
 
 const NONE = 'new';
 

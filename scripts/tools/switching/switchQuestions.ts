@@ -1,6 +1,6 @@
 import type { LocalizationService } from '../../core/localizationService';
-import { findDrawingOf } from '../../scene/storedDrawings';
-import type { ChoiceOptions } from '../../ui/dialogsHelper';
+import { findDrawingOf } from '../../scene/objects/storedDrawings';
+import type { ChoiceOptions } from '../../ui/dialogs/dialogsHelper';
 import type { Tool } from '../tool';
 import { KnownToolsTypes } from '../toolEnumerations';
 import type { ToolFramework } from './toolFramework';

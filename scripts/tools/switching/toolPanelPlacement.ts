@@ -1,4 +1,4 @@
-import type { PanelsManager, SidebarClient } from '../../ui/panelsManager';
+import type { PanelsManager, SidebarClient } from '../../ui/panels/panelsManager';
 import type { Tool } from '../tool';
 import type { ToolFramework } from './toolFramework';
 

@@ -1,9 +1,9 @@
 import type { LocalizationService } from '../../core/localizationService';
 import type { UsageMonitor } from '../../core/usage/usageMonitor';
 import type { UndoRedoLogService } from '../../history/undoRedoLogService';
-import { removeDrawingOf } from '../../scene/storedDrawings';
+import { removeDrawingOf } from '../../scene/objects/storedDrawings';
 import type { RegionSelectionService } from '../../selection/regionSelectionService';
-import type { DialogsHelper } from '../../ui/dialogsHelper';
+import type { DialogsHelper } from '../../ui/dialogs/dialogsHelper';
 import type { UIGroupsManager } from '../menus/uiGroupsManager';
 import type { ToolSettings } from '../parameters/toolSettings';
 import { Tool } from '../tool';

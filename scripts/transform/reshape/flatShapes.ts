@@ -1,8 +1,8 @@
 import { Box3, CatmullRomCurve3, MathUtils, Vector3 } from 'three';
 import { EPSILON } from '../../../kernel/base/constants';
-import { arcPointsFrom3Vertices } from '../../../kernel/geometry/arcPoints';
+import { arcPointsFrom3Vertices } from '../../../kernel/geometry/sketch/arcPoints';
 import { pointToLineDistance } from '../../../kernel/mesh/orientation';
-import { centroidOf } from '../../../kernel/profile/planeFrames';
+import { centroidOf } from '../../../kernel/profile/planes/planeFrames';
 
 /** The points of a path in the coordinates of its plane, with z at 0. */
 export type FlatPath = readonly Vector3[];

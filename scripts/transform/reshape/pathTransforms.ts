@@ -1,7 +1,7 @@
 import { Box3, BoxGeometry, Mesh, MeshBasicMaterial, Vector3 } from 'three';
 import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { readVertex } from '../../../kernel/profile/coplanarPaths';
-import { centroidOf, flatten, unflatten } from '../../../kernel/profile/planeFrames';
+import { centroidOf, flatten, unflatten } from '../../../kernel/profile/planes/planeFrames';
 import {
   boxOf,
   type FlatPath,

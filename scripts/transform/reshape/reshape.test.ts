@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { createRegionParameters } from '../../../kernel/gizmos/regionParameters';
-import { areaVectorOf } from '../../../kernel/profile/planeFrames';
+import { areaVectorOf } from '../../../kernel/profile/planes/planeFrames';
 import { makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
 import { createTransforms, fitPaths, type ShapeMode } from './pathTransforms';
 import { buildPathsProfile, planPath, splitIntoPaths } from './reshapePaths';

@@ -4,9 +4,9 @@ import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
 import { Profile } from '../../../kernel/geometry/profile';
 import { ProfileMaterial } from '../../../kernel/materials/profileMaterial';
 import { readVertex } from '../../../kernel/profile/coplanarPaths';
-import { changeSegmentsColor } from '../../../kernel/profile/segmentHighlight';
+import { changeSegmentsColor } from '../../../kernel/profile/editing/segmentHighlight';
 import { Services } from '../../core/services';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { CONTROL_COLOR, type PathTransform, ReshapeControlPoint } from './pathTransforms';
 import { kindOf, type ReshapePath } from './reshapePaths';
 

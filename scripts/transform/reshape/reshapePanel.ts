@@ -1,5 +1,5 @@
 import { Color } from 'three';
-import { copyPositions } from '../../../kernel/gizmos/dragStart';
+import { copyPositions } from '../../../kernel/gizmos/drag/dragStart';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { Tool } from '../../tools/tool';

@@ -3,12 +3,12 @@ import { makeAxesExact } from '../../../kernel/drawing/drawingPlane';
 import type { Geometry, ProfileGeometry as ProfileContract } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { endsOfEdge } from '../../../kernel/geometry/meshElements';
-import { ProfileGeometry } from '../../../kernel/geometry/profileGeometry';
+import { ProfileGeometry } from '../../../kernel/geometry/sketch/profileGeometry';
 import { checkPointsOrientation } from '../../../kernel/mesh/orientation';
 import { readVertex } from '../../../kernel/profile/coplanarPaths';
 import { findEdgePath, walkEdgePath } from '../../../kernel/profile/edgePaths';
 import { findRegionBorder, type PickedRegion } from '../../../kernel/profile/edgeStructure';
-import { centroidOf, fitPlaneThrough } from '../../../kernel/profile/planeFrames';
+import { centroidOf, fitPlaneThrough } from '../../../kernel/profile/planes/planeFrames';
 import { appendEdge, appendVertex, UsedVertices } from '../../../kernel/profile/profileBuilder';
 
 export type AnyGeometry = Geometry | ProfileContract;

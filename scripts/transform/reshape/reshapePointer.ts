@@ -5,7 +5,7 @@ import type {
   InteractionExecutionContext,
   InteractionFilterContext,
   PointerLike,
-} from '../../scene/interactionService';
+} from '../../scene/pointer/interactionService';
 import { holdPointer } from '../heldPointer';
 import type { ReshapeControlPoint } from './pathTransforms';
 import type { ReshapeSession } from './reshapeSession';

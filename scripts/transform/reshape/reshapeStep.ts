@@ -1,6 +1,6 @@
 import { Matrix4 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { copyPositions } from '../../../kernel/gizmos/dragStart';
+import { copyPositions } from '../../../kernel/gizmos/drag/dragStart';
 import { bakeObject, holdsTurnOrScale, renewNormals } from '../../../kernel/mesh/baking';
 import { Services } from '../../core/services';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';

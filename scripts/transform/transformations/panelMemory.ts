@@ -1,5 +1,5 @@
-import type { MoveMode } from '../../../kernel/gizmos/moveGizmos';
-import type { ScaleMode } from '../../../kernel/gizmos/scaleGizmos';
+import type { MoveMode } from '../../../kernel/gizmos/handles/moveGizmos';
+import type { ScaleMode } from '../../../kernel/gizmos/handles/scaleGizmos';
 
 interface StepSize {
   readonly min: number;

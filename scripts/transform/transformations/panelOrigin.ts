@@ -1,4 +1,4 @@
-import type { HandleSet } from '../../../kernel/gizmos/handleSet';
+import type { HandleSet } from '../../../kernel/gizmos/handles/handleSet';
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
 import { updateRecordedDefaults } from '../stepParameters';

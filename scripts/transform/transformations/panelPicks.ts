@@ -1,8 +1,8 @@
-import type { HandleSet } from '../../../kernel/gizmos/handleSet';
+import type { HandleSet } from '../../../kernel/gizmos/handles/handleSet';
 import type { InteractionParameters, PickingTool } from '../../../kernel/gizmos/interactionParameters';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import type { Tool } from '../../tools/tool';
 
 const DIRECTION = 'Manual Transformation Direction';

@@ -1,7 +1,7 @@
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
-import type { AvailableAxes, BendingPlane, HandleSet } from '../../../kernel/gizmos/handleSet';
-import type { MoveMode } from '../../../kernel/gizmos/moveGizmos';
-import type { ScaleMode } from '../../../kernel/gizmos/scaleGizmos';
+import type { AvailableAxes, BendingPlane, HandleSet } from '../../../kernel/gizmos/handles/handleSet';
+import type { MoveMode } from '../../../kernel/gizmos/handles/moveGizmos';
+import type { ScaleMode } from '../../../kernel/gizmos/handles/scaleGizmos';
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
 import type { AxisId } from '../../ui/controls/axisInputs';

@@ -1,4 +1,4 @@
-import { delay } from '../../ui/promises';
+import { delay } from '../../ui/processes/promises';
 
 const POLL = 25;
 

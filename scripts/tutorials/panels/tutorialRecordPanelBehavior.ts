@@ -4,7 +4,7 @@ import type { StepTextName, Tutorial, TutorialStepRow } from '../../../kernel/tu
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { longWork } from '../../tools/longWork';
-import { delay } from '../../ui/promises';
+import { delay } from '../../ui/processes/promises';
 import { emptyScene } from '../cleanUp';
 import { attachPanel, confirm, inform, startDragging } from './panelFrame';
 import { openEditDialog, openSaveDialog } from './recordDialogs';

@@ -1,7 +1,7 @@
 import { readTutorial } from '../../../kernel/tutorial/readTutorial';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { boundWorkspace } from '../../scene/gridSettings';
+import { boundWorkspace } from '../../scene/grid/gridSettings';
 import { emptyScene, OBJECT_SELECTION } from '../cleanUp';
 import { getActiveStep } from './activeStep';
 import { followControls, markControls } from './litControls';

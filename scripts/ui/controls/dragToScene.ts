@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import '../behaviorsManager';
+import '../behaviors/behaviorsManager';
 import { registerBinder } from '../binding/registry';
 import { dropState, findState, keepState } from './controlTemplate';
 import { type DraggedItem, SceneDrag } from './sceneDrag';

@@ -1,7 +1,7 @@
 import type { Placement } from '@floating-ui/dom';
 import { Services } from '../../core/services';
 import { registerBinder } from '../binding/registry';
-import type { HintInfo } from '../hintsManager';
+import type { HintInfo } from '../hints/hintsManager';
 import { createTooltip, type Tooltip } from '../widgets/tooltip';
 import { dropState, findState, keepState } from './controlTemplate';
 

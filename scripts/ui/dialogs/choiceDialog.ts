@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
-import type { Choice, ChoiceOptions, ConfirmationOptions } from '../dialogsHelper';
-import type { ModalHandle } from '../modalsProvider';
 import { dismissQuietly, holdKeyboard, isTutorialPlaying, readText } from './customDialog';
+import type { Choice, ChoiceOptions, ConfirmationOptions } from './dialogsHelper';
+import type { ModalHandle } from './modalsProvider';
 import { makeNote, makeWarningNotes, type Note } from './notes';
 
 const TEMPLATE = 'ui/dialogs/choice-dialog.html';

@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
-import type { ModalKeyMap } from '../hotKeysService';
-import type { ModalHandle, ModalSettings } from '../modalsProvider';
+import type { ModalKeyMap } from '../keys/hotKeysService';
 import { takeKeyboard } from './keyboardHolders';
+import type { ModalHandle, ModalSettings } from './modalsProvider';
 
 export interface CustomDialogSettings extends ModalSettings {
   /** The dialog's own keys; without them Esc dismisses it. */

@@ -1,8 +1,8 @@
 import { Services } from '../../core/services';
-import type { EnvironmentFaces } from '../dialogsHelper';
-import type { ModalHandle } from '../modalsProvider';
 import { dismissQuietly, openCustomDialog } from './customDialog';
+import type { EnvironmentFaces } from './dialogsHelper';
 import { checkImageFile, chooseImageFile, loadImage, readAsDataUrl } from './imageFiles';
+import type { ModalHandle } from './modalsProvider';
 
 const FACES = ['top', 'bottom', 'front', 'back', 'left', 'right'] as const;
 type Face = (typeof FACES)[number];

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import type { ModalKeyMap } from '../hotKeysService';
+import type { ModalKeyMap } from '../keys/hotKeysService';
 
 /** The open dialogs' keys, the one in front last. */
 const holders: ModalKeyMap[] = [];

@@ -1,4 +1,4 @@
-import type { DialogWarning, NoteType } from '../dialogsHelper';
+import type { DialogWarning, NoteType } from './dialogsHelper';
 
 /** A line above the buttons, with the icon of its type. */
 export interface Note {

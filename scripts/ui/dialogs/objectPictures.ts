@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import type { ListedObject } from '../dialogsHelper';
+import type { ListedObject } from './dialogsHelper';
 
 type SnapshotKind = Parameters<typeof Services.objectSnapshotService.takeSnapShot>[1];
 

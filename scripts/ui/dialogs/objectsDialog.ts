@@ -1,8 +1,8 @@
 import { Services } from '../../core/services';
-import type { FormatChoice, FormatDialogOptions, ListedObject, ObjectsDialogOptions } from '../dialogsHelper';
-import type { ModalHandle } from '../modalsProvider';
 import { captureTabAndArrowKeysFromCancelOptionKey } from './choiceDialog';
 import { dismissQuietly, holdKeyboard, isTutorialPlaying, readText } from './customDialog';
+import type { FormatChoice, FormatDialogOptions, ListedObject, ObjectsDialogOptions } from './dialogsHelper';
+import type { ModalHandle } from './modalsProvider';
 import { makeWarningNotes, type Note } from './notes';
 import { FULL_PICTURE, ObjectPictures, THUMBNAIL, WIREFRAME_THUMBNAIL } from './objectPictures';
 

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import type { PanelTool } from '../panelsManager';
+import type { PanelTool } from './panelsManager';
 
 const MINIMIZED_KEY = 'isTooltipMinimize';
 

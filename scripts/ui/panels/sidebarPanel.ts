@@ -1,9 +1,9 @@
 import { Services } from '../../core/services';
-import type { PanelModel, PanelTool, SidebarClient } from '../panelsManager';
-import { promisifyResult } from '../promises';
+import { promisifyResult } from '../processes/promises';
 import type { BoundView } from '../templatesManager';
 import type { HelpVideo } from './helpVideo';
 import { activateRow, isRowActive, makePanelRow, type PanelRow } from './panelRow';
+import type { PanelModel, PanelTool, SidebarClient } from './panelsManager';
 
 /** A panel that keeps its place in the list but never shows a row. */
 const ROWLESS_PANEL = 'saveScenesManagerService';

@@ -1,7 +1,7 @@
-import type { Sidebar, SidebarClient } from '../panelsManager';
 import { fadeIn, fadeOut } from './fading';
 import { HelpVideo } from './helpVideo';
 import { activateRow } from './panelRow';
+import type { Sidebar, SidebarClient } from './panelsManager';
 import { type PanelOwner, SidebarPanel } from './sidebarPanel';
 
 const REQUESTS_TIME = 100;

@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
-import type { PanelAction } from '../panelsManager';
 import type { BoundView } from '../templatesManager';
 import { slideDown, slideUp } from './fading';
+import type { PanelAction } from './panelsManager';
 
 const BOUND = 'ui-model-bound';
 

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import type { CodeReference } from '../codeService';
+import type { CodeReference } from '../code/codeService';
 import { type PluginMetadata, type PluginSections, SECTION_READERS, type SectionName } from './pluginManifest';
 
 const PLUGINS_FOLDER = '~currentDeployment/plugins/';

@@ -1,8 +1,8 @@
 import type { TextTemplate } from '../../core/localizationService';
 import { Services } from '../../core/services';
-import { resolveFunction } from '../codeReferences';
-import type { TextDefinition } from '../codeService';
-import { compileTooltipsCollection } from '../tooltips';
+import { resolveFunction } from '../code/codeReferences';
+import type { TextDefinition } from '../code/codeService';
+import { compileTooltipsCollection } from '../hints/tooltips';
 import type { ApplicationPlugin } from './applicationPlugin';
 import type { HotKeyDefinition } from './pluginManifest';
 

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import { resolveFunction } from '../codeReferences';
+import { resolveFunction } from '../code/codeReferences';
 import { type ApplicationPlugin, readPluginFile } from './applicationPlugin';
 import { loadLibraries, loadServiceScript, loadStyles } from './pluginFiles';
 import { installHotKeys } from './pluginHotKeys';

@@ -1,4 +1,4 @@
-import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../codeService';
+import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../code/codeService';
 import type { CommandDefinition } from '../commandsManager';
 
 export interface PluginMetadata {

@@ -1,5 +1,5 @@
-import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../codeService';
-import type { HoverTextReference } from '../hintsManager';
+import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../code/codeService';
+import type { HoverTextReference } from '../hints/hintsManager';
 
 type ToolbarItemType = 'button' | 'dropdown' | 'custom' | 'divider' | 'emptyDivider' | 'descriptionDivider';
 

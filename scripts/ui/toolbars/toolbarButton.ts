@@ -1,8 +1,8 @@
 import { Services } from '../../core/services';
-import type { CodeReference, Condition, Predicate, Tooltip } from '../codeService';
+import type { CodeReference, Condition, Predicate, Tooltip } from '../code/codeService';
+import { compileUICondition } from '../code/uiCondition';
 import type { CommandUIAdapter } from '../commandsManager';
-import type { HintInfo, HoverTextReference } from '../hintsManager';
-import { compileUICondition } from '../uiCondition';
+import type { HintInfo, HoverTextReference } from '../hints/hintsManager';
 import { type DragDescription, type ToolbarItemDefinition, writeChanged } from './definitions';
 
 const HINT_DELAY = 59;

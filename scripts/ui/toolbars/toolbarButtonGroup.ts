@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
-import type { TextDefinition } from '../codeService';
-import type { HintInfo } from '../hintsManager';
+import type { TextDefinition } from '../code/codeService';
+import type { HintInfo } from '../hints/hintsManager';
 import { closeMenuAfterUse } from '../openMenus';
 import { type ToolbarGroupDefinition, type ToolbarItemDefinition, type ToolChoice, writeChanged } from './definitions';
 import { ToolbarButton } from './toolbarButton';

@@ -1,5 +1,5 @@
-import { rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Mesh, Profile } from '../../../kernel/geometry/contracts';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Geometry } from '../../../kernel/geometry/geometry';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { cutUsingProfile } from '../../../kernel/profile/cut/cutUsingProfile';

@@ -4,7 +4,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
 import { centerPlacedObject } from '../../../kernel/mesh/baking';
-import { checkIfCoplanar } from '../../../kernel/profile/flatProfile';
+import { checkIfCoplanar } from '../../../kernel/profile/fill/flatProfile';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import {

@@ -1,18 +1,18 @@
 import { makeAxesExact } from '../../../kernel/drawing/drawingPlane';
-import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/completion';
 import type { Geometry, Ids, ProfileGeometry } from '../../../kernel/geometry/contracts';
+import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import {
   triangulateProfile as fillRegionsWithGrid,
   triangulate as fillWithGrid,
 } from '../../../kernel/mesh/gridTriangulation';
+import { createPathOutOfTwoEdges, findNonManifoldEdgePaths } from '../../../kernel/profile/borders/meshBorders';
+import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/borders/meshCaps';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { findMinimalCyclesInProfile } from '../../../kernel/profile/cycles/faceWalk';
 import { findMinimalCyclesInProfileShortestPath } from '../../../kernel/profile/cycles/jointWalk';
-import { checkIfCoplanar } from '../../../kernel/profile/flatProfile';
-import { createPathOutOfTwoEdges, findNonManifoldEdgePaths } from '../../../kernel/profile/meshBorders';
-import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/meshCaps';
-import { triangulateProfile, triangulateProfileUsingPaths } from '../../../kernel/profile/profileFill';
+import { checkIfCoplanar } from '../../../kernel/profile/fill/flatProfile';
+import { triangulateProfile, triangulateProfileUsingPaths } from '../../../kernel/profile/fill/profileFill';
 import { createRawProfileGeometry } from '../../../kernel/profile/rawProfile';
 import type { WorkProgress } from '../../tools/longWork';
 

@@ -1,11 +1,11 @@
-import { completeTopology } from '../../../kernel/geometry/completion';
 import type { Mesh, Profile, ProfileGeometry } from '../../../kernel/geometry/contracts';
+import { completeTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { removeDuplicates } from '../../../kernel/mesh/duplicates';
 import { findAndRemoveInnerFaces } from '../../../kernel/mesh/innerFaces';
 import { fixNonManifoldFaces } from '../../../kernel/mesh/tJunctions';
-import { checkIfCoplanar, cleanProfileGeometry } from '../../../kernel/profile/flatProfile';
-import { removeDuplicates as removeDuplicateLines } from '../../../kernel/profile/profileTidying';
+import { removeDuplicates as removeDuplicateLines } from '../../../kernel/profile/editing/profileTidying';
+import { checkIfCoplanar, cleanProfileGeometry } from '../../../kernel/profile/fill/flatProfile';
 import { findLooseChains } from '../../../kernel/region/looseChains';
 import { copyWithoutLines } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';

@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import type { PointerLike } from '../../scene/interactionService';
+import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findPointedEdge, type PointedEdge, readEdgeEnds } from '../../selection/edgePicking';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { MirrorPicks } from './mirrorMath';

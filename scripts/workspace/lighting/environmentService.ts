@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { EnvironmentSettings } from '../../scene/environment';
+import type { EnvironmentSettings } from '../../scene/look/environment';
 import { SettingsPanel } from '../settingsPanel';
 
 /** The panel with the lights, the background and the finish of the scene. */

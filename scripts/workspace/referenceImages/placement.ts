@@ -7,7 +7,7 @@ import {
   type ReferencePlane,
   type ReferencePlaneName,
 } from '../../../kernel/scene/referenceImages';
-import type { ReferenceImageSettings } from '../../scene/gridSettings';
+import type { ReferenceImageSettings } from '../../scene/grid/gridSettings';
 
 /** A picture that has its record. */
 export type PlacedImage = ReferenceImage & { _data: ReferenceImageData };

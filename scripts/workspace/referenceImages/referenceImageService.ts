@@ -1,9 +1,9 @@
 import { ReferenceImage, type ReferenceImageData } from '../../../kernel/scene/referenceImages';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import type { ReferenceImageSettings } from '../../scene/gridSettings';
+import type { ReferenceImageSettings } from '../../scene/grid/gridSettings';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
-import type { SidebarClient } from '../../ui/panelsManager';
+import type { SidebarClient } from '../../ui/panels/panelsManager';
 import { HandleDrags } from './handleDrags';
 import { ImagesPanel } from './imagesPanel';
 import { isFacing, listImages, type PlacedImage, placeImage, placePlanes, readRecord, sizeHandles } from './placement';

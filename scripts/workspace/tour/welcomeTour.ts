@@ -1,6 +1,6 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { ModalHandle } from '../../ui/modalsProvider';
+import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 import { TourRun } from './tourRun';
 import { TOUR_ORDER, type TourStepName } from './tourSteps';
 

@@ -3,8 +3,8 @@ import type { ViewCamera } from '../../../kernel/scene/viewCamera';
 import { Corvane } from '../../core/root';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { AxisHelper } from '../../scene/AxisHelper';
-import '../../ui/behaviorsManager';
+import { AxisHelper } from '../../scene/camera/AxisHelper';
+import '../../ui/behaviors/behaviorsManager';
 import { layOverView, viewsMoved } from './viewLayout';
 
 const SUBSCRIBER = 'behaviors/axisHelperBehavior';

@@ -1,5 +1,5 @@
 import { Corvane } from '../../core/root';
-import '../../ui/behaviorsManager';
+import '../../ui/behaviors/behaviorsManager';
 import { ViewCube } from './viewCube';
 import { ViewDividers } from './viewDividers';
 import { viewsMoved } from './viewLayout';

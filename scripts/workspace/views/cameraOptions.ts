@@ -1,7 +1,7 @@
 import type { CameraDragMode } from '../../../kernel/scene/viewCamera';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import type { CameraSide, ProjectionMode } from '../../scene/cameraService';
+import type { CameraSide, ProjectionMode } from '../../scene/camera/cameraService';
 import { writeChanged } from '../../ui/toolbars/definitions';
 import type { CameraPanelManager } from './cameraPanelManager';
 

@@ -1,8 +1,8 @@
 import type { CameraDragMode, ViewCamera } from '../../../kernel/scene/viewCamera';
 import { Delegate } from '../../core/delegate';
 import { Services } from '../../core/services';
-import type { ProjectionMode } from '../../scene/cameraService';
-import type { ModifiersState } from '../../ui/hotKeysService';
+import type { ProjectionMode } from '../../scene/camera/cameraService';
+import type { ModifiersState } from '../../ui/keys/hotKeysService';
 import { createFocusModel, createPrimaryModel, createProjectionModel } from './cameraOptions';
 
 type ActivateMode = (viewIndex?: number, approach?: string) => void;

@@ -1,7 +1,7 @@
 import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
-import type { ProjectionMode } from '../../scene/cameraService';
+import type { ProjectionMode } from '../../scene/camera/cameraService';
 import { SettingsPanel } from '../settingsPanel';
 
 /** The panel in which the active view's camera is typed. */

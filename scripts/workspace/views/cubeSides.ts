@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { directionOfSide } from '../../../kernel/scene/cameraSides';
-import type { CameraSide } from '../../scene/cameraService';
+import type { CameraSide } from '../../scene/camera/cameraService';
 
 type Triple = readonly [x: number, y: number, z: number];
 

@@ -1,6 +1,6 @@
 import { Color, Quaternion, Vector3 } from 'three';
 import { Services } from '../../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
 import { attachEditing, FORBIDDEN, HoverLines, isOnLayout, type OpenLayout } from './editing';
 

@@ -1,10 +1,10 @@
 import { Color, type Object3D, type Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
-import { BufferProfileGeometry } from '../../../../kernel/geometry/profileGeometry';
+import { BufferProfileGeometry } from '../../../../kernel/geometry/sketch/profileGeometry';
 import { WideLine } from '../../../../kernel/scene/previewHelper';
 import { Services } from '../../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
-import { offsetOf } from '../../../scene/pointerOffset';
+import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
+import { offsetOf } from '../../../scene/pointer/pointerOffset';
 import type { IslandSet } from './islandSet';
 import type { TexturePicture } from './texturePicture';
 

@@ -3,7 +3,7 @@ import { isPoint, type ParameterValues } from '../../../../kernel/tutorial/steps
 import type { HeldIsland, IslandTransformation } from '../../../../kernel/uv/islandDeforming';
 import { IslandHandle } from '../../../../kernel/uv/islandHandles';
 import { Services } from '../../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
 import { attachEditing, isOnLayout, type OpenLayout, readGround } from './editing';
 import { PICTURE_HANDLES, type PictureHandleName } from './texturePicture';

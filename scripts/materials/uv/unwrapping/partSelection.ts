@@ -1,6 +1,6 @@
 import { FrustumTest } from '../../../../kernel/region/frustum';
 import { Services } from '../../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
 import type { Corners } from '../../../selection/frustumSelectionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
 import { attachEditing, isOnLayout, type OpenLayout } from './editing';

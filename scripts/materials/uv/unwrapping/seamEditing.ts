@@ -3,7 +3,7 @@ import type { Mesh } from '../../../../kernel/geometry/contracts';
 import { NUMBERS_PER_EDGE } from '../../../../kernel/geometry/layout';
 import { findSeamLoop } from '../../../../kernel/uv/seamLoop';
 import { Services } from '../../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../../scene/interactionService';
+import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
 import { CANVAS_ID } from '../../../scene/rendererService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
 import type { EditedObjects } from './editedObjects';

@@ -1,0 +1,56 @@
+import { MathUtils, Vector3 } from 'three';
+import type { PlainPoint } from '../../geometry/contracts';
+import type { Transformations } from '../transformations';
+
+const AXES = ['x', 'y', 'z'] as const;
+
+/**
+ * What a set has to apply so that it shows the typed values; undefined where it can't. `shift` becomes the
+ * way of the selection's centre that keeps one side in place.
+ */
+export function findTypedDelta(
+  controller: Transformations,
+  { x, y, z }: PlainPoint,
+  mode: string,
+  shift: Vector3,
+): Vector3 | undefined {
+  const set = controller._modeMap.get(mode);
+  if (!set) return undefined;
+  const values = new Vector3(x, y, z);
+  const difference = values.clone().sub(set._dimensions);
+  switch (mode) {
+    case 'move':
+    case 'bend':
+      return difference;
+    case 'rotate':
+    case 'twist':
+      return difference.multiplyScalar(MathUtils.DEG2RAD);
+    case 'skew':
+    case 'taper':
+      return values;
+    case 'inflate':
+      shift.set(0, 0, 0);
+      return difference;
+    case 'flatten':
+      shift.set(0, 0, 0);
+      return difference.min(new Vector3()).multiplyScalar(0.5);
+    case 'scale': {
+      const factors = set._individualTransformation ? values : findFactors(controller, values, shift);
+      // A size below nothing would turn the selection inside out.
+      return Math.min(factors.x, factors.y, factors.z) < 0 ? undefined : factors;
+    }
+    default:
+      return undefined;
+  }
+}
+
+/** What is scaled grows by as much as the shown size does. */
+function findFactors(controller: Transformations, values: Vector3, shift: Vector3): Vector3 {
+  const { _scaleTransformation: set, _regionParameters, _surroundingBox } = controller;
+  const base = set.hasFrame ? _regionParameters._localSize : _surroundingBox.size();
+  if (set._scaleMode === 'percentage') values.multiply(base).divideScalar(100);
+  else if (set.hasFrame) values.sub(set.measureSize()).add(base);
+  shift.subVectors(values, base).multiplyScalar(0.5);
+  for (const axis of AXES) values[axis] = base[axis] === 0 ? 1 : values[axis] / base[axis];
+  return values;
+}

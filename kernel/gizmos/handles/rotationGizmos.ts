@@ -1,0 +1,110 @@
+import { Euler, MathUtils, Matrix4, Quaternion, Vector3 } from 'three';
+import { type MovePoint, moveGroups, moveRegion } from '../drag/movePoints';
+import { RingGizmos } from '../drag/ringDrag';
+import type { Transformations } from '../transformations';
+
+const AXES = ['x', 'y', 'z'] as const;
+
+const delta = new Vector3();
+const turn = new Quaternion();
+const part = new Quaternion();
+const angles = new Euler();
+const matrix = new Matrix4();
+
+const remainder = (degrees: number) => (degrees % 360) + 0;
+
+/** Turns the selection. */
+export class RotationGizmos extends RingGizmos {
+  /** The dragged angle as a recorded animation takes it: a full turn stays one. */
+  readonly _animationDimensions = new Vector3();
+
+  constructor(transformations: Transformations) {
+    super(transformations, 'rotate');
+  }
+
+  override transform(): void {
+    const { _parameters, _ruler } = this._transformations;
+    const signed = this.readAngle();
+    const isAhead = signed >= 0;
+    let angle = this.roundUp(isAhead ? signed : 360 + signed);
+    if (angle > 360) angle = 0;
+    const step = new Vector3().setScalar(angle - _parameters._pangle);
+    _parameters._pangle = angle;
+    const radians = -MathUtils.degToRad(angle);
+    this.spread(radians, delta);
+    _ruler.updateRotationCircle(radians);
+    this.applyDelta(delta, step, true);
+    for (const axis of AXES) {
+      const degrees = MathUtils.radToDeg(delta[axis]);
+      // Rounding must not show -90.00000000000001.
+      this._dimensions[axis] = remainder(Math.round(degrees * 1e9) / 1e9);
+      this._animationDimensions[axis] = isAhead ? this._dimensions[axis] : degrees;
+    }
+    this.announce();
+  }
+
+  override applyDelta(total: Vector3, _typed?: Vector3, isDragged = false): void {
+    const controller = this._transformations;
+    const { _parameters } = controller;
+    if (controller._isTutorialMode && isDragged) this.snapToTutorialDimensions(total);
+    if (!Number.isFinite(total.x + total.y + total.z)) return;
+    const step = new Vector3().subVectors(total, _parameters._tdelta);
+    _parameters._tdelta.copy(total);
+    if (this._individualTransformation) this.applyToRegionIndividual(step);
+    else if (controller.getSelectionMode() === 'object') this.applyToMesh(total);
+    else this.applyToRegion(step);
+  }
+
+  snapToTutorialDimensions(total: Vector3): void {
+    const { _tutorialDimensions: target, _parameters } = this._transformations;
+    const { _dimensions: start } = _parameters;
+    const reached = total.clone().multiplyScalar(-MathUtils.RAD2DEG).add(start);
+    if (target.distanceTo(reached) >= 2 * this._stepSize) return;
+    total.subVectors(start, target).multiplyScalar(MathUtils.DEG2RAD);
+    this.showTutorialAngle(target);
+  }
+
+  applyToMesh(total: Vector3): void {
+    const { _objects, _matrices, _pivot } = this._transformations._parameters;
+    this.#setTurn(total, this._manualTransformationDirection);
+    for (const [index, object] of _objects.entries()) {
+      _matrices[index].decompose(object.position, object.quaternion, object.scale);
+      object.quaternion.premultiply(turn);
+      object.position.sub(_pivot).applyQuaternion(turn).add(_pivot);
+      object.updateMatrix();
+      object.updateMatrixWorld();
+    }
+  }
+
+  applyToRegion(step: Vector3): void {
+    const { _regionParameters, _parameters } = this._transformations;
+    this.#setTurn(step, this.hasFrame);
+    moveRegion(this._transformations, 'current', ({ matrixWorld }): MovePoint => {
+      const pivot = _parameters._pivot.clone().applyMatrix4(matrixWorld.clone().invert());
+      return (point) => void point.sub(pivot).applyQuaternion(turn).add(pivot);
+    });
+    _regionParameters._normal.applyQuaternion(turn).normalize();
+  }
+
+  applyToRegionIndividual(step: Vector3): void {
+    const controller = this._transformations;
+    turn.setFromRotationMatrix(matrix.makeRotationFromEuler(angles.setFromVector3(step)));
+    moveGroups(controller, 'current', ({ origin }) => (point) => {
+      point.sub(origin).applyQuaternion(turn).add(origin);
+    });
+    if (controller.getSelectionMode() === 'region')
+      controller._regionParameters._normal.applyQuaternion(turn).normalize();
+  }
+
+  /** About x, then y, then z: the gizmo's own axes or those of the scene. */
+  #setTurn(radians: Vector3, alongGizmo: boolean): void {
+    const { _xAxis, _yAxis, _zAxis } = this._transformations._gizmoAxisDirections;
+    const gizmoAxes = { x: _xAxis, y: _yAxis, z: _zAxis };
+    turn.identity();
+    for (const axis of AXES) {
+      if (radians[axis] === 0) continue;
+      const about = alongGizmo ? gizmoAxes[axis] : new Vector3().setComponent(AXES.indexOf(axis), 1);
+      turn.multiply(part.setFromAxisAngle(about, radians[axis]));
+    }
+  }
+}

@@ -1,0 +1,79 @@
+import { BufferAttribute, BufferGeometry, type Color, Points, type ShaderMaterial, Vector3 } from 'three';
+import type { PlainPoint } from '../../geometry/contracts';
+import '../../materials/helperMaterials';
+import { MaterialUtils } from '../../materials/materialUtils';
+import type { ViewCamera } from '../../scene/viewCamera';
+
+const point = new Vector3();
+
+/** Coloured dots on vertices or objects, each of its own size. */
+export class MarkerPoints extends Points<BufferGeometry, ShaderMaterial> {
+  constructor() {
+    super(new BufferGeometry(), MaterialUtils.pointsMaterial());
+    this.renderOrder = 1;
+    this.visible = false;
+    this.userData.relatedObjectUUID = undefined;
+    this.#replace(0);
+  }
+
+  /** Shows as many dots as told; `place` moves its first argument there and answers the colour. */
+  show(count: number, size: number, place: (point: Vector3, index: number) => Color): void {
+    const { positions, colors, sizes } = this.#replace(count);
+    for (let index = 0; index < count; index++) {
+      place(point, index).toArray(colors, index * 3);
+      point.toArray(positions, index * 3);
+    }
+    sizes.fill(size);
+    this.geometry.computeBoundingSphere();
+    this.visible = true;
+  }
+
+  clearPoints(): void {
+    this.#replace(0);
+    this.userData.relatedObjectUUID = undefined;
+    this.visible = false;
+  }
+
+  setColor(index: number, color: Color): void {
+    const colors = this.geometry.getAttribute('color') as BufferAttribute;
+    if (index < 0 || index >= colors.count) return;
+    colors.setXYZ(index, color.r, color.g, color.b);
+    colors.addUpdateRange(index * 3, 3);
+    colors.needsUpdate = true;
+  }
+
+  movePoint(index: number, { x, y, z }: PlainPoint): void {
+    const positions = this.geometry.getAttribute('position');
+    positions.setXYZ(index, x, y, z);
+    positions.needsUpdate = true;
+    this.geometry.computeBoundingSphere();
+  }
+
+  /** Near dots are a little smaller; a parallel view shows all alike. */
+  followCamera(camera: ViewCamera, nearest: number, parallelSize: number, factor: number): void {
+    const positions = this.geometry.getAttribute('position').array;
+    const sizes = this.geometry.getAttribute('size');
+    const cap = (2.5 * camera._workspaceSize) / 700;
+    const { x, y, z } = camera.position;
+    for (let index = 0; index < sizes.count; index++) {
+      const at = index * 3;
+      const distance = Math.hypot(positions[at] - x, positions[at + 1] - y, positions[at + 2] - z);
+      const size = camera.inPerspectiveMode
+        ? 6 * Math.min(nearest + Math.log(Math.max(distance, 1e-6)) / 25, cap)
+        : parallelSize;
+      sizes.setX(index, size * factor);
+    }
+    sizes.needsUpdate = true;
+  }
+
+  #replace(count: number) {
+    const positions = new Float32Array(count * 3);
+    const colors = new Float32Array(count * 3);
+    const sizes = new Float32Array(count);
+    this.geometry.dispose();
+    this.geometry.setAttribute('position', new BufferAttribute(positions, 3));
+    this.geometry.setAttribute('color', new BufferAttribute(colors, 3));
+    this.geometry.setAttribute('size', new BufferAttribute(sizes, 1));
+    return { positions, colors, sizes };
+  }
+}

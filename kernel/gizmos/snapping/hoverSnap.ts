@@ -1,0 +1,116 @@
+import { type Intersection, type Matrix4, Vector3 } from 'three';
+import type { Geometry, KernelHit, ProfileGeometry, SceneObject } from '../../geometry/contracts';
+import { edgesOfFace, middleOfFace } from './faceCorners';
+
+/** What the pointer was on at the last hover. */
+export interface HoverRecord {
+  object: Intersection['object'];
+  /** After snapping, in the scene. */
+  point: Vector3;
+  /** -1 when none was snapped to, as is `edgeId`. */
+  vertexId: number;
+  edgeId: number;
+  faceId: number | undefined;
+  type: 'none' | 'vertex' | 'edgeMiddle' | 'faceMiddle' | 'face' | 'edge' | 'segmentVertex';
+}
+
+interface HoverSnap {
+  /** The marker shows that the pointer was drawn to something. */
+  highlighted: boolean;
+  /** The point can be used as it is. */
+  snapped: boolean;
+}
+
+/** A share of an edge's length. */
+const EDGE_REACH = 0.05;
+/** In scene units, as is the reach to the vertices of a curve. */
+const FACE_REACH = 5;
+const VERTEX_REACH = 0.05;
+
+const a = new Vector3();
+const b = new Vector3();
+const middle = new Vector3();
+const corner = new Vector3();
+
+/** What a hit on a sketch tells beside the point. */
+type CurveHit = Partial<Pick<KernelHit, 'type' | 'edgeId' | 'splineId' | 'arcId'>>;
+
+/** Draws the record's point to an end or to the middle of the edge between `a` and `b` when it is near enough. */
+function snapToEdge(record: HoverRecord, endA: number, endB: number, edgeId: number): boolean {
+  const { point } = record;
+  const reach = a.distanceTo(b) * EDGE_REACH;
+  middle.addVectors(a, b).multiplyScalar(0.5);
+  if (a.distanceTo(point) < reach) Object.assign(record, { type: 'vertex', vertexId: endA });
+  else if (b.distanceTo(point) < reach) Object.assign(record, { type: 'vertex', vertexId: endB });
+  else if (middle.distanceTo(point) < reach) Object.assign(record, { type: 'edgeMiddle', edgeId });
+  else return false;
+  point.copy(record.type === 'edgeMiddle' ? middle : record.vertexId === endA ? a : b);
+  return true;
+}
+
+function snapToFace(record: HoverRecord, geometry: Geometry, matrix: Matrix4): HoverSnap {
+  const face = record.faceId ?? 0;
+  for (const edge of edgesOfFace(geometry, face, matrix)) {
+    a.copy(edge.a);
+    b.copy(edge.b);
+    if (snapToEdge(record, edge.vertexA, edge.vertexB, edge.id)) return { highlighted: true, snapped: true };
+  }
+  middleOfFace(geometry, face, matrix, middle);
+  const isNear = middle.distanceTo(record.point) < FACE_REACH;
+  record.type = isNear ? 'faceMiddle' : 'face';
+  if (isNear) record.point.copy(middle);
+  return { highlighted: isNear, snapped: true };
+}
+
+/** The drawn segments of an arc or spline snap at their ends; an end on a vertex counts as that vertex. */
+function snapToCurve(
+  record: HoverRecord,
+  geometry: ProfileGeometry,
+  matrix: Matrix4,
+  curve: { _bufferIndexes: readonly number[]; vertexIds: readonly number[] },
+): HoverSnap {
+  const positions = geometry.getPositions();
+  let candidate: Vector3 | undefined;
+  for (const slot of curve._bufferIndexes) {
+    a.fromArray(positions, slot * 6).applyMatrix4(matrix);
+    b.fromArray(positions, slot * 6 + 3).applyMatrix4(matrix);
+    const reach = a.distanceTo(b) * EDGE_REACH;
+    for (const end of [a, b]) if (end.distanceTo(record.point) < reach) candidate = end.clone();
+  }
+  if (!candidate) return { highlighted: false, snapped: false };
+  record.point.copy(candidate);
+  record.type = 'segmentVertex';
+  const vertices = geometry.getVertices();
+  for (const id of curve.vertexIds) {
+    if (corner.copy(vertices[id]).applyMatrix4(matrix).distanceTo(candidate) >= VERTEX_REACH) continue;
+    record.point.copy(corner);
+    record.type = 'vertex';
+    record.vertexId = id;
+  }
+  return { highlighted: true, snapped: true };
+}
+
+function snapToProfile(record: HoverRecord, hit: CurveHit, geometry: ProfileGeometry, matrix: Matrix4): HoverSnap {
+  if (hit.type === 'edge' && hit.edgeId !== undefined) {
+    const edge = geometry.getEdges()[hit.edgeId];
+    const vertices = geometry.getVertices();
+    a.copy(vertices[edge.a]).applyMatrix4(matrix);
+    b.copy(vertices[edge.b]).applyMatrix4(matrix);
+    const snapped = snapToEdge(record, edge.a, edge.b, hit.edgeId);
+    if (!snapped) record.type = 'edge';
+    return { highlighted: snapped, snapped };
+  }
+  const curve = hit.type === 'arc' ? geometry.getArcs()[hit.arcId ?? -1] : geometry.getSplines()[hit.splineId ?? -1];
+  return curve ? snapToCurve(record, geometry, matrix, curve) : { highlighted: false, snapped: false };
+}
+
+export const isSceneObject = (object: Intersection['object']): object is Intersection['object'] & SceneObject =>
+  'geometry' in object && typeof (object.geometry as Partial<Geometry>).isMesh === 'function';
+
+/** Draws the hit to a corner, to the middle of an edge or of a face, and tells the record what it found. */
+export function snapHover(record: HoverRecord, hit: Intersection & CurveHit): HoverSnap {
+  const { object } = hit;
+  if (!isSceneObject(object)) return { highlighted: false, snapped: false };
+  const { geometry, matrixWorld, matrix } = object;
+  return geometry.isMesh() ? snapToFace(record, geometry, matrixWorld) : snapToProfile(record, hit, geometry, matrix);
+}

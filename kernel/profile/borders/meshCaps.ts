@@ -1,0 +1,157 @@
+import { Vector3 } from 'three';
+import { THREEkv } from '../../base/namespace';
+import { PairTable } from '../../base/pairTable';
+import { runPass, yieldWhenDue } from '../../base/slices';
+import { publish } from '../../base/utilities';
+import { makeAxesExact } from '../../drawing/drawingPlane';
+import type { Geometry as GeometryContract } from '../../geometry/contracts';
+import { extractFromVerticesAndFaces } from '../../geometry/drawn/renderBuffers';
+import { Geometry } from '../../geometry/geometry';
+import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../../geometry/layout';
+import { endsOfEdge, isOpenEdge } from '../../geometry/meshElements';
+import { countPolygons } from '../../mesh/merging';
+import { type PlaneGroup, readVertex } from '../coplanarPaths';
+import { FaceList, facesOfRegion, nameCorners } from '../fill/regionFaces';
+import { triangulateLoops } from '../fill/triangulate';
+import { nestLoops } from '../outlines/contourRelations';
+import { areaVectorOf, flatten } from '../planes/planeFrames';
+import { checkEdgeToFaceOrientation } from './meshBorders';
+import '../utilities';
+
+type Loop = readonly number[];
+
+const SLICE = 50_000;
+const here = new Vector3();
+const there = new Vector3();
+
+/** What the mesh says of the loops that are to be closed. */
+class Rims {
+  readonly #pairs = new PairTable();
+  readonly #pairToEdge: number[] = [];
+  /** For each vertex of a loop the sum of the directions in which its edges come in. */
+  readonly #incoming = new Map<number, Vector3>();
+
+  constructor(
+    private readonly geometry: GeometryContract,
+    loops: readonly Loop[],
+  ) {
+    const isOnLoop = new Uint8Array(geometry.getVertexAmount());
+    for (const vertex of loops.flat()) isOnLoop[vertex] = 1;
+    const [edges, inner] = [geometry.getEdges(), geometry.getEdgeInnerFlags()];
+    for (let edge = 0; edge < geometry.getEdgeAmount(); edge++) {
+      const a = edges[edge * NUMBERS_PER_EDGE + IN_EDGE.vertexA];
+      const b = edges[edge * NUMBERS_PER_EDGE + IN_EDGE.vertexB];
+      if (isOnLoop[a] === 1 && isOnLoop[b] === 1) this.#pairToEdge[this.#pairs.add(a, b)] = edge;
+      if (isOnLoop[a] === 1 && inner[edge] !== 1) this.#addIncoming(a, b);
+      if (isOnLoop[b] === 1 && inner[edge] !== 1) this.#addIncoming(b, a);
+    }
+  }
+
+  /** The part of the face beside the loop's first edge. */
+  groupOf(loop: Loop): number {
+    const side = this.#findSide(loop, () => true);
+    return side ? (polygonsAndGroupsOf(this.geometry)[side.face * 2 + 1] ?? 0) : 0;
+  }
+
+  /** Where the cap of an outline and its holes must look, to run against the face beside the first open edge. */
+  outwardOf([outline, ...holes]: readonly Loop[]): Vector3 {
+    for (const loop of [outline, ...holes]) {
+      const side = this.#findSide(loop, (edge) => isOpenEdge(this.geometry, edge));
+      if (!side) continue;
+      const area = areaVectorOf(loop.map((vertex) => readVertex(this.geometry, vertex)));
+      return side.faceRunsAlong === (loop === outline) ? area.negate() : area;
+    }
+    const sum = new Vector3();
+    for (const vertex of [outline, ...holes].flat()) sum.add(this.#incoming.get(vertex) ?? here.set(0, 0, 0));
+    return sum;
+  }
+
+  #addIncoming(vertex: number, from: number): void {
+    const sum = this.#incoming.get(vertex) ?? new Vector3();
+    const direction = readVertex(this.geometry, vertex, here).sub(readVertex(this.geometry, from, there));
+    this.#incoming.set(vertex, sum.add(direction.normalize()));
+  }
+
+  #findSide(loop: Loop, accepts: (edge: number) => boolean): { face: number; faceRunsAlong: boolean } | undefined {
+    const edges = this.geometry.getEdges();
+    for (const [at, from] of loop.entries()) {
+      const edge = this.#pairToEdge[this.#pairs.find(from, loop[(at + 1) % loop.length])];
+      if (edge === undefined || !accepts(edge)) continue;
+      const first = edges[edge * NUMBERS_PER_EDGE + IN_EDGE.firstFace];
+      const face = first === NO_ID ? edges[edge * NUMBERS_PER_EDGE + IN_EDGE.secondFace] : first;
+      const edgeRunsAlong = endsOfEdge(this.geometry, edge)[0] === from;
+      return { face, faceRunsAlong: checkEdgeToFaceOrientation(this.geometry, edge, face) === edgeRunsAlong };
+    }
+    return undefined;
+  }
+}
+
+/** Loops that are closed together in their plane, or one loop that gets the plane that fits it. */
+interface CapJob {
+  loops: readonly Loop[];
+  plane?: IntersectionPlane;
+}
+
+async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promise<Geometry> {
+  const faces = new FaceList(source);
+  const old = source._faceData.polygonsAndGroups();
+  await runPass(source.getFaceAmount(), SLICE, (from, to) => {
+    for (let face = from; face < to; face++) faces.keep(face, old[face * 2], old[face * 2 + 1]);
+  });
+  const rims = new Rims(
+    source,
+    jobs.flatMap(({ loops }) => loops),
+  );
+  const positionOf = (vertex: number) => readVertex(source, vertex);
+  const plane = new IntersectionPlane(false);
+  const pointOf = (vertex: number) => flatten(positionOf(vertex), plane);
+  let polygon = Math.max(source.getPolygonAmount(), countPolygons(source));
+  for (const job of jobs) {
+    if (job.plane) plane.copy(job.plane);
+    else plane.setFromNeighborPoints(positionOf(job.loops[0][0]), job.loops[0].map(positionOf));
+    makeAxesExact(plane);
+    for (const loops of nestLoops(job.loops, pointOf, false)) {
+      if (plane._normal.dot(rims.outwardOf(loops)) < 0) plane.negate();
+      const triangles = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
+      const group = rims.groupOf(loops[0]);
+      for (const corners of facesOfRegion(triangles, positionOf)) faces.add(corners, polygon, group);
+      if (triangles.length > 0) polygon++;
+    }
+    await yieldWhenDue();
+  }
+  const capped = new Geometry();
+  capped.setVertices(source.backupVertexBuffer());
+  capped.setVertexColors(source.getVertexColors()?.slice());
+  capped.setVertexColorsUsed(source.areVertexColorsUsed());
+  faces.writeInto(capped);
+  await extractFromVerticesAndFaces(capped);
+  return capped;
+}
+
+const enclosesArea = (loop: Loop) => loop.length >= 3;
+const eachAlone = (loops: readonly Loop[]): CapJob[] => loops.filter(enclosesArea).map((loop) => ({ loops: [loop] }));
+
+/** A copy of the mesh, drawn, in which each loop of its vertices is closed by a new polygon. */
+export const addPolygonsBasedOnPaths = (geometry: GeometryContract, loops: readonly Loop[]): Promise<Geometry> =>
+  addCaps(geometry, eachAlone(loops));
+
+/** The same for loops grouped by their planes: a loop inside another of its plane is a hole in that one's cap. */
+export function addPolygonsBasedOnPathsUsingRelations(
+  geometry: GeometryContract,
+  groups: readonly PlaneGroup[],
+): Promise<Geometry> {
+  const jobs = groups.flatMap(({ paths, plane, isCoplanar }) => {
+    const loops = paths.map(({ ids }) => ids);
+    return isCoplanar ? [{ loops: loops.filter(enclosesArea), plane }] : eachAlone(loops);
+  });
+  return addCaps(geometry, jobs);
+}
+
+const functions = { addPolygonsBasedOnPaths, addPolygonsBasedOnPathsUsingRelations };
+
+declare module '../utilities' {
+  interface PolygonUtilsMembers extends Readonly<typeof functions> {}
+}
+
+publish(THREEkv.PolygonUtils, functions);

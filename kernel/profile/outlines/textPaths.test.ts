@@ -1,0 +1,81 @@
+import { fileURLToPath } from 'node:url';
+import opentype from 'opentype.js';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { startSketch } from '../../../tests/kernel/sketching';
+import { makeTypeface } from '../../../tools/fonts/typefaces';
+import { connectKernel } from '../../base/hooks';
+import { BUILT_IN_FONTS } from '../../drawing/builtInFonts';
+import { DrawingFonts } from '../../drawing/drawingFonts';
+import { pathArea } from './paths';
+import { text } from './textPaths';
+
+const root = fileURLToPath(new URL('../../..', import.meta.url));
+const reportWarning = vi.fn();
+const write = (content: string, font: string, align?: string) => [
+  ...text(content, 10, 100, 3, null, 0, -1, font, false, align),
+];
+
+beforeAll(async () => {
+  connectKernel({ reportWarning });
+  vi.stubGlobal('fetch', async (address: string) => {
+    const font = BUILT_IN_FONTS.find(({ id, file }) => ['gentilis', 'niconne'].includes(id) && address.endsWith(file));
+    return font ? Response.json(await makeTypeface(root, font)) : new Response('', { status: 404 });
+  });
+  await DrawingFonts.init();
+}, 60_000);
+
+test('fonts that fail to load are reported and left out, and their ids stay taken', () => {
+  expect(DrawingFonts.getFontStylesList().map(({ value }) => value)).toEqual(['gentilis', 'niconne']);
+  expect(reportWarning).toHaveBeenCalledTimes(13);
+  expect([DrawingFonts.canFontBeAdded('roboto'), DrawingFonts.canFontBeRemoved('gentilis')]).toEqual([false, false]);
+});
+
+test('a text ends at its width, each outline before its holes', () => {
+  const paths = write('Bob 8', 'gentilis');
+  expect(paths.map((path) => (pathArea(path) > 0 ? 'O' : 'h')).join('')).toBe('OhhOhOhOhh');
+  expect(Math.max(...paths.flat().map(({ X }) => X))).toBe(100_000);
+  expect(
+    Math.min(
+      ...write('Bob 8', 'gentilis', 'top')
+        .flat()
+        .map(({ Y }) => Y),
+    ),
+  ).toBe(0);
+});
+
+test('overlapping strokes are one loop, blanks are nothing, and a missing letter is a question mark', () => {
+  expect(write('1', 'niconne')).toHaveLength(1);
+  expect(write('  ', 'gentilis')).toEqual([]);
+  expect(write('中', 'a removed font')).toEqual(write('?', 'gentilis'));
+});
+
+test('a font of cubic curves is converted, and a letter beyond 16 bits replaces no other', () => {
+  const path = new opentype.Path();
+  path.moveTo(0, 0);
+  path.curveTo(72, 0, 144, 72, 144, 144);
+  const glyph = (name: string, unicode: number, advanceWidth: number) =>
+    new opentype.Glyph({ name, unicode, advanceWidth, path });
+  const glyphs = [glyph('.notdef', 0, 1), glyph('A', 65, 500), glyph('far', 0x20041, 1000)];
+  const made = new opentype.Font({
+    familyName: 'Own',
+    styleName: 'Bold Italic',
+    unitsPerEm: 1000,
+    ascender: 800,
+    descender: -200,
+    glyphs,
+  });
+  const typeface = DrawingFonts.convert(opentype.parse(made.toArrayBuffer()));
+  expect(typeface).toMatchObject({ familyName: 'Own', cssFontWeight: 'bold', cssFontStyle: 'italic' });
+  expect(typeface.glyphs.A).toEqual({ ha: 694, x_min: 0, x_max: 200, o: 'm 0 0 b 200 200 100 0 200 100 z ' });
+  expect(typeface.glyphs['\u{20041}'].ha).toBe(1389);
+});
+
+test('text of any size is drawn as closed loops', () => {
+  for (const length of [10, 20, 25, 30, 36, 40, 60, 100, 200]) {
+    const { click, edges, points } = startSketch('textDrawing', { text: 'Text 8', smoothness: 3 });
+    click([0, 0], [length, 0]);
+    const ends = edges().flat();
+    const open = points().filter((_, id) => ends.filter((end) => end === id).length !== 2);
+    expect([length, open]).toEqual([length, []]);
+  }
+});

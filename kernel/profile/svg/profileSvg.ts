@@ -1,0 +1,26 @@
+import type { Box3 } from 'three';
+import type { ProfileGeometry } from '../../geometry/contracts';
+import { findEdgePath, walkEdgePath } from '../edgePaths';
+
+const MARGIN = 5;
+
+const twoDecimals = (value: number) => Math.round(value * 100) / 100;
+
+/** The lines of a profile as SVG paths, seen from above; single straight lines are left out. */
+export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'min'>): string {
+  const visited = new Set<number>();
+  const elements: string[] = [];
+  for (const edge of profile.getEdges().keys()) {
+    if (visited.has(edge)) continue;
+    const edgePath = findEdgePath(profile, edge);
+    for (const id of edgePath) visited.add(id);
+    const points = walkEdgePath(profile, edgePath).map((vertex) => {
+      const { x, z } = profile.getVertices()[vertex];
+      return `${twoDecimals(x) - box.min.x + MARGIN} ${twoDecimals(z) - box.min.z + MARGIN} `;
+    });
+    // A closed chain has as many vertices as edges; without the command its last line would be lost.
+    const closing = points.length === edgePath.length ? 'Z ' : '';
+    if (points.length >= 3) elements.push(`<path d="M ${points.join('L ')}${closing}" stroke="black" />`);
+  }
+  return elements.join('');
+}

@@ -1,0 +1,67 @@
+import type { Bytes } from '../../../native/messages';
+import { type Companions, fileNameOf } from '../companions';
+import type { Model } from '../model';
+import { readGltf } from './readGltf';
+
+interface ForeignResult {
+  IsSuccess(): boolean;
+  GetErrorCode(): string;
+  FileCount(): number;
+  GetFile(position: number): { GetContent(): Uint8Array };
+}
+
+/** The module for the many formats without a reader of their own. */
+export interface ForeignModule {
+  ConvertFile(
+    name: string,
+    format: 'glb2',
+    bytes: Uint8Array,
+    exists: (name: string) => boolean,
+    load: (name: string) => Uint8Array,
+  ): ForeignResult;
+}
+
+/** As the model itself spells the name; undefined when it never names the file. */
+function findSpelling(modelText: string, name: string): string | undefined {
+  const at = modelText.toLowerCase().indexOf(name.toLowerCase());
+  return at < 0 ? undefined : modelText.slice(at, at + name.length);
+}
+
+/**
+ * Lets the module ask for files. It asks on suspicion and in lower case: the user hears only of files that the model
+ * names.
+ */
+function makeLookup(bytes: Bytes, companions: Companions) {
+  let text: string | undefined;
+  const found = new Map<string, Bytes | undefined>();
+  return (path: string): Bytes | undefined => {
+    const name = fileNameOf(path);
+    if (!found.has(name)) {
+      text ??= new TextDecoder('latin1').decode(bytes);
+      const spelling = findSpelling(text, name);
+      found.set(name, (spelling === undefined ? companions.peek(name) : companions.ask(spelling))?.bytes);
+    }
+    return found.get(name);
+  };
+}
+
+export function readForeign(bytes: Bytes, companions: Companions, name: string, module: ForeignModule): Model {
+  const lookUp = makeLookup(bytes, companions);
+  let result: ForeignResult;
+  try {
+    result = module.ConvertFile(
+      name,
+      'glb2',
+      bytes,
+      (path) => lookUp(path) !== undefined,
+      (path) => lookUp(path) ?? new Uint8Array(0),
+    );
+  } catch {
+    throw new Error(`"${name}" could not be converted: the file is damaged, or too large for the memory.`);
+  }
+  if (!result.IsSuccess() || result.FileCount() === 0) {
+    throw new Error(`"${name}" could not be converted: it is damaged, or of another kind than its ending says.`);
+  }
+  const title = name.replace(/\.[^./]*$/, '');
+  return readGltf(result.GetFile(0).GetContent().slice() as Bytes, companions, title, 'stored');
+}

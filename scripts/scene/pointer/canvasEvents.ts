@@ -1,0 +1,128 @@
+import type { BrowserDetector } from '../../core/browser/browserDetector';
+import { Services } from '../../core/services';
+import type { UIHelper } from '../../ui/uiHelper';
+import { hideToasts } from '../../ui/widgets/toasts';
+import type { InteractionService, PointerLike } from './interactionService';
+
+type MouseName = 'mousedown' | 'mousemove' | 'mouseup';
+
+function stop(event: Event): void {
+  event.stopPropagation();
+  event.preventDefault();
+}
+
+/** One finger works like the left button. */
+function toPointer(name: MouseName, event: TouchEvent): PointerLike {
+  const touch = event.touches[0] ?? event.changedTouches[0];
+  return {
+    type: name,
+    which: 1,
+    clientX: Math.round(touch.clientX),
+    clientY: Math.round(touch.clientY),
+    screenX: Math.round(touch.screenX),
+    screenY: Math.round(touch.screenY),
+    target: touch.target,
+    altKey: event.altKey,
+    ctrlKey: event.ctrlKey,
+    shiftKey: event.shiftKey,
+    metaKey: event.metaKey,
+    detail: event.detail,
+    defaultPrevented: true,
+    preventDefault: () => {},
+    stopPropagation: () => {},
+  };
+}
+
+function importDroppedFiles(event: DragEvent): void {
+  const { toolsAPI, notificationsManager, localizationService } = Services;
+  if (toolsAPI.complexTransform.chosen()) {
+    const toolName = toolsAPI.activeTool()?.getName() ?? '';
+    notificationsManager.warning(
+      localizationService.tryResolveTemplateString('messages/dragAndDropBlockedByTool', { toolName }),
+    );
+    return;
+  }
+  const items = event.dataTransfer?.items;
+  if (!items) return;
+  const files = event.dataTransfer.files;
+  void Services.importExportService.import(undefined, files).then(() => items.clear());
+}
+
+/** Turns what happens on the canvas into calls of the pointer layers. */
+export function listenToCanvas(
+  canvas: HTMLCanvasElement,
+  interactions: InteractionService,
+  detector: BrowserDetector,
+  uiHelper: UIHelper,
+): void {
+  const handle: Record<MouseName, (event: PointerLike) => void> = {
+    mousedown(event) {
+      canvas.focus();
+      interactions.callMouseDownFunctions(event);
+      hideToasts();
+    },
+    mousemove: interactions.callMouseMoveFunctions,
+    mouseup(event) {
+      uiHelper.removeClassBySelector(`#${canvas.id}`, 'cursor-move');
+      interactions.callMouseUpFunctions(event);
+    },
+  };
+  for (const name of ['mousedown', 'mousemove', 'mouseup'] as const) {
+    canvas.addEventListener(name, (event) => {
+      stop(event);
+      handle[name](event);
+    });
+  }
+  canvas.addEventListener('click', () => canvas.focus());
+  canvas.addEventListener('dblclick', (event) => {
+    canvas.focus();
+    interactions.callDblClickFunctions(event);
+  });
+  canvas.addEventListener('mouseout', interactions.callMouseOutFunctions);
+  canvas.addEventListener('mouseenter', interactions.callMouseEnterFunctions);
+  canvas.addEventListener('contextmenu', stop);
+  canvas.addEventListener('dragover', stop);
+  canvas.addEventListener('drop', (event) => {
+    stop(event);
+    importDroppedFiles(event);
+  });
+
+  const listenToWheel = (name: 'mousewheel' | 'DOMMouseScroll', call: (event: WheelEvent) => void) =>
+    canvas.addEventListener(
+      name,
+      (event) => {
+        stop(event);
+        call(event as WheelEvent);
+      },
+      { passive: false },
+    );
+  listenToWheel('mousewheel', interactions.callMouseWheelFunctions);
+  if (detector.isFirefox) listenToWheel('DOMMouseScroll', interactions.callDOMMouseScrollFunctions);
+  if (detector.isMobile) listenToTouches(canvas, interactions, handle);
+}
+
+function listenToTouches(
+  canvas: HTMLCanvasElement,
+  interactions: InteractionService,
+  handle: Record<MouseName, (event: PointerLike) => void>,
+): void {
+  const pairs = [
+    ['touchstart', 'mousedown', interactions.callTouchStartFunctions],
+    ['touchmove', 'mousemove', interactions.callTouchMoveFunctions],
+    ['touchend', 'mouseup', interactions.callTouchEndFunctions],
+  ] as const;
+  for (const [touchName, mouseName, callTouch] of pairs) {
+    canvas.addEventListener(
+      touchName,
+      (event) => {
+        if (event.changedTouches.length === 1 && event.touches.length !== 2) {
+          handle[mouseName](toPointer(mouseName, event));
+        } else if (event.touches.length === 2) {
+          callTouch(event);
+        }
+        stop(event);
+      },
+      { capture: true, passive: false },
+    );
+  }
+}

@@ -1,0 +1,27 @@
+import { afterSceneChanges, isSceneChanging } from '../../core/sceneChanges';
+import type { InteractionEventName } from './interactionService';
+
+const BEGINNINGS: readonly InteractionEventName[] = ['mousedown', 'dblclick', 'touchstart'];
+/** Milliseconds after which the user has seen that a press did nothing, and doesn't count on it any more. */
+const LONGEST_HOLD = 1000;
+
+/**
+ * No gesture begins while a command still changes the scene: it would take hold of objects and a selection that are
+ * about to be replaced. The press waits, with all that follows it.
+ */
+export function createGestureGate(): (name: InteractionEventName, dispatch: () => void) => void {
+  let held: (() => void)[] | undefined;
+  return (name, dispatch) => {
+    if (held) held.push(dispatch);
+    else if (!isSceneChanging() || !BEGINNINGS.includes(name)) dispatch();
+    else {
+      const events = [dispatch];
+      const pressedAt = performance.now();
+      held = events;
+      afterSceneChanges(() => {
+        held = undefined;
+        if (performance.now() - pressedAt < LONGEST_HOLD) for (const event of events) event();
+      });
+    }
+  };
+}

@@ -1,0 +1,305 @@
+import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { drawParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../../kernel/scene/partTree';
+import { Services } from '../../core/services';
+
+/** What a row shows. */
+interface RowState {
+  readonly id: number;
+  name: string;
+  items: TreeRow[];
+  readonly type: 'scene' | Category | 'mesh' | 'profile' | 'group';
+  selected?: boolean;
+  visible?: boolean;
+  locked?: boolean;
+  open: boolean;
+  readonly hasItems: boolean;
+  readonly objUUID?: string;
+  readonly groupId?: number;
+}
+
+/** What its controls do. */
+interface RowActions {
+  toggleOpen(): void;
+  toggleSelection?(): void;
+  toggleVisibility?(): void;
+  toggleLock?(): void;
+  toggleIsolate?(): void;
+  changeName?(): void;
+}
+
+/** One row of the scene tree, as its markup reads it. */
+export type TreeRow = RowState & RowActions;
+
+export type Category = 'meshes' | 'profiles';
+
+/** What the tree remembers between two updates. */
+export class TreeState {
+  open = true;
+  readonly meshes = { open: false };
+  readonly profiles = { open: false };
+}
+
+const rootOf = ({ geometry }: SceneObject) => geometry._groupObject;
+const hasParts = (object: SceneObject) => isMesh(object) && rootOf(object)._children.length > 0;
+
+function clearRegions(): void {
+  if (Services.regionSelectionService.hasSelection()) Services.regionSelectionService.deselectRegions();
+}
+
+/** The tree makes no undo steps, through which a project otherwise learns of a change. */
+function setVisibility(object: SceneObject, visible: boolean, skipParts?: boolean): void {
+  const wasVisible = object.visible;
+  Services.threejsService.setVisibility(object, visible, skipParts);
+  if (visible !== wasVisible) Services.sceneUpdatesQueue.objectUpdated(object);
+}
+
+function setLocked(object: SceneObject, locked: boolean, skipParts?: boolean): void {
+  const wasLocked = object.locked;
+  Services.threejsService.setLocked(object, locked, skipParts);
+  if (locked !== wasLocked) Services.sceneUpdatesQueue.objectUpdated(object);
+}
+
+/** Shows all parts of an object alike. */
+function setVisible(object: SceneObject, visible: boolean): void {
+  setVisibility(object, visible);
+  if (isMesh(object)) object.disablePartRendering();
+}
+
+/** Hides an object with all its parts ready to be shown again. */
+function hideWhole(object: SceneObject): void {
+  setVisible(object, true);
+  setVisibility(object, false, true);
+}
+
+/** Builds the rows of the tree. */
+export class TreeRows {
+  readonly #state: TreeState;
+  /** Shows the tree anew. */
+  readonly #update: () => void;
+  /** Tells everybody who lists the scene's objects, the tree included, that a row has changed them. */
+  readonly #rebuild: () => void;
+  /** By what they stand for: a row that stays the same keeps its markup in the page. */
+  readonly #rows = new WeakMap<object, TreeRow>();
+  #objects: SceneObject[] = [];
+  #nextId = 0;
+
+  constructor(state: TreeState, update: () => void, rebuild: () => void) {
+    this.#state = state;
+    this.#update = update;
+    this.#rebuild = rebuild;
+  }
+
+  build(objects: SceneObject[]): TreeRow {
+    this.#objects = objects;
+    this.#nextId = 0;
+    const state = this.#state;
+    const items = () => [this.#makeCategory('meshes', 'Meshes'), this.#makeCategory('profiles', 'Profiles')];
+    return this.#show(state, { ...this.#describe('Scene', state.open, true, items), type: 'scene' }, () => ({
+      toggleOpen: () => this.#toggle(state, 'open'),
+    }));
+  }
+
+  #show(owner: object, state: RowState, makeActions: (row: RowState) => RowActions): TreeRow {
+    const known = this.#rows.get(owner);
+    // A part that has moved to another mesh gets new controls.
+    if (known && known.objUUID === state.objUUID) return Object.assign(known, state);
+    const row = Object.assign(state, makeActions(state));
+    this.#rows.set(owner, row);
+    return row;
+  }
+
+  /** Rows that nobody sees are not built. */
+  #describe(name: string, open: boolean, hasItems: boolean, makeItems: () => TreeRow[]) {
+    const id = this.#nextId++;
+    return { id, name, open, hasItems, items: open && hasItems ? makeItems() : [] };
+  }
+
+  #toggle<Key extends string>(owner: Record<Key, boolean>, key: Key): void {
+    owner[key] = !owner[key];
+    this.#update();
+  }
+
+  #listCategory(type: Category): SceneObject[] {
+    return this.#objects.filter((object) => isMesh(object) === (type === 'meshes'));
+  }
+
+  #makeCategory(type: Category, name: string): TreeRow {
+    const { threejsService } = Services;
+    const owner = this.#state[type];
+    const own = this.#listCategory(type);
+    const state: RowState = {
+      ...this.#describe(name, owner.open, true, () => own.map((object) => this.#makeObject(object))),
+      type,
+      selected: own.length > 0 && own.every(({ selected }) => selected),
+      visible: own.length === 0 || own.some(({ visible }) => visible),
+      locked: own.length > 0 && own.every(({ locked }) => locked),
+    };
+    return this.#show(owner, state, (row) => ({
+      toggleOpen: () => this.#toggle(owner, 'open'),
+      toggleSelection: () => {
+        if (!this.#canSelect(row)) return;
+        clearRegions();
+        if (row.selected) threejsService.selectObjects(this.#listCategory(type));
+        else threejsService.deselectObjects(this.#listCategory(type));
+      },
+      toggleVisibility: () => {
+        const objects = this.#listCategory(type);
+        const visible = !row.visible;
+        if (!visible) threejsService.deselectObjects(objects);
+        for (const object of objects) setVisible(object, visible);
+        this.#rebuild();
+      },
+      toggleLock: () => {
+        const objects = this.#listCategory(type);
+        const locked = !row.locked;
+        if (locked) threejsService.deselectObjects(objects);
+        for (const object of objects) setLocked(object, locked);
+        this.#rebuild();
+      },
+      toggleIsolate: () => {
+        const objects = this.#listCategory(type);
+        const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
+        for (const object of others) setVisible(object, false);
+        for (const object of objects) setVisible(object, true);
+        clearRegions();
+        threejsService.deselectObjects(others);
+        threejsService.selectObjects(objects);
+        this.#rebuild();
+      },
+    }));
+  }
+
+  #makeObject(object: SceneObject): TreeRow {
+    const { threejsService } = Services;
+    const state: RowState = {
+      ...this.#describe(object.name, object.open, hasParts(object), () =>
+        this.#makeGroups(object as Mesh, rootOf(object)),
+      ),
+      type: isMesh(object) ? 'mesh' : 'profile',
+      objUUID: object.uuid,
+      selected: object.selected,
+      visible: object.visible,
+      locked: object.locked,
+    };
+    return this.#show(object, state, (row) => ({
+      toggleOpen: () => this.#toggle(object, 'open'),
+      changeName: () => {
+        threejsService.renameObject(object, row.name);
+        row.name = object.name;
+        this.#rebuild();
+      },
+      toggleSelection: () => {
+        if (!this.#canSelect(row)) return;
+        clearRegions();
+        if (row.selected) threejsService.selectObjects([object]);
+        else threejsService.deselectObject(object);
+        this.#rebuild();
+      },
+      toggleVisibility: () => {
+        const visible = !row.visible;
+        if (!visible) threejsService.deselectObject(object);
+        setVisible(object, visible);
+        this.#rebuild();
+      },
+      toggleLock: () => {
+        const locked = !row.locked;
+        if (locked && object.selected) clearRegions();
+        if (locked) threejsService.deselectObject(object);
+        setLocked(object, locked);
+        this.#rebuild();
+      },
+      toggleIsolate: () => {
+        clearRegions();
+        threejsService.deselectAllObjects();
+        for (const other of this.#objects) setVisibility(other, other === object);
+        threejsService.selectObject(object);
+        this.#rebuild();
+      },
+    }));
+  }
+
+  #makeGroups(mesh: Mesh, parent: Group): TreeRow[] {
+    return parent._children.map((node) => this.#makeGroup(mesh, node));
+  }
+
+  #makeGroup(mesh: Mesh, node: Group): TreeRow {
+    const state: RowState = {
+      ...this.#describe(node._name, node._open, node._children.length > 0, () => this.#makeGroups(mesh, node)),
+      type: 'group',
+      objUUID: mesh.uuid,
+      groupId: node._ID,
+      selected: node._selected,
+      visible: node._visible,
+      locked: node._locked,
+    };
+    return this.#show(node, state, (row) => ({
+      toggleOpen: () => this.#toggle(node, '_open'),
+      changeName: () => {
+        node._name = row.name;
+      },
+      toggleSelection: () => this.#selectGroup(mesh, node, row),
+      toggleVisibility: () => {
+        const visible = !node._visible;
+        drawParts(mesh, showNode(node, visible), visible);
+        // The mesh is as visible as the top of its tree.
+        const { _visible } = rootOf(mesh);
+        if (!_visible) Services.threejsService.deselectObject(mesh);
+        setVisibility(mesh, _visible, true);
+        this.#rebuild();
+      },
+      toggleLock: () => {
+        lockNode(node, !node._locked);
+        const { _locked } = rootOf(mesh);
+        if (_locked) Services.threejsService.deselectObject(mesh);
+        setLocked(mesh, _locked, true);
+        this.#rebuild();
+      },
+      toggleIsolate: () => this.#isolateGroup(mesh, node),
+    }));
+  }
+
+  #selectGroup(mesh: Mesh, node: Group, row: RowState): void {
+    if (!this.#canSelect(row)) return;
+    if (!row.selected) {
+      this.#setGroupSelected(mesh, node, false);
+      return;
+    }
+    Services.regionSelectionService.trySetPickingMode('findPart', true, undefined, (isSwitched) => {
+      if (isSwitched) this.#setGroupSelected(mesh, node, true);
+      else row.selected = false;
+    });
+  }
+
+  #setGroupSelected(mesh: Mesh, node: Group, selected: boolean): void {
+    const { threejsService, partSelectionService } = Services;
+    threejsService.deselectObjects(threejsService.getSelectedObjects().filter((object) => object !== mesh));
+    selectNode(node, selected);
+    if (selected && !mesh.selected) threejsService.selectObject(mesh);
+    if (selected) partSelectionService.selectParts(mesh, partIdsOf(node));
+    else partSelectionService.deselectPartsByIds(partIdsOf(node));
+    this.#rebuild();
+  }
+
+  #isolateGroup(mesh: Mesh, node: Group): void {
+    const { threejsService, partSelectionService } = Services;
+    clearRegions();
+    threejsService.deselectAllObjects();
+    for (const other of this.#objects) if (other !== mesh) hideWhole(other);
+    isolateNode(rootOf(mesh), node);
+    setVisibility(mesh, true, true);
+    setLocked(mesh, false, true);
+    threejsService.selectObject(mesh);
+    drawParts(mesh, partIdsOf(rootOf(mesh)), false);
+    drawParts(mesh, partIdsOf(node), true);
+    partSelectionService.selectParts(mesh, partIdsOf(node));
+    this.#rebuild();
+  }
+
+  /** What is hidden or locked unticks itself. */
+  #canSelect(row: RowState): boolean {
+    if (row.visible && !row.locked) return true;
+    row.selected = false;
+    return false;
+  }
+}

@@ -1,0 +1,44 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, test } from 'vitest';
+import { flipSetting, pressToolbarEntry } from '../../modellingHands';
+import { type OpenEditor, openEditor } from '../../openEditor';
+import { proveLesson, waitForRest } from '../../tutorialHands';
+
+let editor: OpenEditor;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+});
+afterAll(() => editor.close());
+
+async function type(name: string, value: string): Promise<void> {
+  const field = page.locator(`#shape-${name} input`);
+  await field.fill(value);
+  await field.press('Enter');
+}
+
+async function apply(): Promise<void> {
+  await page.click('.panel-actions .btn-main');
+  await waitForRest(page);
+}
+
+test('a lesson teaches to make a screw with its nut, a bevel pair and a stack of segments', async () => {
+  await proveLesson(page, async () => {
+    await pressToolbarEntry(page, 'generators', 'screwGenerator');
+    await flipSetting(page, 'generateNut');
+    await type('radius', '30');
+    await apply();
+    await pressToolbarEntry(page, 'generators', 'gearGenerator');
+    await page.selectOption('#gear-type', 'bevelGear');
+    await flipSetting(page, 'createPinion');
+    await type('pinionTeethAmount', '16');
+    await apply();
+    await pressToolbarEntry(page, 'generators', 'shapeGenerator');
+    await type('topRadius', '30');
+    await page.click('button[name="addSegment"]');
+    await type('topRadius', '60');
+    await apply();
+  });
+});

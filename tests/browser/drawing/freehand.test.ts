@@ -1,0 +1,175 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { typeValues } from '../../drawingHands';
+import { countUndoSteps, listScene, undo, waitForNotice } from '../../exchangeHands';
+import { aimAt, chooseFreehandTool, chooseWay, openFreehand, readDrawing, showPlanes } from '../../freehandHands';
+import { applyTool, flipSetting, panelButton, startAfresh, typeSetting } from '../../modellingHands';
+import { type OpenEditor, openEditor } from '../../openEditor';
+import { checkSolids, clickPoint, dragThrough, settle, type WorldPoint } from '../../pickingHands';
+
+let editor: OpenEditor;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+});
+afterAll(() => editor.close());
+beforeEach(() => startAfresh(page));
+
+const click = async (...points: readonly WorldPoint[]) => {
+  for (const point of points) await clickPoint(page, point);
+};
+const openSection = (name: string) => page.click(`.freehand-sections button[name="${name}"]`);
+
+/** From a first click, with the mouse still. */
+async function typeShape(start: WorldPoint, ...values: readonly (string | number)[]): Promise<void> {
+  await click(start);
+  for (const value of values) await typeValues(page, value);
+}
+
+test.each([
+  ['square', 'Bottom / Top', [0, 0, 0], [40, 0, 20], 20_000],
+  ['flat', 'Back / Front', [0, 100, 0], [40, 120, 0], 12_000],
+  ['rounded', 'Left / Right', [0, 100, 0], [0, 120, 40], 18_270],
+] as const)('a band of 30 with %s ends on "%s"', async (style, plane, start, towards, volume) => {
+  await openFreehand(page);
+  await showPlanes(page, plane);
+  await typeSetting(page, 'width', 20);
+  await page.selectOption('select[name="cornerStyle"]', style);
+  await click(start);
+  await aimAt(page, towards);
+  await typeValues(page, 30);
+  await applyTool(page);
+  const [band, ...others] = await checkSolids(page);
+  expect(others).toEqual([]);
+  expect(band).toMatchObject({ closed: true, outward: true });
+  expect(Math.abs(band.volume / volume - 1)).toBeLessThan(0.001);
+  expect((await listScene(page)).map(({ name }) => name)).toEqual([expect.stringMatching(/^drawing_/)]);
+  expect(await countUndoSteps(page)).toBe(1);
+  await undo(page);
+  expect(await listScene(page)).toEqual([]);
+});
+
+test('a ring, with its hole filled, without a lid, and flat', async () => {
+  const draw = async (settings: () => Promise<void>) => {
+    await startAfresh(page);
+    await openFreehand(page, 'donutDrawing');
+    await typeShape([0, 0, 0], 40, 40);
+    await settings();
+    await applyTool(page);
+    return checkSolids(page);
+  };
+  expect((await draw(async () => {}))[0]).toMatchObject({ closed: true, volume: 18_815 });
+  const filled = await draw(async () => {
+    await openSection('fill');
+    await flipSetting(page, 'holes');
+  });
+  expect(filled[0]).toMatchObject({ closed: true, volume: 25_087 });
+  const open = await draw(async () => {
+    await openSection('fill');
+    await flipSetting(page, 'top');
+  });
+  expect(open[0].closed).toBe(false);
+  const sketch = await draw(async () => {
+    await openSection('height');
+    await typeSetting(page, 'height', 0);
+  });
+  expect(sketch).toEqual([]);
+  expect((await listScene(page))[0].name).toMatch(/^profile_/);
+});
+
+test('erasing cuts what is there, and what comes later', async () => {
+  await openFreehand(page, 'rectangleDrawing');
+  await typeShape([0, 0, 0], 50, 50);
+  await chooseWay(page, 'Erase');
+  await typeShape([100, 0, 0], 20, 20);
+  expect(await readDrawing(page)).toMatchObject({ paths: 1, eraserEdges: 4 });
+  await chooseFreehandTool(page, 'circleDrawing');
+  expect(await page.locator('.freehand-panel button[name="Erase"]').getAttribute('class')).toContain('active');
+  await chooseWay(page, 'Draw');
+  await chooseFreehandTool(page, 'rectangleDrawing');
+  await typeShape([90, 0, -30], 100, 100);
+  await applyTool(page);
+  const [{ closed, volume }] = await checkSolids(page);
+  expect([closed, volume]).toEqual([true, (2500 + 10_000 - 400) * 20]);
+});
+
+test('lines make what they enclose; a single one makes nothing, and the user is told', async () => {
+  await openFreehand(page, 'lineDrawing');
+  await typeShape([0, 0, 0], 50);
+  await page.keyboard.press('Escape');
+  await panelButton(page, 'apply').click();
+  await waitForNotice(page, /no closed shape/);
+  expect(await listScene(page)).toEqual([]);
+});
+
+test('strokes of all kinds go back and forth, and an open line goes on from its end', async () => {
+  await openFreehand(page);
+  await showPlanes(page, 'Bottom / Top', 'Back / Front');
+  const stops = [await readDrawing(page)];
+  const note = async () => void stops.push(await readDrawing(page));
+  await dragThrough(
+    page,
+    [
+      [-100, 0, 100],
+      [-60, 0, 120],
+      [-20, 0, 100],
+    ],
+    { button: 'left' },
+  );
+  await note();
+  await page.keyboard.press('Escape');
+  await note();
+  await chooseFreehandTool(page, 'circleDrawing');
+  await typeShape([100, 0, 100], 20);
+  await note();
+  await chooseFreehandTool(page, 'lineDrawing');
+  for (const point of [
+    [0, 0, 60],
+    [50, 0, 60],
+    [50, 0, 110],
+  ] as const) {
+    await click(point);
+    await note();
+  }
+  const undoOnce = async () => {
+    await page.keyboard.press('Control+Z');
+    await settle(page);
+  };
+  for (const expected of stops.slice(0, -1).toReversed()) {
+    await undoOnce();
+    await expect.poll(() => readDrawing(page)).toEqual(expected);
+  }
+  for (const expected of stops.slice(1)) {
+    await page.keyboard.press('Control+Y');
+    await expect.poll(() => readDrawing(page)).toEqual(expected);
+  }
+  await undoOnce();
+  await click([50, 0, 110], [0, 0, 60]);
+  await applyTool(page);
+  const solids = await checkSolids(page);
+  expect(solids).toHaveLength(1);
+  expect(solids[0]).toMatchObject({ closed: true, outward: true });
+});
+
+test('a shape that is let go before its outline is there lands as one step, whatever is dragged meanwhile', async () => {
+  await openFreehand(page);
+  await page.evaluate(async () => {
+    const { dragAndDropService, sceneCellBrowserService } = Corvane.Services;
+    const makeShape = () => sceneCellBrowserService.getFromDndObjects('primitives', 'torus');
+    const shapes = [await makeShape(), await makeShape()];
+    const landings = shapes.map((shape) => {
+      if (shape) dragAndDropService.setShape(shape, { type: 'primitives', uuid: 'torus' });
+      return dragAndDropService.onMouseUp(true);
+    });
+    await Promise.all(landings);
+  });
+  await expect.poll(() => editor.consoleErrors.splice(0).join()).toContain('still being drawn');
+  const dropped = await readDrawing(page);
+  expect(dropped.paths).toBe(2);
+  await page.keyboard.press('Control+Z');
+  await expect.poll(() => readDrawing(page)).toMatchObject({ paths: 0 });
+  await page.keyboard.press('Control+Y');
+  await expect.poll(() => readDrawing(page)).toEqual(dropped);
+});

@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { chooseSketchMode, draw, openSketch, openSketchSection, typeValues } from '../../drawingHands';
+import { countUndoSteps, undo } from '../../exchangeHands';
+import { fillControl } from '../../learnerHands';
+import { waitForToolbar } from '../../modellingHands';
+import { type OpenEditor, openEditor } from '../../openEditor';
+import { clickPoint, hoverPoint, type WorldPoint } from '../../pickingHands';
+import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
+
+let editor: OpenEditor;
+
+beforeAll(async () => {
+  editor = await openEditor();
+});
+
+afterAll(() => editor?.close());
+
+test('a typed line and an arc are the same from wherever the learner looks', async () => {
+  const { page } = editor;
+  await proveLesson(page, async () => {
+    await openSketch(page);
+    await draw(page, [-100, 0, 0]);
+    await hoverPoint(page, [-50, 0, 20]);
+    await typeValues(page, 60);
+    await draw(page, [20, 0, 80]);
+    await page.keyboard.press('Escape');
+    await waitForRest(page);
+    const edges = page.locator('[data-setting="edges"]');
+    const steps = await countUndoSteps(page);
+    await fillControl(page, edges, 3);
+    await expect.poll(() => countUndoSteps(page)).toBe(steps + 1);
+    await undo(page);
+    await expect.poll(() => edges.locator('.numeric-box input').inputValue()).toMatch(/^1(\.0+)?$/);
+    await waitForRest(page);
+    await fillControl(page, edges, 2);
+    await draw(page, [-100, 0, 100], [0, 0, 100]);
+    await page.keyboard.press('Escape');
+    await waitForRest(page);
+    await chooseSketchMode(page, 'arcDrawing');
+    await draw(page, [50, 0, -50], [90, 0, -50], [50, 0, -10]);
+  });
+});
+
+test('a lesson teaches to copy, name, move, remove and span a plane', async () => {
+  const { page } = editor;
+  const plane = page.locator('.drawing-plane').first();
+  const press = async (name: string) => {
+    await plane.locator(`[name="${name}"]`).click();
+    await waitForRest(page);
+  };
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await openSketch(page, 'circleDrawing');
+    await openSketchSection(page, 'planes');
+    await press('savePlane');
+    for (const [field, value] of [
+      ['.plane-name', 'Shelf'],
+      ['[data-setting="offset"] .numeric-box input', '20'],
+    ]) {
+      await plane.locator(field).fill(value);
+      await plane.locator(field).press('Tab');
+      await waitForRest(page);
+    }
+    await press('magnet');
+    await clickPoint(page, [48, 100, 48]);
+    await waitForRest(page);
+    await press('removePlane');
+    await page.click('.sketch-panel [name="setPlaneFromPoints"]');
+    await draw(page, [-48, 100, 48], [48, 100, 48], [48, 2, 50]);
+    await waitForRest(page);
+    await draw(page, [0, 50, 50], [0, 70, 50]);
+    await waitForRest(page);
+  });
+});
+
+test('a lesson teaches outlines of every kind, a new sketch, and a pause', async () => {
+  const { page } = editor;
+  const pressSketch = async () => {
+    await waitForToolbar(page);
+    await page.click('[data-group-id="sketch"] button');
+    await waitForRest(page);
+  };
+  const drawOutline = async (mode: string, ...points: WorldPoint[]) => {
+    await chooseSketchMode(page, mode);
+    await draw(page, ...points);
+    await waitForRest(page);
+  };
+  await proveLesson(page, async () => {
+    await openSketch(page);
+    await drawOutline('rectangleDrawing', [-150, 0, 0], [-100, 0, 0], [-100, 0, 40]);
+    await openSketchSection(page, 'sketch');
+    await page.click('[data-button-id="createNewProfile"]');
+    await waitForRest(page);
+    await drawOutline('ellipseDrawing', [-50, 0, 0], [0, 0, 0], [0, 0, 20]);
+    await drawOutline('donutDrawing', [50, 0, 0], [100, 0, 0], [100, 0, 20]);
+    await pressSketch();
+    await pressSketch();
+    await drawOutline('splineDrawing', [-100, 0, 100], [-50, 0, 120], [0, 0, 100]);
+    await page.keyboard.press('Escape');
+    await waitForRest(page);
+    await drawOutline('textDrawing', [50, 0, 100], [100, 0, 100]);
+    await page.click('.close-link:visible');
+    await waitForRest(page);
+  });
+});

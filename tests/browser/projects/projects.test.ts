@@ -1,0 +1,430 @@
+import type { Page } from 'playwright-core';
+import { SphereGeometry } from 'three';
+import { afterEach, expect, test } from 'vitest';
+import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
+import { addCube, addSketch, describeObjects } from '../../editorPage';
+import { toModelMesh } from '../../exchangeFiles';
+import { countUndoSteps, dropFiles, listScene, waitUntilFree } from '../../exchangeHands';
+import { ProjectsRun } from '../../projectsRun';
+
+let run: ProjectsRun;
+afterEach(() => run?.remove());
+
+const PANEL = '.projects-panel';
+const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
+
+async function waitForStart(page: Page): Promise<void> {
+  await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached' });
+}
+
+async function openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page> {
+  const page = await run.openWindow(prepare);
+  await waitForStart(page);
+  return page;
+}
+
+const waitForProject = (page: Page, name: string) =>
+  page.waitForFunction((name) => {
+    const { sceneService, undoRedoLogService, blockingService } = globalThis.Corvane.Services;
+    const isOpen = sceneService.isSceneLoaded() && undoRedoLogService.getCurrentSceneToken()?.storage === 'cloud';
+    return isOpen && sceneService.getCurrentSceneName() === name && !blockingService.getBlockState();
+  }, name);
+
+async function createProject(page: Page, name: string): Promise<void> {
+  await page.click(`${PANEL} .create-project:visible`);
+  await page.fill('#new-project-name', name);
+  await page.click('.new-project-form [type=submit]');
+  await waitForProject(page, name);
+  await page.waitForSelector(PANEL, { state: 'hidden' });
+}
+
+async function openProject(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .project-open:has-text("${name}")`);
+  await waitForProject(page, name);
+}
+
+const SAVE_BUTTON = '.top-right-menus .icon-button:has(.crv-icon-save)';
+
+const waitForState = (page: Page, text: string) => page.waitForSelector(`.storage-state:text-is("${text}")`);
+
+/** Everything edited so far has reached the browser's database. */
+const waitForBuffer = (page: Page) =>
+  page.waitForFunction(() => {
+    const { pendingChangesCount } = globalThis.Corvane.Services.defaultStorageService.getStorageActivityLevel();
+    return pendingChangesCount === 0;
+  });
+
+const save = (page: Page) =>
+  page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
+
+const namesOf = async (page: Page) => (await describeObjects(page)).map(({ name }) => name).sort();
+
+/** Runs in the page: gives the project an environment and a brush of the user's own. */
+async function addOwnMedia(): Promise<void> {
+  const { defaultStorageService: storage, sceneService } = globalThis.Corvane.Services;
+  const { ImageMaps } = globalThis.THREEkv;
+  const token = sceneService.getCurrentSceneToken();
+  const picture = document.createElement('canvas').toDataURL();
+  const [top, bottom, front, back, left, right] = new Array<string>(6).fill(picture);
+  await ImageMaps.addCustomEnvironmentMap('sky', 0, top, bottom, front, back, left, right);
+  storage.saveProjectEnvMapImage(token, 'sky', 'sky', {}, { top, bottom, front, back, left, right });
+  storage.updateSceneMaterialSettings(token, ImageMaps.getCustomData());
+  await ImageMaps.addCustomAlphaBrush('dots', picture, 'Dots');
+  storage.saveProjectAlphaBrush(token, 'dots', 'Dots', {}, picture);
+  storage.updateSceneAlphaBrushes(token, ImageMaps.getCustomAlphaBrushes());
+}
+
+/** Runs in the page: the user's own environments and brushes as the catalogues show them. */
+async function readOwnMedia() {
+  const { environmentData, alphaBrushes } = globalThis.THREEkv.ImageMaps;
+  await globalThis.Corvane.Services.sceneService.loadSceneAlphaBrushes();
+  const pictures = environmentData.slice(6).map(({ id, map }) => [id, (map?.image as unknown[] | undefined)?.length]);
+  return [pictures, alphaBrushes.slice(4).map(({ id, label }) => [id, label])];
+}
+
+const PLAN = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><rect width="40" height="20"/></svg>';
+
+async function layReferenceImage(page: Page): Promise<void> {
+  await page.evaluate(() => globalThis.Corvane.Services.commandsManager.tryUseCommand('referenceImage'));
+  const choosing = page.waitForEvent('filechooser');
+  await page.click('.reference-images [name="addImage"]');
+  const file = { name: 'plan.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(PLAN) };
+  await (await choosing).setFiles(file);
+  await page.click('.reference-image [name="rotate"]');
+  await page.evaluate(() => globalThis.Corvane.Services.referenceImageService.closePanel());
+}
+
+const readReferenceImages = () => {
+  const { referenceImages } = globalThis.Corvane.Services.mainService.getGridSettings();
+  return Object.values(referenceImages).map(({ name, plane, scale, rotation }) => [name, plane, scale, rotation]);
+};
+
+test('a project comes back as it was saved', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  const uuid = await addCube(page, 'Cube');
+  await addSketch(page, 'Sketch');
+  await page.evaluate((picture) => {
+    const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
+    defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
+  }, PICTURE);
+  await page.evaluate(addOwnMedia);
+  await layReferenceImage(page);
+  await waitForBuffer(page);
+  const before = await describeObjects(page);
+  await page.click(SAVE_BUTTON);
+  await waitForState(page, 'All changes saved');
+
+  const sent: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'POST') sent.push(request.url().replace(/.*\/content\//, ''));
+  });
+  await page.evaluate((uuid) => globalThis.Corvane.Services.threejsService.renameObject(uuid, 'Cube one'), uuid);
+  await waitForBuffer(page);
+  await save(page);
+  expect(sent.filter((url) => /upload|commit/.test(url))).toEqual([]);
+
+  await page.reload();
+  await waitForStart(page);
+  expect(await page.textContent('.project-count')).toBe('1 project');
+  await page.click(`${PANEL} .project-open`);
+  await waitForProject(page, 'Box');
+  const renamed = before.map((object) => (object.uuid === uuid ? { ...object, name: 'Cube one' } : object));
+  expect(await describeObjects(page)).toEqual(renamed);
+  const state = await page.evaluate(async () => {
+    const { defaultStorageService, sceneService, mainService, undoRedoLogService } = globalThis.Corvane.Services;
+    const picture = await defaultStorageService.loadProjectTexture(sceneService.getCurrentSceneToken(), 'wood');
+    return {
+      picture: [...new Uint8Array((await picture?.arrayBuffer()) ?? new ArrayBuffer(0))],
+      grid: [mainService.getGridSize(), mainService.getGridStep()],
+      undo: undoRedoLogService.getUndoCounter(),
+    };
+  });
+  expect(state).toEqual({ picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
+  expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
+  expect(await page.evaluate(readReferenceImages)).toEqual([['plan.svg', 'bottom', 300, -1]]);
+
+  await page.clock.install();
+  await addCube(page, 'Cube two');
+  await page.clock.runFor(1000);
+  await waitForState(page, 'Auto-save in about 4 minutes');
+  await page.clock.fastForward(5 * 60_000);
+  await waitForState(page, 'All changes saved');
+});
+
+const COUNTDOWN = 'Will upload unsaved changes in  10 seconds';
+
+/** Answers whether the start offered unsaved work; discards it when asked to. */
+async function restart({ discard = false } = {}): Promise<{ page: Page; wasOffered: boolean }> {
+  const page = await run.openWindow();
+  const offer = page.waitForFunction((text) => document.body.textContent?.includes(text), COUNTDOWN).then(() => true);
+  const wasOffered = await Promise.race([offer, waitForStart(page).then(() => false)]);
+  if (wasOffered && discard) await page.click('button:has-text("Discard unsaved changes"):visible');
+  await waitForStart(page);
+  return { page, wasOffered };
+}
+
+test('edits that were never saved survive a killed browser, also those made offline, unless they are discarded', async () => {
+  run = await ProjectsRun.start();
+  const first = await openEditor();
+  await createProject(first, 'Box');
+  await first.context().setOffline(true);
+  for (const name of ['One', 'Two', 'Three']) await addCube(first, name);
+  await waitForBuffer(first);
+  await run.killBrowser();
+
+  const { page, wasOffered } = await restart();
+  expect(wasOffered).toBe(true);
+  await openProject(page, 'Box');
+  expect(await namesOf(page)).toEqual(['One', 'Three', 'Two']);
+
+  await addCube(page, 'Four');
+  await waitForBuffer(page);
+  await run.killBrowser();
+  const { page: last } = await restart({ discard: true });
+  await openProject(last, 'Box');
+  expect(await namesOf(last)).toEqual(['One', 'Three', 'Two']);
+});
+
+test('a program killed in the middle of a save offers everything again', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  const names = Array.from({ length: 24 }, (_, at) => `Cube ${at + 10}`);
+  for (const name of names) await addCube(page, name, 10);
+  await waitForBuffer(page);
+  let uploads = 0;
+  const middle = page.waitForRequest((request) => /upload/.test(request.url()) && ++uploads > 12);
+  const saving = save(page).catch(() => {});
+  await middle;
+  await run.killBrowser();
+  await saving;
+
+  const { page: next, wasOffered } = await restart();
+  expect(wasOffered).toBe(true);
+  await openProject(next, 'Box');
+  expect(await namesOf(next)).toEqual(names);
+});
+
+/** Every number that is stored or drawn of the only solid, in short. */
+const readSolid = (page: Page) =>
+  page.evaluate(async () => {
+    const [solid] = Corvane.Services.threejsService.getAllRealObjects();
+    if (!solid?.geometry.isMesh() || !('getMaterialColors' in solid)) return undefined;
+    const { geometry } = solid;
+    const arrays = {
+      vertices: geometry.getVertices(),
+      faces: geometry.getFaces(),
+      edges: geometry.getEdges(),
+      uvs: geometry.getFaceUVs(),
+      drawn: geometry.getPositions(),
+      normals: geometry.getNormals(),
+      lines: geometry.getEdgeStates(),
+      colors: solid.getMaterialColors(),
+    };
+    const digest = async (array: ArrayBufferView | null) =>
+      new Uint8Array(await crypto.subtle.digest('SHA-1', array as BufferSource)).join();
+    const digests = await Promise.all(Object.entries(arrays).map(async ([name, array]) => [name, await digest(array)]));
+    return { matrix: solid.matrix.toArray(), ...Object.fromEntries(digests) };
+  });
+
+test('a solid so large that workers build it comes back to the last bit from undo, redo and the storage', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Ball');
+  const ball = toModelMesh(new SphereGeometry(20, 250, 125).toNonIndexed());
+  await dropFiles(page, { name: 'ball.stl', content: writeBinaryStl({ meshes: [ball] }) });
+  await expect.poll(() => countUndoSteps(page)).toBe(1);
+  const plain = await readSolid(page);
+  await page.evaluate(() => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+    return coloringService.finalizeColorChanges('#ff0000');
+  });
+  const red = await readSolid(page);
+  expect(red).toEqual({ ...plain, colors: expect.not.stringMatching(plain?.colors) });
+  for (const [keys, expected] of [
+    ['Control+z', plain],
+    ['Control+y', red],
+    ['Control+z', plain],
+    ['Control+y', red],
+  ] as const) {
+    await page.keyboard.press(keys);
+    await expect.poll(() => readSolid(page)).toEqual(expected);
+    await waitUntilFree(page);
+  }
+  await waitForBuffer(page);
+  await save(page);
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, 'Ball');
+  expect(await readSolid(page)).toEqual(red);
+});
+
+test('a save that the service breaks off leaves the old project, and the next save brings the new one', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await waitForBuffer(page);
+  // The request waits until the service is gone, or a quick save would be through before.
+  await page.route(/update-metadata$/, (route) => run.killService().then(() => route.continue()), { times: 1 });
+  expect(await save(page)).toBe(false);
+  await run.startService();
+  const other = await openEditor();
+  await openProject(other, 'Box');
+  expect(await namesOf(other)).toEqual([]);
+  expect(await save(page)).toBe(true);
+  await other.reload();
+  await waitForStart(other);
+  await openProject(other, 'Box');
+  expect(await namesOf(other)).toEqual(['Cube']);
+});
+
+test('two windows with one project keep what both add', async () => {
+  run = await ProjectsRun.start();
+  const one = await openEditor();
+  await createProject(one, 'Box');
+  await addCube(one, 'First');
+  await waitForBuffer(one);
+  const { page: other, wasOffered } = await restart();
+  expect(wasOffered).toBe(false);
+  await openProject(other, 'Box');
+  await addCube(other, 'Second');
+  await waitForBuffer(other);
+  expect([await save(other), await save(one)]).toEqual([true, true]);
+  await one.reload();
+  await waitForStart(one);
+  await openProject(one, 'Box');
+  expect(await namesOf(one)).toEqual(['First', 'Second']);
+});
+
+/** Runs in the page: the share of the picture that is not background. */
+function measureObject(image: Element): number {
+  if (!(image instanceof HTMLImageElement) || !image.naturalWidth) return 0;
+  const { naturalWidth: width, naturalHeight: height } = image;
+  const context = new OffscreenCanvas(width, height).getContext('2d');
+  context?.drawImage(image, 0, 0);
+  const pixels = new Uint32Array(context?.getImageData(0, 0, width, height).data.buffer ?? new ArrayBuffer(4));
+  return pixels.filter((pixel) => pixel !== pixels[0]).length / pixels.length;
+}
+
+test('saved objects go into a folder, to the cloud and back into the scene as one step', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await page.evaluate(() => {
+    Corvane.Services.threejsService.selectAllObjects();
+    return Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
+  });
+  await page.click('.modal.in .btn:has(.crv-icon-folder)');
+  await page.fill('.folder-choice input', 'Parts');
+  await page.press('.folder-choice input', 'Enter');
+  await page.selectOption('.folder-choice select', { label: 'Parts' });
+  await page.press('.object-name', 'Enter');
+  await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
+
+  await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
+  await page.click('.folder-entry:text("Parts")');
+  await expect.poll(() => page.locator('.saved-object img').evaluate(measureObject)).toBeGreaterThan(0.2);
+  await page.click('.saved-object .crv-icon-cloud');
+  await page.click('.modal.in :text("Move to the cloud")');
+  await page.waitForSelector('.saved-object > .panel-note:has-text("Cloud")');
+  await page.click('.saved-object .crv-icon-add-to-scene');
+  await expect.poll(() => countUndoSteps(page)).toBe(2);
+  const [original, copy] = await describeObjects(page);
+  expect({ ...copy, uuid: original.uuid }).toEqual(original);
+});
+
+/** Runs in the page: leaves the only object with its middle beside its origin. */
+async function pullCorner(): Promise<void> {
+  const { threejsService, undoRedoLogService } = Corvane.Services;
+  const [object] = threejsService.getAllRealObjects();
+  if (!object.geometry.isMesh()) throw new Error('There is no solid.');
+  const step = undoRedoLogService.beginActionForUndo('move').objectUpdated(object);
+  object.geometry.getVertices()[0] -= 40;
+  await THREEkv.GeometryUtils.extractFromVerticesAndFaces(object.geometry);
+  step.operationCompleted();
+}
+
+test('changing between projects loses nothing', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+  await addCube(page, 'Loose');
+  await page.evaluate(() => Corvane.Services.mainService.setGridSize(3000, 50));
+  const loose = await namesOf(page);
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .create-project:visible`);
+  await page.fill('#new-project-name', 'Lid');
+  await page.click('.new-project-form [type=submit]');
+  await page.waitForSelector('.modal.in');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('.modal.in', { state: 'hidden' });
+  expect(await namesOf(page)).toEqual(loose);
+  await page.click('.new-project-form [type=submit]');
+  await page.click('.modal.in .btn-danger, .modal.in .btn-main');
+  await waitForProject(page, 'Lid');
+  // Seen from as close as any new project.
+  expect(await page.evaluate(() => Corvane.Services.cameraService.getCamera().position.x)).toBe(700);
+
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await createProject(page, 'Box');
+  const uuid = await addCube(page, 'Block');
+  await page.evaluate(pullCorner);
+  const [{ min, size }] = await listScene(page);
+  await openProject(page, 'Lid');
+  expect(await namesOf(page)).toEqual([]);
+  await openProject(page, 'Box');
+  // Opening has centred the object anew: its new matrix must not be stored beside its old vertices.
+  await page.evaluate((uuid) => Corvane.Services.threejsService.renameObject(uuid, 'Cube'), uuid);
+  await openProject(page, 'Lid');
+  await openProject(page, 'Box');
+  expect(await listScene(page)).toMatchObject([{ name: 'Cube', min, size }]);
+
+  await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .project-open:has-text("Lid")`);
+  await page.waitForSelector('.toast:has-text("Something went wrong"), .notification:has-text("Something went wrong")');
+  await page.waitForSelector(PANEL, { state: 'hidden' });
+  expect(await namesOf(page)).toEqual(['Cube']);
+});
+
+test('what the scene tree hides and locks is stored with the project', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await waitForBuffer(page);
+  await save(page);
+  await page.evaluate(() => Corvane.Services.sceneTreeService.openSceneTreePanel());
+  const meshes = page.locator('.tree-row', { hasText: 'Meshes' });
+  await meshes.locator('.crv-icon-lock').click();
+  await meshes.locator('.crv-icon-eye-open').click();
+  await waitForBuffer(page);
+  await save(page);
+
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, 'Box');
+  const readFlags = () =>
+    Corvane.Services.threejsService.getAllRealObjects().map(({ visible, locked }) => [visible, locked]);
+  expect(await page.evaluate(readFlags)).toEqual([[false, true]]);
+});
+
+test('a scene that was no project can be saved under a name, and saved again', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+  await addCube(page, 'First');
+  await page.keyboard.press('Control+Shift+S');
+  await page.locator('input:focus').fill('Named');
+  await page.keyboard.press('Enter');
+  await waitForProject(page, 'Named');
+  await addCube(page, 'Second');
+  expect(await page.evaluate(() => globalThis.Corvane.Services.sceneService.saveProject())).toBe(true);
+});

@@ -1,0 +1,71 @@
+import type { Locator } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../../openEditor';
+
+let editor: OpenEditor;
+
+const row = (name: string): Locator =>
+  editor.page.locator('.tree-row', { has: editor.page.locator('.tree-name', { hasText: new RegExp(`^${name}$`) }) });
+
+/** Its state in the scene, whatever the tree shows. */
+const readMesh = () =>
+  editor.page.evaluate(() => {
+    const [{ name, visible, locked, selected }] = Corvane.Services.threejsService.getAllRealObjects();
+    return { name, visible, locked, selected };
+  });
+
+beforeAll(async () => {
+  editor = await openEditor();
+  await editor.page.evaluate(async () => {
+    const { threejsService, sceneTreeService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    const other = cube.clone();
+    other.name = 'Lid';
+    await THREEkv.GeometryUtils.addToGroup(cube, other, false);
+    await sceneTreeService.openSceneTreePanel();
+  });
+  for (const name of ['Meshes', 'mesh_1']) await row(name).locator('.tree-folder').click();
+});
+
+afterAll(() => editor?.close());
+
+test('hiding the only part of a mesh hides the mesh', async () => {
+  await row('Lid').locator('.crv-icon-eye-open').click();
+  expect(await readMesh()).toMatchObject({ visible: false });
+  await row('mesh_1').locator('.crv-icon-eye-closed').click();
+  expect(await readMesh()).toMatchObject({ visible: true });
+});
+
+test('what is locked cannot be ticked', async () => {
+  await row('mesh_1').locator('.crv-icon-lock').click();
+  await row('mesh_1').locator('.tree-check').click();
+  expect(await row('mesh_1').locator('input[type=checkbox]').isChecked()).toBe(false);
+  expect(await readMesh()).toMatchObject({ locked: true, selected: false });
+  await row('mesh_1').locator('.crv-icon-locked').click();
+  await row('mesh_1').locator('.tree-check').click();
+  expect(await readMesh()).toMatchObject({ locked: false, selected: true });
+});
+
+test('a tick leaves the keys to the editor, but for the space bar', async () => {
+  const { page } = editor;
+  const dialog = page.locator('.modal', { hasText: 'Delete' });
+  await page.keyboard.press('Delete');
+  await dialog.waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await row('mesh_1').locator('input[type=checkbox]').focus();
+  await page.keyboard.press('Space');
+  expect(await readMesh()).toMatchObject({ selected: false });
+  await page.keyboard.press('Space');
+  expect(await readMesh()).toMatchObject({ selected: true });
+});
+
+test('a new name can be undone', async () => {
+  await row('mesh_1').locator('.tree-name').click();
+  await editor.page.keyboard.type('Base');
+  await editor.page.keyboard.press('Enter');
+  expect(await readMesh()).toMatchObject({ name: 'Base' });
+  await editor.page.keyboard.press('Control+z');
+  await row('mesh_1').waitFor();
+  expect(await readMesh()).toMatchObject({ name: 'mesh_1' });
+});

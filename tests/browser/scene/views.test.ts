@@ -1,0 +1,130 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../../openEditor';
+
+let editor: OpenEditor;
+let page: Page;
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+  await page.evaluate(() => Corvane.Services.selectionCommandsService.deselectAll());
+});
+afterAll(() => editor?.close());
+beforeEach(() => page.click('.camera-reset-0'));
+
+const readViews = () =>
+  page.evaluate(() =>
+    Corvane.Services.mainService.getViewport().views.map(({ camera, width, height }) => ({
+      place: camera.position.toArray().map((value) => Math.round(value * 100) / 100 + 0),
+      mode: camera._mode,
+      isPerspective: camera.inPerspectiveMode,
+      size: [width, height].map((share) => Math.round(share * 100) / 100),
+    })),
+  );
+const readPlace = async (view = 0) => (await readViews())[view].place;
+
+async function drag(selector: string, to: (x: number, y: number) => [number, number], at = 0.5): Promise<void> {
+  const box = await page.locator(selector).boundingBox();
+  if (!box) throw new Error(`"${selector}" is not shown.`);
+  const [x, y] = [box.x + box.width * at, box.y + box.height * at];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(...to(x, y), { steps: 10 });
+  await page.mouse.up();
+}
+
+async function choose(button: string, entry: string): Promise<void> {
+  await page.hover(button);
+  await page.locator(`${button} .menu-row`, { hasText: entry }).click();
+}
+
+async function showViews(amount: number): Promise<void> {
+  await page.locator('#xyzicon > div').first().click();
+  await page.selectOption('#workspace-views', String(amount));
+  await page.locator('.panel-actions .btn-main:visible').click();
+  await page.waitForSelector('#workspace-views', { state: 'hidden' });
+  // The views grow while the sidebar folds away.
+  await page.waitForFunction(() => document.getElementById('viewport_area')?.getBoundingClientRect().left === 0);
+}
+
+test('cells and arrows turn the camera, and a drag of the cube snaps to no side', async () => {
+  await page.click('#frontTopRight_0');
+  expect(await readPlace()).toEqual([606.22, 857.32, 606.22]);
+  await page.click('#frontMiddleMiddle_0');
+  expect(await readPlace()).toEqual([0, 0, 1212.44]);
+  await page.click('#rightArrow_0');
+  expect(await readPlace()).toEqual([857.32, 0, 857.32]);
+  expect(await page.locator('#cameraOperations span:visible').count()).toBe(4);
+  await drag('#frontMiddleMiddle_0', (x, y) => [x + 12, y + 10]);
+  const [x, y, z] = await readPlace();
+  expect([x < z, y > 0 && y < 200]).toEqual([true, true]);
+  await page.click('#secondaryUpArrow_0');
+  expect(await readPlace()).toEqual([606.22, 857.32, 606.22]);
+});
+
+test('the axes follow camera and orientation, and the panel types the camera in its units and axes', async () => {
+  const readEnds = () =>
+    page.$$eval('#xyzicon line', (lines) =>
+      lines.map((line) =>
+        [line.dataset.axis, ...['x2', 'y2'].map((name) => Number(line.getAttribute(name)).toFixed(2))].join(),
+      ),
+    );
+  await expect.poll(readEnds).toEqual(['x,66.21,57.25', 'y,45.00,20.51', 'z,23.79,57.25']);
+  await page.evaluate(() => {
+    Corvane.Services.mainService.setOrientation('XYZ');
+    Corvane.Services.eventManagerService.unitsChanged('in');
+  });
+  await expect.poll(async () => (await readEnds())[2]).toBe('y,45.00,20.51');
+
+  await page.hover('[data-group-id="camera"]');
+  await page.click('[data-submenu-fullid="topToolbar/camera/cameraSettings"]');
+  const field = page.locator('.camera-position [data-axis="z"] input');
+  expect(await field.inputValue()).toBe('27.56');
+  await field.fill('10');
+  await field.press('Enter');
+  expect((await readPlace())[1]).toBe(254);
+
+  await page.keyboard.press('p');
+  await page.waitForSelector('.camera-projection-0 > .crv-icon-orthographic-camera');
+  expect(await page.inputValue('#camera-projection')).toBe('orthographic');
+  expect(await page.textContent('.camera-projection .menu-label')).toBe('Orthographic');
+  expect(await page.textContent('.camera-projection-0 .active')).toBe('Orthographic');
+  await page.selectOption('#camera-projection', 'perspective');
+  await page.evaluate(() => {
+    Corvane.Services.mainService.setOrientation('XZY');
+    Corvane.Services.eventManagerService.unitsChanged('mm');
+  });
+  await page.waitForSelector('#camera-projection', { state: 'hidden' });
+});
+
+test('each of four views keeps its camera and mode, and the dividers stay within their limits', async () => {
+  await showViews(4);
+  await page.click('#topMiddleMiddle_2');
+  await choose('.camera-projection-2', 'Orthographic');
+  await choose('.camera-move-1', 'Lock');
+  await page.click('#topMiddleMiddle_1');
+  await page.keyboard.down('Shift');
+  expect((await readViews()).map(({ mode }) => mode)).toEqual(['Pan', 'Lock', 'Pan', 'Pan']);
+  await page.keyboard.up('Shift');
+  expect((await readViews()).map(({ place, mode, isPerspective }) => [place[0], mode, isPerspective])).toEqual([
+    [700, 'Rotate', true],
+    [700, 'Lock', true],
+    [0, 'Rotate', false],
+    [700, 'Rotate', true],
+  ]);
+
+  const area = await page.locator('#viewport_area').boundingBox();
+  if (!area) throw new Error('The views are not shown.');
+  await drag('#slider-viewports', (x) => [x, area.y + area.height * 0.45], 0.3);
+  await drag('#vertical-first-line', (_, y) => [area.x + area.width / 5, y], 0.3);
+  expect((await readViews())[0].size).toEqual([0.3, 0.45]);
+  await drag('#slider-viewports', (x) => [x, 5], 0.3);
+  await page.mouse.move(area.x + 400, area.y + area.height * 0.6);
+  expect((await readViews())[0].size[1]).toBeCloseTo(0.42, 1);
+
+  await showViews(1);
+  const counts = ['.cameraCube', '#xyzicon > div', '.vertical-lines:visible'].map((selector) =>
+    page.locator(selector).count(),
+  );
+  expect(await Promise.all(counts)).toEqual([1, 1, 0]);
+});

@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../../openEditor';
+
+let editor: OpenEditor;
+let page: Page;
+
+/** Where each object is seen, and a place where nothing is. */
+let places: Record<'left' | 'right' | 'nothing', [x: number, y: number]>;
+
+const readState = () => {
+  const { threejsService, undoRedoLogService } = Corvane.Services;
+  const selected = threejsService.getSelectedObjects().map(({ name }) => name);
+  return { selected: selected.sort().join(), undo: undoRedoLogService.getUndoCounter() };
+};
+const expectSelected = (selected: string, undo?: number) =>
+  expect.poll(() => page.evaluate(readState)).toMatchObject({ selected, ...(undo === undefined ? {} : { undo }) });
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+  places = await page.evaluate(async () => {
+    const { threejsService, sceneCellBrowserService, undoRedoLogService, mainService, rendererService } =
+      Corvane.Services;
+    threejsService.deleteObjects(threejsService.getAllRealObjectUUIDs());
+    const placeOf = async (name: string, x: number): Promise<[number, number]> => {
+      const mesh = await sceneCellBrowserService.getPrimitives().cube?.mesh();
+      if (!mesh) throw new Error('There is no cube');
+      mesh.name = name;
+      mesh.position.set(x, 50, 0);
+      await threejsService.addToScene(mesh, { skipUndo: true, forceSceneUpdateNotification: true });
+      const seen = mesh.position.clone().project(mainService.getViewport().getActiveCamera());
+      const canvas = rendererService.canvas.getBoundingClientRect();
+      return [canvas.left + ((seen.x + 1) / 2) * canvas.width, canvas.top + ((1 - seen.y) / 2) * canvas.height];
+    };
+    const found = { left: await placeOf('left', -150), right: await placeOf('right', 150) };
+    await undoRedoLogService.clearUndoLogs();
+    const canvas = rendererService.canvas.getBoundingClientRect();
+    return { ...found, nothing: [canvas.left + 30, canvas.top + canvas.height / 2] as [number, number] };
+  });
+});
+afterAll(() => editor?.close());
+
+const click = (place: keyof typeof places, options: { button?: 'left' | 'right' } = {}) =>
+  page.mouse.click(...places[place], options);
+
+test('clicks select, Shift adds, empty space clears, and undo goes back through each step', async () => {
+  await click('left');
+  await expectSelected('left', 1);
+  await page.keyboard.down('Shift');
+  await click('right');
+  await page.keyboard.up('Shift');
+  await expectSelected('left,right', 2);
+  await click('right');
+  await expectSelected('right', 3);
+  await click('nothing');
+  await expectSelected('', 4);
+  for (const [selected, undo] of [
+    ['right', 3],
+    ['left,right', 2],
+    ['left', 1],
+    ['', 0],
+  ] as const) {
+    await page.keyboard.press('Control+Z');
+    await expectSelected(selected, undo);
+  }
+});
+
+test('a drag of one pixel is no click, and a locked object stays unselected', async () => {
+  await click('left');
+  await expectSelected('left');
+  const [x, y] = places.right;
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 1, y);
+  await page.mouse.up();
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const right = threejsService.getAllRealObjects(({ name }) => name === 'right')[0];
+    if (right) threejsService.setLocked(right.uuid, true);
+  });
+  await click('right');
+  await page.locator('.toast', { hasText: /locked/i }).waitFor();
+  await expectSelected('left');
+});
+
+test('with inverted buttons the right one selects', async () => {
+  await page.evaluate(() => {
+    const { eventManagerService } = Corvane.Services;
+    eventManagerService.inverseMouseclickBehaviorChanged(true);
+    return new Promise<void>((resolve) => eventManagerService.runInFrontendPipeline(resolve));
+  });
+  await click('nothing', { button: 'right' });
+  await expectSelected('');
+  await click('left', { button: 'right' });
+  await expectSelected('left');
+});

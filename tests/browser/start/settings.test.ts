@@ -1,0 +1,130 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../../openEditor';
+
+let editor: OpenEditor;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+});
+afterAll(() => editor?.close());
+
+const openWorkspace = () => page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+const openPreferences = () => page.evaluate(() => Corvane.Services.preferencesService.openPreferenceDialog());
+const readWorkspace = () =>
+  page.evaluate(() => {
+    const { mainService, threejsService, workspaceService } = Corvane.Services;
+    const objects = threejsService.getAllRealObjects();
+    const right = objects.length > 0 ? threejsService.getObjectsContainerBox(objects).max.x : 0;
+    const [size, step, views] = [mainService.getGridSize(), mainService.getGridStep(), mainService.getViewportAmount()];
+    return { size, step, views, units: workspaceService.getUnits(), right };
+  });
+
+async function type(field: string, value: string): Promise<void> {
+  await page.locator(`${field} input`).fill(value);
+  await page.keyboard.press('Enter');
+}
+
+async function reload(): Promise<void> {
+  await page.reload();
+  await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
+  await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+}
+
+const confirm = (answer: string) => page.locator('.modal-dialog button', { hasText: answer }).click();
+
+test('the workspace keeps room for two steps, and for the objects that stand in it', async () => {
+  await page.evaluate(async () => {
+    const { threejsService, mainService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    cube?.position.setX(250);
+    cube?.updateMatrixWorld();
+    mainService.updateHolder();
+  });
+  const before = { size: 700, step: 50, views: 1, units: 'mm', right: 300 };
+  expect(await readWorkspace()).toEqual(before);
+  await openWorkspace();
+  await type('#workspace-size', '500');
+  await confirm('No');
+  await expect.poll(() => page.locator('#workspace-size input').inputValue()).toBe('700');
+  expect(await readWorkspace()).toEqual(before);
+  await type('#workspace-size', '500');
+  await confirm('Yes');
+  await expect.poll(readWorkspace).toEqual({ ...before, size: 500, right: 250 });
+  await page.locator('#viewport_area').focus();
+  await page.keyboard.press('Control+z');
+  await expect.poll(readWorkspace).toEqual(before);
+
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deleteObjects([...threejsService.getAllRealObjects()]);
+  });
+  await type('#workspace-step', '0.05');
+  await expect.poll(async () => (await readWorkspace()).step).toBe(0.1);
+  await type('#workspace-step', '100');
+  await type('#workspace-size', '150');
+  await expect.poll(async () => (await readWorkspace()).size).toBe(200);
+});
+
+test('discarded edits of the workspace go, applied ones are there after a new start', async () => {
+  await page.locator('#workspace-views').selectOption('2');
+  await page.locator('#workspace-units').selectOption('true');
+  await expect.poll(readWorkspace).toMatchObject({ views: 2, units: 'in' });
+  await expect.poll(() => page.locator('#workspace-size input').inputValue()).toBe('7.874');
+  await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
+  await confirm('Yes');
+  await expect.poll(readWorkspace).toMatchObject({ size: 700, views: 1, units: 'mm' });
+  const stored = await page.evaluate(() => Corvane.Services.corvanePluginService.getPanelSettings('gridSettings'));
+  expect(stored).toMatchObject({ size: 700, step: 50, changeUnits: false });
+
+  await openWorkspace();
+  await page.locator('#workspace-views').selectOption('2');
+  await page.locator('#workspace-units').selectOption('true');
+  await page.locator('.panel-actions .btn-main:visible').click();
+  await expect.poll(() => page.locator('#workspace-units').isVisible()).toBe(false);
+  await reload();
+  expect(await readWorkspace()).toMatchObject({ size: 700, views: 2, units: 'in' });
+});
+
+test('a theme tried in the preferences goes when discarded and stays when applied', async () => {
+  const isDark = () => page.evaluate(() => document.body.classList.contains('dark-mode'));
+  const wasDark = await isDark();
+  const other = wasDark ? 'light' : 'dark';
+  await openPreferences();
+  await page.locator('#preference-theme').selectOption(other);
+  await expect.poll(isDark).toBe(!wasDark);
+  await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
+  await confirm('Yes');
+  await expect.poll(isDark).toBe(wasDark);
+
+  await openPreferences();
+  await page.locator('#preference-theme').selectOption(other);
+  await page.locator('#preference-history').selectOption('40');
+  await page.locator('.panel-actions .btn-main:visible').click();
+  await expect.poll(() => page.locator('#preference-theme').isVisible()).toBe(false);
+  await reload();
+  expect(await isDark()).toBe(!wasDark);
+  expect(await page.evaluate(() => Corvane.Services.preferencesService.getMaxHistoryLogLimit())).toBe(40);
+});
+
+test('an editor whose workspace keeps a vignette starts with it', async () => {
+  const read = () =>
+    page.evaluate(() => {
+      const { mainService } = Corvane.Services;
+      return { hasVignette: mainService.readEnvironment().vignettePassUsed, step: mainService.getGridStep() };
+    });
+  await page.evaluate(() => Corvane.Services.environmentService.openEnvironmentPanel());
+  await page.click('[data-setting="vignettePassUsed"] label');
+  await page.click('.environment-settings [name="apply"]');
+  await page.locator('.environment-settings').waitFor({ state: 'hidden' });
+  await openWorkspace();
+  await type('#workspace-step', '70');
+  await page.locator('.panel-actions .btn-main:visible').click();
+  await expect.poll(() => page.locator('#workspace-step').isVisible()).toBe(false);
+  const applied = await read();
+  expect(applied.hasVignette).toBe(true);
+  await reload();
+  expect(await read()).toEqual(applied);
+});

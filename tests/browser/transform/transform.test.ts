@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { dragHandle, startMode } from '../../gizmoHands';
+import { type OpenEditor, openEditor } from '../../openEditor';
+
+let editor: OpenEditor;
+let steps: number;
+
+beforeAll(async () => {
+  editor = await openEditor();
+});
+
+afterAll(() => editor?.close());
+
+const readCube = () =>
+  editor.page.evaluate(() => {
+    const { threejsService, undoRedoLogService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    const { min, max } = threejsService.getObjectsContainerBox(cube);
+    const vertices = cube.geometry.isMesh() ? [...cube.geometry.getVertices()] : [];
+    return {
+      position: cube.position.toArray(),
+      scale: cube.scale.toArray(),
+      box: [...min.toArray(), ...max.toArray()],
+      vertices,
+      faces: cube.geometry.isMesh() ? [...cube.geometry.getFaces()] : [],
+      steps: undoRedoLogService.getUndoCounter(),
+    };
+  });
+
+const undo = () => editor.page.evaluate(() => Corvane.Services.undoRedoService.undo());
+const redo = () => editor.page.evaluate(() => Corvane.Services.undoRedoService.redo());
+
+async function begin(mode: string, step: number): Promise<void> {
+  await startMode(editor.page, mode);
+  await editor.page.evaluate((step) => {
+    const set = Corvane.Services.mainService.getTransformations()._activeTransformation;
+    if (set) set._stepSize = step;
+  }, step);
+}
+
+beforeEach(async () => {
+  ({ steps } = await readCube());
+});
+
+test('an arrow moves the cube in steps along its axis, the disc over the floor, each as one entry', async () => {
+  const start = await readCube();
+  await begin('move', 10);
+  await dragHandle(editor.page, 'X', [52, 0, 0]);
+  const moved = await readCube();
+  expect(moved).toEqual({ ...start, position: [50, 50, 0], box: [0, 0, -50, 100, 100, 50], steps: steps + 1 });
+  await dragHandle(editor.page, 'XZfree', [118, 0, -302]);
+  expect(await readCube()).toMatchObject({ position: [170, 50, -300], vertices: start.vertices, steps: steps + 2 });
+  await undo();
+  expect(await readCube()).toEqual(moved);
+  await undo();
+  expect(await readCube()).toEqual(start);
+});
+
+test('a press without a move leaves no entry', async () => {
+  await begin('move', 10);
+  await dragHandle(editor.page, 'Y', [0, 0, 0]);
+  expect(await readCube()).toMatchObject({ steps, position: [0, 50, 0] });
+});
+
+test('a side is pulled out while the opposite one stays, and comes back exactly', async () => {
+  const start = await readCube();
+  await begin('scale', 10);
+  await dragHandle(editor.page, 'X+', [52, 0, 0]);
+  const wide = await readCube();
+  expect(wide).toMatchObject({ box: [-50, 0, -50, 100, 100, 50], scale: [1, 1, 1], steps: steps + 1 });
+  await undo();
+  expect(await readCube()).toEqual(start);
+  await redo();
+  expect(await readCube()).toEqual(wide);
+  await undo();
+});
+
+test('a mirrored object comes back as it was stored, after a change and after a press that changes nothing', async () => {
+  const mirror = () =>
+    editor.page.evaluate(() => {
+      const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+      cube.scale.x *= -1;
+      Corvane.Services.mainService.updateHolder();
+    });
+  await mirror();
+  const start = await readCube();
+  await begin('skew', 10);
+  await dragHandle(editor.page, 'X', [0, 0, 0]);
+  expect(await readCube()).toEqual(start);
+  await dragHandle(editor.page, 'X', [40, 0, 0]);
+  expect(await readCube()).toMatchObject({ scale: [1, 1, 1], steps: steps + 1 });
+  await undo();
+  expect(await readCube()).toEqual(start);
+  await mirror();
+});
+
+describe('typed values', () => {
+  const open = async (name: string) => {
+    const { page } = editor;
+    await page.click(`#headerToolbarMenu :text-is("${name}")`);
+    await page.waitForFunction(
+      (id) => Corvane.Services.toolsAPI.activeToolIs(id) && document.querySelector('.transformation-panel'),
+      name.toLowerCase(),
+    );
+  };
+  const type = async (place: string, axis: string, value: string) => {
+    const input = editor.page.locator(`${place} [data-axis="${axis}"] input[type="number"]:visible`).first();
+    await input.fill(value);
+    await input.press('Enter');
+  };
+
+  test('a place is typed, repeated, and left by one key for the middle of the floor', async () => {
+    await open('Move');
+    await type('.transformation-panel', 'x', '10');
+    expect(await readCube()).toMatchObject({ position: [10, 50, 0], steps: steps + 1 });
+    for (const _ of [1, 2, 3]) await editor.page.click('.transformation-panel [name="repeat"]');
+    expect(await readCube()).toMatchObject({ position: [40, 50, 0], steps: steps + 4 });
+    await editor.page.keyboard.press('Shift+C');
+    await expect.poll(readCube).toMatchObject({ position: [0, 50, 0], steps: steps + 5 });
+  });
+
+  test('a size is typed in percent, or beside the list of objects', async () => {
+    await open('Scale');
+    await editor.page.click('[name="percentage"]');
+    await type('.transformation-panel', 'x', '50');
+    expect((await readCube()).box).toEqual([-25, 0, -50, 25, 100, 50]);
+    await type('.selection-details-row:nth-child(2)', 'x', '80');
+    expect((await readCube()).box).toEqual([-40, 0, -50, 40, 100, 50]);
+    await undo();
+    await undo();
+    expect(await readCube()).toMatchObject({ box: [-50, 0, -50, 50, 100, 50], steps });
+  });
+
+  test('what would change nothing, or lead below nothing, is no step', async () => {
+    await editor.page.click('[name="size"]');
+    await type('.transformation-panel', 'x', '40');
+    const narrow = await readCube();
+    expect(narrow).toMatchObject({ box: [-20, 0, -50, 20, 100, 50], steps: steps + 1 });
+    await editor.page.evaluate(async () => {
+      const { objectTransformationsService: engine } = Corvane.Services;
+      await engine.repeatLastTransformationByMode('scale');
+      // All corners of a box are as far from its middle as can be, where an inflation has no effect.
+      engine.applyTypedValues({ x: 10, y: 0, z: 0 }, 'inflate');
+    });
+    expect(await readCube()).toEqual(narrow);
+    await undo();
+  });
+
+  test('an object that outgrows the workspace takes it along, and one undo gives back both', async () => {
+    const readWorkspace = () => editor.page.evaluate(() => Corvane.Services.mainService.getGridSize());
+    const start = await readCube();
+    await type('.transformation-panel', 'x', '900');
+    expect([(await readCube()).box, await readWorkspace()]).toEqual([[-450, 0, -50, 450, 100, 50], 900]);
+    await undo();
+    expect([await readCube(), await readWorkspace()]).toEqual([start, 700]);
+  });
+});

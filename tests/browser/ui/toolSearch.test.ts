@@ -1,0 +1,36 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenEditor, openEditor } from '../../openEditor';
+
+let editor: OpenEditor;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await openEditor();
+  page = editor.page;
+});
+afterAll(() => editor?.close());
+
+const rows = () => page.locator('#searchResult .mainItem:visible .result-element-name').allInnerTexts();
+const focusedId = () => page.evaluate(() => document.activeElement?.id);
+
+test('the search finds a shape by another name, keeps it as a favourite and opens it', async () => {
+  await page.locator('#viewport_area').focus();
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('zzzz');
+  expect(await page.inputValue('#helpSearchFeatures')).toBe('zzzz');
+  await expect.poll(rows).toEqual(['Nothing found']);
+  await page.keyboard.press('Escape');
+  expect(await page.evaluate(() => Corvane.Services.uiContext.selectedObjectsCount)).toBe(1);
+  await page.locator('#helpSearchFeatures').fill('outline');
+  await expect.poll(rows).toContain('Reshape');
+  await page.locator('#helpSearchFeatures').fill('ball');
+  await expect.poll(rows).toContain('Sphere');
+  const sphere = page.locator('#searchResult .mainItem', { hasText: 'Sphere' });
+  await sphere.locator('.favorite-star').click();
+  expect(await page.evaluate(() => localStorage.getItem('toolFavorites'))).toBe('["tools:primitives:sphere"]');
+  expect(await focusedId()).toBe('helpSearchFeatures');
+  await sphere.click();
+  await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('sphere');
+  await expect.poll(rows).toEqual([]);
+});
