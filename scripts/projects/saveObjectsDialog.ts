@@ -37,7 +37,10 @@ async function packSelectedObjects(): Promise<Record<string, ObjectRecord>> {
 }
 
 /** Asks for the name and the folder of a package made of the selected objects, and hands it over. */
-export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetadata) => Promise<void>): Promise<void> {
+export async function openSaveObjectsDialog(
+  title: string,
+  save: (objectsPackage: ContentMetadata) => Promise<void>,
+): Promise<void> {
   const { dialogsHelper, mainService, threejsService } = Services;
   const showAgain = prepareForPicture();
   let objects: Record<string, ObjectRecord>;
@@ -52,6 +55,7 @@ export async function openSaveObjectsDialog(save: (objectsPackage: ContentMetada
 
   let isSaving = false;
   const model = {
+    title,
     objectName: Object.values(objects).at(-1)?.name ?? '',
     folderName: '',
     selectedFolder: { key: '', name: '' },

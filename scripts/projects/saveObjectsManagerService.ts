@@ -1,5 +1,6 @@
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import { type ContentMetadata, KnownStorageIdentifiers, type StorageId } from '../storage/storedContent';
 import type { BrowsableList, BrowsableListDataSource, BrowsableListUISettings } from './browsableList';
 import { addPackageToScene, unpackObject } from './packageLoading';
@@ -108,11 +109,14 @@ Services.addFactory('saveObjectsManagerService', () => {
     },
     saveSelectedSceneObjectsOnComputer: () => service.saveSelectedSceneObjects(KnownStorageIdentifiers.LocalStorage),
     saveSelectedSceneObjectsOnCloud: () => service.saveSelectedSceneObjects(KnownStorageIdentifiers.Cloud),
-    saveObjects: (storage) =>
-      openSaveObjectsDialog(async (objectsPackage) => {
+    saveObjects(storage) {
+      const isCloud = storage === KnownStorageIdentifiers.Cloud;
+      const title = text(isCloud ? 'projects/saveObject/toCloud' : 'projects/saveObject/toComputer');
+      return openSaveObjectsDialog(title, async (objectsPackage) => {
         if (!list) throw new Error('The list of saved objects is not ready yet.');
         await list.saveToStorage(objectsPackage, storage);
-      }),
+      });
+    },
     async loadSavedObjects(key) {
       await list?.initialize(true);
       const item = list?.getItemsList().find((listed) => list?.getItemsByKeys([listed.key])[0]?.key === key);

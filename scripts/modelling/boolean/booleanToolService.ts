@@ -2,7 +2,7 @@ import type { Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { checkIfMeshesAreFlatAndCoplanar } from '../../../kernel/mesh/orientation';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import {
   type Computation,
   createExplicitSaveTool,
@@ -58,11 +58,14 @@ function recordForTutorial(session: ToolSession<BooleanSettings>, keepsSubtracte
 
 Services.addFactory('booleanToolService', (): BooleanToolService => {
   let panel: BooleanPanel | undefined;
+  let leavesNothing = false;
   const keepsSubtracted = () => panel?.model.tool.keepSubtractedObject === true;
 
   async function compute(computation: Computation<BooleanSettings>): Promise<ToolResult | undefined> {
+    leavesNothing = false;
     const objects = computation.targets.map(({ object }) => object).filter(isMesh);
     const added = await combine(computation, objects);
+    leavesNothing = !added;
     if (!added) return undefined;
     // The switch is read at Apply: it changes nothing that would have to be computed anew.
     const isKept = ({ uuid }: Mesh) => keepsSubtracted() && computation.settings.subtractors[uuid];
@@ -98,7 +101,12 @@ Services.addFactory('booleanToolService', (): BooleanToolService => {
       applyFailure: 'messages/longWork/failed',
     },
     opened: (session) => void session.preview(),
-    mayApply: () => !panel?.isListChanged && !panel?.refuseAllMarked() && !panel?.refuseNoneMarked(),
+    mayApply: ({ tool }) => {
+      if (panel?.isListChanged || panel?.refuseAllMarked() || panel?.refuseNoneMarked()) return false;
+      // Another computation would only say the same once more.
+      if (leavesNothing) warn('messages/booleanOperations/noResult', { toolName: tool.getName() });
+      return !leavesNothing;
+    },
     completed: (session) => recordForTutorial(session, keepsSubtracted()),
     closed() {
       panel = undefined;
