@@ -6,15 +6,16 @@ const TEMPLATES = '~currentDeployment/modules/tools/loft/templates';
 
 let isOpen = false;
 
-function open(name: string, choices: (close: () => Promise<unknown>) => object): void {
+function open(name: string, choices: (close: () => Promise<unknown>) => { cancel(): Promise<void> }): void {
   if (isOpen) return;
   isOpen = true;
+  const model = choices(() => dialog.close());
   const dialog: ModalHandle = Services.dialogsHelper.openCustomDialog({
     modalId: name,
     templateUrl: `${TEMPLATES}/${name}.html`,
     keyboard: false,
-    model: choices(() => dialog.close()),
-    keys: {},
+    model,
+    keys: { esc: model.cancel },
   });
   const closed = () => {
     isOpen = false;
@@ -40,7 +41,7 @@ export function offerConversion(convert: () => void, cancel: () => void): void {
 
 export function explainSolids(cancel: () => void): void {
   open('loft-solids-modal', (close) => ({
-    async confirm() {
+    async cancel() {
       await close();
       cancel();
     },

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { EPSILON } from '../../../kernel/base/constants';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { finishOriginPick, takeFirstPoint, takeSecondPoint } from '../../../kernel/gizmos/manualPicks';
 import { Services } from '../../core/services';
@@ -291,6 +292,9 @@ function centerSelection(): void {
   move._localTransformation = move._manualTransformationDirection = false;
   move.setMode('moveTo');
   move.updateDimensions();
+  if (move._dimensions.length() < EPSILON) {
+    Services.notificationsManager.info(text('messages/transformation/isCentered'));
+  }
   try {
     Services.objectTransformationsService.applyTypedValues(new Vector3(), 'move', { staysSilent: true });
   } finally {

@@ -61,12 +61,12 @@ export function attachPanel(panel: HTMLElement, template: string, model: object,
 
 /** The model gets `closePopup`, which is also what is answered. */
 export function openDialog(modalId: string, template: string, model: object): () => void {
-  const closePopup = () => dismissQuietly(modal, false);
+  const closePopup = (): void => dismissQuietly(modal, false);
   const modal = Services.dialogsHelper.openCustomDialog({
     modalId,
     backdrop: false,
     keyboard: false,
-    keys: {},
+    keys: { esc: () => closePopup() },
     templateUrl: `${TEMPLATES}/${template}`,
     model: Object.assign(model, { closePopup }),
   });

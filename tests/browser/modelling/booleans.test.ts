@@ -161,6 +161,7 @@ test('a sphere minus its copy is empty, says so, and changes nothing', async () 
   await waitForNotice(page, 'Difference leaves nothing');
   await panelButton(page, 'apply').click();
   await waitForNotice(page, 'Difference has no result');
+  expect(await page.locator('.toast', { hasText: 'Difference leaves nothing' }).count()).toBeLessThan(2);
   expect([await listNames(), await countUndoSteps(page)]).toEqual([['Ball', 'Copy'], 0]);
 });
 
