@@ -5,7 +5,16 @@ import { boxSolid } from './kernel/solids';
 import { applyMap } from './materialHands';
 import { addSolids, markSubtracted, panelButton, startAfresh } from './modellingHands';
 import type { OpenEditor } from './openEditor';
-import { addSketches, clickPoint, lookFrom, setScene, settle, showPoints, waitForScene } from './pickingHands';
+import {
+  addSketches,
+  clickPoint,
+  lookFrom,
+  type Sketch,
+  setScene,
+  settle,
+  showPoints,
+  waitForScene,
+} from './pickingHands';
 import { ringSketch } from './sketchShapes';
 import { waitForRest } from './tutorialHands';
 
@@ -137,6 +146,9 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   flip: { takes: SOLID, turnsInsideOut: true },
   geomClean: { takes: BOTH },
   combineObjects: { takes: SOLID, beside: 'cube' },
+  group: { takes: SOLID, beside: 'cube' },
+  groupOfSketches: { command: 'group', takes: SKETCH, beside: 'outline' },
+  ungroup: { takes: BOTH },
   cutWithPlane: { takes: BOTH, mayOpen: true },
   split: { takes: SOLID, parts: 1, mayOpen: true },
   snap: { takes: BOTH, act: (page) => clickPoint(page, [100, 0, 100]) },
@@ -151,6 +163,7 @@ export const SOURCES: readonly string[] = [
   ...SHAPES,
   ...GENERATORS,
   'outline',
+  'outlines',
   'path',
   ...Object.entries(TOOL_USES).flatMap(([tool, { takes }]) => takes.map((kind) => `${tool} of a ${kind}`)),
 ];
@@ -284,6 +297,7 @@ export class ToolChains {
     const [tool, kind] = source.split(' of a ');
     if (SHAPES.includes(source)) await setScene(page, { kind: source });
     else if (source === 'outline') await addSketches(page, ringSketch('Outline', 5, 40, 0));
+    else if (source === 'outlines') await addSketches(page, outlinesInOne());
     else if (source === 'path') await this.#addBeside(source);
     else if (GENERATORS.includes(source)) await this.#use(source, {});
     else {
@@ -445,6 +459,22 @@ export class ToolChains {
       await undoRedoLogService.clearUndoLogs();
     }, INPUT);
   }
+}
+
+/** A frame, and an island beside it. */
+function outlinesInOne(): Sketch {
+  const all: Sketch = { name: 'Outlines', points: [], edges: [] };
+  for (const [corners, radius, across] of [
+    [5, 40, 0],
+    [4, 15, 0],
+    [6, 20, 80],
+  ]) {
+    const { points, edges = [] } = ringSketch('', corners, radius, 0);
+    const first = all.points.length;
+    all.points.push(...points.map(([x, y, z]) => [x + across, y, z] as const));
+    all.edges?.push(...edges.map(([from, to]): [number, number] => [from + first, to + first]));
+  }
+  return all;
 }
 
 function findDifference(before: ObjectReport[], after: ObjectReport[]): string | undefined {
