@@ -1,7 +1,7 @@
 import type { Parameter } from './parameters/parameter';
 import * as lifeCycle from './switching/toolLifeCycle';
 import type { ToolTypeRegistry } from './switching/toolTypeRegistry';
-import { isUsableNow } from './switching/toolUsability';
+import { isSelectionTooComplex, isUsableNow } from './switching/toolUsability';
 import { ToolDeclaration } from './toolDeclaration';
 import {
   KnownToolsTypes,
@@ -151,6 +151,7 @@ export class Tool extends ToolDeclaration {
 
   canUseForRenderMode = (mode: string): boolean => this._renderingModeFilter(mode);
   canUseNow = (): boolean => isUsableNow(this, this.framework);
+  isSelectionTooComplex = (): boolean => isSelectionTooComplex(this, this.framework);
 
   /** The tool stays usable with a selection that is about to be made. */
   canUseWithSelection(count: number, hasRegionSelection = false): boolean {

@@ -95,6 +95,12 @@ const whileRecording = (registry: string, id: string): Tree => ({
   text: { stringId: 'messages/animation/stopFirst' },
 });
 
+/** What a tool asks for is selected then, so its own reasons would mislead. */
+const whileTooComplex = (registry: string, id: string): Tree => ({
+  when: `with toolsAPI do ${registry}.Tools.${id}.isSelectionTooComplex()`,
+  text: { stringId: 'messages/tools/selectionTooComplex' },
+});
+
 export function commandsOf({ type, id, commandId, blockReasons, command }: ToolRecord): Tree[] {
   if (command === false) return [];
   const registry = type.charAt(0).toUpperCase() + type.slice(1);
@@ -108,6 +114,7 @@ export function commandsOf({ type, id, commandId, blockReasons, command }: ToolR
     isActive: `with toolsAPI do ${registry}.Tools.${id}.isActive()`,
     blockReasons: [
       whileRecording(registry, id),
+      whileTooComplex(registry, id),
       ...Object.entries(blockReasons ?? {}).map(([when, stringId]) => ({ when, text: { stringId } })),
     ],
     ...command,

@@ -76,6 +76,7 @@ const { SelectionFilters: filters, SelectionRestrictions: restrictions } = tools
 const oneObject = (restriction?: keyof typeof restrictions) => (tool: Tool) =>
   tool.forSelection(filters.oneObject, restriction);
 
+const TOO_COMPLEX = new Set(['a mesh at the limit', 'a long profile']);
 test.each<[string, (tool: Tool) => Tool, Geometry[], number[], boolean]>([
   ['a mesh at the limit', (tool) => tool.setComplexityLimit(100), [mesh(100)], [], false],
   ['a mesh below the limit', (tool) => tool.setComplexityLimit(100), [mesh(99)], [], true],
@@ -101,4 +102,5 @@ test.each<[string, (tool: Tool) => Tool, Geometry[], number[], boolean]>([
   regions._verticesToTransform = region;
   Services.getService('eventManagerService').selectedObjectsLengthChanged(selected.length);
   expect(tool.canUseNow()).toBe(expected);
+  expect(tool.isSelectionTooComplex()).toBe(TOO_COMPLEX.has(name));
 });

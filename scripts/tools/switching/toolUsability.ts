@@ -45,14 +45,19 @@ function isWithinLimits(tool: Tool, selection: SelectionStatistics): boolean {
   );
 }
 
+const suitsSelection = (tool: Tool, selection: SelectionStatistics): boolean =>
+  tool._selectionFilter(selection.selectedCount) && acceptsKinds(tool, selection) && hasRequiredKinds(tool, selection);
+
+/** The tool would take the selection if there were less of it. */
+export const isSelectionTooComplex = (tool: Tool, { statistics }: ToolFramework): boolean =>
+  suitsSelection(tool, statistics) && !isWithinLimits(tool, statistics);
+
 /** Runs for every button on every refresh: it reads flags and cached numbers only. */
 export function isUsableNow(tool: Tool, framework: ToolFramework): boolean {
   const { statistics, tutorial } = framework;
   return (
-    tool._selectionFilter(statistics.selectedCount) &&
+    suitsSelection(tool, statistics) &&
     tool._renderingModeFilter(framework.surroundings.renderingMode()) &&
-    acceptsKinds(tool, statistics) &&
-    hasRequiredKinds(tool, statistics) &&
     isWithinLimits(tool, statistics) &&
     (!framework.isAnimationRecordingInProgress || tool._allowAnimationRecording) &&
     (!tutorial.recording || tool._allowTutorialRecording) &&
