@@ -19,9 +19,12 @@ test.runIf(process.platform === 'linux' && process.geteuid?.() === 0)(
     const { port } = server.address() as AddressInfo;
     app.use(refuseForeignHosts(port), (_request, response) => void response.end());
     const statusFor = async (uid: number) => {
-      const ask = `process.setuid(${uid}); fetch('http://127.0.0.1:${port}/').then(({ status }) => process.stdout.write(String(status)))`;
+      // Whoever only asks for a status leaves the connection open, and would wait for it.
+      const ask = `process.setuid(${uid}); require('node:http').get('http://127.0.0.1:${port}/', ({ statusCode }) => {
+        process.stdout.write(String(statusCode), () => process.exit());
+      })`;
       return (await promisify(execFile)(process.execPath, ['-e', ask])).stdout;
     };
-    expect([await statusFor(0), await statusFor(NOBODY)]).toEqual(['200', '403']);
+    expect(await Promise.all([statusFor(0), statusFor(NOBODY)])).toEqual(['200', '403']);
   },
 );

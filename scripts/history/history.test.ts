@@ -148,6 +148,14 @@ test('only the newest steps are kept, and a new change drops what was undone', a
   expect(log.getUndoRedoCounter()).toEqual({ undo: 19, redo: 0 });
 });
 
+test('a redo that is asked for while the only step is still being undone brings it back', async () => {
+  change('only');
+  const undoing = undoRedoService.tryPerformUndo();
+  await undoRedoService.tryPerformRedo();
+  await undoing;
+  expect(log.getUndoRedoCounter()).toEqual({ undo: 1, redo: 0 });
+});
+
 test('a step that fails halfway leaves the history as it was and can be tried again', async () => {
   const cube = await makeCubeObject(new THREEkv.PhongMaterial());
   await add(cube);

@@ -174,9 +174,16 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
 
   // A stroke leaves its stack only when its tool is done with it: a second request would take the same one.
   let latestStrokeStep: Promise<unknown> = Promise.resolve();
-  const inTurn = (step: () => Promise<unknown>): Promise<unknown> => {
+  let strokeStepsToCome = 0;
+  const inTurn = async (step: () => Promise<unknown>): Promise<unknown> => {
+    strokeStepsToCome++;
     latestStrokeStep = latestStrokeStep.then(step, step);
-    return latestStrokeStep;
+    try {
+      return await latestStrokeStep;
+    } finally {
+      strokeStepsToCome--;
+      events().undoRedoToolStrokesAmountChanged();
+    }
   };
 
   const undoNextStroke: Step = async (approach) => {
@@ -184,12 +191,12 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
     if (!strokes?.hasUndo()) return;
     await strokes.performingStrokeUndo(undoStroke);
     usage().activeToolStrokeReverted(approach);
-    events().undoRedoToolStrokesAmountChanged();
   };
 
   const undo: Step = async (approach) => {
     if (!pendingTool().chosen()) return undoMolecule(approach);
-    if (log.getToolStrokes()?.hasUndo()) return void (await inTurn(() => undoNextStroke(approach)));
+    const hasStroke = log.getToolStrokes()?.hasUndo() || strokeStepsToCome > 0;
+    if (hasStroke) return void (await inTurn(() => undoNextStroke(approach)));
     await askToCancelTool(approach).catch(() => {});
     announceAct();
   };
@@ -209,7 +216,6 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
     }
     const result = await strokes.performingStrokeRedo(redoStroke);
     usage().activeToolStrokeRemade(approach);
-    events().undoRedoToolStrokesAmountChanged();
     return result;
   };
 
@@ -234,6 +240,8 @@ function createSteps(log: UndoRedoLogService, types: ReadonlyMap<string, UndoRed
     resolveType,
     undo,
     redo,
+    /** Then there will be something to take back, whatever the stacks hold now. */
+    isUnderWay: () => strokeStepsToCome > 0 || log.isUndoRedoInProgress(),
     undoMultipleSteps: createMultipleSteps('undo', () => content().undo.length, undoOne, announceAct),
     redoMultipleSteps: createMultipleSteps('redo', () => content().redo.length, redoOne, announceAct),
   };
@@ -246,7 +254,7 @@ Services.addFactory('undoRedoService', [
     const types = new Map<string, UndoRedoChangeType>();
     const act = new SimpleEvent('central::undoRedoPerformed');
     Object.assign(events().Central, { undoRedoPerformed: act });
-    const { resolveType, ...steps } = createSteps(log, types, act);
+    const { resolveType, isUnderWay, ...steps } = createSteps(log, types, act);
     let cancelsPreview = false;
 
     const warnInTutorial = (action: string): boolean => {
@@ -267,8 +275,8 @@ Services.addFactory('undoRedoService', [
         return type;
       },
       resolveUndoRedoChangesType: resolveType,
-      canPerformUndo: () => cancelsPreview || pendingTool().chosen() || log.getUndoCounter() > 0,
-      canPerformRedo: () => log.getRedoCounter() > 0,
+      canPerformUndo: () => cancelsPreview || pendingTool().chosen() || log.getUndoCounter() > 0 || isUnderWay(),
+      canPerformRedo: () => log.getRedoCounter() > 0 || isUnderWay(),
       async tryPerformUndo(approach) {
         if (warnInTutorial('Undo')) return;
         if (cancelsPreview) {

@@ -5,6 +5,8 @@ import { LongOperationState, type OperationNotification } from './longOperationS
 import type { ModalHandle } from './modalsProvider';
 
 const TEMPLATE = 'ui/dialogs/multi-stage-progress-dialog.html';
+/** The dialog opens by itself: an Enter that comes this soon was typed for the field that had the focus before. */
+const TIME_TO_NOTICE = 500;
 
 interface Stage {
   operationName: string;
@@ -26,7 +28,9 @@ interface Stage {
 
 interface ProgressModel {
   status: LongOperationState;
-  clickCancel(): void;
+  clickCancel(event: MouseEvent): void;
+  /** The dialog has been there for long enough to be answered by a key. */
+  isNoticed: boolean;
   progressMessages: { cancelText: string; infiniteText: string; abortingText: string };
   webglSupport: boolean;
   /** Where users can see what their browser lacks. */
@@ -43,9 +47,13 @@ interface ProgressModel {
 function makeModel(status: LongOperationState, options: ProgressDialogOptions): ProgressModel {
   const { tryResolveString } = Services.localizationService;
   const { showAppLogo = false, showProgressRing = false, showTimeLeft = false } = options;
-  return {
+  const model: ProgressModel = {
     status,
-    clickCancel: () => status.requestForOperationAbort(),
+    clickCancel({ detail }) {
+      const isByPointer = detail > 0;
+      if (isByPointer || model.isNoticed) status.requestForOperationAbort();
+    },
+    isNoticed: false,
     progressMessages: {
       cancelText: tryResolveString('buttons/cancel') || 'Cancel',
       infiniteText: tryResolveString('messages/workingOnLongOperation'),
@@ -61,6 +69,7 @@ function makeModel(status: LongOperationState, options: ProgressDialogOptions): 
     progress: { timeLeft: status.progress.timeLeft },
     stages: [],
   };
+  return model;
 }
 
 /** How much of the counted work is done, in percent. */
@@ -137,6 +146,9 @@ function openDialog(state: LongOperationState, options: ProgressDialogOptions): 
   refreshModel(model, state, 'processStarted');
 
   function follow(modal: ModalHandle): void {
+    setTimeout(() => {
+      model.isNoticed = true;
+    }, TIME_TO_NOTICE);
     const close = () => void modal.close();
     state.callbacks.settled.add(close);
     state.attachCallbackForUIRefresh((_, type) => {

@@ -33,6 +33,7 @@ import {
   setScene,
   setSketch,
   type WorldPoint,
+  waitForScene,
 } from '../../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
 
@@ -222,6 +223,7 @@ test('resolution takes needless cells away, and makes even triangles', async () 
   await expectSolid({ vertices: 8, faces: 6, volume: 1_000_000 });
   await page.click('.resolution-panel summary');
   await flipSetting(page, 'uniform');
+  await waitForScene(page);
   await typeSetting(page, 'smoothness', 3);
   await expect.poll(async () => (await checkSolids(page))[0].faces).toBeGreaterThan(1200);
   await expectSolid({ volume: 1_000_000 });

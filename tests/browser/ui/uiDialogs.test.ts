@@ -209,6 +209,23 @@ describe('the progress dialog', () => {
     await expect.poll(() => dialogs().count()).toBe(0);
   });
 
+  test('is not cancelled by an Enter that was typed for the field behind it', async () => {
+    await editor.page.evaluate(() => {
+      const typing = new AbortController();
+      const press = ({ target }: FocusEvent) => {
+        if (!(target instanceof HTMLButtonElement)) return;
+        typing.abort();
+        target.click();
+      };
+      document.addEventListener('focusin', press, { signal: typing.signal });
+    });
+    const operation = await begin();
+    await expect.poll(() => editor.page.evaluate(() => document.activeElement?.textContent)).toBe('Cancel');
+    expect(await operation.evaluate(({ aborting }) => aborting)).toBe(false);
+    await operation.evaluate((state) => void state.markAsCompleted());
+    await expect.poll(() => dialogs().count()).toBe(0);
+  });
+
   test('Esc takes an offered skip instead of the abort', async () => {
     const operation = await begin();
     await editor.page.locator('.progress-stage').waitFor();
