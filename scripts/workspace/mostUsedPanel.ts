@@ -26,7 +26,7 @@ function describeTool(tool: Tool) {
     isEnabled,
     tooltipText: isEnabled ? name : localizationService.tryResolveTemplateString(blocked, { toolName: name }),
     click() {
-      if (toolsAPI.canActivateTool(tool)) toolsAPI.activateTool(tool).catch(globalThis.reportAppError);
+      if (toolsAPI.canActivateTool(tool)) toolsAPI.activateTool(tool, undefined, true).catch(globalThis.reportAppError);
     },
   };
 }

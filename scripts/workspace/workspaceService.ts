@@ -25,8 +25,10 @@ const SUBSCRIBER = 'services/workspaceService';
 
 /** An undo can bring back an object that the workspace is too small for by now. */
 function makeRoomForObjects(): void {
-  const { threejsService } = Services;
+  const { threejsService, sceneUpdatesQueue } = Services;
   if (threejsService.enlargeWorkspaceIfObjectsTooHuge('', undefined, threejsService.getAllRealObjects())) {
+    // No step of the history tells the project of it.
+    sceneUpdatesQueue.gridSettingsUpdated();
     moveObjectsInside();
   } else moveStrayObjectsInside();
 }

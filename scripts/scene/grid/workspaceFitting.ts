@@ -9,6 +9,8 @@ import { LARGEST_WORKSPACE } from './gridSettings';
 type Reference = ObjectReference | { uuid: string };
 
 const AXES = ['x', 'y', 'z'] as const;
+/** An object that was scaled to the workspace's size misses it by the last digits. */
+const TOLERANCE = 0.001;
 const objectBox = new Box3();
 
 /** The box around all of them, in the scene. */
@@ -34,10 +36,10 @@ export class WorkspaceFitting {
   enlargeFor(objects: readonly Reference[], undoAction?: UndoRedoOperation): boolean {
     const found = this.#resolve(objects);
     if (found.length === 0) return false;
-    const { x, y, z } = boxAround(found).getSize(new Vector3());
-    const needed = Math.min(LARGEST_WORKSPACE, Math.ceil(Math.max(x, y, z)));
+    const extent = Math.max(...boxAround(found).getSize(new Vector3()).toArray()) - TOLERANCE;
     const size = this.#main.getGridSize();
-    if (size >= needed) return false;
+    if (size >= Math.min(LARGEST_WORKSPACE, extent)) return false;
+    const needed = Math.min(LARGEST_WORKSPACE, Math.ceil(extent));
     undoAction?.captureWorkspaceSize(size);
     this.#main.setGridSize(needed, this.#main.getStepValue());
     return true;

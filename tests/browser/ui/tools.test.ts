@@ -100,6 +100,28 @@ test('pending work is kept, dropped or not asked about again when another tool i
   await expectState({ tool: 'sampleLift' });
 });
 
+test('a double click among the tools at hand starts the tool once', async () => {
+  await openTool('sampleLift');
+  const starts = await page.evaluateHandle(async () => {
+    const { toolsAPI } = Corvane.Services;
+    await toolsAPI.complexTransform.tryCancelChanges();
+    await toolsAPI.activateObjectsSelection();
+    const service = toolsAPI.resolveTool('toolkit', 'sampleLift').getToolService();
+    const { activate } = service;
+    const counted = { amount: 0 };
+    service.activate = (tool, wasPaused) => {
+      counted.amount++;
+      return activate?.(tool, wasPaused);
+    };
+    sample.activation = 'takes 300 ms';
+    return counted;
+  });
+  await expectState({ tool: 'objects', isSidebarClosing: false });
+  await page.dblclick('.most-used-tools [aria-label="Sample Lift"]');
+  await expectState({ tool: 'sampleLift' });
+  expect(await starts.evaluate(({ amount }) => amount)).toBe(1);
+});
+
 test('the panel shows the last value again after the page was loaded anew', async () => {
   await openTool('sampleLift');
   await typeHeight('12.34567');
