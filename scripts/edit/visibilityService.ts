@@ -54,10 +54,10 @@ const button = (id: string, name: string, purpose: string, hotKeyId: string, act
   hotKeyId,
   category: 'changeVisibility',
 });
-const HIDE = button('hide', 'Hide', 'hide selected object', '/view/hide');
+const HIDE = button('hide', 'Hide', 'hide selected object', 'hide');
 const ISOLATE = button('isolate', 'Isolate', 'isolate selected objects', 'isolate');
-const SHOW_ALL = button('showAll', 'Show All', 'show all objects', '/view/showAll', 'Show all');
-const HIDE_ALL = button('hideAll', 'Hide All', 'hide all objects', '/view/hideAll', 'Hide all');
+const SHOW_ALL = button('showAll', 'Show All', 'show all objects', 'showAll', 'Show all');
+const HIDE_ALL = button('hideAll', 'Hide All', 'hide all objects', 'hideAll', 'Hide all');
 
 /** The tool at work would lose what it works on. */
 function isNeededByTool(objects: readonly SceneObject[], all: boolean): boolean {

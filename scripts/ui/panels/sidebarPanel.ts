@@ -16,6 +16,7 @@ type Model = PanelModel & object;
 export interface PanelOwner {
   readonly tabs: HTMLElement;
   readonly helpVideo: HelpVideo;
+  isCollapsed(): boolean;
   tabShown(panel: SidebarClient): void;
   tabHidden(panel: SidebarClient): void;
   switchedToTab(panel: SidebarClient, wasHidden: boolean): void;
@@ -102,8 +103,8 @@ export class SidebarPanel implements SidebarClient {
     if (this.id === ROWLESS_PANEL) return;
     const wasHidden = !this.#visible;
     this.#showRow();
-    // The user may have folded it, or opened another row, since it became the current one.
-    if (!this.#current || !isRowActive(this.#parts.row)) {
+    // The user may have folded it or the sidebar, or opened another row, since it became the current one.
+    if (!this.#current || !isRowActive(this.#parts.row) || this.#owner.isCollapsed()) {
       this.#owner.switchedToTab(this, wasHidden);
       Services.usageMonitor.panelActivated(this.id);
       this.#current = true;

@@ -59,6 +59,21 @@ test('a panel opens with its title, and its owner may keep it open', async () =>
   await expect.poll(isClosing).toBe(false);
 });
 
+test('a folded sidebar opens again when its panel is asked for', async () => {
+  const isOpen = () => editor.page.evaluate(() => document.body.classList.contains('right-panel-open'));
+  await panel.evaluate(
+    (client, markup) => client.showTemplateWithInnerHtml(markup, { size: 3, rows: [] }).then(() => {}),
+    MARKUP,
+  );
+  await expect.poll(isOpen).toBe(true);
+  await editor.page.locator('#left-sidebar .sidebar-toggle').click();
+  await expect.poll(isOpen).toBe(false);
+  await panel.evaluate((client) => client.makeCurrent());
+  await expect.poll(isOpen).toBe(true);
+  await panel.evaluate((client) => client.hide(true));
+  await expect.poll(isClosing).toBe(false);
+});
+
 test('a tool shows its panel above the workspace instead', async () => {
   const bar = editor.page.locator('#top-tool-ui');
   const template = 'ui/dialogs/discard-confirmation.html';
