@@ -57,11 +57,14 @@ export async function listenOnLoopback(listener: Listener, port: number): Promis
   };
 }
 
+/** The program's own are fixed, and it may be started at any time. */
+const isOurPort = (port: number) => port >= 57900 && port < 57910;
+
 export async function findFreePort(): Promise<number> {
   const probe = createServer();
   await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve));
   const address = probe.address();
   await new Promise((resolve) => probe.close(resolve));
   if (typeof address !== 'object' || !address) throw new Error('No free port was found.');
-  return address.port;
+  return isOurPort(address.port) ? findFreePort() : address.port;
 }
