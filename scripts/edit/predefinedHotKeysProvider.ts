@@ -39,7 +39,10 @@ function guardUnsavedWork(): false | undefined {
 function finalize(): unknown {
   const { toolsAPI, tutorialModeService } = Services;
   const tool = toolsAPI.complexTransform.tryGetTool();
-  if (!tool) return undefined;
+  if (!tool) {
+    warn('messages/nothingToApply');
+    return undefined;
+  }
   if (tutorialModeService.isTutorialMode() && !tutorialModeService.isToolFinalizeAvailable(tool.id)) {
     warn('messages/tutorials/actionFinalizationBlockedByTutorial');
     return undefined;
@@ -49,8 +52,10 @@ function finalize(): unknown {
 
 function useLastTool(): unknown {
   endTrialEdits();
-  if (!Services.tutorialModeService.isTutorialMode()) return Services.toolsAPI.activateLastTool(true);
-  warn('messages/tutorials/optionBlockedByTutorial');
+  const { toolsAPI, tutorialModeService } = Services;
+  if (tutorialModeService.isTutorialMode()) warn('messages/tutorials/optionBlockedByTutorial');
+  else if (toolsAPI.getLastUsedTool()) return toolsAPI.activateLastTool(true);
+  else warn('messages/noToolUsedYet');
   return undefined;
 }
 
