@@ -1,4 +1,5 @@
 import { EPSILON } from '../base/constants';
+import { hooks } from '../base/hooks';
 import { type LongOperation, nextTurn } from '../base/slices';
 import type { Geometry } from '../geometry/geometry';
 import { extrudePlanePaths } from '../mesh/pathExtrusion';
@@ -178,7 +179,17 @@ function findTop({ top }: SampleGrid, deepest: number, amount: number, back: num
   return slope > 0 ? Math.max(top, deepest + (THINNEST - BASE) / slope) : top;
 }
 
-function buildSurfaces(grid: SampleGrid, settings: ReliefSettings): Promise<Geometry> {
+/** The time of each stage stands in the console: a large picture takes seconds. */
+async function timeStage<Result>(name: string, build: () => Result | Promise<Result>): Promise<Result> {
+  const action = hooks.startAction(name);
+  try {
+    return await build();
+  } finally {
+    action.done();
+  }
+}
+
+async function buildSurfaces(grid: SampleGrid, settings: ReliefSettings): Promise<Geometry> {
   const { amount, backcarve, symmetry } = settings;
   const numbers = new Int32Array(grid.depths.length).fill(-1);
   const used: number[] = [];
@@ -194,11 +205,13 @@ function buildSurfaces(grid: SampleGrid, settings: ReliefSettings): Promise<Geom
   const top = findTop(grid, deepest, amount, back);
   const [stepX, stepY] = findStretch(used, grid, settings);
   const vertices = new Float64Array(used.length * 6);
-  for (const [at, sample] of used.entries()) {
-    const [x, y] = [(sample % grid.columns) * stepX, Math.floor(sample / grid.columns) * stepY];
-    const rise = top - grid.depths[sample];
-    vertices.set([x, y, rise * amount, x, y, rise * back - BASE], at * 6);
-  }
+  await timeStage('Populating vertices', () => {
+    for (const [at, sample] of used.entries()) {
+      const [x, y] = [(sample % grid.columns) * stepX, Math.floor(sample / grid.columns) * stepY];
+      const rise = top - grid.depths[sample];
+      vertices.set([x, y, rise * amount, x, y, rise * back - BASE], at * 6);
+    }
+  });
 
   const faces = new Int32Array(quads * 4);
   let end = 0;
@@ -210,13 +223,17 @@ function buildSurfaces(grid: SampleGrid, settings: ReliefSettings): Promise<Geom
   };
   const above = (sample: number) => numbers[sample] * 2;
   const below = (sample: number) => numbers[sample] * 2 + 1;
-  grid.forEachCell((column, row) => {
-    const [a, b, c, d] = grid.cornersOf(column, row);
-    add(above(d), above(a), above(b), above(c));
-    add(below(a), below(d), below(c), below(b));
-  });
-  grid.forEachBorder((from, to) => add(below(from), below(to), above(to), above(from)));
-  return makeFromFaces(vertices, faces);
+  await timeStage('Populating quads', () =>
+    grid.forEachCell((column, row) => {
+      const [a, b, c, d] = grid.cornersOf(column, row);
+      add(above(d), above(a), above(b), above(c));
+      add(below(a), below(d), below(c), below(b));
+    }),
+  );
+  await timeStage('Populating side faces', () =>
+    grid.forEachBorder((from, to) => add(below(from), below(to), above(to), above(from))),
+  );
+  return timeStage('Populate geometry arrays', () => makeFromFaces(vertices, faces));
 }
 
 function traceBorders(grid: SampleGrid, place: (sample: number) => PathPoint): PathSet {
@@ -257,7 +274,7 @@ export async function makeRelief(
   settings: ReliefSettings,
   operation?: LongOperation,
 ): Promise<Geometry | undefined> {
-  const grid = new SampleGrid(pixels, settings);
+  const grid = await timeStage('Finding depths', () => new SampleGrid(pixels, settings));
   await nextTurn();
   let cells = 0;
   grid.forEachCell(() => cells++);
