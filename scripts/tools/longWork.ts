@@ -4,6 +4,7 @@ import { text } from '../core/texts';
 import { openOutside } from '../projects/userCard';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { showToast } from '../ui/widgets/toasts';
+import { estimateTimeLeft } from './timeLeft';
 
 /** What running work tells and reads of its progress dialog; it may be that none is open. */
 export interface WorkProgress {
@@ -28,6 +29,8 @@ export interface LongWork<Result> {
   signal?: AbortSignal;
   /** Above 0, the dialog counts. */
   totalItems?: number;
+  /** The dialog also says how long the rest will take, for work that may last minutes. */
+  showsTimeLeft?: boolean;
   /** Milliseconds before the dialog opens, for work that is mostly done by then. It must give way to other events. */
   quietTime?: number;
   run(progress: WorkProgress): Result | Promise<Result>;
@@ -62,6 +65,7 @@ class WorkDialog implements WorkProgress {
   readonly #work: LongWork<unknown>;
   readonly #cancel = new AbortController();
   #operation: LongOperationState | undefined;
+  #shownAt = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #cancelWatch: ReturnType<typeof setInterval> | undefined;
 
@@ -93,7 +97,11 @@ class WorkDialog implements WorkProgress {
   }
 
   report(processed: number, total?: number): void {
-    this.#operation?.updateFiniteProgress(processed, total);
+    const { showsTimeLeft, totalItems = 0 } = this.#work;
+    const isKnown = showsTimeLeft && processed > 0;
+    const elapsed = performance.now() - this.#shownAt;
+    const timeLeft = isKnown ? estimateTimeLeft(elapsed, processed, total ?? totalItems) : undefined;
+    this.#operation?.updateFiniteProgress(processed, total, timeLeft);
   }
 
   close(isCompleted: boolean): void {
@@ -108,10 +116,12 @@ class WorkDialog implements WorkProgress {
   }
 
   #show(): LongOperationState {
-    const { cancellable = true, totalItems, values } = this.#work;
+    const { cancellable = true, totalItems, showsTimeLeft, values } = this.#work;
     const name = readText(this.#work.text, values);
-    const operation = Services.blockingService.blockForLongOperation(name, cancellable, totalItems);
+    const { blockingService } = Services;
+    const operation = blockingService.blockForLongOperation(name, cancellable, totalItems, 0, false, showsTimeLeft);
     this.#operation = operation;
+    this.#shownAt = performance.now();
     this.#cancelWatch = setInterval(() => operation.aborting && this.#cancel.abort(), CANCEL_WATCH_INTERVAL);
     return operation;
   }

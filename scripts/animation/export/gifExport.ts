@@ -78,6 +78,7 @@ export async function exportGif(request: GifExportRequest, film: GifSource): Pro
   await longWork({
     text: 'animation/gif/preparing',
     totalItems: times.length,
+    showsTimeLeft: true,
     cancelText: 'animation/gif/cancelled',
     failureText: 'animation/gif/failed',
     async run(progress) {
