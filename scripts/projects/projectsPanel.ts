@@ -50,9 +50,9 @@ export class ProjectsPanelModel {
     this.#host = host;
     this.#setShown(isShown);
     this.newProjectSettings = makeNewProjectForm(true);
-    this.newProjectSettingsPreviewSettingsChanged = createPreview((picture) => {
-      this.newProjectSettings.canvasPreviewSrc = picture;
-    });
+    this.newProjectSettingsPreviewSettingsChanged = createPreview(() =>
+      this.showProjectPanel && this.projectStatus.creatingProjectNow ? this.newProjectSettings : undefined,
+    );
     this.gridSection = createFormActions({
       getForm: () => this.newProjectSettings,
       goBack: () => this.#setCreating(false),
@@ -139,7 +139,10 @@ export class ProjectsPanelModel {
     if (scrollTop === 0) this.projectData.showSideBarAddButton = false;
   };
 
-  valueChanged = (): void => boundGrid(this.newProjectSettings);
+  valueChanged = (): void => {
+    boundGrid(this.newProjectSettings);
+    this.newProjectSettingsPreviewSettingsChanged();
+  };
   selectProjectName = (event: Event): void => (event.currentTarget as HTMLInputElement).select();
 
   #setCreating(creatingProjectNow: boolean): void {
@@ -149,6 +152,7 @@ export class ProjectsPanelModel {
   createNewProject = (): void => {
     this.newProjectSettings = makeNewProjectForm();
     this.#setCreating(true);
+    this.newProjectSettingsPreviewSettingsChanged();
     // A field can take the focus only once its form shows.
     queueMicrotask(() => this.#host.querySelector<HTMLInputElement>('.new-project-name')?.focus());
   };

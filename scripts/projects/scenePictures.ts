@@ -1,4 +1,4 @@
-import { MathUtils, Sphere } from 'three';
+import { MathUtils, Sphere, Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { placeCamera } from '../../kernel/scene/cameraSteps';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
@@ -10,6 +10,7 @@ import type { FrameRequest, PictureSize } from '../worker/frameEncoder';
 import type { SceneSnapshot } from './sceneService';
 
 const THUMBNAIL: PictureSize = { width: 150, height: 110 };
+const WORKSPACE_PICTURE_WIDTH = 600;
 
 let encoder: (MessageEndpoint & RpcEnd) | undefined;
 
@@ -23,14 +24,14 @@ function renderAndRead<Picture>(read: (canvas: HTMLCanvasElement) => Picture): P
   return picture.taken;
 }
 
-function shrink(canvas: HTMLCanvasElement): string {
-  const small = Object.assign(document.createElement('canvas'), THUMBNAIL);
-  small.getContext('2d')?.drawImage(canvas, 0, 0, THUMBNAIL.width, THUMBNAIL.height);
+function shrink(canvas: HTMLCanvasElement, size: PictureSize): string {
+  const small = Object.assign(document.createElement('canvas'), size);
+  small.getContext('2d')?.drawImage(canvas, 0, 0, size.width, size.height);
   return small.toDataURL('image/png');
 }
 
 /** Keeps the page waiting until the graphics card has drawn the frame. */
-export const takeThumbnail = (): string => renderAndRead(shrink);
+export const takeThumbnail = (): string => renderAndRead((canvas) => shrink(canvas, THUMBNAIL));
 
 /** The frame is read and encoded beside the user's work. */
 async function takeBeside(sizesOf: (canvas: HTMLCanvasElement) => PictureSize[]): Promise<string[]> {
@@ -85,5 +86,46 @@ export async function takePicturesOf(objects: readonly SceneObject[]): Promise<S
   } finally {
     restore();
     Services.viewportService.renderSingleScreen();
+  }
+}
+
+/** Shows the workspace alone, with that grid, until the answered function is called. */
+function showEmptyWorkspace(size: number, step: number): () => void {
+  const { mainService } = Services;
+  const grid = mainService.getGrid();
+  const { views } = mainService.getViewport();
+  const cameras = views.map(({ camera }) => camera);
+  const before = { size: grid.getSize(), step: grid.getStep() };
+  const helpers = mainService.getSceneHelpers().children.filter((helper) => helper !== grid);
+  const hidden = [mainService.getScene(), ...helpers].filter(({ visible }) => visible);
+
+  for (const node of hidden) node.visible = false;
+  for (const view of views) {
+    view.camera = view.camera.makeExactCopy(view.camera.aspect, 1);
+    view.camera.zoom = 1;
+    view.camera.toPerspective();
+    // As a new project is first seen, but with all corners in the picture.
+    placeCamera(view.camera, new Vector3().setScalar(1.25 * size), new Vector3());
+  }
+  grid.setGrid(size, step);
+  grid.updateToCamera(views[0].camera);
+  return () => {
+    for (const node of hidden) node.visible = true;
+    for (const [index, view] of views.entries()) view.camera = cameras[index];
+    grid.setGrid(before.size, before.step);
+    grid.updateToCamera(mainService.getViewport().getActiveCamera(), true);
+  };
+}
+
+/** What a new project with that grid begins with, in millimetres. The open scene stays as it is. */
+export function takeWorkspacePicture(size: number, step: number): string {
+  const restore = showEmptyWorkspace(size, step);
+  try {
+    return renderAndRead((canvas) => {
+      const height = Math.round((WORKSPACE_PICTURE_WIDTH * canvas.height) / canvas.width);
+      return shrink(canvas, { width: WORKSPACE_PICTURE_WIDTH, height });
+    });
+  } finally {
+    restore();
   }
 }

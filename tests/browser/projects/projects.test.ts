@@ -361,6 +361,13 @@ test('changing between projects loses nothing', async () => {
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await page.click(`${PANEL} .create-project:visible`);
   await page.fill('#new-project-name', 'Lid');
+  const preview = page.locator('.new-project-preview img');
+  await preview.waitFor();
+  const usual = await preview.getAttribute('src');
+  await page.fill('#new-project-step', '100');
+  await page.press('#new-project-step', 'Tab');
+  await expect.poll(() => preview.getAttribute('src')).not.toBe(usual);
+  expect(await page.evaluate(() => Corvane.Services.mainService.getGrid().getSize())).toBe(3000);
   await page.click('.new-project-form [type=submit]');
   await page.waitForSelector('.modal.in');
   await page.keyboard.press('Escape');
