@@ -32,6 +32,8 @@ interface ToolUse {
   turnsInsideOut?: true;
   /** What it makes are surfaces as well. */
   mayOpen?: true;
+  /** Moves nothing of some shapes, such as the foot and the tip of a cone. */
+  mayKeep?: true;
   /** Every face is moved and cut by itself: with more of them it takes minutes. */
   mostFaces?: number;
   /** Everything but Apply: the rest of the panel stays as it opens. Answers why there is nothing to do. */
@@ -112,7 +114,7 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   transformationRotate: { takes: BOTH, act: drag('Y', [-20, 0, 40]) },
   transformationScale: { takes: BOTH, act: drag('X+', [30, 0, 0]) },
   transformationSkew: { takes: SOLID, act: drag('X', [40, 0, 0]) },
-  transformationTaper: { takes: SOLID, act: drag('X', [30, 0, 0]) },
+  transformationTaper: { takes: SOLID, mayKeep: true, act: drag('X', [30, 0, 0]) },
   transformationTwist: { takes: SOLID, act: drag('Y', [-20, 0, 40]) },
   transformationBend: { takes: SOLID, act: drag('X', [40, 0, 0]) },
   transformationInflate: { takes: SOLID, act: drag('Y+', [0, 30, 0]) },
@@ -330,7 +332,7 @@ export class ToolChains {
     // The user may have been asked before, or told to check the result.
     const isWarned = notices.some((notice) => /open|check the result/i.test(notice));
     const wasClosed = !isWarned && before.every(({ kind, isClosed }) => kind === 'sketch' || isClosed);
-    if (!isChanged && notices.length === 0) faults.push('neither a result nor a reason');
+    if (!isChanged && !use.mayKeep && notices.length === 0) faults.push('neither a result nor a reason');
     const wasOutward = !use.turnsInsideOut && before.every(({ volume }) => volume >= 0);
     for (const { name, isSound, isClosed, kind, volume } of after) {
       if (!isSound) faults.push(`${name} has no finite corners`);
