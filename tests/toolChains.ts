@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { ProfileGeometry } from '../kernel/geometry/contracts';
 import { countUndoSteps } from './exchangeHands';
 import { dragHandle } from './gizmoHands';
 import { boxSolid } from './kernel/solids';
@@ -176,6 +177,7 @@ interface ObjectReport {
   /** Numbers that any change of the object moves, in the scene's coordinates. */
   measures: number[];
   isSound: boolean;
+  /** Of an open sketch, tools make surfaces. */
   isClosed: boolean;
   /** Six times over; below 0 the faces look inwards. */
   volume: number;
@@ -194,6 +196,13 @@ function describeScene(): ObjectReport[] {
       }
     }
     return faces.length > 0 && [...uses.values()].every((sum) => sum === 0);
+  };
+  const hasLooseEnds = (sketch: ProfileGeometry): boolean => {
+    const curves = [...sketch.getSplines(), ...sketch.getArcs()].map(({ vertexIds }) => vertexIds);
+    const loose = new Set<number>();
+    for (const ends of [...sketch.getEdges().map(({ a, b }) => [a, b]), ...curves])
+      for (const end of [ends[0], ends[ends.length - 1]]) if (!loose.delete(end)) loose.add(end);
+    return loose.size > 0;
   };
   const measureVolume = (vertices: ArrayLike<number>, faces: ArrayLike<number>): number => {
     let volume = 0;
@@ -228,7 +237,7 @@ function describeScene(): ObjectReport[] {
       kind: geometry.isMesh() ? 'solid' : 'sketch',
       measures: [own.length / 3, faces.length / 4, corners, ...sums],
       isSound: own.length > 0 && Array.from(own).every(Number.isFinite),
-      isClosed: isBalanced(faces),
+      isClosed: geometry.isMesh() ? isBalanced(faces) : !hasLooseEnds(geometry),
       volume: measureVolume(own, faces) * Math.sign(object.matrixWorld.determinant()),
     };
   });
@@ -331,7 +340,7 @@ export class ToolChains {
     const isChanged = (await countUndoSteps(page)) > steps;
     // The user may have been asked before, or told to check the result.
     const isWarned = notices.some((notice) => /open|check the result/i.test(notice));
-    const wasClosed = !isWarned && before.every(({ kind, isClosed }) => kind === 'sketch' || isClosed);
+    const wasClosed = !isWarned && before.every(({ name, isClosed }) => name !== INPUT || isClosed);
     if (!isChanged && !use.mayKeep && notices.length === 0) faults.push('neither a result nor a reason');
     const wasOutward = !use.turnsInsideOut && before.every(({ volume }) => volume >= 0);
     for (const { name, isSound, isClosed, kind, volume } of after) {
