@@ -35,6 +35,11 @@ const readVertices = () =>
     return geometry?.isMesh() ? Array.from(geometry.getVertices()) : [];
   });
 const notices = () => page.locator('.toast').allTextContents();
+/** On a busy machine one may have faded before the next comes, so each goes once it was seen. */
+async function takeNotice(): Promise<void> {
+  await expect.poll(notices).toHaveLength(1);
+  await page.evaluate(() => document.querySelector('#toast-container')?.replaceChildren());
+}
 const dialogButton = (name: string) => page.locator('.modal-body button', { hasText: new RegExp(`^${name}$`) });
 
 async function openTool(id: string): Promise<void> {
@@ -146,10 +151,10 @@ test('work that fails or is cancelled leaves the object as it was and the tool o
     sample.behavior = 'fails';
   });
   await typeHeight('20');
-  await expect.poll(notices).toHaveLength(1);
+  await takeNotice();
   await expectState({ tool: 'sampleLift', height: 100, undo: 0, isBlocked: false });
   await page.click('.finalize-link:visible');
-  await expect.poll(notices).toHaveLength(2);
+  await takeNotice();
   await expectState({ tool: 'sampleLift', height: 100, undo: 0, isBlocked: false });
   await page.evaluate(() => {
     sample.behavior = 'never answers';
@@ -157,7 +162,7 @@ test('work that fails or is cancelled leaves the object as it was and the tool o
   await typeHeight('30');
   await page.locator('.progress-dialog').waitFor();
   await page.keyboard.press('Escape');
-  await expect.poll(notices).toHaveLength(3);
+  await takeNotice();
   await page.locator('.progress-dialog').waitFor({ state: 'detached' });
   expect(await readVertices()).toEqual(before);
   await page.evaluate(() => {
@@ -207,10 +212,10 @@ test.each(['sampleSwap', 'sampleLate'])('%s: failures and Cancel leave all as it
   await openTool(id);
   await typeHeight('20');
   await expectState({ undo: 1, height: 100 });
-  for (const [index, behavior] of (['fails to complete', 'fails'] as const).entries()) {
+  for (const behavior of ['fails to complete', 'fails'] as const) {
     await behave(behavior);
     await page.click('.finalize-link:visible');
-    await expect.poll(notices).toHaveLength(index + 1);
+    await takeNotice();
     await expectState({ tool: id, isBlocked: false });
     expect(await page.evaluate(readUntouched), behavior).toEqual(before);
   }
@@ -311,14 +316,14 @@ test('a tool that fails to start gives way to the next, and a quick second click
     sample.activation = 'rejects';
   });
   await page.click('#sampleLift');
-  await expect.poll(notices).toHaveLength(1);
+  await takeNotice();
   await expectState({ tool: 'objects', pending: undefined });
   await page.evaluate(() => {
     sample.activation = 'declines';
   });
   await page.click('#sampleLift');
   await expectState({ tool: 'objects', pending: undefined });
-  expect(await notices()).toHaveLength(1);
+  expect(await notices()).toEqual([]);
   const before = await readVertices();
   await page.evaluate(() => {
     sample.activation = 'takes 300 ms';
