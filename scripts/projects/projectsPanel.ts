@@ -36,7 +36,7 @@ export class ProjectsPanelModel {
     projectData: false,
     gridData: { showList: false, showSideBarAddButton: false, sortBy: 'lastOpened' },
   };
-  projectStatus = { noItemsFound: true, projectsFound: false, creatingProjectNow: false };
+  projectStatus = { noItemsFound: true, projectsFound: false, isSearchInVain: false, creatingProjectNow: false };
   searchKeyword = '';
   newProjectSettings: NewProjectForm;
   readonly gridSection: ReturnType<typeof createFormActions>;
@@ -103,7 +103,12 @@ export class ProjectsPanelModel {
     const found = searchProjects(all, this.searchKeyword);
     this.projectData.items = sortProjects(found, this.projectData.sortValue);
     this.projectData.totalProjectCountText = `${all.length} project${all.length > 1 ? 's' : ''}`;
-    this.projectStatus = { noItemsFound: all.length === 0, projectsFound: all.length > 0, creatingProjectNow: false };
+    this.projectStatus = {
+      noItemsFound: all.length === 0,
+      projectsFound: all.length > 0,
+      isSearchInVain: all.length > 0 && found.length === 0,
+      creatingProjectNow: false,
+    };
   };
 
   searchProject = (): void => this.refreshResult();

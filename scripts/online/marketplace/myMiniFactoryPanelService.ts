@@ -98,7 +98,10 @@ function createMarketplacePanel(): MyMiniFactoryPanelService {
     openMyMiniFactoryPanelStub: () => Services.notificationsManager.info(text('messages/feature_under_construction')),
     async openMyMiniFactoryPanel(force = false) {
       const shownIn = getPanel();
-      if (!force && model && shownIn.isVisible() && shownIn.isCurrent()) return;
+      if (!force && model && shownIn.isVisible() && shownIn.isCurrent()) {
+        shownIn.makeCurrent();
+        return;
+      }
       await categoriesLoaded;
       loadSettings();
       model = createPanelModel({ getPanel, openPopupForObject: uploadSelected, applyPanelChanges }, categories);
