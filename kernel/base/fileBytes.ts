@@ -9,5 +9,8 @@ export type FileContent = Blob | FileBytes;
 
 export const bodyOf = (content: FileContent) => (content instanceof Blob ? content : content.bytes);
 
+export const isFile = (value: object): value is FileContent =>
+  value instanceof Blob || ('bytes' in value && value.bytes instanceof Uint8Array);
+
 export const toBlob = (content: FileContent): Blob =>
   content instanceof Blob ? content : new Blob([content.bytes], { type: content.type });

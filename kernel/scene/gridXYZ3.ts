@@ -436,7 +436,10 @@ export class GridXYZ3 extends Object3D {
     }
   }
 
+  /** Lines that fit stay: the shaders of new ones are compiled anew, which holds up the page. */
   #replaceLines(plane: PlaneName): void {
+    const { size, step, parent } = this.grids[plane];
+    if (parent === this && size === this.size && step === this.step) return;
     this.remove(this.grids[plane], this.centerLines[plane]);
     this.grids[plane].dispose();
     this.centerLines[plane].dispose();

@@ -61,8 +61,8 @@ type Identifier = string | EventSubscriber;
 
 /** A named signal that whoever cares subscribes to. */
 export class SimpleEvent<Args extends unknown[] = unknown[]> {
-  /** When any signal was last broadcast, by `performance.now()`. */
-  static latestBroadcastTime = 0;
+  /** Called at every broadcast of any signal. */
+  static onBroadcast: () => void = () => {};
 
   id: string;
   readonly _subscribersMap = new Map<string, EventSubscriber>();
@@ -142,6 +142,6 @@ export class SimpleEvent<Args extends unknown[] = unknown[]> {
 
   #remember(args: Args): void {
     this.#latest = args;
-    SimpleEvent.latestBroadcastTime = performance.now();
+    SimpleEvent.onBroadcast();
   }
 }

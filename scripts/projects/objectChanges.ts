@@ -1,3 +1,5 @@
+import { yieldWhenDue } from '../../kernel/base/slices';
+
 /** What has to be stored of an object. */
 export interface ObjectChange {
   kind: 'add' | 'update' | 'remove';
@@ -38,6 +40,8 @@ export class ObjectChanges {
   readonly #running = new Map<string, Promise<void>>();
   /** Additions and updates on their way. */
   readonly #unkept = new Set<Promise<void>>();
+  /** One step can change thousands of objects: they are stored in turns, so that its picture need not wait for them. */
+  #lastTurn = Promise.resolve();
 
   constructor(host: ObjectChangesHost) {
     this.#host = host;
@@ -80,9 +84,15 @@ export class ObjectChanges {
     while (this.#running.size > 0) await Promise.all(this.#running.values());
   }
 
+  #takeTurn(): Promise<void> {
+    this.#lastTurn = this.#lastTurn.then(yieldWhenDue);
+    return this.#lastTurn;
+  }
+
   async #run(objectId: string): Promise<void> {
     for (let next = this.#waiting.get(objectId); next; next = this.#waiting.get(objectId)) {
       this.#waiting.delete(objectId);
+      await this.#takeTurn();
       const start = performance.now();
       try {
         if (isRemoval(next.change)) await next.after;

@@ -101,6 +101,7 @@ async function addLoadedObject({ record, geometry }: LoadedObject): Promise<Scen
     name: record.name,
     skipUndo: true,
     skipSnap: true,
+    isOneOfMany: true,
   });
 }
 
@@ -149,6 +150,10 @@ async function loadSceneObjects(
   };
   progress?.startFiniteOperation('Loading scene objects', records.length);
   await Services.codeService.processListInChunks(records, bringIn, OBJECTS_AT_ONCE, 'loading scene objects');
+  // Menus, lists and panels look through all objects when they hear of one.
+  const { eventManagerService: events } = Services;
+  events.sceneUpdated(events.SceneUpdateReasons.ObjectAdded);
+  events.invokeDimensionsScale();
   progress?.updateInfiniteProgress('Updating light references');
   Services.threejsService.updateLightReferences(added);
   return counts;

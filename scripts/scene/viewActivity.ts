@@ -34,8 +34,12 @@ export class ViewActivity {
   #cameras = 0;
   #filmPlays = false;
   #tutorialPlays = false;
+  readonly #wake: () => void;
 
-  constructor() {
+  /** `wake` hears of everything that may change the picture. */
+  constructor(wake: () => void) {
+    this.#wake = wake;
+    SimpleEvent.onBroadcast = this.stir;
     for (const type of INPUTS) window.addEventListener(type, this.stir, { capture: true, passive: true });
     const { ApplicationTools, Tutorial } = Services.eventManagerService;
     ApplicationTools.StateChanged.subscribe('scene/viewActivity', (_typeId, toolId) => {
@@ -48,6 +52,7 @@ export class ViewActivity {
 
   readonly stir = (): void => {
     this.#stirredAt = performance.now();
+    this.#wake();
   };
 
   isLively(now: number, views: readonly View[]): boolean {
@@ -55,6 +60,6 @@ export class ViewActivity {
     if (!Object.is(cameras, this.#cameras)) this.#stirredAt = now;
     this.#cameras = cameras;
     if (this.#filmPlays || this.#tutorialPlays) return true;
-    return now - Math.max(this.#stirredAt, SimpleEvent.latestBroadcastTime) < AFTERGLOW;
+    return now - this.#stirredAt < AFTERGLOW;
   }
 }

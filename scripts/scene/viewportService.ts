@@ -69,12 +69,14 @@ class RenderLoop implements ViewportService {
   readonly #renderer: RendererService;
   #composers: ViewComposer[] = [];
   #lastTick = performance.now();
-  readonly #activity = new ViewActivity();
+  readonly #activity = new ViewActivity(() => this.#wake());
   #paused = false;
   #covered = false;
   #stops = 0;
   #unwrapping = false;
   #frameRequest: number | undefined;
+  /** Between the frames of a picture that rests: asking for every frame of the screen would keep the computer awake. */
+  #rest: ReturnType<typeof setTimeout> | undefined;
   readonly #frameListeners = new Set<(canvas: HTMLCanvasElement) => void>();
   readonly #rectangle: PixelRectangle = { x: 0, y: 0, width: 0, height: 0 };
 
@@ -166,16 +168,27 @@ class RenderLoop implements ViewportService {
     this.#tick(false);
   };
 
+  /** One request for all: forced ticks would each start a loop of their own. */
+  readonly #requestTick = (): void => {
+    clearTimeout(this.#rest);
+    this.#rest = undefined;
+    this.#frameRequest ??= requestAnimationFrame(this.#onAnimationFrame);
+  };
+
+  #wake(): void {
+    if (this.#rest !== undefined) this.#requestTick();
+  }
+
   #tick(forced: boolean): void {
     if ((this.#paused || this.#stops > 0 || this.#covered) && !forced) return;
     const now = performance.now();
     const elapsed = now - this.#lastTick;
-    // Forced ticks would each start a loop of their own without this.
-    this.#frameRequest ??= requestAnimationFrame(this.#onAnimationFrame);
     const isLively = this.#activity.isLively(now, this.#main.getViewport().views);
-    if (!forced && elapsed <= (isLively ? FRAME_INTERVAL : RESTING_INTERVAL)) return;
-    this.#lastTick = now - (elapsed % FRAME_INTERVAL);
-    this.#drawFrame();
+    const isDue = forced || elapsed > (isLively ? FRAME_INTERVAL : RESTING_INTERVAL);
+    if (isDue) this.#lastTick = now - (elapsed % FRAME_INTERVAL);
+    if (isLively) this.#requestTick();
+    else this.#rest ??= setTimeout(this.#requestTick, this.#lastTick + RESTING_INTERVAL - now);
+    if (isDue) this.#drawFrame();
   }
 
   #drawFrame(): void {

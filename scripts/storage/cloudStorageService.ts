@@ -143,17 +143,15 @@ export function createCloudStorageService(
     return makeResult(scope, id, key, name, pathOf('LQ'), largeImage, created, updated);
   }
 
-  const loadFile = (
+  const addressOfFile = (
     scope: SecurityScope,
     type: ContentType,
     itemId: ItemId,
     relationType: string,
     relationTag: string,
-  ) =>
-    http.downloadBlob(
-      resolve(RELATED_FILE, { securityScope: scope, contentType: type, itemId, relationType, relationTag }),
-      retried(),
-    );
+  ) => resolve(RELATED_FILE, { securityScope: scope, contentType: type, itemId, relationType, relationTag });
+  const loadFile = (...place: Parameters<typeof addressOfFile>) =>
+    http.downloadBlob(addressOfFile(...place), retried());
 
   async function loadPreview(scope: SecurityScope, type: ContentType, id: ItemId): Promise<string | null> {
     try {
@@ -269,14 +267,13 @@ export function createCloudStorageService(
 
     getObjectsPackageGeometrySnapshot: (scope, itemId, objectId) =>
       loadFile(scope, KnownContentTypes.SavedObjects, itemId, 'objectGeometry', objectId),
-    getObjectSceneSnapshot: (scope, itemId, objectId, versionId) =>
-      loadFile(
-        scope,
-        KnownContentTypes.Project,
-        itemId,
-        'objectGeometry',
-        versionId ? `${objectId}_${versionId}` : objectId,
-      ),
+    getObjectSceneSnapshot(scope, itemId, objectId, versionId) {
+      const tag = versionId ? `${objectId}_${versionId}` : objectId;
+      return http.downloadFile(
+        addressOfFile(scope, KnownContentTypes.Project, itemId, 'objectGeometry', tag),
+        retried(),
+      );
+    },
     loadRelatedFileAsBlob: (scope, itemId, type, relationType, fileId) =>
       loadFile(scope, type, itemId, relationType, fileId),
 

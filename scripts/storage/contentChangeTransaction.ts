@@ -60,6 +60,8 @@ export interface TransactionHost {
 }
 
 const CHUNK = 8;
+/** So many small files also stay in memory until they are sent: reading each back takes longer than sending it. */
+const KEPT_FILES = 1000;
 const PAUSE_AFTER_CHUNK = 150;
 const PAUSE_AFTER_FILE = 100;
 /** The record is written whole, so in a flood of changes a large one is written less often; in milliseconds. */
@@ -95,7 +97,7 @@ export class ContentChangeTransaction {
   #metadata: ContentMetadata | null = null;
   #changes = new Map<string, MetadataChange>();
   #changesCount = 0;
-  /** Contents that the browser database does not hold, or not yet. */
+  /** Contents that the browser database does not hold, or not yet, and small ones that are still to be sent. */
   readonly #contentsInMemory = new Map<string, FileContent>();
   readonly #contentWrites = new Set<Promise<void>>();
   #persisting: Promise<this> | undefined;
@@ -130,7 +132,7 @@ export class ContentChangeTransaction {
   /** What this transaction starts from; its own changes are applied to it. */
   enforceMetadata(metadata: ContentMetadata): void {
     this.#metadata = structuredClone(metadata);
-    for (const change of this.#changes.values()) applyMetadataChange(this.#metadata, structuredClone(change));
+    for (const change of this.#changes.values()) applyMetadataChange(this.#metadata, change);
   }
 
   rebuildFromPersistedState(record: PersistedTransaction): this {
@@ -262,7 +264,9 @@ export class ContentChangeTransaction {
       })
       .then(
         () => {
-          if (this.#contentsInMemory.get(upload.id) === content) this.#contentsInMemory.delete(upload.id);
+          if (this.#contentsInMemory.get(upload.id) !== content) return;
+          const isSmall = !(content instanceof Blob);
+          if (!isSmall || this.#contentsInMemory.size > KEPT_FILES) this.#contentsInMemory.delete(upload.id);
         },
         (error) => this.#host.bufferRefused(error),
       )
@@ -279,7 +283,7 @@ export class ContentChangeTransaction {
 
   async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
     for (const change of changes) {
-      applyMetadataChange(this.#metadata ?? { name: '', objects: {} }, structuredClone(change));
+      applyMetadataChange(this.#metadata ?? { name: '', objects: {} }, change);
       keepChange(this.#changes, completeChange(change, this.#metadata));
       this.#changesCount++;
     }

@@ -111,7 +111,7 @@ export interface ContentStorageImplementation {
     projectId: ItemId,
     objectId: string,
     versionId?: VersionId | null,
-  ): Promise<Blob | null>;
+  ): Promise<FileContent | null>;
   getObjectsPackageGeometrySnapshot(scope: SecurityScope, packageId: ItemId, objectId: string): Promise<Blob | null>;
   putSceneGeometrySnapshot?(
     projectId: ItemId,

@@ -25,7 +25,10 @@ const itemsOf = (metadata: ContentMetadata, type: MetadataItems) => {
   return metadata[type] as Record<string, unknown>;
 };
 
-/** Changes the metadata in place; the same change applied twice changes nothing more. */
+/**
+ * Changes the metadata in place; the same change applied twice changes nothing more. Records of objects are
+ * replaced and never written into, so the metadata and the changes share them: thousands would take long to copy.
+ */
 export function applyMetadataChange(metadata: ContentMetadata, change: MetadataChange): void {
   switch (change.type) {
     case 'addObject':
@@ -38,10 +41,10 @@ export function applyMetadataChange(metadata: ContentMetadata, change: MetadataC
       delete metadata.objects[change.objectId];
       return;
     case 'setProperty':
-      metadata[change.name] = change.value;
+      metadata[change.name] = structuredClone(change.value);
       return;
     case 'updateMetaDataItem':
-      itemsOf(metadata, change.metadataType)[change.targetId] = change.value;
+      itemsOf(metadata, change.metadataType)[change.targetId] = structuredClone(change.value);
       return;
     case 'removeMetadataItem':
       delete itemsOf(metadata, change.metadataType)[change.targetId];

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type FileContent, toBlob } from '../../kernel/base/fileBytes';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
 import { ContentHarness } from '../../tests/contentHarness';
 import { createIndexedDbStorage } from '../core/database/IndexedDbStorage';
@@ -57,7 +58,7 @@ beforeAll(async () => {
   add('objectSerializer', {
     packObjectFile: async (packages: object) =>
       new Blob([JSON.stringify(packages)], { type: 'application/octet-stream' }),
-    deserializeObjectPackage: async (file: Blob | null) => file && JSON.parse(await file.text()),
+    deserializeObjectPackage: async (file: FileContent | null) => file && JSON.parse(await toBlob(file).text()),
   });
   add('codeService', {
     resolveFunction: () => () => Services.unsavedSceneStorage.getDataStorageInterfaceAdapter(),

@@ -1,4 +1,4 @@
-import { toBlob } from '../../kernel/base/fileBytes';
+import { type FileContent, toBlob } from '../../kernel/base/fileBytes';
 import { Services } from '../core/services';
 import type { ContentStorageImplementation } from './contentStorage';
 import type { ContentStorageEntry } from './contentStorageEntry';
@@ -42,17 +42,21 @@ export function createStoredProjects(host: StoredProjectsHost) {
     token: DataItemToken,
     relationType: RelationType,
     fileId: string,
-  ): Promise<Blob | undefined> {
+  ): Promise<FileContent | undefined> {
     const transactions = host.entryOf(token.storage).findEdits(token)?.transactions ?? [];
     for (const transaction of transactions.reverse()) {
       const upload = transaction.findUpload(relationType, fileId, null);
       const content = upload && (await transaction.resolveUploadContent(upload.id));
-      if (content) return toBlob(content);
+      if (content) return content;
     }
     return undefined;
   }
 
-  async function loadGeometry(token: DataItemToken, objectId: string, versionId?: VersionId | null) {
+  async function loadGeometry(
+    token: DataItemToken,
+    objectId: string,
+    versionId?: VersionId | null,
+  ): Promise<FileContent | null> {
     const unsent = await findUnsentFile(token, 'objectGeometry', objectId);
     if (unsent) return unsent;
     if (isUnsaved(token)) {
@@ -76,7 +80,7 @@ export function createStoredProjects(host: StoredProjectsHost) {
     type: ContentType = Project,
   ): Promise<Blob | null> {
     const unsent = await findUnsentFile(token, relationType, fileId);
-    if (unsent) return unsent;
+    if (unsent) return toBlob(unsent);
     if (isUnsaved(token)) {
       const data = await Services.unsavedSceneStorage.tryLoadRelatedFile(relationType, fileId);
       if (!data) {

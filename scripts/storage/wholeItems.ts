@@ -30,7 +30,7 @@ export interface WholeItemsHost {
   entryOf(storage: StorageId): ContentStorageEntry;
   loadMetadata(token: DataItemToken): Promise<ContentMetadata | null>;
   loadRelatedFile(token: DataItemToken, relationType: RelationType, fileId: string): Promise<Blob | null>;
-  loadGeometryFile(token: DataItemToken, object: ObjectRecord): Promise<Blob | null>;
+  loadGeometryFile(token: DataItemToken, object: ObjectRecord): Promise<FileContent | null>;
   /** Sends what is edited and not stored yet, so that a copy has it. */
   saveEditsOf(token: DataItemToken): Promise<void>;
   /** What is edited from now on changes this state. */
@@ -124,7 +124,7 @@ function findShownImage(relationType: RelationType, id: string): Blob | undefine
 }
 
 /** A file that was lost before keeps nobody from copying the rest. */
-async function loadIfThere(load: Promise<Blob | null>): Promise<Blob | null> {
+async function loadIfThere<Content>(load: Promise<Content | null>): Promise<Content | null> {
   try {
     return await load;
   } catch (error) {

@@ -90,7 +90,7 @@ const isSameLook = (one: readonly unknown[], other: readonly unknown[]): boolean
 
 /** Its end refreshes the list, which asks again. */
 const isEditorAtWork = () =>
-  Services.undoRedoLogService.isUndoRedoInProgress() || Services.blockingService.isLongOperationInProgress();
+  Services.undoRedoLogService.isUndoRedoInProgress() || Services.blockingService.getBlockState();
 
 class PictureQueue {
   readonly #waiting = new Set<CachedPicture>();

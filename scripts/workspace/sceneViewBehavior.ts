@@ -6,7 +6,7 @@ import { SceneList } from './sceneList';
 
 /** In a flood of signals the list takes at most this part of the page's time. */
 const SHARE = 1 / 20;
-const LONGEST_REST = 250;
+const LONGEST_REST = 500;
 
 /** Signals come in groups: the list follows them once, before the next picture. */
 function oncePerFrame(act: () => void): () => void {

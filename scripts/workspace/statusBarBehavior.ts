@@ -110,14 +110,24 @@ Services.behaviorsManager.registerBehavior('statusBarBehavior', {
       model.hasHelpMessage = visible;
       model.helpMessage = text;
     });
+    let isRefreshDue = false;
+    /** One change of the scene sends several signals, and many changes may come between two pictures of the page. */
+    const refreshSoon = () => {
+      if (isRefreshDue) return;
+      isRefreshDue = true;
+      requestAnimationFrame(() => {
+        isRefreshDue = false;
+        refresh();
+      });
+    };
     const { ApplicationTools, Central, GUI, Tutorial } = events;
-    const refreshOn = <Args extends unknown[]>(signal: SimpleEvent<Args>) => signal.subscribe(refresh, SUBSCRIBER);
+    const refreshOn = <Args extends unknown[]>(signal: SimpleEvent<Args>) => signal.subscribe(refreshSoon, SUBSCRIBER);
     refreshOn(ApplicationTools.StateChanged);
     refreshOn(Central.CurrentSceneChanged);
     refreshOn(Central.SelectedObjectsLengthChanged);
     refreshOn(Central.UndoRedoToolStrokesAmountChanged);
     refreshOn(GUI.ContextChanged);
-    Services.undoRedoLogService.subscribeForNewUndoRedoMolecules(refresh);
+    Services.undoRedoLogService.subscribeForNewUndoRedoMolecules(refreshSoon);
     Tutorial.TutorialActiveStepChanged.subscribe(() => {
       highlightForTutorial(model.buttonBar);
       element.classList.toggle(

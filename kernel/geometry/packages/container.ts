@@ -74,20 +74,23 @@ interface ByteSource {
   read(from: number, to: number): Promise<ArrayBuffer>;
 }
 
-const sourceOfBytes = (bytes: ArrayBuffer): ByteSource => ({
-  size: bytes.byteLength,
-  read: async (from, to) => (await copyInSlices(new Uint8Array(bytes, from, to - from))).buffer,
+const sourceOfBytes = (bytes: Uint8Array<ArrayBuffer>): ByteSource => ({
+  size: bytes.length,
+  read: async (from, to) => (await copyInSlices(bytes.subarray(from, to))).buffer,
 });
 
 /** Large files are read entry by entry, so that they are never whole in the memory beside their entries. */
-async function sourceOf(file: ArrayBuffer | Blob): Promise<ByteSource> {
-  if (!(file instanceof Blob)) return sourceOfBytes(file);
-  if (file.size <= LARGE_BLOCK) return sourceOfBytes(await file.arrayBuffer());
+async function sourceOf(file: Uint8Array<ArrayBuffer> | ArrayBuffer | Blob): Promise<ByteSource> {
+  if (file instanceof Uint8Array) return sourceOfBytes(file);
+  if (!(file instanceof Blob)) return sourceOfBytes(new Uint8Array(file));
+  if (file.size <= LARGE_BLOCK) return sourceOfBytes(new Uint8Array(await file.arrayBuffer()));
   return { size: file.size, read: (from, to) => file.slice(from, to).arrayBuffer() };
 }
 
 /** Reads the entries of all packages in a file. */
-export async function deserializeObjectFromBinary(file: ArrayBuffer | Blob): Promise<ObjectPackageEntries> {
+export async function deserializeObjectFromBinary(
+  file: Uint8Array<ArrayBuffer> | ArrayBuffer | Blob,
+): Promise<ObjectPackageEntries> {
   const source = await sourceOf(file);
   const jsonStart = PACKAGE_HEADER_BYTES + PACKAGE_CHUNK_PREFIX_BYTES;
   if (source.size < jsonStart + PACKAGE_CHUNK_PREFIX_BYTES) {

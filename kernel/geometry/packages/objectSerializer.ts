@@ -1,4 +1,4 @@
-import type { FileContent } from '../../base/fileBytes';
+import { type FileContent, isFile, toBlob } from '../../base/fileBytes';
 import { CONTAINER_TYPE, deserializeObjectFromBinary, packObjectFile, serializeObjectPackage } from './container';
 import type { ObjectPackageEntries, ObjectPackages } from './contracts';
 import type { LoadedObjectPackage, OldObjectPackage } from './objectPackage';
@@ -18,13 +18,13 @@ export const objectSerializer = {
   },
 
   /** Reads a stored object in any of its forms: a file, a text, or the plain record of an older program. */
-  async deserializeObjectPackage(source: Blob | object | null): Promise<LoadedObjectPackage | null> {
+  async deserializeObjectPackage(source: object | null): Promise<LoadedObjectPackage | null> {
     if (!source) return null;
-    if (source instanceof Blob) {
+    if (isFile(source)) {
       // A type may carry its character set.
       const [type] = source.type.split(';');
-      if (type === 'text/plain') return parseOldPackage(await source.text());
-      if (type === CONTAINER_TYPE) return deserializeObjectFromBinary(source);
+      if (type === 'text/plain') return parseOldPackage(await toBlob(source).text());
+      if (type === CONTAINER_TYPE) return deserializeObjectFromBinary(source instanceof Blob ? source : source.bytes);
       throw new Error(`Unknown geometry blob mime type: ${source.type}`);
     }
     const record = source as Record<string, unknown>;

@@ -97,8 +97,10 @@ test('the bytes of a file: nothing, and two packages without a gap between them'
   const small = await objectSerializer.packObjectFile({ geometryPackage: first, materialPackage: second });
   expect(small).not.toBeInstanceOf(Blob);
   expect(await hexOf(toBlob(small))).toBe(await hexOf(file));
-  const entries = await objectSerializer.deserializeObjectFromBinary(await file.arrayBuffer());
-  expect({ ...entries }).toEqual({ five: Uint8Array.of(1, 2, 3, 4, 5), four: Float32Array.of(0.5) });
+  for (const content of [file, small]) {
+    const entries = await objectSerializer.deserializeObjectPackage(content);
+    expect({ ...entries }).toEqual({ five: Uint8Array.of(1, 2, 3, 4, 5), four: Float32Array.of(0.5) });
+  }
 });
 
 test('files that are cut off or lie about their lengths are refused, not read beyond their end', async () => {

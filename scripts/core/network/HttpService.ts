@@ -25,7 +25,7 @@ export interface HttpRequest {
   method?: string;
   headers?: Record<string, string>;
   body?: BodyInit | null;
-  dataType?: 'json' | 'text' | 'binary';
+  dataType?: 'json' | 'text' | 'binary' | 'file';
   withCredentials?: boolean;
 }
 
@@ -54,6 +54,8 @@ export interface HttpService {
   get(url: string, options?: HttpRequestOptions): Promise<unknown>;
   getJSON(url: string, options?: HttpRequestOptions): Promise<unknown>;
   downloadBlob(url: string, options?: HttpRequestOptions): Promise<Blob>;
+  /** For many files: a small one costs the page much less than as a Blob. */
+  downloadFile(url: string, options?: HttpRequestOptions): Promise<FileContent>;
   putJSON(url: string, data: unknown, options?: HttpRequestOptions): Promise<unknown>;
   postJSON(url: string, data?: unknown, options?: HttpRequestOptions): Promise<unknown>;
   makeDeleteRequest(url: string, options?: HttpRequestOptions): Promise<unknown>;
@@ -92,6 +94,8 @@ const RETRY_INTERVAL_INCREMENT = 50;
 const FINAL_STATUSES = new Set([400, 403, 404, 409, 501]);
 /** Some services answer 200 and put the failure into the body. */
 const FAILURES_IN_BODY = new Set<unknown>([403, 404, 500]);
+/** Of a larger file the page takes only what it needs at a time; in bytes. */
+const SMALL_FILE = 100_000;
 const BINARIZED = 'binarized-';
 const JSON_CONTENT = 'application/json; charset=utf-8';
 
@@ -133,11 +137,20 @@ function findStatusCode(details: AnswerRecord, status: number): unknown {
   return code ?? details['status'] ?? details['statusCode'] ?? status;
 }
 
+const isDownload = ({ dataType }: HttpRequest): boolean => dataType === 'binary' || dataType === 'file';
+
+async function readFile(response: Response): Promise<FileContent> {
+  const size = Number(response.headers.get('content-length') ?? Number.POSITIVE_INFINITY);
+  if (size > SMALL_FILE) return response.blob();
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  return { bytes, type: response.headers.get('content-type') ?? '', size: bytes.length };
+}
+
 async function readAnswer(response: Response, request: HttpRequest): Promise<Answer> {
   const { status, statusText } = response;
-  if (request.dataType === 'binary') {
-    if (response.ok) return { success: true, value: await response.blob() };
-    return { success: false, status, statusText, body: '' };
+  if (isDownload(request)) {
+    if (!response.ok) return { success: false, status, statusText, body: '' };
+    return { success: true, value: await (request.dataType === 'file' ? readFile(response) : response.blob()) };
   }
   const body = await response.text();
   if (!response.ok) return { success: false, status, statusText, body };
@@ -166,9 +179,9 @@ async function send(request: HttpRequest): Promise<Answer> {
 function makeError(request: HttpRequest, answer: FailedAnswer, sentFrom: string) {
   const { status, statusText, overridingStatus } = answer;
   const method = (request.method ?? 'GET').toUpperCase();
-  const isDownload = request.dataType === 'binary';
-  const expected = isDownload ? 'blob' : 'undefined';
-  const details = isDownload
+  const isFile = isDownload(request);
+  const expected = isFile ? 'blob' : 'undefined';
+  const details = isFile
     ? { statusCode: status, statusText, message: statusText }
     : readErrorDetails(answer.body, status);
   const message = `Unable to process API request: ${method} to ${request.url} expecting ${expected} due status error (${status}) ${overridingStatus ? `(${overridingStatus})` : ''}`;
@@ -281,7 +294,8 @@ export function createHttpService(
     },
 
     async makeAjaxRequest(request, options = {}) {
-      const sentFrom = new Error('Caller Stack for HTTP error').stack ?? '';
+      // Its stack is only read, which takes long, when the request fails.
+      const caller = new Error('Caller Stack for HTTP error');
       const headers = { ...request.headers };
       const token = options.auth?.tryGetAccessToken();
       if (token) headers['Authorization'] = `Bearer ${token}`;
@@ -296,7 +310,7 @@ export function createHttpService(
           retries >= MAX_RETRIES ||
           FINAL_STATUSES.has(answer.overridingStatus ?? answer.status)
         ) {
-          throw makeError(prepared, answer, sentFrom);
+          throw makeError(prepared, answer, caller.stack ?? '');
         }
         retries++;
         await wait(RETRY_INTERVAL + RETRY_INTERVAL_INCREMENT * retries);
@@ -318,6 +332,10 @@ export function createHttpService(
 
     async downloadBlob(url, { useRetry = false, auth } = {}) {
       return (await service.makeAjaxRequest({ url }, { useRetry, auth, isDownload: true })) as Blob;
+    },
+
+    async downloadFile(url, { useRetry = false, auth } = {}) {
+      return (await service.makeAjaxRequest({ url, dataType: 'file' }, { useRetry, auth })) as FileContent;
     },
 
     putJSON(url, data, options = {}) {

@@ -51,6 +51,8 @@ export interface ObjectBuildRecord {
   skipUndo?: boolean;
   /** The object stays exactly where it was stored, also outside the workspace. */
   skipSnap?: boolean;
+  /** Whoever brings many objects tells of them itself, once. */
+  isOneOfMany?: boolean;
 }
 
 export const OBJECT_VERSION = 'objectVersionId';
@@ -177,10 +179,10 @@ export class ObjectAdding {
     const added = await this.add(object, {
       skipUndo: record.skipUndo,
       skipSnap: record.skipSnap,
-      forceSceneUpdateNotification: true,
+      forceSceneUpdateNotification: !record.isOneOfMany,
       versionCreated: true,
     });
-    this.#events.invokeDimensionsScale();
+    if (!record.isOneOfMany) this.#events.invokeDimensionsScale();
     return added;
   }
 

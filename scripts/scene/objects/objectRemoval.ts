@@ -4,6 +4,14 @@ import { Services } from '../../core/services';
 import type { ObjectSelecting } from './objectSelecting';
 import { idOf, type ObjectReference, type ObjectStates } from './objectStates';
 
+let latestReleased: SceneObject['material'] | undefined;
+
+/** A shader that no material uses is compiled anew for the next one, which holds the page: the latest wait for others. */
+function releaseMaterials({ material }: SceneObject): void {
+  if (latestReleased && latestReleased !== material) MaterialUtils.disposeMaterial(latestReleased);
+  latestReleased = material;
+}
+
 /** Its state entry and versions stay, so that an undo can bring the object back as it was. */
 function remove(object: SceneObject): void {
   const { regionSelectionService: regions } = Services;
@@ -12,7 +20,7 @@ function remove(object: SceneObject): void {
   object.removeFromParent();
   object.img = null;
   object.geometry.dispose();
-  MaterialUtils.disposeMaterial(object.material);
+  releaseMaterials(object);
 }
 
 /** Renames objects and takes them out of the scene. */
