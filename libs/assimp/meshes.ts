@@ -12,6 +12,7 @@ import { readArray } from '../native/messages';
 import type { FileMap } from './contracts';
 import { type Matrix, type ModelMesh, sequence } from './core/model';
 import { writeGlbInTurns } from './core/writers/writeGltf';
+import { writeBinaryStlInTurns } from './core/writers/writeStl';
 
 const IDENTITY = new Matrix4();
 /** What foreign files can take; the kernel's own attributes mean nothing to them. */
@@ -90,15 +91,25 @@ export function copyForExport(mesh: Mesh, geometry: BufferGeometry, material: Ma
   return copy;
 }
 
-/** For formats that hold nothing but triangles: the library's exporter would take a second for a million of them. */
+/** What formats take that hold nothing but triangles, and where it stands. */
+function readShape(mesh: Mesh): [ModelMesh, Matrix] {
+  const { attributes, index } = mesh.geometry;
+  const { array } = attributes['position'];
+  const positions = array instanceof Float32Array ? array : Float32Array.from(array);
+  mesh.updateMatrixWorld(true);
+  const shape = { name: mesh.name, positions, index: index ? Uint32Array.from(index.array) : undefined };
+  // No file tells a negative zero from zero.
+  return [shape, mesh.matrixWorld.elements.map((value) => value + 0)];
+}
+
+/** The library's exporter would take a second for a million triangles. */
 export async function packShapes(meshes: readonly Mesh[]): Promise<ArrayBuffer> {
-  const shapes = meshes.map((mesh): [ModelMesh, Matrix] => {
-    const { attributes, index } = mesh.geometry;
-    const { array } = attributes['position'];
-    const positions = array instanceof Float32Array ? array : Float32Array.from(array);
-    mesh.updateMatrixWorld(true);
-    const shape = { name: mesh.name, positions, index: index ? Uint32Array.from(index.array) : undefined };
-    return [shape, mesh.matrixWorld.elements];
-  });
-  return (await writeGlbInTurns(shapes)).buffer;
+  return (await writeGlbInTurns(meshes.map(readShape))).buffer;
+}
+
+/** A binary STL file of one mesh, which is written sooner than a worker could have its triangles. */
+export function writeStlOf(mesh: Mesh): Promise<Blob> {
+  const [{ positions, index }, matrix] = readShape(mesh);
+  if (index) throw new Error(`"${mesh.name}" shares its corners, which this way of writing STL files cannot do.`);
+  return writeBinaryStlInTurns(positions, matrix);
 }

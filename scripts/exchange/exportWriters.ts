@@ -13,6 +13,8 @@ import { isMesh } from '../../kernel/geometry/isMesh';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
 import { convertProfileToSvg } from '../../kernel/profile/svg/profileSvg';
+import { sanitizeFileName } from '../../libs/assimp/formats';
+import { writeStlOf } from '../../libs/assimp/meshes';
 import { Services } from '../core/services';
 import type { ExportFormat } from './exportFormats';
 import { UPRIGHT_TURN } from './importPlacement';
@@ -100,6 +102,9 @@ export async function writeObjects(
     return new Map([[fileName, new Blob([await Services.corvaneFileFormatService.getMeshesPackage(objects)])]]);
   }
   const meshes = prepareMeshes(objects.filter(isMesh), ext === 'stl');
+  if (id === 'stlb' && meshes.length === 1) {
+    return new Map([[`${sanitizeFileName(baseName)}.${ext}`, await writeStlOf(meshes[0])]]);
+  }
   const files = await Services.assimpService.export(meshes, id, baseName);
   const written: WrittenFiles = new Map();
   for (const [name, bytes] of Object.entries(files)) written.set(name, new Blob(await splitIntoBlobs(bytes)));

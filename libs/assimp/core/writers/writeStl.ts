@@ -1,11 +1,14 @@
+import { runPass } from '../../../../kernel/base/slices';
 import type { Bytes } from '../../../native/messages';
-import type { Model, ModelMesh } from '../model';
+import { type Matrix, type Model, type ModelMesh, placeMesh } from '../model';
 import { formatNumber, TextWriter } from './textWriter';
 
 const HEADER = 84;
 const TRIANGLE = 50;
 /** Must not begin with "solid", which marks text files. */
 const TITLE = 'Binary STL written by Corvane';
+/** Triangles that are written in one go while a page has to stay responsive. */
+const SLICE = 20_000;
 
 const countTriangles = ({ positions, index }: ModelMesh) => Math.floor((index?.length ?? positions.length / 3) / 3);
 
@@ -42,18 +45,41 @@ function setNormal(n: Float32Array): void {
   n[2] = z / length;
 }
 
-export function writeBinaryStl(model: Model): Bytes {
-  const count = model.meshes.reduce((sum, mesh) => sum + countTriangles(mesh), 0);
-  const file = new Uint8Array(HEADER + count * TRIANGLE);
-  const view = new DataView(file.buffer);
+function writeHeader(file: Bytes, count: number): void {
   new TextEncoder().encodeInto(TITLE, file);
-  view.setUint32(HEADER - 4, count, true);
-  let at = HEADER;
+  new DataView(file.buffer).setUint32(HEADER - 4, count, true);
+}
+
+function writeFacets(file: Bytes, start: number, model: Model): void {
+  const view = new DataView(file.buffer);
+  let at = start;
   visitTriangles(model, (numbers) => {
     for (let place = 0; place < 12; place++) view.setFloat32(at + place * 4, numbers[place], true);
     at += TRIANGLE;
   });
+}
+
+export function writeBinaryStl(model: Model): Bytes {
+  const count = model.meshes.reduce((sum, mesh) => sum + countTriangles(mesh), 0);
+  const file = new Uint8Array(HEADER + count * TRIANGLE);
+  writeHeader(file, count);
+  writeFacets(file, HEADER, model);
   return file;
+}
+
+/** The same file while the page stays responsive, of loose triangles that are yet to be placed. */
+export async function writeBinaryStlInTurns(positions: Float32Array, matrix: Matrix): Promise<Blob> {
+  const count = Math.floor(positions.length / 9);
+  const header = new Uint8Array(HEADER);
+  writeHeader(header, count);
+  const pieces = [new Blob([header])];
+  await runPass(count, SLICE, (first, end) => {
+    const piece = new Uint8Array((end - first) * TRIANGLE);
+    const mesh = placeMesh({ name: '', positions: positions.subarray(first * 9, end * 9) }, matrix);
+    writeFacets(piece, 0, { meshes: [mesh] });
+    pieces.push(new Blob([piece]));
+  });
+  return new Blob(pieces);
 }
 
 export function writeTextStl(model: Model, name: string): Bytes {
