@@ -24,6 +24,7 @@ export async function buildPickTree(geometry: BufferGeometry): Promise<void> {
   if (!isSmall && typeof Worker !== 'undefined') {
     try {
       await preparePickTree(geometry, buildInWorker);
+      return;
     } catch (error) {
       globalThis.skipAppLog('A picking tree is built in the page', error);
     }

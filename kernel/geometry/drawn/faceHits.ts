@@ -1,5 +1,5 @@
 import { Color, DoubleSide, type Intersection, Matrix4, Ray, type Raycaster, Vector3 } from 'three';
-import { pickTreeOf } from '../../base/pickTree';
+import { castRay } from '../../base/pickTree';
 import { COLORS_PER_SLOT } from '../../materials/slotNumbers';
 import type { Geometry, Mesh } from '../contracts';
 
@@ -44,7 +44,7 @@ export function castRayOnFaces(mesh: Mesh, raycaster: Raycaster, hits: Intersect
   localRay.copy(raycaster.ray).applyMatrix4(toLocal);
   const side = mesh.material[0]?.side ?? DoubleSide;
   const slots = mesh.getMaterialCount();
-  for (const hit of pickTreeOf(geometry).raycast(localRay, side)) {
+  for (const hit of castRay(geometry, localRay, side)) {
     const triangle = hit.faceIndex ?? 0;
     const materialIndex = groupOf(geometry, triangle * 3);
     if (materialIndex >= slots * 2) continue;

@@ -5,13 +5,13 @@ import type { Geometry } from '../contracts';
 import { NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../layout';
 import {
   type DrawnTriangles,
+  drawFaces,
   type FaceSource,
   makeOnePart,
   makePolygonPerFace,
   type PolygonTables,
   TriangleWriter,
 } from '../passes/drawFaces';
-import { runMeshPass } from '../passes/passes';
 import { RenderAttribute } from './renderAttribute';
 
 /** While sculpting the array has spare room. */
@@ -77,7 +77,7 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
     geometry.computeBoundingSphere();
     return false;
   }
-  const drawn = await runMeshPass('drawFaces', faceAmount, describeFaces(geometry));
+  const drawn = await drawFaces(describeFaces(geometry));
   await yieldWhenDue();
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();

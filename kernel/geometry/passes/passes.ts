@@ -1,17 +1,14 @@
 import type { LongOperation } from '../../base/slices';
-import { type DrawnFaces, drawFaces, type FaceSource } from './drawFaces';
 import { type EdgeSource, type EdgeTable, listEdges } from './listEdges';
 import { type TriangleSoup, type WeldedMesh, weldTriangles } from './weldTriangles';
 
 interface PassSources {
   weldTriangles: TriangleSoup;
-  drawFaces: FaceSource;
   listEdges: EdgeSource;
 }
 
 interface PassResults {
   weldTriangles: WeldedMesh;
-  drawFaces: DrawnFaces;
   /** Nothing when the pass was aborted. */
   listEdges: EdgeTable | undefined;
 }
@@ -25,7 +22,7 @@ type PassTable = {
 };
 
 /** Long passes over a mesh that know nothing but arrays, so that any thread can run them. */
-export const meshPasses: PassTable = { weldTriangles, drawFaces, listEdges };
+export const meshPasses: PassTable = { weldTriangles, listEdges };
 
 export type PassRunner = <Name extends PassName>(
   name: Name,

@@ -233,17 +233,17 @@ export class ObjectAdding {
 
   async #finishMesh(mesh: Mesh, options: AddToSceneOptions): Promise<SceneObject | false> {
     const { blocking } = options;
-    const tree = buildPickTree(mesh.geometry);
     const [hasEdges] = await Promise.all([
       options.hasEdges === true || mesh.geometry.populateEdges(blocking),
       finishFaces(mesh, blocking),
     ]);
     await nextTurn();
     if (!hasEdges || blocking?.aborting) return false;
-    await tree;
-    await uploadInTurns(mesh.geometry);
+    await uploadInTurns(mesh);
     this.#main.addToScene(mesh);
     this.#announce(mesh, options);
+    // Rays manage without it until then.
+    void buildPickTree(mesh.geometry);
     return mesh;
   }
 
