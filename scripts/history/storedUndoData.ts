@@ -29,10 +29,15 @@ export function toStoredForm(data: unknown): unknown {
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, toStoredForm(value)]));
 }
 
+/** Undo mostly finds the geometry in place, and reading this much of it would take longer than all else. */
+const LEFT_AS_FILE = 'faceUVs';
+
 /** The data as it was given to be stored. */
 export async function fromStoredForm(data: unknown): Promise<unknown> {
   if (!isRecord(data)) return data;
   if (isArrayFile(data)) return new ARRAY_TYPES[data.arrayType](await data.bytes.arrayBuffer());
-  const entries = Object.entries(data).map(async ([name, value]) => [name, await fromStoredForm(value)] as const);
+  const read = (name: string, value: unknown) =>
+    name === LEFT_AS_FILE && isRecord(value) && isArrayFile(value) ? value.bytes : fromStoredForm(value);
+  const entries = Object.entries(data).map(async ([name, value]) => [name, await read(name, value)] as const);
   return Object.fromEntries(await Promise.all(entries));
 }

@@ -64,7 +64,8 @@ export interface UndoRedoGeometryPackage {
   /** Of a mesh: tells whether another holds the same. */
   fingerprint?: string;
   faceTextures?: Uint8Array;
-  faceUVs?: Float32Array;
+  /** A file once the record has been in the browser's database: only a geometry that is built again needs it. */
+  faceUVs?: Float32Array | Blob;
   vertices?: Float32Array;
   edges?: Uint32Array;
   edgeGroups?: Uint32Array;

@@ -16,6 +16,9 @@ import { replaceMissingSlots } from './readTopology';
 
 const pieces = new BlobPieces();
 
+/** Stands for an entry that is still to be made. */
+const PENDING = new ArrayBuffer(0);
+
 const packAll = (object: SceneObject, takeBytes?: TakeBytes) => ({
   geometryPackage: new GeometryPacker().pack(object, takeBytes),
   materialPackage: new MaterialPacker().pack(object),
@@ -31,7 +34,7 @@ export class ObjectPacker {
     const packages = packAll(object, (bytes, place) => {
       if (bytes.length <= LARGE_BLOCK) return copyBytes(bytes, place);
       large.push([place, bytes]);
-      return new Blob();
+      return PENDING;
     });
     const { take, keep } = pieces.begin(object);
     for (const [place, bytes] of large) {

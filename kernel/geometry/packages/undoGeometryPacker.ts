@@ -210,7 +210,8 @@ async function readMesh(record: UndoRedoGeometryPackage): Promise<Geometry> {
   geometry.setFaceTexturesUsed(record.faceTextures !== undefined);
   geometry.setFaceTextures(record.faceTextures?.slice());
   geometry.setFaceUVsUsed(record.faceUVs !== undefined);
-  geometry.setFaceUVs(record.faceUVs?.slice());
+  const { faceUVs } = record;
+  geometry.setFaceUVs(faceUVs instanceof Blob ? new Float32Array(await faceUVs.arrayBuffer()) : faceUVs?.slice());
   return geometry;
 }
 
