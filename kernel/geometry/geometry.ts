@@ -156,12 +156,20 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
       return;
     }
     this.boundingBox ??= new Box3();
-    const { min, max } = this.boundingBox.makeEmpty();
+    const { min, max } = this.boundingBox;
     const vertices = this.getVertices();
+    let [lowX, lowY, lowZ] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+    let [highX, highY, highZ] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
     for (let at = 0; at < length; at += 3) {
-      min.set(Math.min(min.x, vertices[at]), Math.min(min.y, vertices[at + 1]), Math.min(min.z, vertices[at + 2]));
-      max.set(Math.max(max.x, vertices[at]), Math.max(max.y, vertices[at + 1]), Math.max(max.z, vertices[at + 2]));
+      lowX = Math.min(lowX, vertices[at]);
+      lowY = Math.min(lowY, vertices[at + 1]);
+      lowZ = Math.min(lowZ, vertices[at + 2]);
+      highX = Math.max(highX, vertices[at]);
+      highY = Math.max(highY, vertices[at + 1]);
+      highZ = Math.max(highZ, vertices[at + 2]);
     }
+    min.set(lowX, lowY, lowZ);
+    max.set(highX, highY, highZ);
     if (Number.isNaN(min.x + min.y + min.z)) {
       hooks.reportError(
         'BufferGeometry.computeBoundingBox(): Computed min/max have NaN values. The "position" attribute is likely to have NaN values.',
@@ -181,11 +189,11 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     box.makeEmpty();
     for (let at = 0; at < length; at += 3) box.expandByPoint(point.fromArray(vertices, at));
     this.boundingSphere ??= new Sphere();
-    const { center } = this.boundingSphere;
-    box.getCenter(center);
+    const { x, y, z } = box.getCenter(this.boundingSphere.center);
     let farthest = 0;
     for (let at = 0; at < length; at += 3) {
-      farthest = Math.max(farthest, center.distanceToSquared(point.fromArray(vertices, at)));
+      const [dx, dy, dz] = [x - vertices[at], y - vertices[at + 1], z - vertices[at + 2]];
+      farthest = Math.max(farthest, dx * dx + dy * dy + dz * dz);
     }
     this.boundingSphere.radius = Math.sqrt(farthest);
   }

@@ -32,6 +32,8 @@ declare module '../materials/materialUtils' {
 
 const NORMAL_LIGHT = 0.125;
 const SELECTED_LIGHT = 0.255;
+/** So many released materials keep their compiled programs alive: new ones mostly need the same, and compiling stops the page. */
+const SPARE_MATERIALS = 8;
 const TEXTURE_SLOTS = ['map', 'bumpMap', 'normalMap', 'roughnessMap', 'matcap', 'envMap'] as const;
 
 const asList = (material: Material | readonly Material[]): readonly Material[] =>
@@ -51,13 +53,16 @@ MaterialUtils.updateSelection = (material, selected, regionMode) => {
   return true;
 };
 
+const spares: Material[] = [];
+
 MaterialUtils.disposeMaterial = (material) => {
   for (const one of asList(material)) {
     for (const slot of TEXTURE_SLOTS) {
       const texture: unknown = Reflect.get(one, slot);
       if (texture instanceof Texture) texture.dispose();
     }
-    one.dispose();
+    spares.push(one);
+    if (spares.length > SPARE_MATERIALS) spares.shift()?.dispose();
   }
 };
 

@@ -162,7 +162,7 @@ export async function replaceContent(
     await completeTopology(geometry, mesh.getMaterialParameters());
     restoreMaterials(object, values);
     await buildPickTree(geometry);
-    await uploadInTurns(geometry);
+    await uploadInTurns(mesh);
   } else {
     geometry.dispose();
     object.geometry = geometry.quickClone();

@@ -1,5 +1,6 @@
-import { type BufferGeometry, Camera, Mesh, MeshBasicMaterial, Scene, Sphere, WebGLRenderTarget } from 'three';
+import { Camera, Mesh, MeshBasicMaterial, Scene, Sphere, WebGLRenderTarget } from 'three';
 import { nextTurn } from '../../kernel/base/slices';
+import { listDrawnBuffers } from '../../kernel/geometry/drawn/drawnBuffers';
 import { Services } from '../core/services';
 
 /** Smaller buffers go along with the frame that first needs them; in bytes. */
@@ -15,8 +16,8 @@ const camera = new Camera();
 const nowhere = new WebGLRenderTarget(1, 1);
 
 /** Hands large buffers to the graphics card one per turn: the first frame would wait for all of them. */
-export async function uploadInTurns({ attributes }: BufferGeometry): Promise<void> {
-  for (const attribute of Object.values(attributes)) {
+export async function uploadInTurns({ geometry, material }: Mesh): Promise<void> {
+  for (const attribute of Object.values(listDrawnBuffers(geometry.attributes, material))) {
     if (attribute.array.byteLength < LARGE) continue;
     await nextTurn();
     const { renderer } = Services.rendererService;

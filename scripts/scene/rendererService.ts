@@ -1,6 +1,7 @@
 import { Color, LinearSRGBColorSpace, Vector3, WebGLRenderer } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import '../../kernel/base/constants';
+import { drawWithoutSpareBuffers } from '../../kernel/geometry/drawn/drawnBuffers';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import { Services } from '../core/services';
 import { listenToCanvas } from './pointer/canvasEvents';
@@ -50,6 +51,8 @@ function createRenderer(canvas: HTMLCanvasElement): WebGLRenderer {
   renderer.setPixelRatio(1);
   renderer.autoClear = false;
   renderer.outputColorSpace = LinearSRGBColorSpace;
+  const render = renderer.render.bind(renderer);
+  renderer.render = (scene, camera) => drawWithoutSpareBuffers(scene, () => render(scene, camera));
   THREEkv.MAX_TEXTURE_COUNT = renderer.capabilities.maxTextures;
   THREEkv.IS_WEBGL_2 = renderer.getContext() instanceof WebGL2RenderingContext;
   return renderer;

@@ -113,7 +113,13 @@ class PictureQueue {
       picture.updating = true;
       this.#waiting.add(picture);
     }
-    if (!this.#busy) this.#next();
+    if (!this.#busy) this.#beginAfterFrame();
+  }
+
+  /** The scene is to be seen first: measuring a large solid takes as long as drawing it. */
+  #beginAfterFrame(): void {
+    this.#busy = true;
+    requestAnimationFrame(() => setTimeout(() => this.#next()));
   }
 
   #next(): void {
