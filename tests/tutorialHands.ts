@@ -6,7 +6,8 @@ import { expect, inject } from 'vitest';
 import type { ActiveTutorialStep } from '../scripts/tutorials/tutorialModeService';
 import type { LessonReport } from './browser/lessonReports';
 import { readDownload } from './exchangeHands';
-import { doStep, dragTo, LIT, restPointer } from './learnerHands';
+import { doStep, LIT, restPointer } from './learnerHands';
+import { dragTo } from './learnerPlaces';
 import { waitForToolbar } from './modellingHands';
 import { isViewLaidOut, lookFrom, settle, type WorldPoint, waitForScene } from './pickingHands';
 

@@ -8,3 +8,5 @@ export function roundFloat(value: number, scale: number, digits: number): number
   const power = powersOfTen[digits] ?? 10 ** digits;
   return Math.round((Math.round(value * scale) / scale) * power) / power + 0;
 }
+
+export const roundToHundredths = (value: number): number => Math.round(value * 100) / 100;

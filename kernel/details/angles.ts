@@ -25,7 +25,7 @@ export interface DrawnAngle {
 const angleBetween = (one: Vector3, other: Vector3): number =>
   Math.acos(Math.min(1, Math.max(-1, one.dot(other)))) || 0;
 
-const wayBetween = (from: Vector3, to: Vector3): Vector3 => to.clone().sub(from).normalize();
+export const wayFrom = (from: Vector3, to: Vector3): Vector3 => to.clone().sub(from).normalize();
 
 /** Undefined when start, end and the old edge lie in one line. */
 export function measureAngle(
@@ -35,10 +35,10 @@ export function measureAngle(
   endEdge: readonly Vector3[],
 ): DrawnAngle | undefined {
   const reference = oldEdge[0].distanceTo(start) < 1e-6 ? oldEdge[1] : oldEdge[0];
-  const [along, way] = [wayBetween(start, reference), wayBetween(start, end)];
+  const [along, way] = [wayFrom(start, reference), wayFrom(start, end)];
   if (Math.abs(along.dot(way)) >= SAME_DIRECTION) return undefined;
   const across = way.clone().addScaledVector(along, -along.dot(way)).normalize();
-  const limits = endEdge.map((place) => angleBetween(along, wayBetween(start, place)));
+  const limits = endEdge.map((place) => angleBetween(along, wayFrom(start, place)));
   return {
     angle: angleBetween(along, way),
     min: limits.length > 0 ? Math.min(...limits) + MARGIN : 0,

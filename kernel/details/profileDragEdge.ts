@@ -2,6 +2,7 @@ import type { Vector3 } from 'three';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { NO_ID } from '../geometry/layout';
+import { wayFrom } from './angles';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation } from './contracts';
 import { placeInScene, plainPlace, toLocal } from './elements';
 import { LEAST_DISTANCE, roundToStep } from './offsets';
@@ -15,7 +16,6 @@ import {
   findSelectedChain,
   type SketchCopy,
   wayAcross,
-  wayFrom,
 } from './sketchCopies';
 
 const PLANE_SIZE = 500_000;

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { ProfileEdge, ProfileGeometry } from '../geometry/contracts';
 import { isCollinear } from '../geometry/intersectionPlane';
 import { otherEnd } from '../profile/edgePaths';
+import { wayFrom } from './angles';
 import type { LengthTarget } from './contracts';
 import { isNearMiddle } from './offsets';
 import { SketchEditor } from './sketchEditor';
@@ -32,8 +33,6 @@ export interface SketchCopy {
   group: number;
   isSelected: boolean;
 }
-
-export const wayFrom = (from: Vector3, to: Vector3): Vector3 => to.clone().sub(from).normalize();
 
 /** The direction from the edge to the point, straight across; of no length on the edge's own line. */
 export function wayAcross(profile: ProfileGeometry, { a, b }: ProfileEdge, point: Vector3): Vector3 {

@@ -17,7 +17,6 @@ import type {
   DrawingSymmetrySettings,
   DrawingTarget,
   PointerPlace,
-  SnapKind,
   StrokePlace,
   TaughtClick,
 } from './contracts';
@@ -25,7 +24,7 @@ import { DrawingLabels, type LabelFieldName, type LabelFields, type PointCaption
 import { type DrawingPlane, makeAxesExact } from './drawingPlane';
 import { DrawingPreview } from './drawingPreview';
 import { DrawingTools } from './drawingTools';
-import { applySteps, findLockedDirection, type StepContext } from './steps';
+import { PointerSnapping } from './pointerSnapping';
 import { Mirror } from './symmetry';
 import { findTopologySnap } from './topologySnap';
 
@@ -36,18 +35,12 @@ declare module '../base/namespace' {
 }
 
 const TOPOLOGY_EXPONENT = 1.8;
-const HELPING_POINT_REACH = 3;
-/** Of the grid step. */
-const GRID_REACH = 0.2;
-const MIRROR_REACH = 2;
 /** In pixels. */
 const DRAG_START = 1;
 const NEAR_PLANE = 0.05;
 /** A cosine. */
 const PARALLEL = 0.9999;
 const UP = new Vector3(0, 1, 0);
-
-const roundToHundredths = (point: Vector3) => point.multiplyScalar(100).round().multiplyScalar(0.01);
 
 const DEFAULT_SNAPPING: DrawingSnapSettings = {
   autoPrecision: false,
@@ -106,10 +99,9 @@ export abstract class Drawing extends HiddenObject3D {
   protected surface: DrawingSurface | undefined;
 
   #symmetry: DrawingSymmetrySettings = { symmetry: false, symmetryAxis: 'x' };
-  #helpingPoints: readonly Vector3[] = [];
+  readonly #snapping = new PointerSnapping(this);
   #isPressed = false;
   #pressedAt: PointerPlace = { clientX: 0, clientY: 0 };
-  #lockedDirection: Vector3 | undefined;
   #hovered: Vector3 = new Vector3();
   #highlighted: IntersectionPlane | undefined;
 
@@ -132,7 +124,7 @@ export abstract class Drawing extends HiddenObject3D {
   protected abstract listTargets(isDrag: boolean): Object3D[];
   /** Of what lies under the pointer, nearest first, the one that is meant. */
   protected abstract chooseHit(hits: readonly DrawingHit[]): DrawingHit | undefined;
-  protected abstract canSnapTo(object: Object3D): boolean;
+  abstract canSnapTo(object: Object3D): boolean;
   /** Lays the stroke's plane through the point that was pressed. */
   protected abstract choosePlane(hit: DrawingHit): void;
   abstract beginDrawingStroke(): void;
@@ -190,7 +182,7 @@ export abstract class Drawing extends HiddenObject3D {
   }
 
   setHelpingPoints(points: readonly Vector3[]): void {
-    this.#helpingPoints = points;
+    this.#snapping.helpingPoints = points;
   }
 
   /** The part of the outlines that can be drawn; they are written into. Some may leave the workspace. */
@@ -251,7 +243,7 @@ export abstract class Drawing extends HiddenObject3D {
     if (!this._planesArray.includes(this._temporaryPlane)) this.#showPlane(this._temporaryPlane);
   }
 
-  protected planeOf(object: Object3D): IntersectionPlane | undefined {
+  planeOf(object: Object3D): IntersectionPlane | undefined {
     return this._planesArray.find(({ _planeMesh }) => _planeMesh === object);
   }
 
@@ -324,7 +316,7 @@ export abstract class Drawing extends HiddenObject3D {
   release(): void {
     if (!this.#isPressed) return;
     this.#isPressed = false;
-    this.#lockedDirection = undefined;
+    this.#snapping.releaseDirection();
     this.#write(() => this.mode?.finish());
     this.mode?.showPreview();
   }
@@ -456,7 +448,7 @@ export abstract class Drawing extends HiddenObject3D {
     const hit = this.#cast(place, isDrag);
     if (!hit) return undefined;
     this.#hovered.copy(hit.point);
-    const cursor = this.#process(hit, isDrag);
+    const cursor = this.#snapping.place(hit, isDrag);
     if (this.labels.isPointTyped) cursor.point = this.labels.getStartPoint(cursor.point);
     return { ...cursor, isPressed: this.#isPressed, hit };
   }
@@ -473,88 +465,11 @@ export abstract class Drawing extends HiddenObject3D {
     return hit;
   }
 
-  /** Snapping and steps, in the order that the settings give. */
-  #process(hit: DrawingHit, isDrag: boolean): { point: Vector3; snap: SnapKind } {
-    const { snapSettings: settings, mode } = this;
-    const point = new Vector3().copy(hit.point);
-    const isOnGrid =
-      settings.snapToGridVertices && !this.host.tutorial.isPlaying && this.#snapToGrid(hit.object, point);
-    const near = this.#findSnap(hit);
-    const allowsAngle = mode?._allowAnglePrecision ?? false;
-    const isLocked = this.isShiftPressed && allowsAngle && !this.isOnObject;
-    const hasSteps = settings.autoPrecision || (allowsAngle && settings.autoAnglePrecision) || isLocked;
-    const isFree = near.kind === 'none' && !isOnGrid;
-    let snap: SnapKind = 'none';
-    if (hasSteps && !this.host.tutorial.isPlaying && (isFree || !settings.overrideStepSize)) {
-      applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
-    } else if (near.kind !== 'none') {
-      snap = near.kind;
-      point.copy(near.point);
-    } else roundToHundredths(point);
-    this.#mergeWithMirror(point);
-    return { point, snap };
-  }
-
-  #mergeWithMirror(point: Vector3): void {
-    const image = this.snapSettings.snapToActiveProfile && this.mirror?.getSymmetricalPoint(point);
-    if (image && image.distanceTo(point) < MIRROR_REACH) point.lerp(image, 0.5);
-  }
-
   /** Where steps alone decide, nothing is near. */
-  protected topologyScale(): number {
+  topologyScale(): number {
     const { autoPrecision, autoAnglePrecision, overrideStepSize } = this.snapSettings;
     const hasSteps = autoPrecision || (autoAnglePrecision && this.mode?._allowAnglePrecision);
     return hasSteps && !overrideStepSize ? 0 : this.preview.reachScale ** TOPOLOGY_EXPONENT;
-  }
-
-  #findSnap({ object, point }: DrawingHit): { kind: SnapKind; point: Vector3 } {
-    const none = { kind: 'none' as const, point };
-    if (this.isShiftPressed && !this.isOnObject && this.mode?._allowAnglePrecision) return none;
-    const scale = this.topologyScale();
-    const near = this.canSnapTo(object) ? findTopologySnap(object, point, scale) : none;
-    if (near.kind !== 'none' || !this.snapSettings.snapToAllProfiles) return near;
-    let reach = scale === 0 ? 0 : HELPING_POINT_REACH * this.preview.reachScale ** 2;
-    let found: Vector3 | undefined;
-    for (const helping of this.#helpingPoints) {
-      if (helping.distanceTo(point) >= reach) continue;
-      reach = helping.distanceTo(point);
-      found = helping;
-    }
-    return found ? { kind: 'vertex', point: found } : none;
-  }
-
-  #snapToGrid(object: Object3D, point: Vector3): boolean {
-    const plane = this.planeOf(object) ?? (this._intersectionPlane._planeMesh === object && this._intersectionPlane);
-    if (!plane) return false;
-    const step = this._gridStep;
-    const corner = plane.projectPoint(new Vector3().copy(point)).divideScalar(step).round().multiplyScalar(step);
-    const place = plane.unprojectPoint(corner);
-    if (place.distanceTo(point) > step * GRID_REACH) return false;
-    point.copy(place);
-    return true;
-  }
-
-  #describeSteps(point: Vector3, allowsAngle: boolean, isLocked: boolean, isDrag: boolean): StepContext {
-    const { mode, target, snapSettings: settings } = this;
-    const read = (stored: Vector3 | null | undefined) => stored && target.toScene(new Vector3().copy(stored));
-    const kind = mode?.steps ?? 'length';
-    const points = [read(mode?._lastPoint) ?? undefined, read(mode?._prevPoint) ?? undefined];
-    const [last, previous] = kind === 'aroundFirst' ? points.toReversed() : points;
-    if (isLocked && isDrag && last) this.#lockedDirection ??= findLockedDirection(point, last, this._anglePlane);
-    const widthSteps = { width: 1, halfWidth: 0.5 } as const;
-    return {
-      settings,
-      last,
-      previous,
-      anglePlane: this._anglePlane,
-      strokePlane: this._intersectionPlane,
-      allowsAngle,
-      isLocked,
-      lockedDirection: this.#lockedDirection,
-      stepsCoordinates: kind === 'coordinates',
-      widthStep: kind === 'width' || kind === 'halfWidth' ? settings.decimalPrecision * widthSteps[kind] : undefined,
-      isOnObject: this.isOnObject,
-    };
   }
 
   /** Angles count from the axes of the plane that was drawn on. */

@@ -12,6 +12,7 @@ import type { PathSet } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
 import { append, appendEdge } from '../profile/profileBuilder';
 import type { DrawingTarget, StrokePlace } from './contracts';
+import { roundPointToHundredths } from './measurements';
 import { NearVertices } from './nearVertices';
 import type { Mirror } from './symmetry';
 import { wrapEdge, wrapLine, wrapOutlines } from './wrapping';
@@ -29,8 +30,6 @@ const SAME = 0.05;
 const APART = 0.1;
 
 const world = new Vector3();
-
-const roundToHundredths = (point: Vector3) => point.multiplyScalar(100).round().multiplyScalar(0.01);
 
 export const isStored = (point: Vector3 | null | undefined): point is contracts.ProfileVertex =>
   point instanceof Vector3 && '_ID' in point;
@@ -170,7 +169,7 @@ export class DrawingProfile implements DrawingTarget {
       (near.find(point, SAME) ?? near.find(point, tolerance, older) ?? near.add(this.addVertex(point)))._ID;
     const { mirror } = this;
     const pairs = outlines.flatMap((outline) => {
-      const points = outline.map((point) => roundToHundredths(placePathPoint(point, plane, new Vector3())));
+      const points = outline.map((point) => roundPointToHundredths(placePathPoint(point, plane, new Vector3())));
       const loop = closeLoop(points.map((point) => findOrAdd(point, SAME)));
       if (!mirror) return loop;
       return [...loop, ...closeLoop(points.map((point) => findOrAdd(mirror.getSymmetricalPoint(point), NEAR)))];

@@ -19,6 +19,10 @@ const NEAR_PLANE = 0.05;
 /** Of the sine between two segments that give no plane. */
 const STRAIGHT = 1e-6;
 
+/** Of a unit, in place. */
+export const roundPointToHundredths = (point: Vector3): Vector3 =>
+  point.multiplyScalar(100).round().multiplyScalar(0.01);
+
 const segment = new Vector3();
 const arm = new Vector3();
 const normal = new Vector3();

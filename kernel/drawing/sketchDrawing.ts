@@ -220,7 +220,7 @@ export class SketchDrawing extends Drawing {
     return reach > 0 && (isInFront || line.point.distanceTo(solid.point) < reach) ? line : solid;
   }
 
-  protected canSnapTo(object: Object3D): boolean {
+  canSnapTo(object: Object3D): boolean {
     const { snapToActiveProfile, snapToAllProfiles, snapToObjects } = this.snapSettings;
     if (isMesh(object)) return snapToObjects;
     if (!isProfile(object)) return false;

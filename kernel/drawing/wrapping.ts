@@ -4,6 +4,7 @@ import { pickTreeOf } from '../base/pickTree';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { faceOfTriangle } from '../geometry/drawn/faceHits';
 import { cornerCountOf, NUMBERS_PER_FACE } from '../geometry/layout';
+import { roundPointToHundredths } from './measurements';
 
 /** Crossings this close to an end of a line are that end. */
 const END_REACH = 0.05;
@@ -25,8 +26,6 @@ const center = new Vector3();
 const extent = new Vector3();
 const offset = new Vector3();
 const ray = new Ray();
-
-const roundToHundredths = (point: Vector3) => point.multiplyScalar(100).round().multiplyScalar(0.01);
 
 /** The band that a line sweeps when it moves along a direction without end. */
 class Band {
@@ -114,7 +113,7 @@ class Surface {
   }
 
   #toScene(point: Vector3): Vector3 {
-    return roundToHundredths(point.applyMatrix4(this.mesh.matrix));
+    return roundPointToHundredths(point.applyMatrix4(this.mesh.matrix));
   }
 
   #isNearest(drawn: Vector3, height: number): boolean {

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
+import { solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
-import { checkSolid } from '../base/solidCheck';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
@@ -13,8 +13,6 @@ import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
-
-const solid = (geometry: Geometry) => checkSolid(geometry.getVertices(), geometry.getFaces());
 
 async function makePlate(): Promise<Geometry> {
   const plate = new Geometry();
@@ -36,7 +34,7 @@ describe('thickness', () => {
       ...settings,
       addConnections: true,
     })) as ThickMesh;
-    expect(solid(geo)).toMatchObject({ vertices: 8, faces: 6, closed: true, outward: true, volume });
+    expect(solidOf(geo)).toMatchObject({ vertices: 8, faces: 6, closed: true, outward: true, volume });
     // Corner and texture stay together when a face is turned round.
     const uvs = geo.getFaceUVs() ?? [];
     for (const face of [0, 1]) {
@@ -53,7 +51,7 @@ describe('thickness', () => {
       thickness: 1,
       addConnections: true,
     })) as ThickMesh;
-    expect(solid(geo)).toMatchObject({ vertices: 16, faces: 12, closed: true, volume: 728 });
+    expect(solidOf(geo)).toMatchObject({ vertices: 16, faces: 12, closed: true, volume: 728 });
     expect([hasDuplicatedVertices, geo.groups.length]).toEqual([false, 1]);
     expect(await extrudeWholeMeshManifold(cube, { thickness: 0 })).toBe(1);
     expect(await extrudeWholeMeshManifold(cube, { thickness: 1 }, { aborting: true })).toBe(0);
@@ -86,7 +84,7 @@ describe('outlines on a plane', () => {
     for (const normal of normals) {
       const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(5, 6, 7), normal);
       for (const distance of [10, -10]) {
-        const prism = solid(extrudePlanePaths(paths, relations, plane, distance));
+        const prism = solidOf(extrudePlanePaths(paths, relations, plane, distance));
         expect(prism).toMatchObject({ vertices: 16, faces: 24, closed: true, outward: true });
         expect(prism.volume).toBeCloseTo(8000, 2);
       }
@@ -107,7 +105,7 @@ describe('outlines on a plane', () => {
     const paths = [square(0, 30), square(10, 20)];
     const relations = processContourHoleRelations(paths);
     for (const distance of [10, -10]) {
-      expect(solid(extrudePlanePaths(paths, relations, plane, distance))).toMatchObject({
+      expect(solidOf(extrudePlanePaths(paths, relations, plane, distance))).toMatchObject({
         closed: true,
         outward: true,
       });
@@ -143,7 +141,7 @@ describe('outlines on a plane', () => {
       for (let place = 0; place < at.length; place += 3) corners.add(at[place], at[place + 1], at[place + 2]);
       // With no two corners in one place, welding changes nothing.
       expect(corners.size).toBe(at.length / 3);
-      const report = solid(prism);
+      const report = solidOf(prism);
       expect(report).toMatchObject({ closed: true, outward: true });
       expect(report.volume / (area * 10)).toBeCloseTo(1, 3);
     }
@@ -154,7 +152,7 @@ describe('outlines on a plane', () => {
     const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(), new Vector3(0, 1, 0));
     const paths = [square(0, 10)];
     const open = extrudePlanePaths(paths, processContourHoleRelations(paths), plane, 10, { bottom: true });
-    expect([open.getFaceAmount(), solid(open).closed]).toEqual([6, false]);
+    expect([open.getFaceAmount(), solidOf(open).closed]).toEqual([6, false]);
     expect(Array.from(polygonsAndGroupsOf(open))).toEqual([0, 0, 1, 0, 2, 0, 3, 0, 4, 0, 4, 0]);
   });
 });

@@ -1,7 +1,6 @@
 import { Color, SphereGeometry, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { makeBox, makeGeometry, makeSoupMesh, prepare } from '../../tests/kernel/meshes';
-import { checkSolid } from '../base/solidCheck';
+import { makeBox, makeGeometry, makeSoupMesh, prepare, solidOf } from '../../tests/kernel/meshes';
 import type { Geometry } from '../geometry/contracts';
 import { Group } from '../geometry/group';
 import { polygonsAndGroupsOf } from '../geometry/layout';
@@ -18,7 +17,6 @@ import { findQuad, optimizeQuadTriangulation } from './quads';
 import { separateGroups } from './separating';
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z);
-const measure = (geometry: Geometry) => checkSolid(geometry.getVertices(), geometry.getFaces());
 const groupsOf = (geometry: Geometry) => Array.from(polygonsAndGroupsOf(geometry)).filter((_, at) => at % 2 === 1);
 
 test('two triangles with a common side make a quad, split along its better diagonal', () => {
@@ -107,7 +105,7 @@ test('a textured cube and a coloured ball, grouped and taken apart again, are wh
   const ball = await makeSoupMesh(new SphereGeometry(5, 16, 8));
   ball.name = 'Ball';
   new Color(1, 0, 0).toArray(ball.getMaterialColors());
-  const whole = [cube, ball].map(({ geometry }) => measure(geometry));
+  const whole = [cube, ball].map(({ geometry }) => solidOf(geometry));
 
   const root = new Group();
   root._groupId = -1;
@@ -119,7 +117,7 @@ test('a textured cube and a coloured ball, grouped and taken apart again, are wh
   expect(cube.getMaterialCount()).toBe(2);
 
   const { group, materialMap } = await separateGroups(cube);
-  expect(group.map(measure)).toEqual(whole);
+  expect(group.map(solidOf)).toEqual(whole);
   expect(group.map(({ _groupObject }) => [_groupObject._name, _groupObject._groupId])).toEqual([
     ['Cube', 0],
     ['Ball', 0],
@@ -177,11 +175,11 @@ test('even subdivision leaves no long side, no crack, and keeps track of chosen 
   cube.geometry.setFaceUVsUsed(true);
   cube.geometry.setFaceUVs(new Float32Array(48).fill(0.5));
   await tessellate(cube.geometry, 2, true);
-  expect(measure(await prepare(cube.geometry))).toMatchObject({ faces: 96, closed: true, volume: 1000 });
+  expect(solidOf(await prepare(cube.geometry))).toMatchObject({ faces: 96, closed: true, volume: 1000 });
   expect(new Set(cube.geometry.getFaceUVs())).toEqual(new Set([0.5]));
   const ball = await makeSoupMesh(new SphereGeometry(5, 12, 8));
-  const { volume } = measure(ball.geometry);
+  const { volume } = solidOf(ball.geometry);
   await tessellate(ball.geometry, 4, true);
-  const divided = measure(ball.geometry);
+  const divided = solidOf(ball.geometry);
   expect([divided.closed, Math.abs(divided.volume - volume) < 1e-6]).toEqual([true, true]);
 });

@@ -70,7 +70,7 @@ test('an element shows when its plane and its own switch are on', () => {
   grid.setPlaneVisibility(false, 'XY');
   grid.setRulerPlanesVisibility(true);
   grid.setLinesVisibility(false);
-  const shown = (key: string) => grid.rulerPlanes[key].visible;
+  const shown = (key: string) => grid.rulers.rulerPlanes[key].visible;
   expect([shown('XY0'), shown('XZ0'), grid.grids.XZ.visible, grid.colorPlanes.XZ.visible]).toEqual([
     false,
     true,

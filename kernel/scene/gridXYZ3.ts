@@ -4,19 +4,16 @@ import {
   type ColorRepresentation,
   DoubleSide,
   MathUtils,
-  Mesh,
   MeshBasicMaterial,
   Object3D,
-  PlaneGeometry,
-  RepeatWrapping,
-  type Texture,
   Vector3,
 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { CartesianPlanes, PLANE_ROTATIONS } from './cartesianPlanes';
-import { DirectionLabels, loadRulerPicture } from './directionLabels';
+import { DirectionLabels } from './directionLabels';
 import { GridCenterLines1, GridHelper1, limitGrid } from './gridLines';
 import { PLANE_NAMES, type PlaneName } from './planes';
+import { RulerStrips } from './rulerStrips';
 import type { ViewCamera } from './viewCamera';
 
 declare module '../base/namespace' {
@@ -30,7 +27,7 @@ type PerPlane<Value> = Record<PlaneName, Value>;
 export type GridColor = string | Color;
 
 const { PI } = Math;
-/** Edge of the shared planes and strips before they are scaled. */
+/** Edge of the shared planes before they are scaled. */
 const PLANE_EDGE = 200;
 
 const LIGHT = {
@@ -48,22 +45,6 @@ const LINE_AXES: PerPlane<[Vector3, Vector3]> = {
   YZ: [new Vector3(0, 0, 1), new Vector3(0, 1, 0)],
   XZ: [new Vector3(1, 0, 0), new Vector3(0, 0, 1)],
 };
-
-/** Ruler strips by place: four per plane, where the second of each wall stays free. */
-const RULERS: readonly (readonly [key: string, rotation: readonly [number, number, number]] | undefined)[] = [
-  ['XY0', [0, 0, 0]],
-  undefined,
-  ['XY2', [PI, 0, -PI / 2]],
-  ['XY3', [PI, PI, -PI / 2]],
-  ['YZ0', [0, PI / 2, 0]],
-  undefined,
-  ['YZ2', [-PI / 2, -PI / 2, 0]],
-  ['YZ3', [PI / 2, PI / 2, 0]],
-  ['XZ0', [-PI / 2, 0, 0]],
-  ['XZ1', [-PI / 2, 0, PI]],
-  ['XZ2', [-PI / 2, 0, PI / 2]],
-  ['XZ3', [-PI / 2, 0, (3 * PI) / 2]],
-];
 
 const viewDirection = new Vector3();
 const planeNormal = new Vector3();
@@ -96,8 +77,6 @@ export class GridXYZ3 extends Object3D {
   readonly gridNames: readonly PlaneName[] = PLANE_NAMES;
   readonly gridRotations = PLANE_ROTATIONS;
   readonly gridOffsets = perPlane(() => new Vector3());
-  readonly rulerRotations = RULERS.map((ruler) => ruler?.[1]);
-  readonly rulerOffsets = RULERS.map(() => new Vector3());
   readonly grids: PerPlane<GridHelper1>;
   readonly centerLines: PerPlane<GridCenterLines1>;
   readonly colors: PerPlane<string> = { XY: '#FF0000', YZ: '#0000FF', XZ: '#00FF00' };
@@ -112,10 +91,7 @@ export class GridXYZ3 extends Object3D {
   readonly auxIntersectionPlanes: CartesianPlanes;
   /** How the walls stand now; never drawn. */
   readonly directionPlanes: CartesianPlanes;
-  readonly rulerPlanes: Record<string, Mesh<PlaneGeometry, MeshBasicMaterial>> = {};
-  readonly lightRulerTexture: Texture;
-  readonly darkRulerTexture: Texture;
-  readonly rulerPlaneMat: MeshBasicMaterial;
+  readonly rulers: RulerStrips;
   readonly labels: DirectionLabels;
   readonly worldBoundingBox = new Box3();
   linesVisibility = true;
@@ -153,26 +129,13 @@ export class GridXYZ3 extends Object3D {
     this.intersectionPlanes.visible = false;
     this.auxIntersectionPlanes.visible = false;
 
-    const onPicture = () => {
+    this.rulers = new RulerStrips(() => {
       this.#pictureLoaded = true;
       this.visible = true;
-    };
-    this.lightRulerTexture = loadRulerPicture('ruler', onPicture);
-    this.darkRulerTexture = loadRulerPicture('dark-ruler', onPicture);
-    this.rulerPlaneMat = new MeshBasicMaterial({
-      map: this.lightRulerTexture,
-      side: DoubleSide,
-      depthWrite: false,
-      transparent: true,
-      opacity: 0.6,
     });
-    const strip = new PlaneGeometry(PLANE_EDGE, 4);
-    for (const ruler of RULERS) {
-      if (ruler) this.rulerPlanes[ruler[0]] = new Mesh(strip, this.rulerPlaneMat);
-    }
     this.labels = new DirectionLabels(this.size);
     this.add(this.colorPlanes, this.intersectionPlanes, this.auxIntersectionPlanes, this.labels);
-    this.add(...Object.values(this.rulerPlanes));
+    this.add(...Object.values(this.rulers.rulerPlanes));
     this.setGrid(size, step);
   }
 
@@ -184,7 +147,7 @@ export class GridXYZ3 extends Object3D {
     this.step = limited.step;
     this.offset = this.size / 2;
     this.#placePlanes(auxiliaryScale);
-    this.#placeRulers();
+    this.rulers.place(this.size);
     this.labels.update(this.size);
     this.#refreshVisibility();
     this.setOpacity(this.opacity);
@@ -253,7 +216,7 @@ export class GridXYZ3 extends Object3D {
       }
       this.setColorGrid(palette.lines[plane], plane);
     }
-    this.rulerPlaneMat.map = dark ? this.darkRulerTexture : this.lightRulerTexture;
+    this.rulers.showTheme(dark);
   }
 
   /** The colour itself, or the theme's own where a record holds the plain colour of the other theme. */
@@ -456,40 +419,6 @@ export class GridXYZ3 extends Object3D {
     this.centerLines[plane].material.color.set(color);
   }
 
-  #placeRulers(): void {
-    const half = this.offset;
-    const outside = 1.02 * half + 10;
-    const below = -(0.02 * half + 10);
-    const places: readonly (readonly [number, number, number])[] = [
-      [0, below, -half],
-      [0, 0, 0],
-      [-outside, half, -half],
-      [outside, half, -half],
-      [-half, below, 0],
-      [0, 0, 0],
-      [-half, half, outside],
-      [-half, half, -outside],
-      [0, 0, outside],
-      [0, 0, -outside],
-      [outside, 0, 0],
-      [-outside, 0, 0],
-    ];
-    const scale = this.size / PLANE_EDGE;
-    for (const [slot, ruler] of RULERS.entries()) {
-      this.rulerOffsets[slot].set(...places[slot]);
-      if (!ruler) continue;
-      const strip = this.rulerPlanes[ruler[0]];
-      strip.rotation.set(...ruler[1]);
-      strip.position.copy(this.rulerOffsets[slot]);
-      strip.scale.set(scale, 5 + scale, scale);
-    }
-    for (const texture of [this.lightRulerTexture, this.darkRulerTexture]) {
-      texture.wrapS = RepeatWrapping;
-      texture.wrapT = RepeatWrapping;
-      texture.repeat.set(this.size / 100, 1);
-    }
-  }
-
   #facesAway(plane: 'XY' | 'YZ'): boolean {
     planeNormal.set(0, 0, 1).applyQuaternion(this.directionPlanes[plane].quaternion);
     return viewDirection.dot(planeNormal) >= 0;
@@ -502,13 +431,7 @@ export class GridXYZ3 extends Object3D {
     direction.rotation.y += PI;
     direction.position[axis] = otherSide(direction.position[axis]);
     this.#followDirectionPlane(plane);
-    const firstSlot = plane === 'XY' ? 0 : 4;
-    for (const slot of [firstSlot, firstSlot + 2, firstSlot + 3]) {
-      const offset = this.rulerOffsets[slot];
-      offset[axis] = otherSide(offset[axis]);
-      const ruler = RULERS[slot];
-      if (ruler) this.rulerPlanes[ruler[0]].position.copy(offset);
-    }
+    this.rulers.followWall(plane, axis, otherSide);
   }
 
   #followDirectionPlane(plane: PlaneName): void {
@@ -553,11 +476,7 @@ export class GridXYZ3 extends Object3D {
       this.centerLines[plane].visible = shown && this.linesVisibility;
       this.colorPlanes[plane].visible = shown && this.colorPlanesVisibility;
     }
-    for (const ruler of RULERS) {
-      if (!ruler) continue;
-      const plane = ruler[0].slice(0, 2) as PlaneName;
-      this.rulerPlanes[ruler[0]].visible = this.planeVisibility[plane] && this.rulerPlanesVisibility;
-    }
+    this.rulers.show((plane) => this.planeVisibility[plane] && this.rulerPlanesVisibility);
     this.labels.visible = this.planeVisibility.XZ && this.labelsVisibility;
   }
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../base/isRecord';
+import { readText } from '../base/readText';
 import type { TutorialStep } from './steps';
 import { makeDefaultWorkspace, type TutorialWorkspace } from './tutorial';
 
@@ -11,8 +12,6 @@ export function readList(value: unknown, what: string): unknown[] {
   if (!Array.isArray(value)) throw new Error(`The tutorial is damaged: ${what} is missing.`);
   return value;
 }
-
-export const readText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 export function readWorkspace(value: unknown): TutorialWorkspace {
   if (value === undefined) return makeDefaultWorkspace();

@@ -1,8 +1,9 @@
 import { isRecord } from '../base/isRecord';
 import { THREEkv } from '../base/namespace';
+import { readText } from '../base/readText';
 import { upgradeStep } from './retiredSteps';
 import type { ParameterValues, StepSelection, TutorialStep } from './steps';
-import { readRecord, readStep, readText, readWorkspace } from './storedContent';
+import { readRecord, readStep, readWorkspace } from './storedContent';
 import {
   DEFAULT_DESCRIPTION,
   makeDefaultWorkspace,

@@ -1,7 +1,8 @@
 import { isRecord } from '../base/isRecord';
 import { THREEkv } from '../base/namespace';
+import { readText } from '../base/readText';
 import type { ParameterValues, StepSelection, TutorialStep } from './steps';
-import { readList, readRecord, readStep, readText, readWorkspace } from './storedContent';
+import { readList, readRecord, readStep, readWorkspace } from './storedContent';
 import {
   DEFAULT_DESCRIPTION,
   makeDefaultWorkspace,

@@ -39,6 +39,31 @@ function measureShapes(surface: Surface): Shapes {
   return { areas, gradients, area };
 }
 
+/** How the layout maps the two directions of one triangle: a and b are along u, c and d along v. */
+const mapping = { a: 0, b: 0, c: 0, d: 0 };
+
+function measureMapping(
+  ofCorner: Uint32Array,
+  { gradients }: Shapes,
+  uvs: Float64Array,
+  triangle: number,
+): typeof mapping {
+  let [a, b, c, d] = [0, 0, 0, 0];
+  for (let slot = 0; slot < 3; slot++) {
+    const vertex = ofCorner[triangle * 3 + slot] * 2;
+    const [along, across] = [gradients[triangle * 6 + slot * 2], gradients[triangle * 6 + slot * 2 + 1]];
+    a += uvs[vertex] * along;
+    b += uvs[vertex] * across;
+    c += uvs[vertex + 1] * along;
+    d += uvs[vertex + 1] * across;
+  }
+  mapping.a = a;
+  mapping.b = b;
+  mapping.c = c;
+  mapping.d = d;
+  return mapping;
+}
+
 /** How the layout stretches one triangle: greatest and least lengthening, and the directions of both sides. */
 interface Stretching {
   most: number;
@@ -50,21 +75,8 @@ interface Stretching {
 }
 const stretching: Stretching = { most: 1, least: 1, cosU: 1, sinU: 0, cosV: 1, sinV: 0 };
 
-function measureStretching(
-  ofCorner: Uint32Array,
-  { gradients }: Shapes,
-  uvs: Float64Array,
-  triangle: number,
-): Stretching {
-  let [a, b, c, d] = [0, 0, 0, 0];
-  for (let slot = 0; slot < 3; slot++) {
-    const vertex = ofCorner[triangle * 3 + slot] * 2;
-    const [along, across] = [gradients[triangle * 6 + slot * 2], gradients[triangle * 6 + slot * 2 + 1]];
-    a += uvs[vertex] * along;
-    b += uvs[vertex] * across;
-    c += uvs[vertex + 1] * along;
-    d += uvs[vertex + 1] * across;
-  }
+function measureStretching(ofCorner: Uint32Array, shapes: Shapes, uvs: Float64Array, triangle: number): Stretching {
+  const { a, b, c, d } = measureMapping(ofCorner, shapes, uvs, triangle);
   const [sum, difference] = [Math.hypot(a + d, c - b) / 2, Math.hypot(a - d, c + b) / 2];
   const [turn, fold] = [Math.atan2(c - b, a + d), Math.atan2(c + b, a - d)];
   const [left, right] = [(turn + fold) / 2, (fold - turn) / 2];
@@ -247,17 +259,9 @@ export class Flattener {
   #measureEnergy(uvs: Float64Array): number {
     let energy = 0;
     const { ofCorner } = this.#vertices;
-    const { areas, gradients } = this.#shapes;
+    const { areas } = this.#shapes;
     for (let triangle = 0; triangle < areas.length; triangle++) {
-      let [a, b, c, d] = [0, 0, 0, 0];
-      for (let slot = 0; slot < 3; slot++) {
-        const vertex = ofCorner[triangle * 3 + slot] * 2;
-        const [along, across] = [gradients[triangle * 6 + slot * 2], gradients[triangle * 6 + slot * 2 + 1]];
-        a += uvs[vertex] * along;
-        b += uvs[vertex] * across;
-        c += uvs[vertex + 1] * along;
-        d += uvs[vertex + 1] * across;
-      }
+      const { a, b, c, d } = measureMapping(ofCorner, this.#shapes, uvs, triangle);
       const determinant = a * d - b * c;
       if (!(determinant > 0)) return Number.POSITIVE_INFINITY;
       const lengths = a * a + b * b + c * c + d * d;

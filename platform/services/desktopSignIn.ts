@@ -1,5 +1,6 @@
 import { createHash, randomInt } from 'node:crypto';
 import { type Request, type Response, Router } from 'express';
+import { readText } from './outsideValues';
 import type { SecurityRecord, Sessions } from './sessions';
 
 /** Without letters and digits that look alike. */
@@ -7,7 +8,6 @@ const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const CODE_LENGTH = 10;
 const CODE_LIFETIME = 10 * 60 * 1000;
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
 const hash = (code: string) => createHash('sha256').update(code).digest('hex');
 const makeCode = () => Array.from({ length: CODE_LENGTH }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
 
@@ -27,7 +27,7 @@ export function createDesktopSignIn(
   }
 
   router.post('/use-token', ({ body }, response) =>
-    renew(text(body?.desktopSession), text(body?.userId), 403, response),
+    renew(readText(body?.desktopSession), readText(body?.userId), 403, response),
   );
   router.post('/use-token/:session/:user', ({ params }, response) => renew(params.session, params.user, 404, response));
 
@@ -44,7 +44,7 @@ export function createDesktopSignIn(
   });
 
   router.post('/use-code', async ({ body }, response) => {
-    const code = hash(text(body?.activationCode).trim().toUpperCase());
+    const code = hash(readText(body?.activationCode).trim().toUpperCase());
     const known = codes.get(code);
     codes.delete(code);
     const security = known && known.expires > Date.now() ? await sessions.renew(known.token) : undefined;

@@ -2,9 +2,8 @@ import type { Request, Response } from 'express';
 import { Router } from 'express';
 import { AccountError, type Accounts, type User } from './accounts';
 import { createDesktopSignIn } from './desktopSignIn';
+import { readText } from './outsideValues';
 import type { SecurityRecord, Sessions } from './sessions';
-
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** The session token a request carries: as a cookie from pages, as a bearer token from scripts and the shell. */
 function readToken(request: Request, cookieName: string): string | undefined {
@@ -41,7 +40,7 @@ export function createSignIn(accounts: Accounts, sessions: Sessions, port: numbe
   router.use('/desktop', createDesktopSignIn(sessions, findSecurity));
   router.post('/register', async ({ body }, response) => {
     try {
-      const user = await accounts.register(text(body?.username), text(body?.email), text(body?.password));
+      const user = await accounts.register(readText(body?.username), readText(body?.email), readText(body?.password));
       response.json(await begin(user, response));
     } catch (error) {
       if (!(error instanceof AccountError)) throw error;
@@ -49,7 +48,7 @@ export function createSignIn(accounts: Accounts, sessions: Sessions, port: numbe
     }
   });
   router.post('/password-login', async ({ body }, response) => {
-    const user = await accounts.checkPassword(text(body?.nameOrEmail), text(body?.password));
+    const user = await accounts.checkPassword(readText(body?.nameOrEmail), readText(body?.password));
     if (user) response.json(await begin(user, response, body.rememberMe !== false));
     else response.status(403).json({ message: 'The name or the password is not right. Please try again.' });
   });

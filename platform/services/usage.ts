@@ -1,4 +1,5 @@
 import express, { type Request, Router } from 'express';
+import { isRecord } from './outsideValues';
 import { RecordStore } from './recordStore';
 
 /** One stay in the editor: when, and how often what was done. */
@@ -21,8 +22,6 @@ const REPETITIONS = 4;
 const MAX_KINDS = 2000;
 
 const invalid = () => Object.assign(new Error('This is no usage message.'), { status: 400 });
-const isRecord = (value: unknown): value is Message =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Messages come as plain text, so that a closing page may still send them: one line that names the format, then JSON. */
 function readMessage(request: Request): Message {

@@ -1,19 +1,10 @@
-const ARRAYS = {
-  Int8Array,
-  Uint8Array,
-  Int16Array,
-  Uint16Array,
-  Int32Array,
-  Uint32Array,
-  Float32Array,
-  Float64Array,
-};
+import { NUMBER_ARRAYS, type NumberArray } from '../../kernel/base/numberArrays';
+
 const MARK = 'encoded-array:';
 /** More arguments than this at once overflow the stack. */
 const BLOCK = 0x8000;
 
-type ArrayKind = keyof typeof ARRAYS;
-type EncodableArray = InstanceType<(typeof ARRAYS)[ArrayKind]>;
+type ArrayKind = keyof typeof NUMBER_ARRAYS;
 
 declare global {
   var Base64Encoding: typeof encoding;
@@ -38,15 +29,16 @@ const encoding = {
   encodeArrayBuffer,
   decodeArrayBuffer,
   encodedLiteralHasMetadata,
-  encodeTypedArray(array: EncodableArray, withType = false): string {
+  encodeTypedArray(array: NumberArray, withType = false): string {
     const text = encodeArrayBuffer(array.buffer);
     return withType ? `${MARK}${array.constructor.name}:${text}` : text;
   },
-  decodeTypedArray(text: string, kind?: ArrayKind): EncodableArray {
+  decodeTypedArray(text: string, kind?: ArrayKind): NumberArray {
     const [, namedKind = '', content = ''] = encodedLiteralHasMetadata(text) ? text.split(':') : ['', '', text];
     const name = kind ?? namedKind;
-    if (!Object.hasOwn(ARRAYS, name)) throw new Error(`"${name}" is no kind of typed array that a text can hold.`);
-    return new ARRAYS[name as ArrayKind](decodeArrayBuffer(content));
+    if (!Object.hasOwn(NUMBER_ARRAYS, name))
+      throw new Error(`"${name}" is no kind of typed array that a text can hold.`);
+    return new NUMBER_ARRAYS[name as ArrayKind](decodeArrayBuffer(content));
   },
 };
 

@@ -1,4 +1,5 @@
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
+import { delay } from './delay';
 
 const STEPS = 10;
 const STEP_INTERVAL = 1000;
@@ -19,7 +20,7 @@ export async function countDown(operation: SkippableOperation, template: string,
       if (tick % TICKS_PER_STEP === 0) stepsLeft--;
       if (stepsLeft === 0) return true;
       showStep();
-      await new Promise((resolve) => setTimeout(resolve, STEP_INTERVAL / TICKS_PER_STEP));
+      await delay(STEP_INTERVAL / TICKS_PER_STEP);
     }
     return false;
   } finally {

@@ -1,3 +1,5 @@
+import { delay } from './delay';
+
 export interface RetryOptions {
   maxRetries?: number;
   backOffInterval?: number;
@@ -33,7 +35,7 @@ export async function retry<Result>(
       if (isFatal(failure)) throw failure;
       if (retries >= maxRetries || isDiskFull(failure)) throw markFatal(failure);
     }
-    await new Promise((resolve) => setTimeout(resolve, backOffInterval));
+    await delay(backOffInterval);
     onRetry?.();
   }
 }

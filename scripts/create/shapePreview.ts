@@ -11,6 +11,7 @@ import {
   Object3D,
   Vector3,
 } from 'three';
+import { roundToHundredths } from '../../kernel/base/numbers';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { MaterialUtils } from '../../kernel/materials/materialUtils';
@@ -23,7 +24,6 @@ import { type PrimitiveParameters, readRotation, toSceneAxes } from './primitive
 
 /** Lies over the lit part. */
 const LIGHT = { color: 0x2fa9c2, opacity: 0.35, transparent: true };
-const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
 /** The turn of a shape in the scene, as an Euler angle. */
 function readTurn(parameters: PrimitiveParameters): Euler {

@@ -6,6 +6,7 @@ import { text } from '../core/texts';
 import { longWork, type WorkProgress } from '../tools/longWork';
 import { ObjectBackup } from '../tools/objectBackup';
 import { ToolBackup } from '../tools/toolBackup';
+import { isTutorialAtWork } from '../tools/tutorialGate';
 import { isAnimationLossAccepted } from './animationLoss';
 import { dropCompanions, rebuildDrawing } from './objectContent';
 import { joinObjects, takeJoined } from './objectJoining';
@@ -50,11 +51,6 @@ function isAllowed({ id }: Feature): boolean {
 
 const isAskedByTutorial = ({ id }: Feature) =>
   Services.tutorialModeService.isTutorialMode() && Services.toolsAPI.getExpectedByTutorialNonToolFeatureId() === id;
-
-function isTutorialAtWork(): boolean {
-  const { tutorialModeService, tutorialRecordService } = Services;
-  return tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus();
-}
 
 function listObjects(given?: readonly SceneObject[]): SceneObject[] {
   if (isTutorialAtWork()) return [...Services.tutorialService.getSortedForTutorialSelectedObjects()];

@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
+import { isTutorialAtWork } from '../tools/tutorialGate';
 import type { FormatChoice, ListedObject } from '../ui/dialogs/dialogsHelper';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { type ExportFormat, FURTHER_FORMATS, findFormat, MAIN_FORMATS } from './exportFormats';
@@ -107,14 +108,13 @@ async function write(format: ExportFormat, objects: readonly SceneObject[], prog
 }
 
 async function runExport({ format: id, objectsUuid }: ExportRequest, isRemembered: boolean): Promise<void> {
-  const { threejsService, blockingService, tutorialModeService, tutorialRecordService } = Services;
+  const { threejsService, blockingService } = Services;
   const format = findFormat(id);
   if (!format || objectsUuid.length === 0) return;
   if (isRemembered && !NEVER_REMEMBERED.includes(id)) localStorage.setItem(DEFAULT_FORMAT, id);
-  const cancellable = !tutorialModeService.isTutorialMode() && !tutorialRecordService.getTutorialRecordingStatus();
   const progress = await blockingService.blockForLongOperation(
     text('download/progressMessage'),
-    cancellable,
+    !isTutorialAtWork(),
     0,
     0,
     true,

@@ -1,3 +1,4 @@
+import { delay } from '../core/delay';
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import type { OffloadedValues } from './capturedValues';
@@ -67,7 +68,7 @@ export class MoleculeStacks {
 
   /** One step at a time; the molecule leaves its stack when the handler completes the opposite operation. */
   async run(kind: Purpose, handler: MoleculeHandler): Promise<UndoRedoMolecule> {
-    while (this.#running) await new Promise((resolve) => setTimeout(resolve, RETRY));
+    while (this.#running) await delay(RETRY);
     const molecule = (kind === 'undo' ? this.#undo : this.#redo).peek();
     if (!molecule) throw null;
     this.#runsInProgress++;

@@ -3,6 +3,7 @@ import { THREEkv } from '../../kernel/base/namespace';
 import type { Dimension } from '../../kernel/dimension/contracts';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
+import { plainPoint } from '../../kernel/geometry/plainPoint';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
 import type { SnapSettings } from '../measure/snap/snapOrigin';
 import '../../kernel/dimension/dimensionUtils';
@@ -48,7 +49,6 @@ const isPoint = (value: unknown): value is PlainPoint =>
   typeof value === 'object' && value !== null && 'x' in value && 'y' in value && 'z' in value;
 
 /** A point as a record of its own: the tools go on writing into the one they hand over. */
-const copyPoint = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
 
 /** A reference image as the history reads it. */
 export type RecordedReferenceImage = Pick<ReferenceImage, '_data'>;
@@ -245,7 +245,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
     this.objectsData = [...objectsData];
     for (const [index, name] of TRANSFORMATION_FIELDS.entries()) {
       const value = parameters[index];
-      Object.assign(this, { [name]: isPoint(value) ? copyPoint(value) : value });
+      Object.assign(this, { [name]: isPoint(value) ? plainPoint(value) : value });
     }
     return this;
   }

@@ -61,7 +61,7 @@ function store(mesh: Mesh, slot: number, name: keyof typeof PARAMETER, value: nu
   mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]] = value;
 }
 
-const readParameter = (mesh: Mesh, slot: number, name: keyof typeof PARAMETER): number =>
+export const readParameter = (mesh: Mesh, slot: number, name: keyof typeof PARAMETER): number =>
   mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]];
 
 function writeUniform(material: KernelMaterial, uniform: string, value: unknown): void {

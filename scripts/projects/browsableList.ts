@@ -11,6 +11,7 @@ import {
   type ProgressOperation,
   type StorageId,
 } from '../storage/storedContent';
+import { isTutorialAtWork } from '../tools/tutorialGate';
 import type { SidebarClient } from '../ui/panels/panelsManager';
 import { BrowsableListItemEntry } from './browsableListItemEntry';
 import { type BrowsableListPanel, openListPanel } from './browsableListPanel';
@@ -350,9 +351,8 @@ export class BrowsableList {
   }
 
   async loadItemByKey(item: string | ListRecord): Promise<unknown> {
-    const { tutorialModeService, tutorialRecordService, notificationsManager } = Services;
-    if (tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus()) {
-      notificationsManager.warning(text('messages/tutorials/importBlockedByTutorial'));
+    if (isTutorialAtWork()) {
+      Services.notificationsManager.warning(text('messages/tutorials/importBlockedByTutorial'));
       return undefined;
     }
     const { loadOperationName, loadOperationSuccessMessage, loadOperationFailureMessage } = this.settings;

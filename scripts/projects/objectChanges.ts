@@ -1,4 +1,5 @@
 import { yieldWhenDue } from '../../kernel/base/slices';
+import { delay } from '../core/delay';
 
 /** What has to be stored of an object. */
 export interface ObjectChange {
@@ -104,7 +105,7 @@ export class ObjectChanges {
       }
       const elapsed = performance.now() - start;
       if (next.change.withGeometry && elapsed > SLOW && elapsed < SLOW_INTERVAL && this.#waiting.has(objectId)) {
-        await new Promise((resolve) => setTimeout(resolve, SLOW_INTERVAL - elapsed));
+        await delay(SLOW_INTERVAL - elapsed);
       }
     }
     // In the same turn as the last look for changes: one made from now on begins a run of its own.

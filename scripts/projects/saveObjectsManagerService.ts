@@ -1,10 +1,10 @@
-import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { type ContentMetadata, KnownStorageIdentifiers, type StorageId } from '../storage/storedContent';
-import type { BrowsableList, BrowsableListDataSource, BrowsableListUISettings } from './browsableList';
+import type { BrowsableListDataSource, BrowsableListUISettings } from './browsableList';
 import { addPackageToScene, unpackObject } from './packageLoading';
 import { openSaveObjectsDialog } from './saveObjectsDialog';
+import { SidebarList } from './sidebarList';
 
 /** The list of the user's saved objects. It exists from the moment the left sidebar does. */
 interface SaveObjectsManagerService {
@@ -65,8 +65,7 @@ function readPackage(loaded: ContentMetadata | string): ContentMetadata {
 
 Services.addFactory('saveObjectsManagerService', () => {
   const { browsableListsFactory, defaultStorageService, panelsManager, eventManagerService } = Services;
-  let list: BrowsableList | undefined;
-  let waiters = new Delegate<[list: BrowsableList]>();
+  const sidebar = new SidebarList();
 
   const dataSource: BrowsableListDataSource = {
     peekForCount: () => defaultStorageService.peekForAllObjectsPackagesCount(),
@@ -90,8 +89,6 @@ Services.addFactory('saveObjectsManagerService', () => {
     );
   }
 
-  const whenReady = (callback: (list: BrowsableList) => void) => (list ? callback(list) : waiters.add(callback));
-
   const service: SaveObjectsManagerService = {
     async saveSelectedSceneObjects(storage) {
       const { threejsService, toolsAPI, notificationsManager } = Services;
@@ -113,44 +110,37 @@ Services.addFactory('saveObjectsManagerService', () => {
       const isCloud = storage === KnownStorageIdentifiers.Cloud;
       const title = text(isCloud ? 'projects/saveObject/toCloud' : 'projects/saveObject/toComputer');
       return openSaveObjectsDialog(title, async (objectsPackage) => {
-        if (!list) throw new Error('The list of saved objects is not ready yet.');
-        await list.saveToStorage(objectsPackage, storage);
+        if (!sidebar.list) throw new Error('The list of saved objects is not ready yet.');
+        await sidebar.list.saveToStorage(objectsPackage, storage);
       });
     },
     async loadSavedObjects(key) {
+      const { list } = sidebar;
       await list?.initialize(true);
       const item = list?.getItemsList().find((listed) => list?.getItemsByKeys([listed.key])[0]?.key === key);
       await list?.loadItemByKey(item?.key ?? key);
     },
-    getSelectedSavedObjectsCount: () => list?.getSelectedItemsCount() ?? 0,
-    getSelectedSavedObjects: () => list?.getSelectedItemsKeys() ?? [],
+    getSelectedSavedObjectsCount: () => sidebar.list?.getSelectedItemsCount() ?? 0,
+    getSelectedSavedObjects: () => sidebar.list?.getSelectedItemsKeys() ?? [],
     async deleteSelectedSavedObjects(callback) {
-      if (!list) throw new Error('deleteSelectedSavedObjects called before the list was prepared for use');
-      return list.deleteSelectedItems(callback);
+      if (!sidebar.list) throw new Error('deleteSelectedSavedObjects called before the list was prepared for use');
+      return sidebar.list.deleteSelectedItems(callback);
     },
-    getSavedObjectsCount: () => list?.getItemsCount() ?? 0,
-    refreshSavedObjectsCounter: () => whenReady((ready) => ready.refreshItemsCounter()),
+    getSavedObjectsCount: () => sidebar.list?.getItemsCount() ?? 0,
+    refreshSavedObjectsCounter: () => sidebar.whenReady((ready) => ready.refreshItemsCounter()),
     openUIAtSidebar() {
-      const isReady = Boolean(list);
-      whenReady((ready) => void ready.openUIAtSidebar().catch(globalThis.reportAppError));
+      const isReady = Boolean(sidebar.list);
+      sidebar.whenReady((ready) => void ready.openUIAtSidebar().catch(globalThis.reportAppError));
       return isReady;
     },
   };
 
   panelsManager.registerClientForLeftSidebar('savedObjectsManagerService', 'My objects', (client) => {
-    const created = browsableListsFactory.createBrowsableList(dataSource, client, SETTINGS);
-    list = created;
-    created
+    const list = browsableListsFactory.createBrowsableList(dataSource, client, SETTINGS);
+    list
       ._initializeForCounts(() => eventManagerService.GUI.ContextNeedsUpdate.broadcast())
       .catch(globalThis.reportAppError);
-    const waiting = waiters;
-    waiters = new Delegate();
-    try {
-      waiting.call(service, created);
-    } catch (error) {
-      globalThis.reportAppError(error);
-    }
-    created.refreshItemsCounter();
+    sidebar.open(list);
   });
   return service;
 });

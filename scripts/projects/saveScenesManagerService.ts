@@ -9,6 +9,7 @@ import type {
   ListRecord,
   RenameRefusal,
 } from './browsableList';
+import { SidebarList } from './sidebarList';
 
 /** The list of the user's stored projects. It exists from the moment the left sidebar does. */
 interface SaveScenesManagerService {
@@ -85,8 +86,7 @@ Services.addFactory('saveScenesManagerService', [
   'panelsManager',
   'codeService',
   (listsFactory, events, storage, panelsManager, codeService) => {
-    let list: BrowsableList | undefined;
-    let waiters = new Delegate<[list: BrowsableList]>();
+    const sidebar = new SidebarList();
     let loadScene: LoadScene | undefined;
     const isCurrent = (token: DataItemToken) => token.equals(Services.sceneService.getCurrentSceneToken());
 
@@ -113,7 +113,7 @@ Services.addFactory('saveScenesManagerService', [
         loadScene ??= codeService.resolveFunction<Promise<void>>('sceneService/loadSceneFromMetadata');
         const result = await loadScene(project, token);
         service.whenProjectLoaded.call(service, token, project.name);
-        list?.updateListUIIfVisible(false);
+        sidebar.list?.updateListUIIfVisible(false);
         return result;
       },
     };
@@ -124,24 +124,25 @@ Services.addFactory('saveScenesManagerService', [
       whenProjectsListOpening: new Delegate(),
       whenProjectAdded: new Delegate(),
       whenProjectDeleted: new Delegate(),
-      getSavedScenesCount: () => list?.getItemsCount() ?? 0,
-      getSavedScenesList: () => list?.getItemsList() ?? [],
-      getSelectedScenesCount: () => list?.getSelectedItemsCount() ?? 0,
-      getSelectedScenes: () => list?.getSelectedItemsKeys() ?? [],
+      getSavedScenesCount: () => sidebar.list?.getItemsCount() ?? 0,
+      getSavedScenesList: () => sidebar.list?.getItemsList() ?? [],
+      getSelectedScenesCount: () => sidebar.list?.getSelectedItemsCount() ?? 0,
+      getSelectedScenes: () => sidebar.list?.getSelectedItemsKeys() ?? [],
       async deleteScenes(callback) {
-        await list?.deleteSelectedItems(callback);
+        await sidebar.list?.deleteSelectedItems(callback);
         service.projectDeleted();
       },
       refreshSavedScenesCounter: () => service.waitForAPIReady((ready) => ready.refreshItemsCounter()),
       openUIAtSidebar(argument) {
         events.stopNotificationCheck();
-        service.whenProjectsListOpening.call(service, list, argument);
+        service.whenProjectsListOpening.call(service, sidebar.list, argument);
       },
       updateSaveScenesListIfVisible() {
-        if (list?.getUIVisibility()) void list.prepareItemsListUI();
+        if (sidebar.list?.getUIVisibility()) void sidebar.list.prepareItemsListUI();
       },
-      isSaveScenesUIVisible: () => list?.getUIVisibility() ?? false,
+      isSaveScenesUIVisible: () => sidebar.list?.getUIVisibility() ?? false,
       registerSavedSceneInUI(entry) {
+        const { list } = sidebar;
         if (!list) return;
         const { token, id, key, storage: storageId, name, imageUrl, imageUrlHQ, folderKey } = entry;
         const now = new Date();
@@ -160,40 +161,29 @@ Services.addFactory('saveScenesManagerService', [
         });
         service.whenProjectAdded.call(service, item);
       },
-      sceneSnapshotUpdated: (token, images) => list?.imagesWereUpdated(token, images),
+      sceneSnapshotUpdated: (token, images) => sidebar.list?.imagesWereUpdated(token, images),
       projectDeleted(token) {
-        if (token) list?.forget([token.toString()]);
+        if (token) sidebar.list?.forget([token.toString()]);
         service.whenProjectDeleted.call(service);
       },
       isProjectNameAvailable(name, token) {
+        const { list } = sidebar;
         if (!list) throw new Error('Projects list is not ready, but isProjectNameExists is called!');
         return !list.getItemsList().some((item) => item.name === name && !(token && item.token.equals(token)));
       },
-      waitForAPIReady(callback) {
-        if (list) callback(list);
-        else waiters.add(callback);
-      },
-      getNewProjectName: (isFirst) => list?.getNewItemName(isFirst) ?? 'Untitled-1',
-      getUpdateProjectName: (name) => list?.getUpdateProjectName(name),
+      waitForAPIReady: (callback) => sidebar.whenReady(callback),
+      getNewProjectName: (isFirst) => sidebar.list?.getNewItemName(isFirst) ?? 'Untitled-1',
+      getUpdateProjectName: (name) => sidebar.list?.getUpdateProjectName(name),
       updateSavedProjectName: (token, newName) =>
         new Promise((resolve) => {
-          if (list) list.updateNameByToken(token, newName, resolve);
+          if (sidebar.list) sidebar.list.updateNameByToken(token, newName, resolve);
           else resolve(undefined);
         }),
     };
 
-    panelsManager.registerClientForLeftSidebar('saveScenesManagerService', 'My projects', (client) => {
-      const created = listsFactory.createBrowsableList(dataSource, client, SETTINGS);
-      list = created;
-      const waiting = waiters;
-      waiters = new Delegate();
-      try {
-        waiting.call(service, created);
-      } catch (error) {
-        globalThis.reportAppError(error);
-      }
-      created.refreshItemsCounter();
-    });
+    panelsManager.registerClientForLeftSidebar('saveScenesManagerService', 'My projects', (client) =>
+      sidebar.open(listsFactory.createBrowsableList(dataSource, client, SETTINGS)),
+    );
     return service;
   },
 ]);

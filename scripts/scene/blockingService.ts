@@ -1,3 +1,4 @@
+import { delay } from '../core/delay';
 import type { NotificationName } from '../core/notificationsManager';
 import { Services } from '../core/services';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
@@ -48,8 +49,6 @@ const TIME_TO_DRAW = 150;
 const CLOSING_MESSAGE_DELAY = 300;
 const PANEL_COVER = 'blocked-panel';
 
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
-
 const findPanel = (panel: Element | string) => (typeof panel === 'string' ? document.querySelector(panel) : panel);
 
 class Blocking implements BlockingService {
@@ -81,7 +80,7 @@ class Blocking implements BlockingService {
     this.#operation = operation;
     if (!work) return undefined;
     await new Promise<void>((resolve) => operation.callbacks.waitUIReady.add(resolve));
-    await wait(TIME_TO_DRAW);
+    await delay(TIME_TO_DRAW);
     return work(this.unblock);
   };
 

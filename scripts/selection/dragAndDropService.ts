@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
+import { delay } from '../core/delay';
 import { Services } from '../core/services';
 import type { PointerLike } from '../scene/pointer/interactionService';
 import type { DragDescription } from '../ui/toolbars/definitions';
@@ -160,7 +161,7 @@ class DragAndDrop implements DragAndDropService {
     if (!shape || !original) throw new Error(`The scene has no object ${uuid} to draw`);
     this.setShape(shape, { type: 'scene', uuid }, plane);
     this.setShapeParam();
-    await new Promise((resolve) => setTimeout(resolve, PREVIEW_PAUSE));
+    await delay(PREVIEW_PAUSE);
     this.setShapePosition(original.position.clone(), false, undefined, true);
     await drawingService.mouseReleased();
     if (tutorialRecordService.getTutorialRecordingStatus()) {

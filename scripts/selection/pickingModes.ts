@@ -3,6 +3,7 @@ import type { RegionParameters } from '../../kernel/gizmos/regionParameters';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import type { RegionPickingModeName, RegionSelectionToolMode } from '../tools/regionPickingModes';
+import { isTutorialRecorded } from '../tools/tutorialGate';
 import { askToClearRegions, isAnswered } from './clearingDialog';
 import { clearRegions, convertRegions } from './regionSelection';
 import type { FacePickingKind } from './regionSelectionService';
@@ -59,7 +60,6 @@ function readHolding(region: RegionParameters): Holding {
 }
 
 const isSelectionUsable = () => Services.toolsAPI.getAPIState().isSelectionUsableForRegionPicking;
-const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 /** The ways of picking in the view, the one in use, and what the tools make of it. */
 export class PickingModes {
@@ -159,7 +159,7 @@ export class PickingModes {
       return;
     }
     if (converts.some((held) => holding[held])) this.#convert(name);
-    else if (isRecording() && (notedFrom === 'all' || notedFrom.includes(this.name))) {
+    else if (isTutorialRecorded() && (notedFrom === 'all' || notedFrom.includes(this.name))) {
       Services.tutorialRecordService.registerSelectionChangeIfNeeded();
     }
     change();
@@ -188,7 +188,7 @@ export class PickingModes {
       'messages/confirmRegionSelectionClearingBySelectionModeChange',
       { newSelectionMode: mode.getSelectionModeName() },
     );
-    const isSettled = isAnswered({ storageKey }) || isRecording() || tutorialModeService.isTutorialMode();
+    const isSettled = isAnswered({ storageKey }) || isTutorialRecorded() || tutorialModeService.isTutorialMode();
     if (!isSettled && !(await askToClearRegions({ storageKey, message }))) {
       onDone?.(false);
       return;
@@ -202,7 +202,7 @@ export class PickingModes {
     Services.undoRedoLogService.captureCurrentSelection();
     const object: SceneObject | undefined = controller()._regionParameters._mesh;
     if (!object) return;
-    if (isRecording()) Services.tutorialRecordService.registerSelectionChangeIfNeeded();
+    if (isTutorialRecorded()) Services.tutorialRecordService.registerSelectionChangeIfNeeded();
     convertRegions(object, name);
   }
 
@@ -240,6 +240,6 @@ export class PickingModes {
     this.cube.toggleActivity(isUsable);
     if (this.name === 'findObject') return;
     this.trySet('findObject', true);
-    if (isRecording()) Services.tutorialRecordService.refreshLastPickingMode();
+    if (isTutorialRecorded()) Services.tutorialRecordService.refreshLastPickingMode();
   }
 }

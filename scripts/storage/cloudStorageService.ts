@@ -1,4 +1,6 @@
 import type { FileContent } from '../../kernel/base/fileBytes';
+import { isRecord } from '../../kernel/base/isRecord';
+import { delay } from '../core/delay';
 import type { HttpRequestOptions } from '../core/network/HttpService';
 import { type ServiceMap, Services } from '../core/services';
 import type {
@@ -74,9 +76,6 @@ const RELATED_FILE = `${CONTENT}/related-file/{itemId}/{relationType}/{relationT
 const TRANSACTION = '~api/content/transactions/{transactionId}';
 const PRESETS = '~api/my/tools-presets/{scope}';
 
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Answers are outside input: one that is no record is a failure of the service. */
 function asRecord(answer: unknown): Fields {
   if (isRecord(answer)) return answer;
@@ -86,8 +85,6 @@ function asRecord(answer: unknown): Fields {
 const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 export const statusOf = (error: unknown): number => (isRecord(error) ? Number(error['statusCode']) : Number.NaN);
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 let isWindowClosing = false;
 globalThis.addEventListener?.('pagehide', () => {
@@ -207,7 +204,7 @@ export function createCloudStorageService(
           throw error;
         }
         if (FINAL_STATUSES.includes(statusOf(error)) || tries >= MAX_TRIES) throw error;
-        await wait(RETRY_PAUSE * tries);
+        await delay(RETRY_PAUSE * tries);
       }
     }
   }

@@ -1,3 +1,4 @@
+import { delay } from '../core/delay';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 
@@ -25,8 +26,6 @@ interface UploadFailure extends Error {
   uploadUrl: string;
 }
 
-const wait = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
-
 /** Ids sort in the order of preparation, also within a millisecond. */
 function createIdMaker(): () => string {
   let lastTime = Date.now();
@@ -49,7 +48,7 @@ Services.addFactory('cloudUploadsQueue', [
     async function send(uploadId: string, url: string, content: Blob): Promise<unknown> {
       for (;;) {
         if (network.isOffline()) {
-          await wait();
+          await delay(PAUSE);
           continue;
         }
         const headers = {
@@ -60,7 +59,7 @@ Services.addFactory('cloudUploadsQueue', [
         const response = await fetch(url, { method: 'POST', headers, body: content }).catch(() => undefined);
         if (response?.ok) return response.json();
         if (!response || response.status === 502) {
-          await wait();
+          await delay(PAUSE);
           continue;
         }
         throw Object.assign(new Error(`Fatal error for upload ${uploadId}`), {

@@ -1,6 +1,7 @@
 import type { FileContent } from '../../kernel/base/fileBytes';
 import { nextTurn } from '../../kernel/base/slices';
 import { windowId } from '../core/browser/liveWindows';
+import { delay } from '../core/delay';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
 import type { CommitResult, ContentStorageImplementation, TransactionVerb } from './contentStorage';
@@ -69,8 +70,6 @@ const REST_PER_ENTRY = 0.1;
 /** After a kill, what was sent since the record was written is merely sent again. */
 const REST_WHILE_SENDING = 1000;
 const MAX_CONFLICTS = 5;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 let transactionsCount = 0;
 export const createTransactionId = () =>
@@ -156,9 +155,9 @@ export class ContentChangeTransaction {
   async #writeRecord(): Promise<this> {
     const entries = this.#changes.size + this.preparedUploads.length;
     const rest = this.#writtenAt + entries * REST_PER_ENTRY - performance.now();
-    if (rest >= 1) await wait(rest);
+    if (rest >= 1) await delay(rest);
     do {
-      await wait(0);
+      await delay(0);
       await Promise.all(this.#contentWrites);
     } while (this.#contentWrites.size > 0);
     this.#persisting = undefined;
@@ -400,7 +399,7 @@ export class ContentChangeTransaction {
 
   /** Only a service that others share has to be spared. */
   #pause(milliseconds: number): Promise<unknown> {
-    return this.#host.implementationOf(this.storageId).isOnAnotherComputer?.() ? wait(milliseconds) : nextTurn();
+    return this.#host.implementationOf(this.storageId).isOnAnotherComputer?.() ? delay(milliseconds) : nextTurn();
   }
 
   /** Nothing is committed when there are no files: the storage applies such metadata at once. */

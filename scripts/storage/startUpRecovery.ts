@@ -1,4 +1,5 @@
 import { findLiveWindows } from '../core/browser/liveWindows';
+import { delay } from '../core/delay';
 import { Services } from '../core/services';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
@@ -226,7 +227,7 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
         });
         done += effect;
         progress.updateFiniteProgress(done);
-        await new Promise((resolve) => setTimeout(resolve, 0));
+        await delay(0);
       }
       progress.updateInfiniteProgress('Starting up...');
       if (failures.length > 0) throw failures[0];

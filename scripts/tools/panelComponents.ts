@@ -4,9 +4,10 @@ import { registerWithTemplate } from '../ui/controls/controlTemplate';
 /**
  * The rows that tool panels are made of. A label is a key of the dictionary:
  * `<tool-slider field="depth" label="magicFix/depth" unit="°">`, `<tool-switch field="fill" label="…">`,
- * `<tool-choice field="mode" label="…">`, `<tool-note label="…">` and `<tool-actions tool="tool" stale="showPreviewButton">`.
+ * `<tool-choice field="mode" label="…">`, `<tool-note label="…">`, `<tool-actions tool="tool" stale="showPreviewButton">`, and
+ * `<tool-tutorial-note>`, which says why some rows can't be changed.
  */
-for (const name of ['slider', 'switch', 'choice', 'note', 'actions']) {
+for (const name of ['slider', 'switch', 'choice', 'note', 'tutorial-note', 'actions']) {
   registerWithTemplate(`ui/tool-panel/${name}.html`, (template) =>
     registerComponent(`tool-${name}`, {
       template,

@@ -21,9 +21,10 @@ interface GatedAction<Result = unknown> {
 
 export const isTutorialPlaying = (): boolean => Services.tutorialModeService.isTutorialMode();
 
+export const isTutorialRecorded = (): boolean => Services.tutorialRecordService.getTutorialRecordingStatus();
+
 /** A tutorial is played or recorded. */
-export const isTutorialAtWork = (): boolean =>
-  isTutorialPlaying() || Services.tutorialRecordService.getTutorialRecordingStatus();
+export const isTutorialAtWork = (): boolean => isTutorialPlaying() || isTutorialRecorded();
 
 /** A fresh list; recording and playing agree on its order. */
 export function listSelectedInTutorialOrder(): SceneObject[] {

@@ -47,8 +47,8 @@ const SECOND_WRITE_DELAY = 100;
 
 let followers = 0;
 
-const readExpected = (): ExpectedParameters => Services.tutorialModeService.getAvailableParameters() ?? {};
-const isAwaited = (expected: ExpectedParameters, name: string) =>
+export const readExpected = (): ExpectedParameters => Services.tutorialModeService.getAvailableParameters() ?? {};
+export const isAwaited = (expected: ExpectedParameters, name: string): boolean =>
   Object.hasOwn(expected, name) && !expected[name].validated;
 
 function lock({ model, read, advanced, groups = {}, mark }: TutorialSettings): void {

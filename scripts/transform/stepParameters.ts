@@ -1,4 +1,5 @@
 import type { PlainPoint } from '../../kernel/geometry/contracts';
+import { plainPoint } from '../../kernel/geometry/plainPoint';
 import type { HandleSet } from '../../kernel/gizmos/handles/handleSet';
 import { Services } from '../core/services';
 import { bendingPlaneNames } from './bendingPlaneNames';
@@ -8,7 +9,6 @@ export type StepParameters = ReturnType<typeof readStepParameters>;
 
 const OBJECT_MODES = ['move', 'scale', 'rotate'];
 
-const plain = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
 const round = (value: number, digits: number) => Math.round(value * 10 ** digits) / 10 ** digits;
 
 export const roundAll = ({ x, y, z }: PlainPoint): PlainPoint => ({ x: round(x, 2), y: round(y, 2), z: round(z, 2) });
@@ -35,10 +35,10 @@ export function readStepParameters(set: HandleSet, values: PlainPoint, gizmoPosi
     scaleMode: set === _scaleTransformation ? _scaleTransformation._scaleMode : 'size',
     manualGizmo: controller._manualPositionEnabled,
     ...roundAll(values),
-    gizmoPosition: plain(gizmoPosition),
-    transformationDirection: plain(controller._gizmoAxisDirections._yAxis),
-    manualTransformationFirstPoint: plain(controller._manualTransformationFirstPoint),
-    manualTransformationSecondPoint: plain(controller._manualTransformationSecondPoint),
+    gizmoPosition: plainPoint(gizmoPosition),
+    transformationDirection: plainPoint(controller._gizmoAxisDirections._yAxis),
+    manualTransformationFirstPoint: plainPoint(controller._manualTransformationFirstPoint),
+    manualTransformationSecondPoint: plainPoint(controller._manualTransformationSecondPoint),
   };
 }
 

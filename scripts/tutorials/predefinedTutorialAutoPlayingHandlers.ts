@@ -1,9 +1,9 @@
 import type { TutorialStep } from '../../kernel/tutorial/steps';
 import type { Tutorial } from '../../kernel/tutorial/tutorial';
+import { delay } from '../core/delay';
 import { Services } from '../core/services';
 import { pipelines } from '../core/simpleEvent';
 import { text } from '../core/texts';
-import { delay } from '../ui/processes/promises';
 import { waitUntil } from './autoplay/waiting';
 import type { ActiveTutorialStep } from './play/activeStep';
 import { playing } from './play/playing';

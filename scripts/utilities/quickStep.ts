@@ -2,7 +2,9 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import { type LongWork, longWork, type WorkProgress } from '../tools/longWork';
+import type { Tool } from '../tools/tool';
 import { followChangedObjects, ToolBackup } from '../tools/toolBackup';
+import { QuickApplyImplementation } from '../tools/toolEnumerations';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 
 interface QuickStep extends Pick<LongWork<unknown>, 'cancelText' | 'failureText' | 'failureHelp'> {
@@ -66,3 +68,12 @@ export async function takeQuickStep({ toolName, action, objects, change, ...text
   events.refreshSceneGraph();
   return true;
 }
+
+/** A tool without a panel does its work when it is started. */
+export const worksAtOnce = (work: () => Promise<void>) => ({
+  async activate(tool: Tool): Promise<Tool> {
+    await work();
+    return tool;
+  },
+  quickApply: QuickApplyImplementation,
+});

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { isTutorialAtWork } from '../tools/tutorialGate';
 import {
   AXES,
   type AxisFields,
@@ -94,15 +95,14 @@ class SelectionDetails {
   }
 
   refresh = (): void => {
-    const { threejsService, toolsAPI, tutorialModeService, tutorialRecordService } = Services;
-    const isTaught = tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus();
+    const { threejsService, toolsAPI } = Services;
     const { dynamicTransform, complexTransform } = toolsAPI;
     const isBlocked =
       toolsAPI.isBasicTransformationsBlocked() ||
       complexTransform.chosen() ||
       toolsAPI.activeToolId() === 'reshape' ||
       (dynamicTransform.chosen() && !dynamicTransform.isPaused());
-    this.#model.isVisible = this.isWanted && threejsService.isObjectSelected() && !isBlocked && !isTaught;
+    this.#model.isVisible = this.isWanted && threejsService.isObjectSelected() && !isBlocked && !isTutorialAtWork();
     if (!this.#model.isVisible) return;
     this.#position.refresh();
     this.#size.refresh();

@@ -1,5 +1,6 @@
 import type { Vector3Like } from 'three';
-import { isRecord, readStored, store } from '../state/stored';
+import { isRecord } from '../../kernel/base/isRecord';
+import { readStored, store } from '../state/stored';
 
 const KEY = 'Slicer3.Objects2';
 

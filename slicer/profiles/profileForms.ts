@@ -1,4 +1,4 @@
-import { isRecord } from '../state/stored';
+import { isRecord } from '../../kernel/base/isRecord';
 import type { PrinterProfileData, UserProfileData } from './profileData';
 
 const isMapOf = (map: unknown, isEntry: (entry: unknown) => boolean) =>

@@ -3,9 +3,6 @@ import { showMessage } from './messages';
 export const STORAGE_FULL =
   "The browser's storage is full, so this will be gone when the window closes. Free some space to keep it.";
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 export function store(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);

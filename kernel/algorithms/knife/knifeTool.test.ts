@@ -1,8 +1,7 @@
 import { ConeGeometry, MathUtils, SphereGeometry, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { makeBox, makeGeometry, makeSoupMesh } from '../../../tests/kernel/meshes';
-import { checkSolid } from '../../base/solidCheck';
-import type { Geometry, Mesh } from '../../geometry/contracts';
+import { makeBox, makeGeometry, makeSoupMesh, solidOf } from '../../../tests/kernel/meshes';
+import type { Mesh } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
 import { KnifeTool } from './knifeTool';
@@ -10,7 +9,6 @@ import { KnifeTool } from './knifeTool';
 const at = (x: number, y: number, z: number) => new Vector3(x, y, z);
 const planeThrough = (point: Vector3, normal: Vector3) =>
   new IntersectionPlane(false).setFromPointAndNormal(point, normal.normalize());
-const measure = (geometry: Geometry) => checkSolid(geometry.getVertices(), geometry.getFaces());
 const makeCube = () => makeBox(100, -50, -50, -50);
 
 async function cutWith(mesh: Mesh, plane: IntersectionPlane): Promise<KnifeTool> {
@@ -38,7 +36,7 @@ test.each([
 ])('cuts a cube %s', async (_, point, normal, expected) => {
   const mesh = await makeCube();
   const knife = await cutWith(mesh, planeThrough(point, normal));
-  const { vertices, faces, closed } = measure(mesh.geometry);
+  const { vertices, faces, closed } = solidOf(mesh.geometry);
   const flagged = knife._toSelect.filter(Boolean).length;
   expect([vertices, faces, flagged, Object.keys(knife._edgesOnPlaneMap).length]).toEqual(expected);
   expect(closed).toBe(true);
@@ -57,7 +55,7 @@ test.each([
     const through = [at(0, 0, 0), corner, at(random(), random(), random()).multiplyScalar(60)][round % 3];
     const plane = planeThrough(through, round % 6 === 0 ? at(0, 1, 0) : at(random(), random(), random()));
     const { _toSelect: flags } = await cutWith(mesh, plane);
-    expect(measure(mesh.geometry)).toMatchObject({ closed: true, outward: true, faces: flags.length });
+    expect(solidOf(mesh.geometry)).toMatchObject({ closed: true, outward: true, faces: flags.length });
     const sideOf = (vertex: number) =>
       plane.classifyPointSide(new Vector3().fromArray(mesh.geometry.getVertices(), vertex * 3));
     expect(
@@ -110,7 +108,7 @@ test('the search, the preview and the cut agree on what lies within two planes',
 
 test('an aborted cut leaves the faces as they were', async () => {
   const mesh = await makeCube();
-  const before = measure(mesh.geometry);
+  const before = solidOf(mesh.geometry);
   await new KnifeTool().cut(mesh, [planeThrough(at(0, 0, 0), at(1, 0, 0))], [1], true, undefined, { aborting: true });
-  expect(measure(mesh.geometry)).toEqual(before);
+  expect(solidOf(mesh.geometry)).toEqual(before);
 });

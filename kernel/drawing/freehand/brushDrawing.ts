@@ -140,13 +140,7 @@ export class BrushDrawing extends BaseMode {
   }
 
   protected describeStage(): Stage {
-    const isOpen = this._lastPoint !== null;
-    return {
-      label1: { caption: 'length', isOpen, closedTip: 'draw1Point' },
-      label2: { caption: 'angle', isOpen, closedTip: 'draw2Point' },
-      point: 'pointPosition',
-      allowsAngle: isOpen,
-    };
+    return this.describeLine();
   }
 
   protected findTypedPoint(): Vector3 | undefined {

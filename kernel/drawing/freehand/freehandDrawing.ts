@@ -206,7 +206,7 @@ export class FreehandDrawing extends Drawing {
     return hits[0];
   }
 
-  protected canSnapTo(): boolean {
+  canSnapTo(): boolean {
     return false;
   }
 

@@ -4,7 +4,7 @@ import { arcPointsFrom3Vertices } from '../../geometry/sketch/arcPoints';
 import { ProfileArc } from '../../geometry/sketch/profileElements';
 import type { ArcType, SnapKind, StepKind } from '../contracts';
 import type { LabelCaption } from '../drawingLabels';
-import { type Aim, BaseMode, isStored, type Stage } from './baseMode';
+import { type Aim, BaseMode, type Stage } from './baseMode';
 
 declare module '../../base/namespace' {
   interface KernelMembers {
@@ -12,7 +12,6 @@ declare module '../../base/namespace' {
   }
 }
 
-const SAME = 0.01;
 const WHOLE_TURN = 359;
 /** Of the sine between directions that give no plane, or points that give no circle. */
 const STRAIGHT = 1e-6;
@@ -79,22 +78,11 @@ export class ArcDrawing extends BaseMode {
   }
 
   draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
-    const { point, near } = this.aim(this.choosePoint(given), snap);
-    const last = this._lastPoint && this.toScene(this._lastPoint);
-    if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
+    this.takeOfThree(given, snap, (third) => {
+      this.#points = this.#findArc(this.#steer(third));
+      this.#isReady = true;
       this._lastPoint = this._prevPoint = null;
-      this.drawing.host.tutorial.recordEscape();
-    } else {
-      this.recordPoint(point);
-      if (this._prevPoint) {
-        this.#points = this.#findArc(this.#steer(point));
-        this.#isReady = true;
-        this._lastPoint = this._prevPoint = null;
-      } else {
-        this._prevPoint = this._lastPoint;
-        this._lastPoint = isStored(near) ? near : this.toLocal(point);
-      }
-    }
+    });
     if (!this._lastPoint) this.drawing.updateDrawingPlanes();
     this.settle();
   }

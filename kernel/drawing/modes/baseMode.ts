@@ -34,6 +34,8 @@ const SNAP_FACTOR = 3;
 const STEPPED_SNAP_FACTOR = 1;
 const PLAYING_SNAP_FACTOR = 0.01;
 const TWO_TURNS = 720;
+/** Two clicks this close are one place. */
+const SAME_PLACE = 0.01;
 /** Typed points are exact but for rounding. */
 const TYPED_TOLERANCE = 0.001;
 /** A point this close to its mirror image is drawn onto the mirror. */
@@ -198,6 +200,35 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     return snapSettings.snapToActiveProfile
       ? target.checkForCloseVertex(point, this.#snapTolerance(snap), place)
       : undefined;
+  }
+
+  /** Keeps the first two clicks of a shape and builds it with the third; a click on the last point lets go of all. */
+  protected takeOfThree(given: Vector3, snap: SnapKind, build: (third: Vector3) => void): void {
+    const { point, near } = this.aim(this.choosePoint(given), snap);
+    const last = this._lastPoint && this.toScene(this._lastPoint);
+    if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME_PLACE)) {
+      this._lastPoint = this._prevPoint = null;
+      this.drawing.host.tutorial.recordEscape();
+      return;
+    }
+    this.recordPoint(point);
+    if (this._prevPoint) {
+      build(point);
+      return;
+    }
+    this._prevPoint = this._lastPoint;
+    this._lastPoint = isStored(near) ? near : this.toLocal(point);
+  }
+
+  /** The stage of a line that goes on from its last point. */
+  protected describeLine(): Stage {
+    const isOpen = this._lastPoint !== null;
+    return {
+      label1: { caption: 'length', isOpen, closedTip: 'draw1Point' },
+      label2: { caption: 'angle', isOpen, closedTip: 'draw2Point' },
+      point: 'pointPosition',
+      allowsAngle: isOpen,
+    };
   }
 
   protected isLastPoint(near: Vector3 | undefined): boolean {

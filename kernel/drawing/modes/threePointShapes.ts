@@ -4,7 +4,7 @@ import { pointToLineDistance } from '../../mesh/orientation';
 import { donut3, elipse3, rectangle3 } from '../../profile/outlines/pathShapes';
 import type { PathSet } from '../../profile/outlines/paths';
 import type { SnapKind, StepKind } from '../contracts';
-import { type Aim, isStored, type Stage } from './baseMode';
+import type { Aim, Stage } from './baseMode';
 import { OutlineMode } from './outlineMode';
 
 declare module '../../base/namespace' {
@@ -15,8 +15,6 @@ declare module '../../base/namespace' {
   }
 }
 
-const SAME = 0.01;
-
 /** Two clicks give a base line, the third how far the shape extends beside it. */
 abstract class ThreePointShape extends OutlineMode {
   /** Of the width that the user reads: shapes around the base line extend by half of it. */
@@ -25,21 +23,10 @@ abstract class ThreePointShape extends OutlineMode {
   protected abstract makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet;
 
   draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
-    const { point, near } = this.aim(this.choosePoint(given), snap);
-    const last = this._lastPoint && this.toScene(this._lastPoint);
-    if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME)) {
-      this._lastPoint = this._prevPoint = null;
-      this.drawing.host.tutorial.recordEscape();
-    } else {
-      this.recordPoint(point);
-      if (this._prevPoint) {
-        this.#build(point);
-        this.isReady = true;
-      } else {
-        this._prevPoint = this._lastPoint;
-        this._lastPoint = isStored(near) ? near : this.toLocal(point);
-      }
-    }
+    this.takeOfThree(given, snap, (third) => {
+      this.#build(third);
+      this.isReady = true;
+    });
     this.settle();
   }
 

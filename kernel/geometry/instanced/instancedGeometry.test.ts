@@ -1,13 +1,10 @@
 import { BoxGeometry, Color, Matrix4, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { makeBox } from '../../../tests/kernel/meshes';
-import { checkSolid } from '../../base/solidCheck';
+import { makeBox, solidOf } from '../../../tests/kernel/meshes';
 import type { Geometry } from '../geometry';
 import { IndexedFace, IndexedShape } from './indexedShape';
 import { Face, Vertex } from './instancedElements';
 import { InstancedGeometry } from './instancedGeometry';
-
-const measure = (geometry: Geometry) => checkSolid(geometry.getVertices(), geometry.getFaces());
 
 test('a preview of loose triangles becomes a box with six polygons, in its colour', async () => {
   const preview = new InstancedGeometry().convertFromThreeGeometry(new BoxGeometry(10, 10, 10).toNonIndexed());
@@ -17,7 +14,7 @@ test('a preview of loose triangles becomes a box with six polygons, in its colou
   await merge;
   await preview.createPolygonStructure(true);
   const geometry = await preview.convertIntoBufferGeometry();
-  expect(measure(geometry)).toMatchObject({ vertices: 8, faces: 12, closed: true, volume: 1000 });
+  expect(solidOf(geometry)).toMatchObject({ vertices: 8, faces: 12, closed: true, volume: 1000 });
   expect([geometry.getPolygonAmount(), geometry.groups.length]).toEqual([6, 1]);
   expect(Array.from(geometry.getColors().slice(0, 3))).toEqual([1, 0, 0]);
 });
@@ -59,5 +56,5 @@ test('objects are drawn anew, quads as two triangles, and polygons keep together
   const { geometry } = await makeBox(10);
   const copy = new InstancedGeometry();
   copy.convertFromBufferGeometry(geometry as Geometry);
-  expect(measure(await copy.convertIntoBufferGeometry())).toMatchObject({ faces: 6, closed: true, volume: 1000 });
+  expect(solidOf(await copy.convertIntoBufferGeometry())).toMatchObject({ faces: 6, closed: true, volume: 1000 });
 });

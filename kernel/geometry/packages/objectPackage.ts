@@ -1,4 +1,5 @@
 import { THREEkv } from '../../base/namespace';
+import { NUMBER_ARRAYS } from '../../base/numberArrays';
 import type {
   ArrayTypeName,
   EntryDescriptor,
@@ -8,17 +9,6 @@ import type {
   PackageBlock,
   PackageValue,
 } from './contracts';
-
-const NUMBER_ARRAYS = {
-  Int8Array,
-  Uint8Array,
-  Int16Array,
-  Uint16Array,
-  Int32Array,
-  Uint32Array,
-  Float32Array,
-  Float64Array,
-};
 
 /** A record whose names come from a file: one without a prototype cannot be tricked. */
 export const makeRecord = <Value>(): Record<string, Value> => Object.create(null);

@@ -1,10 +1,9 @@
 import type { Box3 } from 'three';
+import { roundToHundredths } from '../../base/numbers';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { findEdgePath, walkEdgePath } from '../edgePaths';
 
 const MARGIN = 5;
-
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 
 /** The lines of a profile as SVG paths, seen from above; single straight lines are left out. */
 export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'min'>): string {
@@ -16,7 +15,7 @@ export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'm
     for (const id of edgePath) visited.add(id);
     const points = walkEdgePath(profile, edgePath).map((vertex) => {
       const { x, z } = profile.getVertices()[vertex];
-      return `${twoDecimals(x) - box.min.x + MARGIN} ${twoDecimals(z) - box.min.z + MARGIN} `;
+      return `${roundToHundredths(x) - box.min.x + MARGIN} ${roundToHundredths(z) - box.min.z + MARGIN} `;
     });
     // A closed chain has as many vertices as edges; without the command its last line would be lost.
     const closing = points.length === edgePath.length ? 'Z ' : '';

@@ -1,4 +1,5 @@
 import express, { type ErrorRequestHandler, type Request, type Response, Router } from 'express';
+import { readText } from '../outsideValues';
 import { ContentError } from './contentError';
 import { ContentStore, type ListEntry } from './contentStore';
 import { type Disk, nodeDisk } from './disk';
@@ -34,8 +35,6 @@ const UPLOADED_RELATIONS = [
 /** Only below these is a body read, and only once its sender is known. */
 const SIGNED_IN_PATHS = ['/content', '/my', '/related-files', '/sys/explore-by-token'];
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
-
 function readType(value: unknown): ItemType {
   if (value === 'project' || value === 'savedObjects') return value;
   throw new ContentError(404, 'There is no content of this type.');
@@ -60,7 +59,7 @@ const answerFailure: ErrorRequestHandler = (error, _request, response, next) => 
 function readToken(request: Request): string | undefined {
   const bearer = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
   const isPreview = request.method === 'GET' && /\/related-file\/[^/]+\/preview\/[^/]+$/.test(request.path);
-  return bearer ?? (isPreview ? text(request.query['access_token']) : undefined);
+  return bearer ?? (isPreview ? readText(request.query['access_token']) : undefined);
 }
 
 function sendFile(store: ContentStore, key: string, response: Response): void {
@@ -158,14 +157,14 @@ export function createContentService(options: ContentServiceOptions): Router {
     const { store } = contentOf(response);
     const type = readType(params.type);
     const item = store.getItem(type, params.id);
-    const renamed = { ...item, name: text(body?.newName) || item.name, updated: nextUpdate(item.updated) };
+    const renamed = { ...item, name: readText(body?.newName) || item.name, updated: nextUpdate(item.updated) };
     store.replaceItem(type, renamed);
     response.json(describe(renamed));
   });
   router.post('/content/personal/:type/change-folder/:id', ({ params, body }, response) => {
     const { store } = contentOf(response);
     const type = readType(params.type);
-    const item = { ...store.getItem(type, params.id), folderKey: text(body?.folderKey) || undefined };
+    const item = { ...store.getItem(type, params.id), folderKey: readText(body?.folderKey) || undefined };
     store.replaceItem(type, item);
     response.json(describe(item));
   });

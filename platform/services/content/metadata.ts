@@ -1,3 +1,4 @@
+import { isRecord } from '../outsideValues';
 import { ContentError } from './contentError';
 
 export type ItemType = 'project' | 'savedObjects';
@@ -29,9 +30,6 @@ export interface StoredItem {
 export type ItemMetadata = Partial<StoredItem> & { objects: Record<string, StoredObject> };
 
 type Fields = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const asText = (value: unknown): string | undefined =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;

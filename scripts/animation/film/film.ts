@@ -1,5 +1,6 @@
 import type { TransformationData } from '../../../kernel/animation/animationRecords';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import { createLayer, type TimelineDocument } from '../timeline/document';
 import { FilmObject, listRecords } from './filmObject';
 
@@ -12,14 +13,12 @@ export interface TransformationState {
   pivot: { x: number; y: number; z: number };
 }
 
-const toPlain = ({ x, y, z }: { x: number; y: number; z: number }) => ({ x, y, z });
-
 export const readState = (record: TransformationData): TransformationState => ({
   id: record._variableId,
   manualGizmo: record._manualGizmo,
   manualDirection: record._manualDirection,
-  delta: toPlain(record._delta),
-  pivot: toPlain(record._origin),
+  delta: plainPoint(record._delta),
+  pivot: plainPoint(record._origin),
 });
 
 export function writeState(record: TransformationData, state: TransformationState): void {

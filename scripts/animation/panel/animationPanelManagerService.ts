@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 
 interface AnimationPanelManagerService {
   openUIAtSidebar(approach?: string): void;
@@ -32,8 +33,8 @@ Services.addFactory('animationPanelManagerService', () => ({
   openPanel: () => setOpen(true),
   closePanel: () => setOpen(false),
   isEnabled() {
-    const { tutorialRecordService, tutorialModeService, mainService, threejsService } = Services;
-    if (tutorialRecordService.getTutorialRecordingStatus() || tutorialModeService.isTutorialMode()) return false;
+    const { mainService, threejsService } = Services;
+    if (isTutorialAtWork()) return false;
     return mainService.getAnimationRecordingStatus() || threejsService.getAllRealObjectUUIDs().length > 0;
   },
 }));

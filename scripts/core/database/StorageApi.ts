@@ -1,3 +1,4 @@
+import { isRecord } from '../../../kernel/base/isRecord';
 import type { AuthSource } from '../network/HttpService';
 
 const HttpRequestType = { GET: 'GET', POST: 'POST', PUT: 'PUT', DELETE: 'DELETE' } as const;
@@ -16,9 +17,6 @@ declare global {
 }
 
 const JSON_CONTENT = 'application/json; charset=utf-8';
-
-const isRecord = (reply: unknown): reply is Record<string, unknown> =>
-  typeof reply === 'object' && reply !== null && !Array.isArray(reply);
 
 function readFailure(text: string): Record<string, unknown> {
   try {

@@ -1,3 +1,4 @@
+import { delay } from '../delay';
 import { isDiskFull, markFatal, retry } from '../retry';
 
 const FILES_AT_ONCE = 8;
@@ -140,7 +141,7 @@ async function fillCache(deploymentId: string, { addAntiCacheToken }: MediaCache
   for (let start = 0; start < files.length; start += FILES_AT_ONCE) {
     await Promise.all(files.slice(start, start + FILES_AT_ONCE).map(copy));
   }
-  await new Promise((resolve) => setTimeout(resolve, LAST_LOOK));
+  await delay(LAST_LOOK);
   hideCachingProgress();
 }
 

@@ -1,3 +1,4 @@
+import { delay } from '../delay';
 import { Corvane } from '../root';
 import { Services } from '../services';
 import type { DatabaseJournal } from './databaseJournal';
@@ -55,7 +56,7 @@ function closeBeforeErasure(database: IDBDatabase): void {
   Corvane.beforeDatabasesErasure = async () => {
     await earlier?.();
     database.close();
-    await new Promise((resolve) => setTimeout(resolve, CLOSING_TIME));
+    await delay(CLOSING_TIME);
   };
 }
 

@@ -1,3 +1,4 @@
+import { delay } from '../delay';
 import type { DeploymentRecord } from '../pageGlobals';
 import { askAboutUpdate } from './updateOffer';
 
@@ -73,7 +74,7 @@ async function choose(deployment: DeploymentRecord, action: UpdateAction, store 
   currentRoot = rootOf(deployment);
   if (isOver(deployment)) deployment.expired = true;
   if (store) writeInstalledDeployment(deployment);
-  await new Promise((resolve) => setTimeout(resolve, SETTLING_TIME));
+  await delay(SETTLING_TIME);
   return { deployment, action };
 }
 

@@ -17,6 +17,7 @@ import {
   type UserAgentScan,
 } from '../browser/userAgentScan';
 import { cacheDeploymentMedia } from '../database/mediaCache';
+import { delay } from '../delay';
 import type { DeploymentRecord } from '../pageGlobals';
 import { logSiteError } from '../reports/siteErrors';
 import { Corvane } from '../root';
@@ -94,7 +95,6 @@ const errorListeners: ((error: unknown) => void)[] = [];
 const siteLoadedCallbacks: (() => void)[] = [];
 let siteLoaded = false;
 const userAgent = scanUserAgentCapabilities(globalThis.navigator?.userAgent ?? '');
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 const isMissing = (value: unknown) => value === undefined || value === null;
 
@@ -241,7 +241,7 @@ async function startSite(): Promise<void> {
 
 async function reloadForUpdate(): Promise<void> {
   const reload = async () => {
-    await wait(RELOAD_DELAY);
+    await delay(RELOAD_DELAY);
     location.reload();
   };
   if (Services.exists('blockingService')) await Services.blockingService.block('Updating Corvane...', reload);
@@ -345,7 +345,7 @@ const siteLoader: SiteLoader = {
       let value: unknown = globalThis;
       for (const name of names) value = isMissing(value) ? undefined : Reflect.get(Object(value), name);
       if (!isMissing(value)) return value;
-      await wait(GLOBAL_VARIABLE_INTERVAL);
+      await delay(GLOBAL_VARIABLE_INTERVAL);
     }
   },
 

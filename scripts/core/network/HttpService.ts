@@ -1,4 +1,6 @@
 import { bodyOf, type FileContent } from '../../../kernel/base/fileBytes';
+import { isRecord } from '../../../kernel/base/isRecord';
+import { delay } from '../delay';
 import { Corvane } from '../root';
 import { type ServiceMap, Services } from '../services';
 
@@ -109,11 +111,6 @@ interface FailedAnswer {
 }
 type Answer = { success: true; value: unknown } | FailedAnswer;
 type AnswerRecord = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is AnswerRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 function parseOr(text: string, instead: unknown): unknown {
   try {
@@ -313,7 +310,7 @@ export function createHttpService(
           throw makeError(prepared, answer, caller.stack ?? '');
         }
         retries++;
-        await wait(RETRY_INTERVAL + RETRY_INTERVAL_INCREMENT * retries);
+        await delay(RETRY_INTERVAL + RETRY_INTERVAL_INCREMENT * retries);
       }
     },
 

@@ -1,3 +1,4 @@
+import { delay } from '../delay';
 import { makeRandomId, savedConsole, storeText } from '../localStore';
 import { Services } from '../services';
 import {
@@ -264,7 +265,7 @@ export class EventsLog implements LocalEventsLog {
   /** The browser's list of keys shrinks while it is read, so every removal starts over. */
   async clearAllData(): Promise<void> {
     for (let index = 0; index < localStorage.length; index++) {
-      if (index % 100 === 0) await new Promise((resolve) => setTimeout(resolve, 50));
+      if (index % 100 === 0) await delay(50);
       const key = localStorage.key(index);
       if (!key?.startsWith(EVENT_KEY)) continue;
       localStorage.removeItem(key);

@@ -1,3 +1,4 @@
+import { delay } from '../delay';
 import { storeText } from '../localStore';
 import type { AuthClient } from '../network/authClient';
 import type { HttpService } from '../network/HttpService';
@@ -122,7 +123,7 @@ const MAX_FAILURES = 10;
 
 /** So many milliseconds and up to `spread` more: pages that start together part ways. */
 const waitAbout = (milliseconds: number, spread: number) =>
-  new Promise((resolve) => setTimeout(resolve, milliseconds + Math.floor(Math.random() * (spread + 1))));
+  delay(milliseconds + Math.floor(Math.random() * (spread + 1)));
 
 const isDevelopment = () => {
   const context = globalThis.pageContext;

@@ -1,3 +1,4 @@
+import { roundToHundredths } from '../../../kernel/base/numbers';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
@@ -54,7 +55,6 @@ const LABELS = {
 /** Most builds are done by then, and need no dialog. */
 const QUIET_TIME = 300;
 
-const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 const isSide = (name: string | undefined): name is Side => name === 'width' || name === 'height';
 
 class ImageTool extends ShapeTool implements ImageGeneratorService {

@@ -3,6 +3,7 @@ import { isRecord } from '../../../kernel/base/isRecord';
 import type { DrawingSurface, DrawingTutorial, TaughtClick } from '../../../kernel/drawing/contracts';
 import type { Mesh, PlainPoint } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
@@ -19,16 +20,15 @@ const CATEGORY = 'objectCreate';
 /** The player has shown its next step by then. */
 const CHECK_DELAY = 200;
 
-const plain = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
 const toVector = (point: PlainPoint) => new Vector3(point.x, point.y, point.z);
 
 function describeClick({ planeNormal, surface }: TaughtClick): SketchClickData {
   const tutorial = Services.tutorialRecordService.getActiveTutorial();
   return {
-    planeData: { normal: plain(planeNormal) },
+    planeData: { normal: plainPoint(planeNormal) },
     intersectionData: {
       objectKey: (surface && tutorial?.getObjectKey(surface.mesh.uuid)) ?? null,
-      faceNormal: surface ? plain(surface.normal) : null,
+      faceNormal: surface ? plainPoint(surface.normal) : null,
     },
   };
 }

@@ -10,6 +10,7 @@ import {
 } from '../../../kernel/materials/slotNumbers';
 import { Services } from '../../core/services';
 import type { SlotWriters } from '../slotWriters';
+import { readParameter } from '../slotWriters';
 
 export const materialTypes = [
   { value: 0, name: 'phong', label: 'Phong Material' },
@@ -91,9 +92,6 @@ type WriterOf<Value> = {
 /** Single precision would show 0.98 as 0.9800000190734863. */
 const tidy = (value: number): number => Number(value.toPrecision(6));
 const toText = (color: Color): string => `#${color.getHexString()}`;
-
-export const readParameter = (mesh: Mesh, slot: number, name: keyof typeof PARAMETER): number =>
-  mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]];
 
 const slider = (name: keyof typeof PARAMETER, writer: WriterOf<number>, range: Range, scale = 1): Storage => ({
   range,

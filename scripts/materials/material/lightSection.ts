@@ -1,11 +1,11 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 import { normalizeHex } from '../../ui/widgets/colors';
 import { ORIGIN, showLightSettings } from '../lightSource';
 import type { Range } from './attributes';
-import { CATEGORY, isTutorialRecorded, type MaterialGate, resetButton } from './materialGate';
+import { CATEGORY, type MaterialGate, resetButton } from './materialGate';
 import { createRow, type Handler, limitsOf, type Option, type Row, readColorChange, toNumber } from './panelRows';
 
 const PICKER = { id: 'colorpickerlightcolor', label: 'Color', description: 'change material color' };

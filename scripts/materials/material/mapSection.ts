@@ -2,11 +2,11 @@ import { Color } from 'three';
 import { hooks } from '../../../kernel/base/hooks';
 import type { CatalogueEntry, MapKind } from '../../../kernel/materials/imageMaps';
 import { text, warn } from '../../core/texts';
-import { performGated } from '../../tools/tutorialGate';
+import { isTutorialRecorded, performGated } from '../../tools/tutorialGate';
 import { ATTRIBUTES, materialTypes } from './attributes';
 import type { EditedMaterials } from './editedMaterials';
 import { categoriesOf, entriesOf, findEntry, isUserCategory, MAPS, type MapKindRow } from './mapKinds';
-import { CATEGORY, isTutorialRecorded, type MaterialGate } from './materialGate';
+import { CATEGORY, type MaterialGate } from './materialGate';
 import { createChoice, type Row, readTileId, type Told } from './panelRows';
 
 interface Tile {

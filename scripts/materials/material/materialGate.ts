@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
-import { isTutorialPlaying, performGated } from '../../tools/tutorialGate';
+import { isTutorialPlaying, isTutorialRecorded, performGated } from '../../tools/tutorialGate';
 import type { ParameterValues } from '../../tutorials/tutorialModeService';
 import type { ParameterLabels } from '../../tutorials/tutorialRecordService';
 import type { Picker } from './attributes';
@@ -52,8 +52,6 @@ export interface EditEnding {
   showState(): void;
   keepWithoutStroke(): void;
 }
-
-export const isTutorialRecorded = (): boolean => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 export const resetButton = (id: string, perform: () => void, flashes = true): PanelButton => ({
   id,

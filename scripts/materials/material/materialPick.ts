@@ -1,5 +1,6 @@
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import { CANVAS_ID } from '../../scene/rendererService';
 import { TYPES } from './attributes';
@@ -12,7 +13,7 @@ const LONGEST_CLICK = 3;
 
 function copyLookAt(event: PointerLike, materials: EditedMaterials): boolean {
   const { threejsService } = Services;
-  const meshes = threejsService.getAllRealObjects(({ visible }) => visible).filter(isMesh);
+  const meshes = listVisibleObjects().filter(isMesh);
   const [hit] = threejsService.getIntersects(event, meshes, false);
   const mesh = meshes.find((one) => one === hit?.object);
   if (!mesh) return false;

@@ -1,6 +1,7 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { MAPS_PER_SLOT } from '../../../kernel/materials/slotNumbers';
-import { type Attributes, collectAttributes, readParameter } from './attributes';
+import { readParameter } from '../slotWriters';
+import { type Attributes, collectAttributes } from './attributes';
 import type { MapKindRow } from './mapKinds';
 
 type MapPlaces = Record<MapKindRow['field'], number>;

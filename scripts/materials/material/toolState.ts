@@ -1,12 +1,12 @@
 import type { MapKind } from '../../../kernel/materials/imageMaps';
 import { Services } from '../../core/services';
+import { isTutorialRecorded } from '../../tools/tutorialGate';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import type { UvSection, UvState } from '../uv/uvSection';
 import { ATTRIBUTES, type Attributes, collectAttributes } from './attributes';
 import type { EditedMaterials } from './editedMaterials';
 import type { LightSection, LightValues } from './lightSection';
 import { collectByKind, MAP_ROWS } from './mapKinds';
-import { isTutorialRecorded } from './materialGate';
 import type { PanelOptions } from './panelOptions';
 import type { UserMediaButtons } from './userMediaButtons';
 

@@ -2,10 +2,10 @@ import { ImageMaps } from '../../../kernel/materials/imageMaps';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { ToolBackup } from '../../tools/toolBackup';
-import { performGated } from '../../tools/tutorialGate';
+import { isTutorialRecorded, performGated } from '../../tools/tutorialGate';
 import type { EditedMaterials } from './editedMaterials';
 import { categoriesOf } from './mapKinds';
-import { isRefusedInTutorials, isTutorialRecorded, type MaterialGate } from './materialGate';
+import { isRefusedInTutorials, type MaterialGate } from './materialGate';
 import { readTileId, type Told } from './panelRows';
 import { addUserEnvironment, addUserImage, isInUse, removeUserMedium, type UserMedium } from './userMedia';
 

@@ -1,12 +1,10 @@
 import { Vector3 } from 'three';
-import type { EdgeAnchor } from '../../../kernel/dimension/alignFrames';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
-import { isTutorialPlaying, performGated } from '../../tools/tutorialGate';
-import { followTutorial, type TutorialFollower, type TutorialPanel } from '../../tools/tutorialSettings';
+import { isTutorialAtWork, isTutorialPlaying, performGated } from '../../tools/tutorialGate';
+import { followTutorial, isAwaited, type TutorialFollower, type TutorialPanel } from '../../tools/tutorialSettings';
 import {
   AXES,
   type AxisFields,
@@ -21,11 +19,8 @@ import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import type { AxisValues } from '../../ui/controls/axisInputs';
 import { BoxChoice } from '../boxChooser';
 import { leaveTool } from '../standingPanel';
-import { AlignElements, type AlignSide, type ElementMode } from './alignElements';
 import { applyAlignment } from './applyAlignment';
-import { chooseElement, drawElement, type ElementPicking } from './elementPicking';
-
-type AlignMode = 'position' | ElementMode;
+import { type AlignMode, DEFAULTS, ElementChoice } from './elementChoice';
 
 /** What a recording needs to know of the panel to undo a step. */
 export interface AlignParameters {
@@ -40,13 +35,6 @@ export interface AlignParameters {
   z: string;
 }
 
-interface SwapOption {
-  readonly value: EdgeAnchor;
-  readonly label: string;
-  highlighted: boolean;
-}
-
-const DEFAULTS = { swapOrigin: 'start', swapReference: 'start', translate: true, localOffset: false } as const;
 const NO_OFFSET = { x: '0.00', y: '0.00', z: '0.00' };
 const CATEGORY = 'adjustPosition';
 
@@ -60,19 +48,10 @@ export const makeAlignParameters = (): AlignParameters => ({
 
 const engine = () => Services.objectTransformationsService;
 
-const listSwapOptions = (): SwapOption[] => [
-  { value: 'start', label: text('align/swaps/start'), highlighted: false },
-  { value: 'centerPlus', label: text('align/swaps/centerPlus'), highlighted: false },
-  { value: 'centerMinus', label: text('align/swaps/centerMinus'), highlighted: false },
-  { value: 'end', label: text('align/swaps/end'), highlighted: false },
-];
-
 const toText = (value: unknown) => (value === undefined ? undefined : String(value));
 
-const isAwaited = (expected: ExpectedParameters, name: string) => expected[name]?.validated === false;
-
 /** The panel of the tool Align: by boxes at once, by edges or a plane when the user applies it. */
-export class AlignPanel implements TutorialPanel {
+export class AlignPanel extends ElementChoice implements TutorialPanel {
   isTutorialPlaying = isTutorialPlaying();
   readonly blockedByTutorialsFeatures: Record<string, boolean> = { reference: false };
   readonly blockedByTutorialsButtons: Record<string, boolean> = {
@@ -96,24 +75,6 @@ export class AlignPanel implements TutorialPanel {
   separatedAlignForMultipleObjects = false;
   readonly axisData: AxisFields;
 
-  isDraw = false;
-  canDraw = false;
-  isPicking = false;
-  pickHint = '';
-  originSelection = false;
-  originSelected = false;
-  referenceSelection = false;
-  referenceSelected = false;
-  canApply = false;
-  readonly swapOriginOptions = listSwapOptions();
-  readonly swapReferenceOptions = listSwapOptions();
-  swapOrigin: EdgeAnchor = DEFAULTS.swapOrigin;
-  swapReference: EdgeAnchor = DEFAULTS.swapReference;
-  translate: boolean = DEFAULTS.translate;
-  localOffset: boolean = DEFAULTS.localOffset;
-
-  readonly #elements = new AlignElements();
-  #picking: ElementPicking | undefined;
   /** Of edges and planes, in millimetres: it waits for the user to apply it. */
   readonly #offset = new Vector3();
   /** What was typed last, as a step of a tutorial names it. */
@@ -124,12 +85,13 @@ export class AlignPanel implements TutorialPanel {
     private readonly tool: Tool,
     private readonly stored: AlignParameters,
   ) {
+    super();
     const unit = new ShownUnit('align');
     const make = (id: 'x' | 'y' | 'z') =>
       makeAxisField(id, { unit, mode: 'align', value: 0, min: 0, max: 0, available: true, checkboxDisabled: true });
     this.axisData = { x: make('x'), y: make('y'), z: make('z') };
     this.followUnits();
-    if (isTutorialPlaying() || Services.tutorialRecordService.getTutorialRecordingStatus()) {
+    if (isTutorialAtWork()) {
       Object.assign(stored, makeAlignParameters());
     } else {
       const { layer, position } = engine().detectClosestAlignPointForSelectedObjects();
@@ -150,8 +112,8 @@ export class AlignPanel implements TutorialPanel {
 
   close(): void {
     this.#tutorial.stop();
-    this.#picking?.stop();
-    this.#elements.close();
+    this.stopPicking();
+    this.elements.close();
   }
 
   followUnits(): void {
@@ -163,7 +125,7 @@ export class AlignPanel implements TutorialPanel {
     this.followObjects();
     this.multipleObjectsNow = Services.threejsService.getSelectedObjects().length > 1;
     if (!this.multipleObjectsNow) this.separatedAlignForMultipleObjects = false;
-    this.#resetElements();
+    this.resetElements();
     this.#showOffset();
   }
 
@@ -174,13 +136,6 @@ export class AlignPanel implements TutorialPanel {
   }
 
   followChanges = (): void => this.#showOffset();
-
-  /** The first click of a drawing is taken back; the drawing goes on. */
-  restartDrawing(): boolean {
-    if (!this.isPicking || !this.isDraw) return false;
-    this.#picking?.restart();
-    return true;
-  }
 
   readonly submitForm = (event: Event): void => event.preventDefault();
   readonly closeCallback = (): Promise<void> => leaveTool(this.tool, 'Align');
@@ -250,7 +205,7 @@ export class AlignPanel implements TutorialPanel {
   };
 
   readonly enableIndividualAlignment = (): void => {
-    void this.#press(
+    void this.press(
       'enableIndividualAlignment',
       () => this.#alignSeparately(true),
       (recorder) =>
@@ -263,30 +218,8 @@ export class AlignPanel implements TutorialPanel {
     );
   };
 
-  readonly turnOnOriginSelection = (): void => {
-    void this.#press('originSelection', () => this.#arm('origin', false), undefined, 'Set origin element');
-  };
-
-  readonly turnOnReferenceSelection = (): void => {
-    void this.#press('referenceSelection', () => this.#arm('reference', false), undefined, 'Set reference');
-  };
-
-  readonly changePickingMode = ({ currentTarget }: Event): void => {
-    const draws = currentTarget instanceof HTMLButtonElement && currentTarget.name === 'draw';
-    if (draws !== this.isDraw) this.#choosePickingMode(draws);
-  };
-
-  readonly draw = (): void => this.#choosePickingMode(true);
-
-  readonly turnOffSelection = (): void => {
-    if (!isTutorialPlaying()) this.#endPicking();
-  };
-
-  readonly unsetOriginSelection = (): void => this.#unset('origin');
-  readonly unsetReferenceSelection = (): void => this.#unset('reference');
-
   readonly optionsChanged = (): void => {
-    if (this.#tutorial.check()) this.#applyOptions();
+    if (this.#tutorial.check()) this.applyOptions();
   };
 
   readonly applyAlign = (): void => {
@@ -297,9 +230,6 @@ export class AlignPanel implements TutorialPanel {
       report: (player) => player.validateButtonPress('applyAlign'),
     });
   };
-
-  clickTaughtPoint = (): void => this.#picking?.clickTaughtPoint();
-  clickTaughtDetail = (): void => this.#picking?.clickTaughtDetail();
 
   playReference(kind: 'object' | 'grid', uuid: string): void {
     this.reference = kind === 'grid' ? 'grid' : uuid;
@@ -328,7 +258,7 @@ export class AlignPanel implements TutorialPanel {
     this.#showMode(mode);
     this.stored.activeMode = mode;
     this.#offset.set(0, 0, 0);
-    this.#resetElements();
+    this.resetElements();
     this.#showOffset();
   }
 
@@ -422,7 +352,7 @@ export class AlignPanel implements TutorialPanel {
       }
       this.#takeOffset(offset);
     }
-    this.#applyOptions();
+    this.applyOptions();
     Object.assign(this.stored, { layer: this.place.layer, position: this.place.position, ...this.#readFields() });
   }
 
@@ -450,21 +380,6 @@ export class AlignPanel implements TutorialPanel {
     }
   }
 
-  #press(
-    buttonId: string,
-    perform: () => void,
-    record?: (recorder: typeof Services.tutorialRecordService) => void,
-    action?: string,
-  ) {
-    return performGated({
-      isExpected: (player) => player.isButtonPressAvailable(buttonId),
-      ...(action && { warning: 'messages/tutorials/actionBlockedByTutorial', warningValues: { action } }),
-      perform,
-      report: (player) => player.validateButtonPress(buttonId),
-      record,
-    });
-  }
-
   #record(values: ParameterValues, previous: ParameterValues, category = CATEGORY, labels?: Record<string, string>) {
     const { tutorialRecordService: recorder } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
@@ -475,88 +390,20 @@ export class AlignPanel implements TutorialPanel {
     Services.usageMonitor.toolFeatureUsed(this.tool, feature, 'toolUI');
   }
 
-  #arm(side: AlignSide, draws: boolean): void {
-    const mode = this.positionAnglePlaneMode;
-    if (mode === 'position') return;
-    this.#picking?.stop();
-    this.originSelection = side === 'origin';
-    this.referenceSelection = side === 'reference';
-    this.isPicking = true;
-    this.isDraw = draws;
-    this.canDraw = mode === 'angle' || side === 'reference';
-    this.pickHint = this.#findHint(mode, side);
-    const isPoint = mode === 'plane' && side === 'origin';
-    const pick = draws || isPoint ? drawElement : chooseElement;
-    this.#picking = pick(this.#elements, mode, side, () => this.#picked(side));
-  }
-
-  #findHint(mode: ElementMode, side: AlignSide): string {
-    if (mode === 'plane' && side === 'origin') return text('align/picks/point');
-    if (this.isDraw) return mode === 'angle' ? text('align/picks/drawEdge') : text('align/picks/drawPlane');
-    if (mode === 'plane') return text('align/picks/face');
-    return side === 'origin' ? text('align/picks/ownEdge') : text('align/picks/edge');
-  }
-
-  #choosePickingMode(draws: boolean): void {
-    if (!this.isPicking || !this.canDraw) return;
-    const side = this.originSelection ? 'origin' : 'reference';
-    void this.#press('changePickingMode', () => this.#arm(side, draws), undefined, 'Change Picking Mode');
-  }
-
-  #picked(side: AlignSide): void {
-    this.#endPicking();
-    if (side === 'origin') this.originSelected = true;
-    else this.referenceSelected = true;
-    this.canApply = this.originSelected && this.referenceSelected;
-    this.#applyOptions();
-  }
-
-  #endPicking(): void {
-    this.#picking?.stop();
-    this.#picking = undefined;
-    this.isPicking = this.originSelection = this.referenceSelection = this.isDraw = false;
-  }
-
-  #unset(side: AlignSide): void {
-    if (isTutorialPlaying()) return;
-    this.#elements.forget(side);
-    if (side === 'origin') {
-      this.originSelected = false;
-      this.swapOrigin = DEFAULTS.swapOrigin;
-    } else {
-      this.referenceSelected = false;
-      this.swapReference = DEFAULTS.swapReference;
-    }
-    this.canApply = false;
-  }
-
-  #applyOptions(): void {
-    this.#elements.swap('origin', this.swapOrigin);
-    this.#elements.swap('reference', this.swapReference);
-    this.#elements.showLocalAxes(this.isAngle && this.localOffset);
-  }
-
-  #resetElements(): void {
-    this.#endPicking();
-    this.#elements.forgetAll();
-    this.originSelected = this.referenceSelected = this.canApply = false;
-    Object.assign(this, DEFAULTS);
-  }
-
   #apply(): void {
     const mode = this.positionAnglePlaneMode;
     if (mode === 'position') return;
     const { swapOrigin, swapReference, translate, localOffset } = this;
     const options = { mode, offset: this.#offset, isOffsetLocal: localOffset, translates: translate };
-    if (!applyAlignment(this.#elements, options)) return;
+    if (!applyAlignment(this.elements, options)) return;
     const { tutorialRecordService: recorder } = Services;
     if (recorder.getTutorialRecordingStatus()) {
-      const { origin, reference } = this.#elements.records;
+      const { origin, reference } = this.elements.records;
       const chosen = { swapOrigin, swapReference, translate, localOffset };
       recorder.recordAnglePlaneAlign(mode, DEFAULTS, chosen, origin, reference, this.#offset.clone());
     }
     this.#offset.set(0, 0, 0);
-    this.#resetElements();
+    this.resetElements();
     this.#showOffset();
   }
 }

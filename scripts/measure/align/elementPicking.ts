@@ -5,6 +5,7 @@ import { endsOfEdge } from '../../../kernel/geometry/meshElements';
 import { cornersOfFace, lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
 import type { SnappedPoint } from '../../selection/pointPicking/snappedPoint';
@@ -32,7 +33,6 @@ export interface ElementPicking extends PointPicking {
 /** A press that moves farther turns the camera. */
 const CLICK_REACH = 3;
 
-const listVisible = () => Services.threejsService.getAllRealObjects(({ visible }) => visible);
 const listSelected = () => Services.threejsService.getSelectedObjects().filter(({ visible }) => visible);
 
 function cast(event: PointerLike, objects: readonly SceneObject[]): KernelHit | undefined {
@@ -54,7 +54,7 @@ function findEdge(event: PointerLike, objects: readonly SceneObject[]): Detail |
 }
 
 function findFace(event: PointerLike): Detail | undefined {
-  const hit = cast(event, listVisible().filter(isMesh));
+  const hit = cast(event, listVisibleObjects().filter(isMesh));
   return hit?.faceIndex === undefined ? undefined : { object: hit.object, kind: 'face', id: hit.faceIndex };
 }
 
@@ -153,7 +153,7 @@ export function chooseElement(
   const find =
     mode === 'plane'
       ? findFace
-      : (event: PointerLike) => findEdge(event, side === 'origin' ? listSelected() : listVisible());
+      : (event: PointerLike) => findEdge(event, side === 'origin' ? listSelected() : listVisibleObjects());
   const stop = chooseDetail(find, take);
   return {
     stop,

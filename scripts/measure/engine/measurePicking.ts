@@ -5,11 +5,10 @@ import { NO_ID } from '../../../kernel/geometry/layout';
 import { snapToVerticesUsingPlanes } from '../../../kernel/profile/editing/snapping';
 import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findSnappedPoint, findTaughtPoint, type SnappedPoint } from '../../selection/pointPicking/snappedPoint';
 import type { MeasurePreview } from './measurePreview';
-
-const listVisible = () => Services.threejsService.getAllRealObjects(({ visible }) => visible);
 
 /** A point on a guide, moved along it until it is level with a vertex that is nearly so. */
 function findGuidePoint(event: PointerLike, from: Vector3, preview: MeasurePreview): SnappedPoint | undefined {
@@ -22,7 +21,11 @@ function findGuidePoint(event: PointerLike, from: Vector3, preview: MeasurePrevi
   );
   if (!hit) return undefined;
   const point = (hit.pointOnLine ?? hit.point).clone();
-  const { snappedVertexId: vertexId, snappedMeshUUID: uuid } = snapToVerticesUsingPlanes(listVisible(), from, point);
+  const { snappedVertexId: vertexId, snappedMeshUUID: uuid } = snapToVerticesUsingPlanes(
+    listVisibleObjects(),
+    from,
+    point,
+  );
   const object = vertexId === NO_ID ? undefined : Services.threejsService.getObjectByUUID(uuid);
   if (!object) return { point, isSnapped: false, vertexId: NO_ID };
   preview.showLevel(placeOfVertex(object, vertexId, new Vector3()), point);

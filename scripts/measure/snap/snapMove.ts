@@ -4,6 +4,7 @@ import { readVertices, writeVertices } from '../../../kernel/dimension/typedMove
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
+import { region } from '../../selection/regions/regionRecord';
 import { tellFailure } from '../../tools/longWork';
 import { type ToolBackup, tryChange } from '../../tools/toolBackup';
 import { moveObjects, transformObject } from '../objectMoves';
@@ -20,7 +21,6 @@ interface SnapMove {
   settings: SnapSettings;
 }
 
-const region = () => Services.mainService.getTransformations()._regionParameters;
 const isRegionMode = () => Services.mainService.isRegionSelectionModeOn();
 
 /** The one selected object, while vertices of it are picked. */

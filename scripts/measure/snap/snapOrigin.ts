@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import { Services } from '../../core/services';
 import { BoxPoint } from '../../transform/boxPoints';
 
@@ -16,8 +17,6 @@ export interface SnapSettings {
   /** In millimetres. */
   offset: PlainPoint;
 }
-
-const plain = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
 
 /** The point of the selection that is put onto what the user clicks. */
 export class SnapOrigin {
@@ -63,7 +62,12 @@ export class SnapOrigin {
   read(): SnapSettings {
     const { sideDown, manual, layer, position, offset } = this;
     const origin = { originLayer: layer, originPosition: position };
-    return { normalToSnapFrom: plain(sideDown), manualOrigin: plain(manual), offset: plain(offset), ...origin };
+    return {
+      normalToSnapFrom: plainPoint(sideDown),
+      manualOrigin: plainPoint(manual),
+      offset: plainPoint(offset),
+      ...origin,
+    };
   }
 
   write({ normalToSnapFrom, manualOrigin, offset, originLayer, originPosition }: SnapSettings): void {

@@ -4,6 +4,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { type HoverRecord, snapHover } from '../../../kernel/gizmos/snapping/hoverSnap';
 import { cornersOfFace, facesOfEdge, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
 
@@ -47,11 +48,7 @@ function findNormal(object: SceneObject, { type, vertexId, edgeId, faceId = 0 }:
 
 function findOnObject(event: PointerLike): SnapTarget | undefined {
   const { threejsService } = Services;
-  const [hit] = threejsService.getIntersects(
-    event,
-    threejsService.getAllRealObjects(({ visible }) => visible),
-    false,
-  );
+  const [hit] = threejsService.getIntersects(event, listVisibleObjects(), false);
   if (!hit) return undefined;
   const { object, faceIndex } = hit;
   const record: HoverRecord = {

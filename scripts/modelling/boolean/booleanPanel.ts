@@ -3,6 +3,7 @@ import { warn } from '../../core/texts';
 import type { ToolSession } from '../../tools/explicitSaveTool';
 import type { ToolPanelMembers } from '../../tools/toolPanel';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { readExpected } from '../../tools/tutorialSettings';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import type { OptionItem } from '../../ui/controls/selects';
 import { hasParts } from '../csg/groupParts';
@@ -19,8 +20,6 @@ interface ObjectItem extends OptionItem {
 const OPERATIONS = ['union', 'difference', 'intersection'];
 /** A tutorial's step has moved on by then, and with it which tool may be started. */
 const BUTTONS_DELAY = 100;
-
-const readExpected = (): ExpectedParameters => Services.tutorialModeService.getAvailableParameters() ?? {};
 
 const listButtons = () =>
   Services.toolsAPI.Toolkit.generateToolsButtonsListModel(OPERATIONS, { utiliseHintsPanel: true });

@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { isAwaited } from '../../tools/tutorialSettings';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import { AXES, type CopyOffsetMacro, type CopyOffsetStep, NO_OFFSET, OPERATIONS, type StoredStep } from './macro';
 
@@ -20,7 +21,6 @@ export const removeButtonOf = (index: number): string => `macroStepRemove_${inde
 
 const player = () => Services.tutorialModeService;
 const readExpected = (): ExpectedParameters => (isTutorialPlaying() && player().getAvailableParameters(true)) || {};
-const isAwaited = (expected: ExpectedParameters, name: string) => expected[name]?.validated === false;
 const toValues = ({ operationId: operation, x, y, z }: StoredStep): StepValues => ({ operation, x, y, z });
 
 function toStored({ operation, x, y, z }: StepValues): StoredStep {

@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { findPointedEdge, type PointedEdge } from '../../selection/edgePicking';
 
@@ -11,11 +12,10 @@ export function chooseEdge(
   listTargets: () => readonly SceneObject[] | undefined,
   take: (edge: PointedEdge) => void,
 ): () => void {
-  const { edgeSelectionService: edges, interactionService, eventManagerService, threejsService } = Services;
+  const { edgeSelectionService: edges, interactionService, eventManagerService } = Services;
   const { CameraTransformed } = eventManagerService.Transformation;
   let hasCameraMoved = false;
-  const find = (event: PointerLike) =>
-    findPointedEdge(event, listTargets() ?? threejsService.getAllRealObjects(({ visible }) => visible));
+  const find = (event: PointerLike) => findPointedEdge(event, listTargets() ?? listVisibleObjects());
   const detach = interactionService.attachToolFilters({
     mousemove(event) {
       edges.clearHighlight();

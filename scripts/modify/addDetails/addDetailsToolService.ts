@@ -7,6 +7,7 @@ import type { Tool } from '../../tools/tool';
 import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
 import { TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
+import { isTutorialRecorded } from '../../tools/tutorialGate';
 import { describeStart } from '../../tools/tutorialSettings';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import { AddDetailsPanel, type StoredParameters } from './addDetailsPanel';
@@ -36,10 +37,8 @@ interface Use {
 
 const CATEGORY = 'editObject';
 
-const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
-
 function recordActivation(tool: Tool): TutorialSnapshot | undefined {
-  if (!isRecording()) return undefined;
+  if (!isTutorialRecorded()) return undefined;
   const { tutorialRecordService: recorder } = Services;
   const before = recorder.getUndoRedoData();
   recorder.recordToolActivation(...describeStart(tool), CATEGORY, true);
@@ -111,13 +110,14 @@ Services.addFactory('addDetailsToolService', (): AddDetailsToolService => {
     },
     async saveChanges(tool, callback) {
       await finish((ended) => save(tool, ended));
-      if (isRecording()) Services.tutorialRecordService.recordToolFinalization(tool.id, tool.getName(), CATEGORY);
+      if (isTutorialRecorded())
+        Services.tutorialRecordService.recordToolFinalization(tool.id, tool.getName(), CATEGORY);
       tool.invokeCallback(callback);
     },
     async cancelChanges() {
       const tutorialData = use?.tutorialData;
       await finish(({ backup }) => backup.restore());
-      if (tutorialData && isRecording()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
+      if (tutorialData && isTutorialRecorded()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
     },
     getStoredParameters: () => use?.panel.readStored(),
     setParametersFromTutorialUndoRedo: (parameters) => use?.panel.writeStored(parameters as StoredParameters),

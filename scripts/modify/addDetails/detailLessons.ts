@@ -7,11 +7,9 @@ import { NO_ID } from '../../../kernel/geometry/layout';
 import { isPoint, isStepOf, type ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
-import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 
 const CATEGORY = 'editObject';
-
-const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 /** Tells the recorder what was done, and the player. Clicks that lead to no change are not recorded. */
 export class DetailLessons {
@@ -41,13 +39,13 @@ export class DetailLessons {
       Services.tutorialRecordService.recordMeasureValueTypedIn(...tool, label.getLabelId(), kind, value, phrase);
     };
     if (!belongsToChange) this.#pending.push(write);
-    else if (isRecording()) write();
+    else if (isTutorialRecorded()) write();
   }
 
   record(step: LessonStep): void {
     const steps = [...this.#pending, () => this.#write(step)];
     this.#pending = [];
-    if (isRecording()) for (const write of steps) write();
+    if (isTutorialRecorded()) for (const write of steps) write();
   }
 
   drop(): void {

@@ -5,6 +5,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Profile } from '../../../kernel/geometry/profile';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type {
   InteractionExecutionContext,
   InteractionFilterContext,
@@ -16,8 +17,6 @@ import { isOnTaughtDetail, readTaughtAction, type TaughtAction } from './detailL
 
 const cast = (event: PointerLike, targets: Parameters<typeof Services.threejsService.getIntersects>[1]) =>
   Services.threejsService.getIntersects(event, targets, false) as DetailHit[];
-
-const listVisible = () => Services.threejsService.getAllRealObjects(({ visible }) => visible);
 
 const isMissed = (hits: DetailHits) => Object.values(hits).every((list) => !list || list.length === 0);
 
@@ -57,9 +56,9 @@ export class DetailsPointer {
     const { object, guides } = this.#surroundings;
     const targetsOf: Record<FurtherHits, () => Parameters<typeof cast>[1]> = {
       guides: () => guides,
-      profiles: () => listVisible().filter((one) => !isMesh(one)),
+      profiles: () => listVisibleObjects().filter((one) => !isMesh(one)),
       vertexPoints: () => Services.mainService.getTransformations()._vertexPoints,
-      allObjects: listVisible,
+      allObjects: listVisibleObjects,
     };
     const further = this.#details.furtherHits.map((name) => [name, cast(event, targetsOf[name]())]);
     return { object: cast(event, object), ...Object.fromEntries(further) };

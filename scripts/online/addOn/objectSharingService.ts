@@ -1,20 +1,9 @@
 import { BufferAttribute, BufferGeometry, Mesh as LibraryMesh, Matrix4, MeshPhongMaterial } from 'three';
 import { isRecord } from '../../../kernel/base/isRecord';
+import { NUMBER_ARRAYS, type NumberArray } from '../../../kernel/base/numberArrays';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { toKernelMesh } from '../../exchange/importedObjects';
-
-const ARRAYS = {
-  Int8Array,
-  Uint8Array,
-  Int16Array,
-  Uint16Array,
-  Int32Array,
-  Uint32Array,
-  Float32Array,
-  Float64Array,
-};
-type NumberArray = InstanceType<(typeof ARRAYS)[keyof typeof ARRAYS]>;
 
 interface Block {
   constructorName: string;
@@ -86,8 +75,9 @@ const isPackage = (value: unknown): value is SharedMeshPackage =>
 function* readBlocks(data: ArrayBuffer, blocks: readonly Block[]): Generator<NumberArray> {
   let offset = 0;
   for (const { constructorName, length, byteLength } of blocks) {
-    if (!Object.hasOwn(ARRAYS, constructorName)) throw new Error(`"${constructorName}" names no kind of numbers.`);
-    const Numbers = ARRAYS[constructorName as keyof typeof ARRAYS];
+    if (!Object.hasOwn(NUMBER_ARRAYS, constructorName))
+      throw new Error(`"${constructorName}" names no kind of numbers.`);
+    const Numbers = NUMBER_ARRAYS[constructorName as keyof typeof NUMBER_ARRAYS];
     const isWhole = byteLength === length * Numbers.BYTES_PER_ELEMENT && offset + byteLength <= data.byteLength;
     if (!isWhole) throw new Error('The lengths of a shared object do not fit its bytes.');
     yield new Numbers(data.slice(offset, offset + byteLength));

@@ -4,6 +4,7 @@ import { text, warn } from '../../core/texts';
 import { readStlFile, toKernelMesh } from '../../exchange/importedObjects';
 import { placeObjects } from '../../exchange/importPlacement';
 import { type LongWork, longWork, type WorkProgress } from '../../tools/longWork';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { addAndSelect } from '../addMeshes';
 import {
   getObjectDownloadUrl,
@@ -112,8 +113,8 @@ export async function loadObject(
   object: MarketplaceObject,
   fetchObject: (id: unknown) => Promise<MarketplaceObject>,
 ): Promise<void> {
-  const { tutorialModeService, tutorialRecordService, notificationsManager } = Services;
-  if (tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus()) {
+  const { notificationsManager } = Services;
+  if (isTutorialAtWork()) {
     warn('messages/tutorials/importBlockedByTutorial');
     return;
   }

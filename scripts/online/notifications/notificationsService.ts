@@ -1,4 +1,5 @@
 import { isRecord } from '../../../kernel/base/isRecord';
+import { readText } from '../../../kernel/base/readText';
 import { Delegate } from '../../core/delegate';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
@@ -46,7 +47,6 @@ const HANDLERS: Readonly<Record<string, (() => unknown) | undefined>> = { update
 const api = (path: string) => Services.referencesManager.resolvePrefixedUrl(`~api/${path}`);
 const signed = () => ({ auth: Services.authClient });
 const isWebAddress = (link: string) => URL.canParse(link) && /^https?:$/.test(new URL(link).protocol);
-const readText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** A message of the web service; nothing for a damaged one. */
 function readMessage(element: unknown): Record<string, unknown> | undefined {

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { toKernelMesh } from '../../exchange/importedObjects';
 import { getDesktopBridge } from '../../projects/userCard';
@@ -50,7 +51,7 @@ async function fetchFromProgram(id: string): Promise<HandOver> {
       fetch(address, { method: 'DELETE' }).catch(() => {});
       return handOver;
     }
-    await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE));
+    await delay(RETRY_PAUSE);
   }
 }
 

@@ -1,4 +1,4 @@
-import { delay } from '../../ui/processes/promises';
+import { delay } from '../../core/delay';
 import 'konva/lib/Core';
 import { Layer } from 'konva/lib/Layer';
 import type { Node } from 'konva/lib/Node';

@@ -1,4 +1,5 @@
 import { Color, type ColorRepresentation } from 'three';
+import { isRecord } from '../../../kernel/base/isRecord';
 import type { GridColor, GridXYZ3 } from '../../../kernel/scene/gridXYZ3';
 import { PLANE_NAMES, type PlaneName } from '../../../kernel/scene/planes';
 import { ReferenceImage } from '../../../kernel/scene/referenceImages';
@@ -68,9 +69,6 @@ export const LARGEST_WORKSPACE = 1_000_000;
 const SMALLEST_SIZE = 50;
 const SMALLEST_STEP = 0.1;
 const USUAL_STEP = 5;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** A deep copy of the defaults with the record's values over them; a group of values that is missing keeps them. */
 export function mergeSettings<Settings extends object>(defaults: Settings, record: object): Settings {

@@ -1,6 +1,6 @@
 import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
-import { fireControlEvent } from '../../ui/widgets/controlEvent';
+import { tellControl } from '../../ui/widgets/controlEvent';
 import { type CutBox, RANGES } from './cutBox';
 
 /** Per range the ids of its slider and of its two boxes. */
@@ -15,11 +15,6 @@ interface PanelHandlers {
   changed(): void;
   /** A slider was taken, or let go. */
   held(isHeld: boolean): void;
-}
-
-function tellLimits(id: string, event: string, told: object): void {
-  const element = document.getElementById(id);
-  if (element) fireControlEvent(element, event, told);
 }
 
 export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean, { changed, held }: PanelHandlers) {
@@ -64,12 +59,12 @@ export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean
       for (const [axis, { limit: max }] of box.scales.entries()) {
         const [slider, lowBox, highBox] = CONTROL_IDS[axis];
         const sides = box.settings[RANGES[axis]];
-        tellLimits(slider, 'slider:limits-changed', { newLimits: { min: 0, max } });
-        tellLimits(lowBox, 'leftbox:limits-changed', {
+        tellControl(slider, 'slider:limits-changed', { newLimits: { min: 0, max } });
+        tellControl(lowBox, 'leftbox:limits-changed', {
           newLimits: { min: 0, max, value: sides.low },
           skipValueUpdate: true,
         });
-        tellLimits(highBox, 'rightbox:limits-changed', {
+        tellControl(highBox, 'rightbox:limits-changed', {
           newLimits: { min: 0, max, value: sides.high },
           skipValueUpdate: true,
         });

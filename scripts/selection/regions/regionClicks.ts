@@ -5,6 +5,7 @@ import { groupOfFace, isVertexSelected, lineOfHit, linesOf, polygonOfFace } from
 import { findLinePath } from '../../../kernel/region/linePaths';
 import { partIdsOf, selectNode } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import type { RegionPick, VertexPointHit } from '../regionHandlers';
 import type { RegionKind } from '../regionSelectionService';
 import { changeLines, changeRegions, chooseChange, type RegionChange } from './regionChange';
@@ -14,10 +15,6 @@ import { isRegionAllowed } from './tutorialGates';
 type DetailKind = 'vertex' | 'edge' | 'face';
 
 const readParameters = () => Services.regionSelectionService.getActivePickingMode()?.getParameters();
-
-function isTutorialAtWork(): boolean {
-  return Services.tutorialModeService.isTutorialMode() || Services.tutorialRecordService.getTutorialRecordingStatus();
-}
 
 function changeOne(object: SceneObject, kind: RegionKind, id: number, change: RegionChange): void {
   if (id !== NO_ID && isRegionAllowed(kind, id, change === 'remove')) changeRegions(object, kind, [id], change);

@@ -2,7 +2,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { PickingParameters, RegionSelectionToolMode } from '../../tools/regionPickingModes';
-import { fireControlEvent } from '../../ui/widgets/controlEvent';
+import { tellControl } from '../../ui/widgets/controlEvent';
 import { loopServiceOf, recordLoopClicks } from './loopClicks';
 import {
   asShown,
@@ -36,11 +36,6 @@ const REFUSED_FOR_OBJECTS: Partial<Record<ParameterName, string>> = {
 const SLIDER_IDS = { segmentsAmount: 'loopSelection_segments', selectRatio: 'loopSelection_ratio' } as const;
 /** A slider that is still held writes its own value back. */
 const REWRITE_DELAY = 100;
-
-function tell(id: string, event: string, told: object): void {
-  const element = document.getElementById(id);
-  if (element) fireControlEvent(element, event, told);
-}
 
 /** The controls of one opening of the panel, kept in step with the parameters of its mode. */
 export class PickingSettings {
@@ -78,8 +73,8 @@ export class PickingSettings {
     this.model.tool[name].max = max;
     this.set(name, value);
     const newLimits = { min: 1, max, value };
-    tell(SLIDER_IDS[name], 'slider:limits-changed', { newLimits });
-    tell(`${SLIDER_IDS[name]}_editable`, 'rightbox:limits-changed', { newLimits, skipValueUpdate: true });
+    tellControl(SLIDER_IDS[name], 'slider:limits-changed', { newLimits });
+    tellControl(`${SLIDER_IDS[name]}_editable`, 'rightbox:limits-changed', { newLimits, skipValueUpdate: true });
   }
 
   hasOtherPatternThan(other: PickingParameters): boolean {

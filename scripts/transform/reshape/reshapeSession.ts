@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { region } from '../../selection/regions/regionRecord';
 import { MeasureLabels } from './measureLabels';
 import { createTransforms, fitPaths, type Measures, type ShapeMode } from './pathTransforms';
 import { ControlPoints, PathLines } from './reshapeHelpers';
@@ -13,7 +14,6 @@ export const CONTROL_POINTS = 4;
 /** A camera whose direction differs less has only moved or zoomed. */
 const SAME_DIRECTION = 1e-12;
 
-const regionOf = () => Services.mainService.getTransformations()._regionParameters;
 const lookDirection = () => Services.cameraService.getCamera().getWorldDirection(new Vector3());
 
 /** The paths of the picked region, which of them are chosen, and the shape that they are held in. */
@@ -31,7 +31,7 @@ export class ReshapeSession {
   #mode: ShapeMode | undefined;
 
   get object(): SceneObject | undefined {
-    return regionOf()._mesh;
+    return region()._mesh;
   }
 
   buildPaths(): void {
@@ -39,7 +39,7 @@ export class ReshapeSession {
     this.forgetPaths();
     if (!object) return;
     this.view.copy(lookDirection());
-    const profile = buildPathsProfile(object.geometry, regionOf(), this.#viewIn(object));
+    const profile = buildPathsProfile(object.geometry, region(), this.#viewIn(object));
     this.paths = splitIntoPaths(profile);
     this.#planPaths(object);
     this.lines.show(profile, this.paths, object);

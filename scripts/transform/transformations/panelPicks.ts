@@ -2,6 +2,7 @@ import type { HandleSet } from '../../../kernel/gizmos/handles/handleSet';
 import type { InteractionParameters, PickingTool } from '../../../kernel/gizmos/interactionParameters';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import type { Tool } from '../../tools/tool';
 
@@ -160,7 +161,7 @@ export abstract class PanelPicks implements PickingTool {
     const planes = (['XZ', 'YZ', 'XY'] as const).map((plane) => mainService.getGridIntersectionPlanes(plane));
     const parameters: InteractionParameters = {
       _tool: this,
-      _meshes: [...planes, ...threejsService.getAllRealObjects(({ visible }) => visible)],
+      _meshes: [...planes, ...listVisibleObjects()],
       _intersectionTool: (event, targets, recursive) =>
         threejsService.getIntersects(event as PointerLike, targets, recursive),
       _attachFilters: (filters) => interactionService.attachToolFilters(filters),

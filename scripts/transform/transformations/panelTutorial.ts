@@ -1,5 +1,6 @@
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
+import { isAwaited } from '../../tools/tutorialSettings';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import { AXES, type AxisFields } from '../axisFields';
 import { bendingPlaneNames } from '../bendingPlaneNames';
@@ -66,8 +67,6 @@ export const createBlockedFeatures = (): BlockedFeatures =>
   Object.fromEntries(
     [...PARAMETERS, ...Object.keys(BUTTONS), 'axisInput'].map((name) => [name, false]),
   ) as BlockedFeatures;
-
-const isAwaited = (expected: ExpectedParameters, name: string) => expected[name]?.validated === false;
 
 function pointOut(choices: readonly Choice[], expected: ExpectedParameters, name: string): void {
   for (const choice of choices) {

@@ -4,6 +4,7 @@ import type { MoveMode } from '../../../kernel/gizmos/handles/moveGizmos';
 import type { ScaleMode } from '../../../kernel/gizmos/handles/scaleGizmos';
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
+import { isTutorialAtWork, isTutorialRecorded } from '../../tools/tutorialGate';
 import type { AxisId } from '../../ui/controls/axisInputs';
 import {
   AXES,
@@ -49,9 +50,6 @@ const CONFLICTS: readonly [FrameOption, FrameOption, message: string][] = [
 function inform(key: string): void {
   Services.notificationsManager.info(Services.localizationService.tryResolveString(key));
 }
-
-const isRecordingTutorial = () => Services.tutorialRecordService.getTutorialRecordingStatus();
-const isTaught = () => isRecordingTutorial() || Services.tutorialModeService.isTutorialMode();
 
 /** The panel of one transformation tool: what it shows, and what its controls do. */
 export class TransformPanel extends PanelOrigin implements TaughtPanel {
@@ -229,7 +227,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   };
 
   snapValueChanged = (): void => {
-    const isBlocked = isTaught();
+    const isBlocked = isTutorialAtWork();
     if (this.snap && Services.tutorialModeService.isTutorialMode()) {
       warnAboutTutorial('actionBlockedByTutorial', 'Snap');
     } else if (this.snap && isBlocked) warnAboutTutorial('functionalityBlockedByTutorial');
@@ -284,14 +282,14 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   };
 
   localTransformationChanged = (): void => {
-    if (this.localTransformation && isRecordingTutorial()) {
+    if (this.localTransformation && isTutorialRecorded()) {
       warnAboutTutorial('functionalityBlockedByTutorial');
       this.localTransformation = false;
     } else if (this.#isToggleAllowed('localTransformation')) this.#chooseFrame('localTransformation');
   };
 
   individualTransformationChanged = (): void => {
-    const isBlocked = isRecordingTutorial() && ['scale', 'flatten'].includes(this.mode);
+    const isBlocked = isTutorialRecorded() && ['scale', 'flatten'].includes(this.mode);
     if (this.individualTransformation && isBlocked) {
       warnAboutTutorial('functionalityBlockedByTutorial');
       this.individualTransformation = false;
@@ -367,7 +365,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
 
   #makeFields(unit: ShownUnit, axes: AvailableAxes): AxisFields {
     const { _dimensions } = this.set;
-    const checkboxDisabled = isTaught();
+    const checkboxDisabled = isTutorialAtWork();
     const make = (id: AxisId) =>
       makeAxisField(id, {
         unit,
@@ -387,7 +385,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     const origin = controller._origin.clone();
     if (!objectTransformationsService.applyTypedValues(values, this.mode)) return;
     Services.usageMonitor.toolFeatureUsed(this.tool, 'transform', 'toolbar');
-    if (isRecordingTutorial()) {
+    if (isTutorialRecorded()) {
       const parameters = readStepParameters(this.set, values, origin);
       const category = categoryOf(this.mode);
       tutorialRecordService.recordTransformation(this.tool.id, this.tool.getName(), category, parameters, '');

@@ -7,6 +7,7 @@ import { text } from '../../core/texts';
 import { pressButton, type TutorialButton } from '../../edit/tutorialButton';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
+import { isTutorialAtWork, isTutorialRecorded } from '../../tools/tutorialGate';
 import type { AxisEntry, AxisId } from '../../ui/controls/axisInputs';
 import { makeAxisField, ShownUnit } from '../axisFields';
 import { rememberOptions } from '../exactTransformation';
@@ -92,7 +93,6 @@ const NUDGES: Readonly<Record<NudgeKey, PlainPoint>> = {
 const PASSING = ['extrusion', 'reshape'];
 
 const controllerOf = () => Services.mainService.getTransformations();
-const isRecordingTutorial = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 /** What the panel and the keys share while the program runs. */
 class TransformationTools {
@@ -105,14 +105,9 @@ class TransformationTools {
   #animationStarts: AnimationStarts | undefined;
 
   async activate(tool: Tool): Promise<void> {
-    const {
-      objectTransformationsService: engine,
-      reshapeService,
-      tutorialRecordService,
-      tutorialModeService,
-    } = Services;
+    const { objectTransformationsService: engine, reshapeService, tutorialRecordService } = Services;
     const mode = tool.getTransformationId();
-    if (isRecordingTutorial()) {
+    if (isTutorialRecorded()) {
       tutorialRecordService.recordToolActivation(
         tool.id,
         tool.typeId,
@@ -123,7 +118,7 @@ class TransformationTools {
         true,
       );
     }
-    if (isRecordingTutorial() || tutorialModeService.isTutorialMode()) this.#memory.forget(mode);
+    if (isTutorialAtWork()) this.#memory.forget(mode);
     if (!PASSING.includes(mode)) this.lastMode = mode;
     const set = controllerOf()._modeMap.get(mode);
     if (set?._bendingPlane) set.setBendingPlane('xz');
@@ -139,7 +134,7 @@ class TransformationTools {
   }
 
   async deactivate(tool: Tool): Promise<void> {
-    if (isRecordingTutorial()) {
+    if (isTutorialRecorded()) {
       Services.tutorialRecordService.recordPanelClose('Transformation', categoryOf(tool.id));
     }
     if (tool.getTransformationId() === 'reshape') this.#endReshaping();
@@ -167,7 +162,7 @@ class TransformationTools {
     const set = controllerOf()._modeMap.get(tool.getTransformationId());
     if (!set) throw new Error(`The tool ${tool.id} names no set of handles.`);
     this.panel = new TransformPanel(tool, set, this.#memory);
-    if (isRecordingTutorial()) {
+    if (isTutorialRecorded()) {
       this.defaults = readStepParameters(set, set._dimensions, controllerOf()._origin);
       updateRecordedDefaults({});
     }
@@ -267,8 +262,8 @@ function createCommands(tools: TransformationTools): TransformationCommands {
       const mode = tools.panel?.mode;
       const set = mode && controllerOf()._modeMap.get(mode);
       if (!set || controllerOf()._transforming) return false;
-      if (isRecordingTutorial() || Services.tutorialModeService.isTutorialMode()) {
-        warnAboutTutorial(isRecordingTutorial() ? 'functionalityBlockedByTutorial' : 'optionBlockedByTutorial');
+      if (isTutorialAtWork()) {
+        warnAboutTutorial(isTutorialRecorded() ? 'functionalityBlockedByTutorial' : 'optionBlockedByTutorial');
         return false;
       }
       set.updateDimensions();

@@ -1,4 +1,4 @@
-import { delay } from '../../ui/processes/promises';
+import { delay } from '../../core/delay';
 
 const POLL = 25;
 

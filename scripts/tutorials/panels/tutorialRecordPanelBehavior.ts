@@ -1,10 +1,10 @@
 import { MathUtils } from 'three';
 import { countKeywords } from '../../../kernel/tutorial/steps';
 import type { StepTextName, Tutorial, TutorialStepRow } from '../../../kernel/tutorial/tutorial';
+import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { longWork } from '../../tools/longWork';
-import { delay } from '../../ui/processes/promises';
 import { emptyScene } from '../cleanUp';
 import { attachPanel, confirm, inform, startDragging } from './panelFrame';
 import { openEditDialog, openSaveDialog } from './recordDialogs';

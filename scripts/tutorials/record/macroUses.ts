@@ -1,6 +1,6 @@
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
-import { plainPoint } from './recording';
 import { refreshCurrentSelectionMap } from './selectionSteps';
 import { findChanges, type ParameterLabels, type StartedTool } from './stepTexts';
 import { beginUse, type PathPick, ToolUse } from './toolUse';

@@ -1,9 +1,9 @@
 import type { Matrix4 } from 'three';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { recordMeasureValueTypedIn, recordMouseClick } from './pointerSteps';
-import { plainPoint } from './recording';
 import { ToolUse } from './toolUse';
 
 export interface MeasurementPoint {

@@ -1,6 +1,7 @@
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
-import { copyAsSaved, plainPoint, recording } from './recording';
+import { copyAsSaved, recording } from './recording';
 import {
   type ChangedValues,
   findChanges,

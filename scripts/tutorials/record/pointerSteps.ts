@@ -1,8 +1,9 @@
 import { type Matrix4, Vector3 } from 'three';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import type { HitKind, ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
-import { copyAsSaved, plainPoint, recording } from './recording';
+import { copyAsSaved, recording } from './recording';
 import { nameSelection, type OfTool } from './stepTexts';
 
 type OnDetail = [...OfTool, uuid: string, detailType: string, additionalData: ParameterValues | null, phrase: string];

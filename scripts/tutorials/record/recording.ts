@@ -1,4 +1,3 @@
-import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { mapRegionLists, type RegionLists } from '../../../kernel/tutorial/regionLists';
 import type { StepData, StepSelection, StepType } from '../../../kernel/tutorial/steps';
 import type { Tutorial } from '../../../kernel/tutorial/tutorial';
@@ -22,8 +21,6 @@ interface NewStep<Type extends StepType> {
 
 /** As it will be in the file, and out of reach of whatever the tool does with its own records later. */
 export const copyAsSaved = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
-
-export const plainPoint = ({ x, y, z }: PlainPoint): PlainPoint => ({ x, y, z });
 
 /** The document that is being recorded, and what the next steps are compared with. */
 class Recording {

@@ -1,3 +1,4 @@
+import { delay } from '../../core/delay';
 import { Corvane } from '../../core/root';
 import { type ServiceMap, type ServiceName, Services } from '../../core/services';
 import type { HintInfo, HintSeverity } from '../hints/hintsManager';
@@ -27,7 +28,6 @@ import {
 import type { ProcessOperations } from '../processes/processes';
 import {
   cancel,
-  delay,
   makeThrottledFunction,
   promisifyApply,
   promisifyCall,

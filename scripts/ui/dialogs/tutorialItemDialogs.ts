@@ -1,6 +1,6 @@
+import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { delay } from '../processes/promises';
 import { dismissQuietly, isTutorialPlaying, openCustomDialog } from './customDialog';
 import { checkImageFile, chooseImageFile, readAsDataUrl } from './imageFiles';
 

@@ -1,7 +1,7 @@
 import { nextTurn } from '../../../kernel/base/slices';
+import { delay } from '../../core/delay';
 import { ActionDurationTracker } from './actionTimers';
 import type { ChunkCopier, CloneOptions, ListOptions, LoopBody, ThreadOptions } from './processes';
-import { delay } from './promises';
 
 const ITEM_LIMIT = 5000;
 const CHUNK_OF_ITEMS = 16;

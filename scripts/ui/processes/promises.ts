@@ -27,10 +27,6 @@ export function promisifyError(error: unknown): Promise<never> {
   return Promise.reject(error);
 }
 
-export function delay(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
-}
-
 const CANCELED = { toString: () => 'CancelToken' };
 
 export function runLater(target: string | (() => unknown), milliseconds = 0): DelayedCall {

@@ -1,5 +1,5 @@
+import { delay } from '../../core/delay';
 import type { RetryOptions } from './processes';
-import { delay } from './promises';
 
 /** Failures that another try can't mend: forbidden and not found. */
 const FINAL_STATUS_CODES = new Set<unknown>([403, 404]);

@@ -6,10 +6,9 @@ import { cutUsingProfile } from '../../../kernel/profile/cut/cutUsingProfile';
 import { createRawProfileGeometry } from '../../../kernel/profile/rawProfile';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import { QuickApplyImplementation } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { performGated } from '../../tools/tutorialGate';
-import { takeQuickStep } from '../quickStep';
+import { takeQuickStep, worksAtOnce } from '../quickStep';
 
 /** Presses a sketch into the faces of a solid that it lies on. */
 interface CutService extends ToolImplementation {
@@ -66,14 +65,4 @@ async function cut(): Promise<void> {
   });
 }
 
-Services.addFactory(
-  'cutService',
-  (): CutService => ({
-    cut,
-    async activate(tool) {
-      await cut();
-      return tool;
-    },
-    quickApply: QuickApplyImplementation,
-  }),
-);
+Services.addFactory('cutService', (): CutService => ({ cut, ...worksAtOnce(cut) }));

@@ -10,7 +10,7 @@ import { createExplicitSaveTool, type ExplicitSaveTool, type ToolSession } from 
 import { HeldSettings } from '../../tools/heldSettings';
 import type { WorkProgress } from '../../tools/longWork';
 import type { MacrosModel } from '../../tools/parameters/macrosManagerFactory';
-import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import { isTutorialAtWork, isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 import { describeStart } from '../../tools/tutorialSettings';
 import { CuttingPlanesMacro, makePlane, type PlaneRecord, toRecord } from './planeRecords';
 
@@ -46,8 +46,6 @@ const SUBSCRIBER = 'services/cutWithPlaneService';
 const PLANE_OPACITY = 0.5;
 const UNSAVED = 'new';
 const DEFAULTS: CutSettings = { splitObjects: false, fillCuts: false, copyProfile: false, cutMesh: false };
-
-const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 /** Options that have no effect beside the others count as off. */
 function readEffective({ splitObjects, fillCuts, copyProfile, cutMesh }: CutSettings): CutSettings {
@@ -135,7 +133,7 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
   function record({ tool: used }: ToolSession<CutSettings>): void {
     const { tutorialRecordService: recorder, tutorialModeService: player } = Services;
     if (isTutorialPlaying()) player.refreshObjectsMap();
-    if (!isRecording()) return;
+    if (!isTutorialRecorded()) return;
     settings.write(readEffective(settings.read()));
     const [id, name] = [used.id, used.getName()];
     recorder.recordToolParameterChange(id, name, 'editObject', settings.read(), DEFAULTS, {}, true);
@@ -149,12 +147,12 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     snapshot: {
       take: (): Snapshot => ({
         planesData: registry.planes.map(toRecord),
-        ...(isRecording() && { tutorialData: Services.tutorialRecordService.getUndoRedoData() }),
+        ...(isTutorialRecorded() && { tutorialData: Services.tutorialRecordService.getUndoRedoData() }),
       }),
       async restore(snapshot) {
         const { planesData, tutorialData } = snapshot as Snapshot;
         takePlanes(planesData);
-        if (tutorialData && isRecording()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
+        if (tutorialData && isTutorialRecorded()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
       },
     },
     // The cut itself is made when it is applied.
@@ -186,7 +184,7 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
       const { Preferences } = Services.eventManagerService;
       Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, followWorkspace);
       Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);
-      if (isRecording())
+      if (isTutorialRecorded())
         Services.tutorialRecordService.recordToolActivation(...describeStart(used), 'editObject', true);
     },
     completed(ended) {

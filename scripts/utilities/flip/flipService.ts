@@ -6,11 +6,10 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { pickedFaces } from '../../edit/selectedRegion';
 import type { WorkProgress } from '../../tools/longWork';
-import { QuickApplyImplementation } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { performGated } from '../../tools/tutorialGate';
 import { withWorker } from '../../tools/workerWork';
-import { takeQuickStep } from '../quickStep';
+import { takeQuickStep, worksAtOnce } from '../quickStep';
 
 /** Turns faces over: the picked ones, else those that look against their neighbours, else all. */
 interface FlipService extends ToolImplementation {
@@ -79,13 +78,6 @@ Services.addFactory('flipService', [
   'siteLoader',
   (siteLoader): FlipService => {
     Subdivision_cpp.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/subdivision');
-    return {
-      flip,
-      async activate(tool) {
-        await flip();
-        return tool;
-      },
-      quickApply: QuickApplyImplementation,
-    };
+    return { flip, ...worksAtOnce(flip) };
   },
 ]);

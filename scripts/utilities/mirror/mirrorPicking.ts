@@ -2,6 +2,7 @@ import type { Vector3 } from 'three';
 import { arePointsInLine } from '../../../kernel/drawing/drawingPlane';
 import type { PlainPoint, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
+import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import { warn } from '../../core/texts';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
 import { chooseEdge } from './edgeChoosing';
@@ -18,7 +19,6 @@ interface PickListeners {
   findCopies(): readonly SceneObject[];
 }
 
-const plain = ({ x, y, z }: Vector3): PlainPoint => ({ x, y, z });
 const NOWHERE: PlainPoint = { x: 0, y: 0, z: 0 };
 
 export const makeEmptyPicks = (): MirrorPicks => ({
@@ -66,7 +66,7 @@ export class MirrorPicking {
         onDone: ([{ point, vertexId, object }]) => {
           const ofSketch = object && !isMesh(object) && vertexId !== -1;
           const vertex = ofSketch ? { vertexId, meshUUID: object.uuid } : { vertexId: -1, meshUUID: '' };
-          picks.pointData = { isSet: true, point: plain(point), ...vertex };
+          picks.pointData = { isSet: true, point: plainPoint(point), ...vertex };
           this.#end(point);
         },
       });
@@ -84,7 +84,13 @@ export class MirrorPicking {
       this.start('line');
       return;
     }
-    this.#listeners.picks.edgeData = { isSet: true, edgeId: -1, meshUUID: '', pointA: plain(a), pointB: plain(b) };
+    this.#listeners.picks.edgeData = {
+      isSet: true,
+      edgeId: -1,
+      meshUUID: '',
+      pointA: plainPoint(a),
+      pointB: plainPoint(b),
+    };
     this.#end();
   }
 
@@ -94,7 +100,12 @@ export class MirrorPicking {
       this.start('plane');
       return;
     }
-    this.#listeners.picks.drawPlaneData = { isSet: true, pointA: plain(a), pointB: plain(b), pointC: plain(c) };
+    this.#listeners.picks.drawPlaneData = {
+      isSet: true,
+      pointA: plainPoint(a),
+      pointB: plainPoint(b),
+      pointC: plainPoint(c),
+    };
     this.#end();
   }
 

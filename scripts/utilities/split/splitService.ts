@@ -4,10 +4,9 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { RegionSelectionIds } from '../../history/capturedValues';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
-import { QuickApplyImplementation } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { performGated } from '../../tools/tutorialGate';
-import { takeQuickStep } from '../quickStep';
+import { takeQuickStep, worksAtOnce } from '../quickStep';
 import { splitAtEdges, splitFaces, splitPolygons, splitSketch } from './splitting';
 
 /** Makes what is picked of an object one of its own. */
@@ -88,14 +87,4 @@ async function split(): Promise<void> {
   });
 }
 
-Services.addFactory(
-  'splitService',
-  (): SplitService => ({
-    split,
-    async activate(tool) {
-      await split();
-      return tool;
-    },
-    quickApply: QuickApplyImplementation,
-  }),
-);
+Services.addFactory('splitService', (): SplitService => ({ split, ...worksAtOnce(split) }));

@@ -1,7 +1,9 @@
 import { isRecord } from '../../../kernel/base/isRecord';
+import { readText } from '../../../kernel/base/readText';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { getDesktopBridge, openOutside } from '../../projects/userCard';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { askHelpService } from './helpRequests';
 
 interface HelpCategory {
@@ -28,7 +30,6 @@ const MOST_QUESTIONS = 100;
 /** The panel is gone before the tour looks at the page. */
 const TIME_TO_CLOSE = 500;
 
-const readText = (value: unknown): string => (typeof value === 'string' ? value : '');
 const readList = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 function readCategory({ id, urlName, title }: Record<string, unknown>): HelpCategory {
@@ -47,10 +48,9 @@ const readQuestions = (list: unknown): HelpQuestion[] =>
 const toggleHelpCenter = (): void => document.getElementById('helpCenterToggleButton')?.click();
 
 function openHelpTour(): void {
-  const { toolsAPI, tutorialModeService, tutorialRecordService, eventManagerService } = Services;
-  const isTutorialAtWork = tutorialModeService.isTutorialMode() || tutorialRecordService.getTutorialRecordingStatus();
+  const { toolsAPI, eventManagerService } = Services;
   if (toolsAPI.complexTransform.chosen()) warn('messages/helpTourBlockedByTool');
-  else if (isTutorialAtWork) warn('messages/helpTourBlockedByTutorial');
+  else if (isTutorialAtWork()) warn('messages/helpTourBlockedByTutorial');
   else {
     toggleHelpCenter();
     setTimeout(() => eventManagerService.openHelpTour(true), TIME_TO_CLOSE);

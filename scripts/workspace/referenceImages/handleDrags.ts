@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { roundToHundredths } from '../../../kernel/base/numbers';
 import { ReferenceHandle, type ReferencePlane } from '../../../kernel/scene/referenceImages';
 import { Services } from '../../core/services';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
@@ -40,7 +41,6 @@ interface TaughtDrag {
 const USAGE = 'referenceImageUpdate';
 const TOOL = 'referenceImage';
 const references = () => Services.mainService.getReferenceImages();
-const roundPlace = (value: number) => Math.round(value * 100) / 100;
 
 const readTaught = (): TaughtDrag | undefined => {
   const data = Services.tutorialModeService.getActiveStepData('dragDetail');
@@ -221,7 +221,7 @@ export class HandleDrags {
           gizmoName: nameOfHandle(image, handle),
           imageIndex: image._data.index,
           planeName: image._data.plane,
-          position: { x: roundPlace(x), y: roundPlace(y), z: roundPlace(z) },
+          position: { x: roundToHundredths(x), y: roundToHundredths(y), z: roundToHundredths(z) },
         },
         handle.name === 'move' ? 'move image' : 'scale image',
       );

@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
-import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 import { registerFormatter } from '../../ui/binding/registry';
 import { beginImageStep } from './handleDrags';
 import { Measuring } from './measuring';
@@ -49,12 +49,12 @@ registerFormatter('pictureControl', nameControl);
 const buttonOf = ({ _data }: PlacedImage, action: string) => nameControl(_data.index, action);
 const isRefused = (buttonId: string) =>
   isTutorialPlaying() && !Services.tutorialModeService.isButtonPressAvailable(buttonId);
-const isRecording = () => Services.tutorialRecordService.getTutorialRecordingStatus();
 
 function tellPress(buttonId: string, name: string): void {
   const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
   if (isTutorialPlaying()) player.validateButtonPress(buttonId);
-  if (isRecording()) recorder.recordPressToolButton(buttonId, name, `${name.toLowerCase()} reference image`, CATEGORY);
+  if (isTutorialRecorded())
+    recorder.recordPressToolButton(buttonId, name, `${name.toLowerCase()} reference image`, CATEGORY);
 }
 
 /** The model of the panel with the pictures of the workspace. */
@@ -115,7 +115,7 @@ export class ImagesPanel {
     const { name, src } = await Services.dialogsHelper.openLoadImageDialog({ panelTitle: 'Add Reference Image' });
     if (!src || this.images.length >= MOST_IMAGES) return;
     await this.#owner.add(name, src);
-    if (isRecording()) Services.tutorialRecordService.recordImageLoad(CATEGORY, name, src);
+    if (isTutorialRecorded()) Services.tutorialRecordService.recordImageLoad(CATEGORY, name, src);
   };
 
   readonly remove = (_event: Event, { image }: ImageScope): void => this.#remove(image);
@@ -139,7 +139,7 @@ export class ImagesPanel {
     this.#commitOpacity(image);
     step.operationCompleted();
     const key = buttonOf(image, 'opacity');
-    if (isRecording()) {
+    if (isTutorialRecorded()) {
       const [now, earlier] = [{ [key]: data.opacity.value }, { [key]: before }];
       Services.tutorialRecordService.recordToolParameterChange(
         ...([CATEGORY, 'Reference Image', CATEGORY, now, earlier, { [key]: 'Opacity' }] as const),
@@ -148,7 +148,7 @@ export class ImagesPanel {
   };
 
   readonly scale = (_event: Event, { image }: ImageScope): void => {
-    if (isRecording()) {
+    if (isTutorialRecorded()) {
       warn('messages/tutorials/functionalityBlockedByTutorial');
       return;
     }

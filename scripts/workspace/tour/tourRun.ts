@@ -1,3 +1,4 @@
+import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { TourStage } from './tourStage';
 import { TOUR_STEPS, type TourStep, type TourStepName } from './tourSteps';
@@ -66,7 +67,7 @@ export class TourRun {
     const { signal } = this.#end;
     if (step.needsShape) await this.#selectShape();
     if (step.tool) {
-      const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));
+      const patience = delay(PATIENCE);
       await Promise.race([this.#startTool(step.tool), patience]);
     }
     signal.throwIfAborted();

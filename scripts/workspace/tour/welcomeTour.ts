@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 import { TourRun } from './tourRun';
 import { TOUR_ORDER, type TourStepName } from './tourSteps';
@@ -12,13 +13,12 @@ const findUser = () => Services.authClient.tryGetUserData();
 const closedKey = () => `welcomeMessageClosed-${findUser()?.id}`;
 
 function isEditorBusy(): boolean {
-  const { hotKeysService, blockingService, toolsAPI, tutorialModeService, tutorialRecordService } = Services;
+  const { hotKeysService, blockingService, toolsAPI } = Services;
   return (
     hotKeysService.isInModalMode() ||
     blockingService.getBlockState() ||
     toolsAPI.complexTransform.chosen() ||
-    tutorialModeService.isTutorialMode() ||
-    tutorialRecordService.getTutorialRecordingStatus()
+    isTutorialAtWork()
   );
 }
 

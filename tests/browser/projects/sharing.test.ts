@@ -6,7 +6,7 @@ import { TutorialV2 } from '../../../kernel/tutorial/tutorialV2';
 import { makeBoxStl } from '../../exchangeFiles';
 import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { boxSolid } from '../../kernel/solids';
-import { dragTo } from '../../learnerHands';
+import { dragTo } from '../../learnerPlaces';
 import { addSolids, startAfresh } from '../../modellingHands';
 import { type OpenEditor, openAccount, openEditor } from '../../openEditor';
 import { openPanel, playByNextStep, recordControl } from '../../tutorialHands';

@@ -5,7 +5,8 @@ import { TutorialV2 } from '../../../kernel/tutorial/tutorialV2';
 import { makeBoxStl } from '../../exchangeFiles';
 import { dropFiles, listScene, waitForNotice } from '../../exchangeHands';
 import { dragHandle } from '../../gizmoHands';
-import { doStep, dragTo, fillControl } from '../../learnerHands';
+import { doStep, fillControl } from '../../learnerHands';
+import { dragTo } from '../../learnerPlaces';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { dragThrough, lookFrom } from '../../pickingHands';
 import {

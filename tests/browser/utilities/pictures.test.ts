@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { countUndoSteps, exportAs, undo } from '../../exchangeHands';
-import { findPictureHandle } from '../../learnerHands';
+import { findPictureHandle } from '../../learnerPlaces';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint, hoverPoint, lookFrom, setScene, showPoints, type WorldPoint } from '../../pickingHands';
 import {

@@ -1,4 +1,6 @@
 import type { Object3D, Vector3 } from 'three';
+import { roundToHundredths } from '../../../../kernel/base/numbers';
+import { plainPoint } from '../../../../kernel/geometry/plainPoint';
 import { isPoint, type ParameterValues } from '../../../../kernel/tutorial/steps';
 import type { HeldIsland, IslandTransformation } from '../../../../kernel/uv/islandDeforming';
 import { IslandHandle } from '../../../../kernel/uv/islandHandles';
@@ -30,9 +32,11 @@ interface PictureGrip {
   fixedCorner: Vector3 | undefined;
 }
 
-const round = (value: number) => Math.round(value * 100) / 100;
-const roundPoint = ({ x, y, z }: Vector3) => ({ x: round(x), y: round(y), z: round(z) });
-const plainPoint = ({ x, y, z }: Vector3) => ({ x, y, z });
+const roundPoint = ({ x, y, z }: Vector3) => ({
+  x: roundToHundredths(x),
+  y: roundToHundredths(y),
+  z: roundToHundredths(z),
+});
 
 /** What a playing tutorial wants dragged, when that belongs to the layout. */
 function readAskedDrag(): ParameterValues | undefined {

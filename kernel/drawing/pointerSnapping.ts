@@ -1,0 +1,105 @@
+import { type Object3D, Vector3 } from 'three';
+import type { DrawingHit, SnapKind } from './contracts';
+import type { Drawing } from './drawing';
+import { roundPointToHundredths } from './measurements';
+import { applySteps, findLockedDirection, type StepContext } from './steps';
+import { findTopologySnap } from './topologySnap';
+
+const HELPING_POINT_REACH = 3;
+/** Of the grid step. */
+const GRID_REACH = 0.2;
+const MIRROR_REACH = 2;
+
+/** What a place under the pointer is drawn to: the grid, vertices and edges nearby, steps, and its mirror image. */
+export class PointerSnapping {
+  helpingPoints: readonly Vector3[] = [];
+  readonly #drawing: Drawing;
+  #lockedDirection: Vector3 | undefined;
+
+  constructor(drawing: Drawing) {
+    this.#drawing = drawing;
+  }
+
+  /** The next stroke may go another way. */
+  releaseDirection(): void {
+    this.#lockedDirection = undefined;
+  }
+
+  /** Snapping and steps, in the order that the settings give. */
+  place(hit: DrawingHit, isDrag: boolean): { point: Vector3; snap: SnapKind } {
+    const { snapSettings: settings, mode, host, isShiftPressed, isOnObject } = this.#drawing;
+    const point = new Vector3().copy(hit.point);
+    const isOnGrid = settings.snapToGridVertices && !host.tutorial.isPlaying && this.#snapToGrid(hit.object, point);
+    const near = this.#findSnap(hit);
+    const allowsAngle = mode?._allowAnglePrecision ?? false;
+    const isLocked = isShiftPressed && allowsAngle && !isOnObject;
+    const hasSteps = settings.autoPrecision || (allowsAngle && settings.autoAnglePrecision) || isLocked;
+    const isFree = near.kind === 'none' && !isOnGrid;
+    let snap: SnapKind = 'none';
+    if (hasSteps && !host.tutorial.isPlaying && (isFree || !settings.overrideStepSize)) {
+      applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
+    } else if (near.kind !== 'none') {
+      snap = near.kind;
+      point.copy(near.point);
+    } else roundPointToHundredths(point);
+    this.#mergeWithMirror(point);
+    return { point, snap };
+  }
+
+  #mergeWithMirror(point: Vector3): void {
+    const { snapSettings, mirror } = this.#drawing;
+    const image = snapSettings.snapToActiveProfile && mirror?.getSymmetricalPoint(point);
+    if (image && image.distanceTo(point) < MIRROR_REACH) point.lerp(image, 0.5);
+  }
+
+  #findSnap({ object, point }: DrawingHit): { kind: SnapKind; point: Vector3 } {
+    const none = { kind: 'none' as const, point };
+    const { isShiftPressed, isOnObject, mode, snapSettings, preview } = this.#drawing;
+    if (isShiftPressed && !isOnObject && mode?._allowAnglePrecision) return none;
+    const scale = this.#drawing.topologyScale();
+    const near = this.#drawing.canSnapTo(object) ? findTopologySnap(object, point, scale) : none;
+    if (near.kind !== 'none' || !snapSettings.snapToAllProfiles) return near;
+    let reach = scale === 0 ? 0 : HELPING_POINT_REACH * preview.reachScale ** 2;
+    let found: Vector3 | undefined;
+    for (const helping of this.helpingPoints) {
+      if (helping.distanceTo(point) >= reach) continue;
+      reach = helping.distanceTo(point);
+      found = helping;
+    }
+    return found ? { kind: 'vertex', point: found } : none;
+  }
+
+  #snapToGrid(object: Object3D, point: Vector3): boolean {
+    const { _intersectionPlane, _gridStep: step } = this.#drawing;
+    const plane = this.#drawing.planeOf(object) ?? (_intersectionPlane._planeMesh === object && _intersectionPlane);
+    if (!plane) return false;
+    const corner = plane.projectPoint(new Vector3().copy(point)).divideScalar(step).round().multiplyScalar(step);
+    const place = plane.unprojectPoint(corner);
+    if (place.distanceTo(point) > step * GRID_REACH) return false;
+    point.copy(place);
+    return true;
+  }
+
+  #describeSteps(point: Vector3, allowsAngle: boolean, isLocked: boolean, isDrag: boolean): StepContext {
+    const { mode, target, snapSettings: settings, _anglePlane, _intersectionPlane, isOnObject } = this.#drawing;
+    const read = (stored: Vector3 | null | undefined) => stored && target.toScene(new Vector3().copy(stored));
+    const kind = mode?.steps ?? 'length';
+    const points = [read(mode?._lastPoint) ?? undefined, read(mode?._prevPoint) ?? undefined];
+    const [last, previous] = kind === 'aroundFirst' ? points.toReversed() : points;
+    if (isLocked && isDrag && last) this.#lockedDirection ??= findLockedDirection(point, last, _anglePlane);
+    const widthSteps = { width: 1, halfWidth: 0.5 } as const;
+    return {
+      settings,
+      last,
+      previous,
+      anglePlane: _anglePlane,
+      strokePlane: _intersectionPlane,
+      allowsAngle,
+      isLocked,
+      lockedDirection: this.#lockedDirection,
+      stepsCoordinates: kind === 'coordinates',
+      widthStep: kind === 'width' || kind === 'halfWidth' ? settings.decimalPrecision * widthSteps[kind] : undefined,
+      isOnObject,
+    };
+  }
+}
