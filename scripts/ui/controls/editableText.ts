@@ -8,57 +8,72 @@ const STATE = 'editableText';
 /** A text that a click makes editable; other code finds it as the element's "editableText". */
 class EditableText {
   readonly linkElement: HTMLElement;
-  readonly inputUI: HTMLFormElement;
-  readonly inputBox: HTMLInputElement;
   value = '';
   inputVisible = false;
   /** The next click does not open the input: whoever set this has refused it. */
   blockNextActivation = false;
   readonly #binding: Binding<string>;
   readonly #listeners = new AbortController();
+  readonly #markup: string;
+  /** Made when it is first wanted: most texts of a long list are never edited. */
+  #input: { form: HTMLFormElement; box: HTMLInputElement } | undefined;
 
   constructor(element: HTMLElement, markup: string, binding: Binding<string>) {
     this.linkElement = element;
+    this.#markup = markup;
     this.#binding = binding;
-    element.insertAdjacentHTML('afterend', markup);
-    const form = element.nextElementSibling;
-    const box = form?.querySelector('input');
-    if (!(form instanceof HTMLFormElement) || !box) throw new Error('The template of the editable text has no form.');
-    this.inputUI = form;
-    this.inputBox = box;
-    const { maxlength } = element.dataset;
-    if (maxlength) box.maxLength = Number(maxlength);
-    this.#listen();
+    const { signal } = this.#listeners;
+    element.addEventListener('click', (event) => this.#open(event), { signal });
+    element.addEventListener('blockNextActivation', () => this.#refuse(), { signal });
+  }
+
+  get inputUI(): HTMLFormElement {
+    this.#input ??= this.#makeInput();
+    return this.#input.form;
+  }
+
+  get inputBox(): HTMLInputElement {
+    this.#input ??= this.#makeInput();
+    return this.#input.box;
   }
 
   show(text: string): void {
     this.value = text;
     this.linkElement.textContent = text;
-    this.inputBox.value = text;
+    if (this.#input) this.#input.box.value = text;
   }
 
   destroy(): void {
     this.#listeners.abort();
-    this.inputUI.remove();
+    this.#input?.form.remove();
   }
 
-  #listen(): void {
-    const { signal } = this.#listeners;
-    this.linkElement.addEventListener('click', (event) => this.#open(event), { signal });
-    this.linkElement.addEventListener('blockNextActivation', () => this.#refuse(), { signal });
-    this.inputUI.addEventListener('submit', (event) => {
+  #makeInput(): { form: HTMLFormElement; box: HTMLInputElement } {
+    this.linkElement.insertAdjacentHTML('afterend', this.#markup);
+    const form = this.linkElement.nextElementSibling;
+    const box = form?.querySelector('input');
+    if (!(form instanceof HTMLFormElement) || !box) throw new Error('The template of the editable text has no form.');
+    const { maxlength } = this.linkElement.dataset;
+    if (maxlength) box.maxLength = Number(maxlength);
+    box.value = this.value;
+    this.#listen(form, box);
+    return { form, box };
+  }
+
+  #listen(form: HTMLFormElement, box: HTMLInputElement): void {
+    form.addEventListener('submit', (event) => {
       event.preventDefault();
       this.#commit();
     });
-    this.inputBox.addEventListener('blur', () => this.#commit());
+    box.addEventListener('blur', () => this.#commit());
     for (const name of ['keydown', 'keyup', 'keypress'] as const) {
-      this.inputBox.addEventListener(name, (event) => event.stopPropagation());
+      box.addEventListener(name, (event) => event.stopPropagation());
     }
-    this.inputBox.addEventListener('keydown', (event) => this.#useKey(event));
+    box.addEventListener('keydown', (event) => this.#useKey(event));
     const leave = (event: Event) => {
-      if (event.target !== this.inputBox) this.#commit();
+      if (event.target !== box) this.#commit();
     };
-    document.addEventListener('pointerdown', leave, { capture: true, signal });
+    document.addEventListener('pointerdown', leave, { capture: true, signal: this.#listeners.signal });
   }
 
   #open(event: Event): void {
