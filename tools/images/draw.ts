@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import sharp from 'sharp';
 import { launchBrowser } from '../../tests/openEditor';
 import { PICTURES } from './pictures';
 import { STAMPS } from './stamps';
@@ -15,6 +16,7 @@ for (const { file, width, height, svg } of [...PICTURES, ...STAMPS]) {
   await page.setViewportSize({ width, height });
   await page.setContent(`<style>body{margin:0}svg{display:block}</style>${svg}`);
   const isPhoto = file.endsWith('.jpg');
-  await page.screenshot({ path: output, omitBackground: !isPhoto, ...(isPhoto ? { type: 'jpeg', quality: 92 } : {}) });
+  const picture = sharp(await page.screenshot({ omitBackground: !isPhoto }));
+  await (isPhoto ? picture.jpeg({ quality: 85, mozjpeg: true }) : picture.png({ palette: true })).toFile(output);
 }
 await browser.close();

@@ -1,6 +1,7 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import sharp from 'sharp';
 import { build, type Rolldown } from 'vite';
 import { BUILT_IN_FONTS } from '../../kernel/drawing/builtInFonts';
 import { launchBrowser } from '../../tests/openEditor';
@@ -30,5 +31,6 @@ const pictures = await page.evaluate(() => globalThis.takeShapePictures());
 await browser.close();
 await mkdir(target, { recursive: true });
 for (const [key, address] of Object.entries(pictures)) {
-  await writeFile(path.join(target, `${key}.png`), Buffer.from(address.slice(address.indexOf(',') + 1), 'base64'));
+  const picture = sharp(Buffer.from(address.slice(address.indexOf(',') + 1), 'base64'));
+  await picture.png({ palette: true }).toFile(path.join(target, `${key}.png`));
 }
