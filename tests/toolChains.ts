@@ -280,7 +280,10 @@ function readAnswer({ steps, isAnswered, isActed }: Use): 'dialog' | 'panel' | '
   if (blockingService.getBlockState() || panelsManager.isToolSidebarClosing()) return undefined;
   const isTold = document.querySelector('#toast-container .toast:not(.toast-success)') !== null;
   if (isShown('.tool-panel, .transformation-panel, .panel-actions')) return isActed && !isTold ? undefined : 'panel';
-  if (toolsAPI.complexTransform.tryGetId()) return undefined;
+  // Some tools give a hint before their panel shows.
+  const tool = toolsAPI.activeTool();
+  const isOpening = !isActed && tool?.getUITemplateId() && tool.showUIAtSidebar();
+  if (isOpening || toolsAPI.complexTransform.tryGetId()) return undefined;
   return isAnswered || isActed || isTold || undoRedoLogService.getUndoCounter() !== steps ? 'end' : undefined;
 }
 
