@@ -28,7 +28,7 @@ interface ToolUse {
   takes: readonly Kind[];
   /** What is selected together with the input. */
   beside?: Companion;
-  /** Works on so many flat parts of a solid in place of the whole: the highest and the lowest. */
+  /** Works on so many flat parts of a solid in place of the whole, the highest and the lowest, or on a sketch's lines. */
   parts?: 1 | 2;
   turnsInsideOut?: true;
   /** What it makes are surfaces as well. */
@@ -37,6 +37,8 @@ interface ToolUse {
   mayKeep?: true;
   /** Every face is moved and cut by itself: with more of them it takes minutes. */
   mostFaces?: number;
+  /** Opens after the user's answer; to others it is the end. */
+  asksFirst?: true;
   /** Everything but Apply: the rest of the panel stays as it opens. Answers why there is nothing to do. */
   act?(page: Page): Promise<unknown>;
 }
@@ -143,7 +145,7 @@ export const TOOL_USES: Readonly<Record<string, ToolUse>> = {
   bridge: { takes: SKETCH, beside: 'outline' },
   bridgeOfParts: { command: 'bridge', takes: SOLID, parts: 2 },
   copyOffsetPanel: { takes: BOTH, act: copyTwice },
-  sculpt: { takes: SOLID, act: sculptAcross },
+  sculpt: { takes: SOLID, asksFirst: true, act: sculptAcross },
   mirror: { takes: BOTH },
   fill: { takes: BOTH, mayOpen: true },
   flip: { takes: SOLID, turnsInsideOut: true },
@@ -248,7 +250,11 @@ function pickFlatParts(amount: 1 | 2): void {
   const { regionSelectionService, threejsService } = Corvane.Services;
   const [object] = threejsService.getSelectedObjects();
   const { geometry } = object;
-  if (!geometry.isMesh()) return;
+  if (!geometry.isMesh()) {
+    regionSelectionService.setPickingMode('findEdge');
+    regionSelectionService.selectAllRegionsByActivePickingMode();
+    return;
+  }
   const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
   const heightOf = (face: number) =>
     [0, 1, 2].reduce((sum, corner) => sum + vertices[faces[face * 4 + corner] * 3 + 1], 0);
@@ -384,7 +390,7 @@ export class ToolChains {
   }
 
   /** From the press of its button to its end; answers what the user was told. */
-  async #use(tool: string, { command = tool, parts, act }: Partial<ToolUse>): Promise<string[]> {
+  async #use(tool: string, { command = tool, parts, asksFirst, act }: Partial<ToolUse>): Promise<string[]> {
     const page = this.#page;
     if (parts) await page.evaluate(pickFlatParts, parts);
     await waitForRest(page);
@@ -407,7 +413,7 @@ export class ToolChains {
       if (kind === 'dialog') {
         const dialog = page.locator('.modal:visible').last();
         told.push((await dialog.innerText()).trim());
-        isAnswered = true;
+        isAnswered = !asksFirst;
         const main = dialog.locator('.btn-main:visible');
         await ((await main.count()) > 0 ? main : dialog.locator('button:visible')).last().click();
       } else if (kind === 'end') return told;
