@@ -471,6 +471,8 @@ export class ToolChains {
   #keepInput(): Promise<void> {
     return this.#page.evaluate(async (name) => {
       const { threejsService, undoRedoLogService, regionSelectionService } = Corvane.Services;
+      // The main button of that question leads away from the tool.
+      localStorage.setItem('outOfSceneWarning', 'true');
       regionSelectionService.deselectRegions();
       regionSelectionService.setPickingMode('findObject', true);
       threejsService.deselectAllObjects();
