@@ -13,7 +13,7 @@ const USES: Record<string, RegExp[]> = {
     /\bstringId: ['"`]\/?([\w/-]+)['"`]/g,
     /['"`]((?:messages|buttons)(?:\/[\w-]+)+)['"`]/g,
   ],
-  '.html': [/'([\w/-]+)' \| localized/g, /<tool-\w+ [^>]*?(?<!-)label="([\w/-]+)"/g],
+  '.html': [/'([\w/-]+)' \| localized/g, /<(?:tool|dialog)-\w+ [^>]*?(?<!-)label="([\w/-]+)"/g],
   '.json': [/"stringId": ?"\/?([\w/-]+)"/g],
 };
 
