@@ -1,6 +1,6 @@
 import type { Tool } from '../tool';
 import type { ComplexTransform, DynamicTransform, ToolSlot, ToolSlots } from './toolSlots';
-import { type SwitchingParts, settlePendingWork } from './toolSwitching';
+import { refusesUnusable, type SwitchingParts, settlePendingWork } from './toolSwitching';
 
 function createSlot(tool: () => Tool | undefined): ToolSlot {
   return {
@@ -150,6 +150,10 @@ function createDynamicTransform(parts: SwitchingParts): DynamicTransform {
       if (!tool.isPaused()) throw new Error('No promise to resume');
       const { activeTool } = framework;
       if (activeTool && activeTool !== tool) await activeTool.deactivate(activeTool.easyTransitionAllowed(tool));
+      if (refusesUnusable(tool, parts)) {
+        await framework.surroundings.returnToObjectSelection();
+        return undefined;
+      }
       await tool.resume();
       if (openToolbar) tool.openToolbar();
       await parts.panels.show(tool, activeTool);

@@ -155,6 +155,10 @@ test('a pausable tool steps aside for others and comes back when it is started a
   await Toolkit.activate(dynamic);
   await Toolkit.activate(dynamic);
   expect(dynamic.isPaused()).toBe(true);
+  const canUseNow = vi.spyOn(dynamic, 'canUseNow').mockReturnValue(false);
+  await Toolkit.activate(dynamic);
+  expect([dynamic.isPaused(), user.notices.length]).toEqual([true, 1]);
+  canUseNow.mockRestore();
   await Toolkit.activate(dynamic);
   await Toolkit.activate(plain);
   expect([dynamic.isPaused(), toolsAPI.activeTool()]).toEqual([true, plain]);

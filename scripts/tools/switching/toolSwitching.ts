@@ -222,6 +222,14 @@ async function recoverFromFailedStart(tool: Tool, error: unknown, parts: Switchi
   );
 }
 
+/** True when the tool can't be used now; the user is told. */
+export function refusesUnusable(tool: Tool, { dialogs, localization }: SwitchingParts): boolean {
+  if (tool.canUseNow()) return false;
+  const text = localization.tryResolveTemplateString('messages/tools/notUsableNow', { toolId: tool.id });
+  dialogs.warnUserWithMessage(text);
+  return true;
+}
+
 /** The one way from tool to tool: whoever starts a tool ends here. */
 export async function switchToTool(tool: Tool, request: SwitchRequest, parts: SwitchingParts): Promise<unknown> {
   const { framework, dialogs, localization, panels } = parts;
@@ -240,11 +248,7 @@ export async function switchToTool(tool: Tool, request: SwitchRequest, parts: Sw
     }
     return tool;
   }
-  if (!tool.canUseNow()) {
-    const text = localization.tryResolveTemplateString('messages/tools/notUsableNow', { toolId: tool.id });
-    dialogs.warnUserWithMessage(text);
-    return undefined;
-  }
+  if (refusesUnusable(tool, parts)) return undefined;
   const objectSelection = framework.surroundings.objectSelectionTool();
   if (tool !== objectSelection && panels.isSidebarClosing()) {
     dialogs.warnUserWithMessage(localization.tryResolveString('messages/tools/panelNotReady'));
