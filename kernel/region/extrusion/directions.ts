@@ -1,4 +1,5 @@
 import { Matrix3, Vector3 } from 'three';
+import { NO_ID } from '../../geometry/layout';
 import type { Grouping, PickedSurface } from './pickedSurface';
 
 /** By the fans of a grouping: the way that each goes for a distance of 1. */
@@ -17,13 +18,22 @@ const MOST_RELAXATIONS = 2e7;
 export const mitreOf = (one: Vector3, other: Vector3): Vector3 =>
   new Vector3().addVectors(one, other).divideScalar(Math.max(1 + one.dot(other), SHARPEST_MITRE));
 
-function listFans({ corners }: PickedSurface, { fanOf }: Grouping): Map<number, number[]> {
-  const fans = new Map<number, number[]>();
+/** Each fan with its corners, in the order of the first ones; never all at once, since there may be half a million. */
+function* listFans(
+  { corners, twinOf }: PickedSurface,
+  { fanOf }: Grouping,
+): Generator<[fan: number, corners: number[]]> {
+  const [nextOf, lastOf] = [new Int32Array(twinOf.length).fill(NO_ID), new Int32Array(twinOf.length)];
   for (const corner of corners) {
-    if (fanOf[corner] === corner) fans.set(corner, [corner]);
-    else fans.get(fanOf[corner])?.push(corner);
+    if (fanOf[corner] !== corner) nextOf[lastOf[fanOf[corner]]] = corner;
+    lastOf[fanOf[corner]] = corner;
   }
-  return fans;
+  for (const fan of corners) {
+    if (fanOf[fan] !== fan) continue;
+    const members: number[] = [];
+    for (let corner = fan; corner !== NO_ID; corner = nextOf[corner]) members.push(corner);
+    yield [fan, members];
+  }
 }
 
 export function directFans(surface: PickedSurface, grouping: Grouping, direct: (normals: Vector3[]) => Vector3) {

@@ -65,8 +65,9 @@ function findSheets(surface: PickedSurface): Uint32Array {
 class FaceExtruder {
   readonly #draft: MeshDraft;
   readonly #grouping: Grouping;
-  /** Per fan its new vertices, the last one on the moved faces. */
-  readonly #rails = new Map<number, number[]>();
+  /** Per fan the first of its new vertices, which follow one another, and their amount; the last is on the moved faces. */
+  readonly #railStarts: Int32Array;
+  readonly #railLengths: Uint32Array;
   readonly #floorVertices = new Map<number, number>();
   readonly #isJoined: boolean;
   #sweepDistance = 1;
@@ -80,6 +81,8 @@ class FaceExtruder {
     this.#draft = new MeshDraft(surface.source);
     this.#grouping = groupFaces(surface, options);
     this.#isJoined = !!options.isJoined && !options.sweep;
+    this.#railStarts = new Int32Array(surface.twinOf.length);
+    this.#railLengths = new Uint32Array(surface.twinOf.length);
   }
 
   build(): ExtrudedFaces {
@@ -94,8 +97,13 @@ class FaceExtruder {
 
   #layStraightRails(): void {
     for (const [fan, direction] of findDirections(this.surface, this.#grouping, this.options)) {
-      this.#rails.set(fan, [this.#draft.copyVertex(this.surface.vertexOf(fan), direction)]);
+      this.#extendRail(fan, direction);
     }
+  }
+
+  #extendRail(fan: number, way: Vector3): void {
+    const vertex = this.#draft.copyVertex(this.surface.vertexOf(fan), way);
+    if (this.#railLengths[fan]++ === 0) this.#railStarts[fan] = vertex;
   }
 
   #planSweeps(build: SweepBuilder): Map<number, Sweep> {
@@ -126,16 +134,18 @@ class FaceExtruder {
     for (const fan of surface.corners.filter((corner) => fanOf[corner] === corner)) {
       const start = surface.pointOf(fan);
       const places = sweeps.get(groupOf[fan >> 2])?.carry(start) ?? [start.clone()];
-      const ways = places.map((place) => place.sub(start).multiplyScalar(this.#sweepDistance));
-      this.#rails.set(
-        fan,
-        ways.map((way) => this.#draft.copyVertex(surface.vertexOf(fan), way)),
-      );
+      for (const place of places) this.#extendRail(fan, place.sub(start).multiplyScalar(this.#sweepDistance));
     }
   }
 
-  #railOf = (corner: number): number[] => this.#rails.get(this.#grouping.fanOf[corner]) ?? [];
-  #topOf = (corner: number): number => this.#railOf(corner).at(-1) ?? NO_ID;
+  #ringsAt = (corner: number): number => this.#railLengths[this.#grouping.fanOf[corner]];
+  /** The first ring stands on the base, and 0 is the base itself. */
+  #vertexAt = (corner: number, ring: number): number =>
+    ring === 0 ? this.#baseOf(corner) : this.#railStarts[this.#grouping.fanOf[corner]] + ring - 1;
+  #topOf = (corner: number): number => {
+    const rings = this.#ringsAt(corner);
+    return rings === 0 ? NO_ID : this.#vertexAt(corner, rings);
+  };
 
   /** Groups that stand on floors of their own share no vertex. */
   #baseOf = (corner: number): number => {
@@ -193,9 +203,10 @@ class FaceExtruder {
         if (corner < twin) this.#add([next(twin), twin, next(corner), corner].map(this.#topOf), corner >> 2);
         continue;
       }
-      const [left, right] = [corner, next(corner)].map((end) => [this.#baseOf(end), ...this.#railOf(end)]);
-      for (let ring = 1; ring < left.length; ring++) {
-        this.#add([left[ring - 1], right[ring - 1], right[ring], left[ring]], corner >> 2);
+      const end = next(corner);
+      for (let ring = 0; ring < this.#ringsAt(corner); ring++) {
+        const [left, right] = [this.#vertexAt(corner, ring), this.#vertexAt(end, ring)];
+        this.#add([left, right, this.#vertexAt(end, ring + 1), this.#vertexAt(corner, ring + 1)], corner >> 2);
       }
     }
   }

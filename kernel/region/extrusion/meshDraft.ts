@@ -89,11 +89,9 @@ export class MeshDraft {
     const geometry = new Geometry();
     this.faces.writeInto(geometry);
     const draftToVertex = dropUnusedVertices(geometry.getFaces(), this.#starts.length / 3);
-    const keep = <Values extends Float64Array | Float32Array>(values: Values) =>
-      values.filter((_, at) => draftToVertex[Math.floor(at / 3)] !== NO_ID) as Values;
-    geometry.setVertices(keep(this.#starts.view()));
+    geometry.setVertices(keepUsed(this.#starts.finish(), draftToVertex));
     geometry.setVertexColorsUsed(!!this.#colors);
-    geometry.setVertexColors(this.#colors && keep(this.#colors.view()));
+    geometry.setVertexColors(this.#colors && keepUsed(this.#colors.finish(), draftToVertex));
     let isTurned = false;
     const moveTo = (distance: number, holesDistance = 0) => {
       this.#place(geometry.getVertices(), draftToVertex, distance, distance < 0 ? -holesDistance : holesDistance);
@@ -131,6 +129,16 @@ function dropUnusedVertices(corners: Int32Array, amount: number): Int32Array {
   for (let vertex = 0, next = 0; vertex < amount; vertex++) if (oldToNew[vertex] === 0) oldToNew[vertex] = next++;
   for (let at = 0; at < corners.length; at++) if (corners[at] !== NO_ID) corners[at] = oldToNew[corners[at]];
   return oldToNew;
+}
+
+/** Moves the numbers of the vertices that stay together, in place: they never go backwards. */
+function keepUsed<Values extends Float64Array | Float32Array>(values: Values, oldToNew: Int32Array): Values {
+  let end = 0;
+  for (let vertex = 0; vertex < oldToNew.length; vertex++) {
+    if (oldToNew[vertex] === NO_ID) continue;
+    for (let at = vertex * 3; at < vertex * 3 + 3; at++) values[end++] = values[at];
+  }
+  return (end === values.length ? values : values.slice(0, end)) as Values;
 }
 
 export function triangleFan(loop: readonly number[]): number[][] {
