@@ -39,6 +39,8 @@ Services.behaviorsManager.registerBehavior('app-sidebar', {
     const setCollapsed = (collapsed: boolean) => {
       sidebar.classList.toggle('toggled', collapsed);
       document.body.classList.toggle('right-panel-open', !collapsed);
+      divider.classList.toggle('divider-right', collapsed);
+      describeToggle(toggle, collapsed, true);
       if (!collapsed) updateScrollArea(tabs);
     };
     toggle.classList.add('toggle-sidebar-button');
@@ -47,8 +49,6 @@ Services.behaviorsManager.registerBehavior('app-sidebar', {
     toggle.addEventListener('click', (event) => {
       event.preventDefault();
       setCollapsed(!isCollapsed());
-      divider.classList.toggle('divider-right', isCollapsed());
-      describeToggle(toggle, isCollapsed(), true);
     });
     const { id, sidebarId } = sidebar.dataset;
     panels.addSidebar(sidebar.id || id || sidebarId || '', sidebar, content, isCollapsed, setCollapsed);
