@@ -8,6 +8,7 @@ import { startWebRun } from '../tools/webServer';
 import {
   DRAWING_FLAGS,
   drawFewerFrames,
+  drawRoughFrames,
   findBrowser,
   findFreePort,
   PATIENCE,
@@ -64,6 +65,7 @@ export class ProjectsRun {
     await page.addInitScript(shortenFirstStart);
     page.setDefaultTimeout(PATIENCE);
     await page.addInitScript(drawFewerFrames);
+    await page.addInitScript(drawRoughFrames);
     await prepare?.(page);
     await page.goto(`${this.address}app/`);
     return page;
