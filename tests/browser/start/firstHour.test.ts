@@ -111,8 +111,8 @@ test('a newcomer models for an hour, takes it all back and again, and finds it t
   }
   await page.click('.color-save');
   await keepStop('cylinder coloured');
-  const [red = 0, green = 0, blue = 0] = await readPixel(page, post);
-  expect([red > 180, green < 80, blue < 80]).toEqual([true, true, true]);
+  const isRed = ([red = 0, green = 0, blue = 0]: number[]) => red > 180 && green < 80 && blue < 80;
+  await expect.poll(() => readPixel(page, post)).toSatisfy(isRed);
 
   await row(page, cylinder.name).locator('.scene-object-name').click();
   await page.keyboard.press('Control+A');
