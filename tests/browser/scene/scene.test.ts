@@ -409,10 +409,15 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
     window.requestAnimationFrame = Reflect.get(window, 'requestEveryFrame');
     now += 10_000;
     viewportService.keepDrawing();
-    await new Promise<void>((resolve) => {
-      mainService.getMainScene().onBeforeRender = () => resolve();
-    });
-    mainService.getMainScene().onBeforeRender = () => void frames++;
+    const scene = mainService.getMainScene();
+    const drawNext = () =>
+      new Promise<boolean>((resolve) => {
+        scene.onBeforeRender = () => {
+          scene.onBeforeRender = () => void frames++;
+          resolve(true);
+        };
+      });
+    await drawNext();
     /** Pictures that were still due are drawn on the way there. */
     const countOnceCalm = async (count: () => Promise<number>) => {
       let frames = await count();
@@ -420,15 +425,12 @@ test('an editor at rest draws seldom, still shows what arrives unasked, and noth
       return frames;
     };
     const resting = await countOnceCalm(async () => {
-      await countFrames(2, 10_000);
+      now += 10_000;
+      await drawNext();
       return countFrames(4, 100);
     });
-    // The resting loop looks at the clock when a timer wakes it.
     now += 100;
-    const withinHalfASecond = await new Promise<boolean>((resolve) => {
-      mainService.getMainScene().onBeforeRender = () => resolve(true);
-    });
-    mainService.getMainScene().onBeforeRender = () => void frames++;
+    const withinHalfASecond = await drawNext();
     eventManagerService.gridColorChanged();
     const afterSignal = await countFrames(3, 100);
     await countFrames(1, 10_000);
