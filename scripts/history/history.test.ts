@@ -80,6 +80,7 @@ fakeService('threejsService', {
   setVisibility: (object, visible) => {
     (object as SceneObject).visible = visible;
   },
+  isVisible: () => true,
   isLocked: () => false,
   deleteObject: (object) => {
     objects.delete((object as SceneObject).uuid);
@@ -135,6 +136,16 @@ test.each([
   await undoRedoService.redo();
   expect(objects.size).toBe(0);
   expect(log.getUndoRedoCounter()).toEqual({ undo: 1, redo: 0 });
+});
+
+test('an object that is deleted while a tool hides it comes back visible', async () => {
+  const cube = await makeCubeObject(new THREEkv.PhongMaterial());
+  await add(cube);
+  cube.visible = false;
+  log.beginActionForUndo('deleteObject').objectsRemoved(cube).operationCompleted();
+  objects.clear();
+  await undoRedoService.undo();
+  expect(objects.get(cube.uuid)?.visible).toBe(true);
 });
 
 test('only the newest steps are kept, and a new change drops what was undone', async () => {

@@ -80,11 +80,14 @@ function colorsOf(object: SceneObject): MaterialValues {
   return geometry.isMesh() ? materialsOf(object) : { globalColor: geometry.getColor().getHexString() };
 }
 
+/** A tool may hide objects while it is in use: that is no wish of the user's. */
+const isShown = (object: SceneObject): boolean => object.visible || Services.threejsService.isVisible(object);
+
 function stateBesideGeometry(object: SceneObject): Omit<ObjectState, 'geometry'> {
   return {
     name: object.name || '',
     matrix: { matrix: object.matrix.toArray() },
-    visible: object.visible,
+    visible: isShown(object),
     groupMode: object.geometry._groupObject._children.length > 0,
     dimensionsData: THREEkv.DimensionUtils.extractDimensionsData(object),
     ...colorsOf(object),
@@ -181,7 +184,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
   }
 
   rememberVisibility(object: SceneObject): void {
-    this.#about('visibilityChange', object, { visible: object.visible });
+    this.#about('visibilityChange', object, { visible: isShown(object) });
   }
 
   rememberObjectLock(object: SceneObject, lock: boolean): void {

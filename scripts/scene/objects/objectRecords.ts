@@ -54,7 +54,8 @@ export function describeObjectsForScene(
       geometryTimestamp: Number(attributes.getAttribute(uuid, GEOMETRY_VERSION)),
       matrix: object.matrixWorld.toArray(),
       name,
-      visible,
+      // What only the tool in use hides is stored as visible.
+      visible: visible || states.get(object)?.visible === true,
       locked: states.isLocked(object),
     };
   });
