@@ -85,7 +85,7 @@ test('a restart brings back the settings that the editor came with', async () =>
   await page.keyboard.press('Escape');
   await chooseFromMenu(page, '/help/restartEditor');
   const loaded = page.waitForEvent('load');
-  await page.locator('.modal').getByText('Restart', { exact: true }).click();
+  await page.locator('.modal').getByRole('button', { name: 'Restart' }).click();
   await loaded;
   await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
   expect(await readGrid()).toBe(size);
