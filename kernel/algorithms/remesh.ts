@@ -1,7 +1,7 @@
 import { DEFAULT_COLOR } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { cancelOnly, type LongOperation, nextTurn, runSteps, type Steps } from '../base/slices';
-import { boxOf, largestExtent, type Triangles, writeNormal } from '../base/solids/triangles';
+import { boxOf, largestExtent, type Triangles } from '../base/solids/triangles';
 import { measureBand } from '../base/voxels/band';
 import { findInside } from '../base/voxels/flood';
 import { findCrossedEdges, type Lattice, toLattice } from '../base/voxels/lattice';
@@ -11,6 +11,7 @@ import { Geometry } from '../geometry/geometry';
 import { cornerCountOf } from '../geometry/layout';
 import { Mesh } from '../geometry/mesh';
 import { MASKED_SHADE, UNTOUCHED } from '../geometry/tables/vertexData';
+import { measureVolume } from '../mesh/volume';
 import { HoleFilling } from './holeFilling';
 import { type Bounds, SurfaceNets } from './surfaceNets';
 
@@ -32,22 +33,10 @@ interface RemeshProgress extends LongOperation {
   markAsCanceled(reason: string): unknown;
 }
 
-const normal = new Float64Array(3);
-
 const trianglesOf = (geometry: AnyGeometry): Triangles => ({
   positions: geometry.getVertices().subarray(0, geometry.getVertexAmount() * 3),
   triangles: geometry._faceData.computeTrianglesFromFaces(),
 });
-
-function signedVolume(mesh: Triangles): number {
-  let sixfold = 0;
-  for (let triangle = 0; triangle < mesh.triangles.length / 3; triangle++) {
-    writeNormal(mesh, triangle, normal);
-    for (let axis = 0; axis < 3; axis++)
-      sixfold += normal[axis] * mesh.positions[mesh.triangles[triangle * 3] * 3 + axis];
-  }
-  return sixfold / 6;
-}
 
 function boxVolume(geometry: AnyGeometry): number {
   const box = boxOf(geometry.getVertices().subarray(0, geometry.getVertexAmount() * 3));
@@ -56,7 +45,7 @@ function boxVolume(geometry: AnyGeometry): number {
 
 /** A mesh that fills little of its box gets more voxels. */
 function correctResolution(geometry: AnyGeometry): void {
-  geometry._density = (Math.abs(signedVolume(trianglesOf(geometry))) || 1) / boxVolume(geometry);
+  geometry._density = (Math.abs(measureVolume(geometry)) || 1) / boxVolume(geometry);
   const correction = Math.round(((1 - geometry._density) * Remesh.RESOLUTION) / 2);
   Remesh.RESOLUTION += Math.abs(correction) > LARGEST_CORRECTION ? LARGEST_CORRECTION : correction;
 }
@@ -166,7 +155,7 @@ function createMesh(
   geometry._alpha = 1;
   geometry._groupObject.populateChildrenFromIndex(geometry._groupIndex);
   if (sourceGeometry && positions.length > 0) {
-    const density = signedVolume(trianglesOf(geometry)) / boxVolume(sourceGeometry);
+    const density = measureVolume(geometry) / boxVolume(sourceGeometry);
     geometry._smoothRendering = sourceGeometry._smoothRendering;
     geometry._density = density / sourceGeometry._density > LEAST_DENSITY ? density : 0;
   }

@@ -18,7 +18,7 @@ import { isTutorialPlaying, listSelectedInTutorialOrder } from '../../tools/tuto
 import { describeStart } from '../../tools/tutorialSettings';
 import { SegmentList } from '../segments/segmentList';
 import { SegmentSettings } from '../segments/segmentSettings';
-import { findInnerFaces, mergeBridge, takeBridged } from './meshBridge';
+import { findInnerFaces, isUsedUp, mergeBridge, takeBridged } from './meshBridge';
 
 const DEFAULTS = {
   linear: true,
@@ -92,6 +92,10 @@ Services.addFactory('bridgeToolService', (): BridgeToolService => {
     const { solid, innerFaces } = use;
     if (solid) {
       const bridged = await mergeBridge(solid, geometry, innerFaces, values, progress);
+      if (isUsedUp(solid, bridged)) {
+        warn('tools/utilities/bridgeLeavesNothing');
+        return undefined;
+      }
       // The solid itself takes the result: nothing new enters the scene.
       return { added: [bridged], hidden: [solid], finish: async () => [] };
     }

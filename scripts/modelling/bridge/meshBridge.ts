@@ -5,12 +5,16 @@ import { Mesh } from '../../../kernel/geometry/mesh';
 import { centerObject } from '../../../kernel/mesh/baking';
 import { mergeMeshes } from '../../../kernel/mesh/merging';
 import { fixNonManifoldFaces } from '../../../kernel/mesh/tJunctions';
+import { measureVolume } from '../../../kernel/mesh/volume';
 import { copyWithoutFaces, takeSlotArrays } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
 import type { RegionSelectionIds } from '../../history/capturedValues';
 import { asMesh, copyWhole } from '../../selection/cutting/solidCuts';
 import type { WorkProgress } from '../../tools/longWork';
 import { regroup } from '../csg/groupParts';
+
+/** Of a solid's volume: less is what rounding leaves. */
+const LEAST_SHARE = 1e-6;
 
 interface MeshBridgeSettings {
   linear: boolean;
@@ -63,6 +67,12 @@ export async function mergeBridge(
   await rebuildFromTopology(geometry, base.getMaterialParameters());
   Services.materialService.populateMaterialsFromMaterialData(base);
   return base;
+}
+
+/** A tunnel as wide as the solid, or through a hollow one, leaves walls with nothing between them. */
+export function isUsedUp(solid: SceneMesh, bridged: Mesh): boolean {
+  const volume = solid.geometry.isManifold() ? measureVolume(solid.geometry) : 0;
+  return volume > 0 && measureVolume(bridged.geometry) < LEAST_SHARE * volume;
 }
 
 /** Puts the bridged copy in the place of the solid. */

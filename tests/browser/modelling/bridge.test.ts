@@ -18,9 +18,9 @@ const readVertices = () =>
     return object.geometry.isMesh() ? [...object.geometry.getVertices()] : [];
   });
 
-/** A cube of 100 with 3 × 3 faces on each side; the middle ones above and below are picked. */
-async function pickMiddles(): Promise<void> {
-  await setScene(page, { parameters: { widthSegment: 3, heightSegment: 3, depthSegment: 3 } });
+/** A cube of 100 with so many rows of faces on each side; the middle ones above and below are picked. */
+async function pickMiddles(rows = 3): Promise<void> {
+  await setScene(page, { parameters: { widthSegment: rows, heightSegment: rows, depthSegment: rows } });
   await chooseMode(page, 'face');
   await lookFrom(page, [120, 350, 200]);
   await clickPoint(page, [0, 100, 0]);
@@ -75,6 +75,13 @@ test.each([true, false])('a bridge between two faces of a solid is a tunnel, lin
   expect(await countUndoSteps(page)).toBe(picks + 1);
   await undo(page);
   await expect.poll(readVertices).toEqual(before);
+});
+
+test('a tunnel that takes the whole solid away is refused', async () => {
+  await pickMiddles(1);
+  await start();
+  await waitForNotice(page, 'would leave nothing of the solid');
+  expect(await countResults()).toBe(0);
 });
 
 test('as a group the bridge is a closed part beside the untouched solid', async () => {
