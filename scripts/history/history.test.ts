@@ -11,6 +11,10 @@ import './predefinedUndoRedoHandlersProvider';
 import { fromStoredForm, toStoredForm } from './storedUndoData';
 import './undoRedoLogService';
 import './undoRedoService';
+import { SphereGeometry } from 'three';
+import { rebuildFromExtractedGeometryDataForUndoRedo } from '../../kernel/geometry/packages/rebuildGeometry';
+import { UndoRedoGeometryPacker } from '../../kernel/geometry/packages/undoGeometryPacker';
+import { makeSoupMesh } from '../../tests/kernel/meshes';
 
 const database = { records: new Map<string, unknown>(), isBroken: false };
 const storage: Partial<IndexedDbOperations> = {
@@ -189,6 +193,16 @@ test('large arrays come back from the database as they were handed over', async 
   const expected = structuredClone(data);
   positions.fill(0);
   expect(await fromStoredForm(stored)).toEqual(expected);
+});
+
+test('a large geometry gets its places in pictures back from a record that the database held', async () => {
+  const ball = await makeSoupMesh(new SphereGeometry(10, 60, 40));
+  ball.geometry.computeUVs(null, 'Box UV');
+  const record = new UndoRedoGeometryPacker().pack(ball);
+  let stored: unknown = record;
+  for (const _ of ['undo', 'redo']) stored = await fromStoredForm(toStoredForm(stored));
+  const restored = await rebuildFromExtractedGeometryDataForUndoRedo(stored as typeof record);
+  expect(restored.isMesh() && restored.getFaceUVs()).toEqual(ball.geometry.getFaceUVs());
 });
 
 test('strokes made in one moment keep their own data', async () => {
