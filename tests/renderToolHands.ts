@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
+import { waitForToolbar } from './modellingHands';
 
 /** Works the render and baking panel as a user does. */
 export class RenderHands {
@@ -21,6 +22,7 @@ export class RenderHands {
   }
 
   async open(tool = 'backendRenderer'): Promise<void> {
+    await waitForToolbar(this.page);
     await this.page.hover('[data-group-id="render"]');
     await this.page.click(`[data-submenu-fullid$="${tool}"]`);
     await this.panel.hover({ position: { x: 2, y: 2 } });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { draw, openSketch } from '../../drawingHands';
 import { fillControl } from '../../learnerHands';
-import { applyTool, flipSetting, pressToolbarEntry } from '../../modellingHands';
+import { applyTool, flipSetting, pressToolbarEntry, waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint } from '../../pickingHands';
 import { proveLesson, waitForRest } from '../../tutorialHands';
@@ -78,6 +78,7 @@ test('a lesson teaches a loft of two circles, and to write beside it on a drawn 
     await waitForRest(page);
     await closePanel();
     await press('Control+d');
+    await waitForToolbar(page);
     await page.click('[data-group-id="transformationMove"] .tool-button');
     await waitForRest(page);
     await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="y"]:visible'), 100);

@@ -10,7 +10,7 @@ import {
   showMaps,
   tile,
 } from '../../materialHands';
-import { flipSetting, typeSetting } from '../../modellingHands';
+import { flipSetting, typeSetting, waitForToolbar } from '../../modellingHands';
 import { openEditor } from '../../openEditor';
 import {
   dropShape,
@@ -33,6 +33,7 @@ test('a lesson teaches a material, and refuses what it does not ask for', async 
     const lesson = await proveLesson(page, async () => {
       await dropShape(page, 'cone', [150, 0, 0]);
       await dropShape(page, 'cube');
+      await waitForToolbar(page);
       await page.click('[data-group-id="material"] button');
       await choose(page, 'materialType', 'Toon Material');
       await typeSetting(page, 'opacity', 60);
@@ -77,6 +78,7 @@ test('a lesson teaches the other colours, the layouts that the program makes, an
   try {
     await proveLesson(page, async () => {
       await dropShape(page, 'cube');
+      await waitForToolbar(page);
       await page.click('[data-group-id="material"] button');
       await waitForRest(page);
       await pickColor(page, '#aa3311', 'emissive');

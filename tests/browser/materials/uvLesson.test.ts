@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { dragOfLayout } from '../../learnerHands';
 import { choose, endMaterialTool } from '../../materialHands';
-import { flipSetting } from '../../modellingHands';
+import { flipSetting, waitForToolbar } from '../../modellingHands';
 import { openEditor } from '../../openEditor';
 import { clickPoint, lookFrom } from '../../pickingHands';
 import {
@@ -25,6 +25,7 @@ test('a lesson teaches to unwrap and to edit the layout, and a wrong drop spring
   try {
     await startRecording(page);
     await dropShape(page, 'cube');
+    await waitForToolbar(page);
     await page.click('[data-group-id="material"] button');
     await choose(page, 'settings', 'UV');
     await page.click('.material-panel button[name="unwrapping"]');

@@ -10,6 +10,7 @@ import {
   panelButton,
   pressToolbarEntry,
   typeSetting,
+  waitForToolbar,
 } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, hoverPoint } from '../../pickingHands';
@@ -99,6 +100,7 @@ async function sketchSquare(): Promise<void> {
 /** The selected sketch again, at that height. */
 async function raiseCopy(height: number): Promise<void> {
   await press('Control+d');
+  await waitForToolbar(page);
   await page.click('[data-group-id="transformationMove"] .tool-button');
   await waitForRest(page);
   await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="y"]:visible'), height);

@@ -7,6 +7,7 @@ import { dropFiles, listScene, waitForNotice } from '../../exchangeHands';
 import { dragHandle } from '../../gizmoHands';
 import { doStep, fillControl } from '../../learnerHands';
 import { dragTo } from '../../learnerPlaces';
+import { waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { dragThrough, lookFrom } from '../../pickingHands';
 import {
@@ -136,6 +137,7 @@ test('wrong actions are refused or taken back, and the workspace is only borrowe
 
   const dropped = await readScene(page);
   for (const key of ['Control+z', 'Control+d', 'Delete']) await page.keyboard.press(key);
+  await waitForToolbar(page);
   await page.click('[data-group-id="transformationScale"] .tool-button');
   await playByHand(page, 3);
   await dragHandle(page, 'Y', [0, 30, 0]);
@@ -231,6 +233,7 @@ test('undo and redo take the steps along and leave the texts; what is left plays
   await page.keyboard.press('Control+y');
   await expectSteps(...grouped);
 
+  await waitForToolbar(page);
   await page.click('[data-group-id="transformationMove"] .tool-button');
   for (const x of [30, 60])
     await fillControl(page, page.locator('.transformation-panel .axis-input[data-axis="x"]:visible'), x);
