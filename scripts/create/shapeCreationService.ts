@@ -1,7 +1,6 @@
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
 import type { PointerLike } from '../scene/pointer/interactionService';
-import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from '../tools/parameters/macroFiles';
 import type { MacrosModel } from '../tools/parameters/macrosManagerFactory';
 import type { Tool } from '../tools/tool';
 import type { ToolImplementation } from '../tools/toolImplementation';
@@ -34,7 +33,8 @@ interface StackModel {
   isAddAsked: boolean;
 }
 
-type Panel = ShapePanelModel & MacrosModel<ShapeMacro> & { stack: StackModel };
+type Panel = ShapePanelModel &
+  MacrosModel<ShapeMacro> & { stack: StackModel; blockedByTutorialsFeatures: Record<string, boolean> };
 
 const SUBSCRIBER = 'services/shapeCreationService';
 /** A press that goes further turns the view. */
@@ -87,12 +87,8 @@ class StackTool extends ShapeTool implements ShapeCreationService {
       add: () => this.#add(tool),
       remove: () => this.#remove(tool),
       clear: () => this.#clear(tool),
-      macroChosen: (choice: { value: string }) => this.#panel?.selectMacro(choice),
-      download: () => downloadMacroFile(this.#pack(tool, this.#panel?.macro.name ?? ''), MACRO_TOOL),
-      upload: () => chooseMacroFile(document.getElementById('stack-macro-file')),
-      fileChosen: ({ target }: { target: HTMLInputElement }) => this.#upload(tool, target),
     };
-    Object.assign(model, { stack });
+    Object.assign(model, { stack, blockedByTutorialsFeatures: {} });
     const { Tutorial } = Services.eventManagerService;
     Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, () => this.updateFields(tool));
     void Services.macrosManagerFactory.integrateMacrosManagerIntoUI(
@@ -103,14 +99,19 @@ class StackTool extends ShapeTool implements ShapeCreationService {
         packMacro: ({ name }: ShapeMacro) => this.#pack(tool, name),
         unpackMacro: ({ content }) => this.#load(tool, content),
       },
-      { loadingMessageId: 'messages/macros/loadingList/shapeGenerator', blockLoadInTutorials: false },
+      {
+        loadingMessageId: 'messages/macros/loadingList/shapeGenerator',
+        blockLoadInTutorials: false,
+        fileTool: MACRO_TOOL,
+      },
     );
   }
 
   protected override updateFields(tool: Tool): void {
     super.updateFields(tool);
-    const stack = this.#panel?.stack;
-    if (!stack) return;
+    const panel = this.#panel;
+    if (!panel) return;
+    const { stack, blockedByTutorialsFeatures: blocked } = panel;
     const { segments, current } = readStack(parametersOf(tool));
     stack.options = segments.map((_, at) => ({
       value: String(at),
@@ -120,6 +121,7 @@ class StackTool extends ShapeTool implements ShapeCreationService {
     stack.isCut = Number(segments[current]['angle']) < 360;
     stack.isAddAsked = isTutorialPlaying() && isAddAsked();
     stack.isAddBlocked = isTutorialPlaying() && !stack.isAddAsked;
+    for (const name of ['loadMacro', 'saveMacro', 'removeMacro']) blocked[name] = isTutorialPlaying();
   }
 
   /** Each segment begins with the values of the one below it, and not with the usual ones. */
@@ -245,14 +247,6 @@ class StackTool extends ShapeTool implements ShapeCreationService {
     const { macro, segments, placement } = unpackMacro(stored, orientationOf());
     this.#change(tool, { segments, current: segments.length - 1 }, placement);
     return macro;
-  }
-
-  #upload(tool: Tool, input: HTMLInputElement): Promise<void> {
-    return uploadMacroFile(input, MACRO_TOOL, (stored) => {
-      const macro = this.#load(tool, stored);
-      if (this.#panel) Object.assign(this.#panel, { macro, selectedMacro: 'new', canDeleteMacro: false });
-      return macro.name;
-    });
   }
 }
 

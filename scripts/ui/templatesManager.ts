@@ -37,7 +37,10 @@ declare module '../core/services' {
   }
 }
 
-registerFormatter('localized', (key: string) => Services.localizationService.tryResolveString(key));
+/** With a part, the text of that name below the key. */
+registerFormatter('localized', (key: string, part?: string) =>
+  Services.localizationService.tryResolveString(part ? `${key}/${part}` : key),
+);
 registerFormatter('app-reference', (name: string) => Services.referencesManager.resolveReference(name));
 
 /** Views on screen, which all are written anew when the language changes. */

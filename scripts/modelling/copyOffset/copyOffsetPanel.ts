@@ -1,6 +1,5 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from '../../tools/parameters/macroFiles';
 import type { MacroCodec, MacrosModel } from '../../tools/parameters/macrosManagerFactory';
 import {
   isTutorialAtWork,
@@ -25,7 +24,6 @@ import { MACRO_TOOL, readStoredMacro } from './macroFile';
 import { type CopyOffsetData, recordCopies } from './macroRecording';
 import { MacroTutorial, removeButtonOf } from './macroTutorial';
 
-const UNSAVED = 'new';
 const OTHER_UNITS: Partial<Record<CopyOffsetStep['operationId'], string>> = {
   rotate: '°',
   twist: '°',
@@ -71,11 +69,6 @@ export class CopyOffsetPanel {
       multipleCopies: () => this.copy(),
       restoreDefaultValues: () => this.#restoreDefaults(),
       clearSelectedMacro: () => this.#askToClear(),
-      macroChosen: (choice: { value: string }) => this.#load(choice.value),
-      deleteMacro: () => this.#macros?.deleteSelectedMacro().then(() => this.refresh()),
-      downloadMacro: () => downloadMacroFile(this.model.macro.toStored(), MACRO_TOOL),
-      uploadMacro: () => chooseMacroFile(client.findInContent('#macroFileInput')[0]),
-      macroFileChosen: ({ target }: { target: HTMLInputElement }) => this.#upload(target),
     };
     this.tutorial = new MacroTutorial(this.model, () => this.refresh());
   }
@@ -94,7 +87,12 @@ export class CopyOffsetPanel {
       { dataScope: 'services/copyOffsetService', itemType: 'macro' },
       this.model,
       codec,
-      { loadingMessageId: 'messages/macros/loadingList/copyOffset', blockLoadInTutorials: false },
+      {
+        loadingMessageId: 'messages/macros/loadingList/copyOffset',
+        blockLoadInTutorials: false,
+        fileTool: MACRO_TOOL,
+        macroShown: () => this.refresh(),
+      },
     );
     this.showMacro();
   }
@@ -123,7 +121,7 @@ export class CopyOffsetPanel {
   /** As a macro that is not saved; a new one when none is given. */
   showMacro(stored?: Partial<StoredMacro>): void {
     this.model.macro = new CopyOffsetMacro(stored);
-    this.#markChosen(UNSAVED);
+    this.#macros?.markMacroAsUnsaved();
     this.refresh();
   }
 
@@ -207,29 +205,6 @@ export class CopyOffsetPanel {
           async () => this.#macros?.saveMacro(),
         ),
       report: (player) => player.validateButtonPress('clearMacro'),
-    });
-  }
-
-  #markChosen(value: string): void {
-    if (!this.#macros) return;
-    const loadedMacros = this.#macros.loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
-    Object.assign(this.#macros, { loadedMacros, selectedMacro: value, canDeleteMacro: value !== UNSAVED });
-  }
-
-  /** A macro that could not be loaded must not stay chosen: Save would overwrite it with the one that is shown. */
-  async #load(value: string): Promise<void> {
-    const shown = this.model.macro;
-    await this.#macros?.selectMacro({ value });
-    this.#markChosen(this.model.macro === shown ? UNSAVED : value);
-    this.refresh();
-  }
-
-  #upload(input: HTMLInputElement): Promise<void> {
-    return uploadMacroFile(input, MACRO_TOOL, (content) => {
-      const stored = readStoredMacro(content);
-      this.data.clearUsed = true;
-      this.showMacro(stored);
-      return stored.name;
     });
   }
 }

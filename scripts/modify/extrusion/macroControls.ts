@@ -1,7 +1,5 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from '../../tools/parameters/macroFiles';
-import type { MacrosModel } from '../../tools/parameters/macrosManagerFactory';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { ExtrusionSession } from './extrusionSession';
 import {
@@ -25,7 +23,6 @@ interface MacroListener {
   distanceLoaded(distance: number): void;
 }
 
-const UNSAVED = 'new';
 const ANGLE_LIMIT = 360;
 const DISTANCE_LIMIT = 200;
 
@@ -54,21 +51,14 @@ export function describeSteps({ steps }: ExtrusionMacro): void {
   }
 }
 
-/** The panel's members for steps, the library and files, and what attaches the library. */
+/** The panel's members for steps, and what attaches the saved macros. */
 export function createMacroControls(session: ExtrusionSession, listener: MacroListener) {
   const { tutorialModeService: player } = Services;
-  let library: MacrosModel<ExtrusionMacro> | undefined;
 
   function unpack(stored: unknown): ExtrusionMacro {
     const packed = unpackScenario(stored);
     listener.distanceLoaded(packed.amount);
     return new ExtrusionMacro(packed);
-  }
-
-  function markChosen(value: string): void {
-    if (!library) return;
-    const loadedMacros = library.loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
-    Object.assign(library, { loadedMacros, selectedMacro: value, canDeleteMacro: value !== UNSAVED });
   }
 
   const members = {
@@ -90,28 +80,10 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
       macro.steps = macro.steps.filter((one) => one !== step);
       listener.listChanged();
     },
-    /** A macro that could not be loaded must not stay chosen: Save would overwrite it with the one that is shown. */
-    async macroChosen({ value }: { value: string }) {
-      const shown = listener.model().macro;
-      await library?.selectMacro({ value });
-      markChosen(listener.model().macro === shown ? UNSAVED : value);
-      listener.listChanged();
-    },
-    downloadMacro: () => downloadMacroFile(session.packMacro(), MACRO_TOOL),
-    uploadMacro: ({ target }: { target: Element }) =>
-      chooseMacroFile(target.closest('form')?.querySelector('#macroFileInput')),
-    macroFileChosen: ({ target }: { target: HTMLInputElement }) =>
-      uploadMacroFile(target, MACRO_TOOL, (stored) => {
-        const macro = unpack(stored);
-        listener.model().macro = macro;
-        markChosen(UNSAVED);
-        listener.listChanged();
-        return macro.name;
-      }),
   };
 
   async function attachLibrary(): Promise<void> {
-    library = await Services.macrosManagerFactory.integrateMacrosManagerIntoUI(
+    await Services.macrosManagerFactory.integrateMacrosManagerIntoUI(
       { dataScope: 'services/extrusionToolService', itemType: 'macro' },
       listener.model(),
       {
@@ -119,7 +91,12 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
         packMacro: session.packMacro,
         unpackMacro: ({ content }) => unpack(content),
       },
-      { loadingMessageId: 'messages/macros/loadingList/copyOffset', blockLoadInTutorials: false },
+      {
+        loadingMessageId: 'messages/macros/loadingList/copyOffset',
+        blockLoadInTutorials: false,
+        fileTool: MACRO_TOOL,
+        macroShown: () => listener.listChanged(),
+      },
     );
   }
 

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { saveFile } from '../../exchange/saveFile';
@@ -9,10 +10,11 @@ export function writeMacroFile(macro: { name: string }, tool: string): File {
 }
 
 /** What a file of this tool holds; the steps are the tool's to check. */
-export function readMacroFile(content: string, tool: string): unknown {
+export function readMacroFile(content: string, tool: string): Record<string, unknown> {
   const stored: unknown = JSON.parse(content);
   const named: unknown = Object(Object(stored).meta).tool;
-  if (named !== tool) throw new Error(`Wrong macro type – expected ${tool}, got ${named ?? 'unknown'}`);
+  if (!isRecord(stored) || named !== tool)
+    throw new Error(`Wrong macro type – expected ${tool}, got ${named ?? 'unknown'}`);
   return stored;
 }
 
@@ -30,7 +32,7 @@ export function chooseMacroFile(input: HTMLElement | null | undefined): void {
 export async function uploadMacroFile(
   input: HTMLInputElement,
   tool: string,
-  take: (stored: unknown) => string,
+  take: (stored: Record<string, unknown>) => string,
 ): Promise<void> {
   const { notificationsManager: notifications } = Services;
   const [file] = input.files ?? [];

@@ -73,6 +73,18 @@ test('macros of this browser move to the account, and can be chosen, saved and d
   expect([...stored.keys(), panel.selectedMacro]).toEqual(['cloud/old', 'new']);
 });
 
+test('a macro that can not be loaded does not stay chosen, where saving would overwrite it', async () => {
+  store('cloud', 'broken', { height: 3 });
+  const panel = await open();
+  if (!panel) throw new Error('no macros');
+  vi.spyOn(collection, 'getItemByToken').mockRejectedValueOnce(new Error('It is damaged'));
+  await panel.selectMacro({ value: 'cloud/broken' });
+  expect([panel.selectedMacro, panel.canDeleteMacro]).toEqual(['new', false]);
+  Object.assign(panel.macro, { name: 'mine', height: 9 });
+  await panel.saveMacro();
+  expect([...stored.values()].map(({ content }) => content)).toEqual([{ height: 3 }, { height: 9 }]);
+});
+
 test('a failing move keeps the macro, and lets the user go on', async () => {
   store('local', 'old', { height: 3 });
   vi.spyOn(collection, 'addNewItem').mockRejectedValueOnce(new Error('The account is full'));

@@ -3,6 +3,7 @@ import { text } from '../../core/texts';
 import type { NamedDataItem, NamedDataItemsCollection } from '../../storage/defaultStorageService';
 import type { DataItemToken } from '../../storage/storedContent';
 import type { LongOperationState } from '../../ui/dialogs/longOperationState';
+import { chooseMacroFile, downloadMacroFile, uploadMacroFile } from './macroFiles';
 
 const NONE = 'new';
 
@@ -22,13 +23,18 @@ interface MacrosOptions {
 export interface MacroCodec<ToolMacro extends Macro = Macro> {
   makeEmptyMacro(count: number): ToolMacro;
   packMacro(macro: ToolMacro): Record<string, unknown>;
-  unpackMacro(item: NamedDataItem): ToolMacro;
+  /** Throws when the content can't be used; it may come from a file. */
+  unpackMacro(item: Pick<NamedDataItem, 'name' | 'content'>): ToolMacro;
 }
 
-interface MacrosSettings {
+interface MacrosSettings<ToolMacro extends Macro> {
   loadingMessageId: string;
   /** Loading is refused while a tutorial is being recorded. */
   blockLoadInTutorials?: boolean;
+  /** Macros also go to files and come from them, marked with this name. */
+  fileTool?: string;
+  /** The panel shows another macro now: a chosen one, one from a file, or an empty one. */
+  macroShown?(macro: ToolMacro): void;
 }
 
 interface MacroOption {
@@ -40,8 +46,16 @@ interface MacroOption {
 /** What the chosen option tells, and the control that it was chosen in. */
 type MacroChoice = Partial<MacroOption> & { target?: { dataset?: { macro?: string } } | null };
 
-/** The members that a panel gets. */
-export interface MacrosModel<ToolMacro extends Macro = Macro> {
+interface MacroFileActions {
+  downloadMacro(): Promise<void>;
+  uploadMacro(event: { target: Element }): void;
+  macroFileChosen(event: { target: HTMLInputElement }): Promise<void>;
+}
+
+/** The members that a panel gets. `<tool-macros panel="savedMacros" label="…">` shows them. */
+export interface MacrosModel<ToolMacro extends Macro = Macro> extends Partial<MacroFileActions> {
+  /** The panel's model itself. */
+  savedMacros: object;
   loadedMacros: MacroOption[];
   selectedMacro: string;
   macro: ToolMacro;
@@ -53,6 +67,8 @@ export interface MacrosModel<ToolMacro extends Macro = Macro> {
   saveMacro(): Promise<void>;
   clearMacro(): void;
   deleteSelectedMacro(): Promise<void>;
+  /** For a macro that the panel has put in the place of a saved one. */
+  markMacroAsUnsaved(): void;
 }
 
 /** Lets tool panels keep their settings under names. */
@@ -62,7 +78,7 @@ interface MacrosManagerFactory {
     options: MacrosOptions,
     model: Model,
     codec: MacroCodec<ToolMacro>,
-    settings: MacrosSettings,
+    settings: MacrosSettings<ToolMacro>,
   ): Promise<(Model & MacrosModel<ToolMacro>) | undefined>;
 }
 
@@ -100,9 +116,14 @@ class MacrosManager<ToolMacro extends Macro> {
   readonly #collection: NamedDataItemsCollection;
   readonly #model: MacrosModel<ToolMacro>;
   readonly #codec: MacroCodec<ToolMacro>;
-  readonly #settings: MacrosSettings;
+  readonly #settings: MacrosSettings<ToolMacro>;
 
-  constructor(options: MacrosOptions, model: object, codec: MacroCodec<ToolMacro>, settings: MacrosSettings) {
+  constructor(
+    options: MacrosOptions,
+    model: object,
+    codec: MacroCodec<ToolMacro>,
+    settings: MacrosSettings<ToolMacro>,
+  ) {
     options.itemType ??= 'macro';
     const storage = Services.defaultStorageService;
     this.#collection = storage.getNamedDataItemsCollectionForToolOrComponent(options.dataScope, options.itemType);
@@ -115,6 +136,9 @@ class MacrosManager<ToolMacro extends Macro> {
       saveMacro: () => this.#save(),
       clearMacro: () => void Object.assign(this.#model, this.#emptyChoice(), { macro: codec.makeEmptyMacro(1) }),
       deleteSelectedMacro: () => this.#delete(),
+      markMacroAsUnsaved: () => this.#markChosen(NONE),
+      ...(settings.fileTool ? this.#makeFileActions(settings.fileTool) : {}),
+      savedMacros: model,
     };
     this.#model = Object.assign(model, members);
   }
@@ -152,6 +176,32 @@ class MacrosManager<ToolMacro extends Macro> {
     macroName: suggestName(),
   });
 
+  #makeFileActions = (tool: string): MacroFileActions => ({
+    downloadMacro: () => {
+      const { macro } = this.#model;
+      return downloadMacroFile({ ...this.#codec.packMacro(macro), name: macro.name }, tool);
+    },
+    uploadMacro: ({ target }) =>
+      chooseMacroFile(target.closest('tool-macros')?.querySelector<HTMLElement>('input[type="file"]')),
+    macroFileChosen: ({ target }) =>
+      uploadMacroFile(target, tool, (content) => {
+        const macro = this.#codec.unpackMacro({ name: '', content });
+        this.#markChosen(NONE);
+        this.#show(macro);
+        return macro.name;
+      }),
+  });
+
+  #markChosen(value: string): void {
+    const loadedMacros = this.#model.loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
+    Object.assign(this.#model, { loadedMacros, selectedMacro: value, canDeleteMacro: value !== NONE });
+  }
+
+  #show(macro: ToolMacro): void {
+    this.#model.macro = macro;
+    this.#settings.macroShown?.(macro);
+  }
+
   async #reload(selected = NONE): Promise<void> {
     const items = (await this.#collection.getItems()).filter(({ storage }) => storage !== 'local');
     const options = items.map((item) => optionOf(item, item.token.toString() === selected));
@@ -176,19 +226,20 @@ class MacrosManager<ToolMacro extends Macro> {
   }
 
   async #select({ value = NONE, target }: MacroChoice): Promise<void> {
-    if (this.#isLoadingRefused()) return;
-    const isReset = target?.dataset?.macro !== undefined;
-    if (isReset) this.#model.selectedMacro = NONE;
-    const chosen = isReset ? NONE : value;
-    this.#model.canDeleteMacro = chosen !== NONE;
-    if (chosen === NONE) {
-      this.#model.macro = this.#codec.makeEmptyMacro(this.#model.loadedMacros.length);
-      return;
-    }
+    const chosen = target?.dataset?.macro === undefined ? value : NONE;
+    const macro = this.#isLoadingRefused() ? undefined : await this.#load(chosen);
+    // One that can't be loaded must not stay chosen: Save would overwrite it with the one that is shown.
+    this.#markChosen(macro ? chosen : NONE);
+    if (macro) this.#show(macro);
+  }
+
+  async #load(value: string): Promise<ToolMacro | undefined> {
+    if (value === NONE) return this.#codec.makeEmptyMacro(this.#model.loadedMacros.length);
     try {
-      this.#model.macro = this.#codec.unpackMacro(await this.#collection.getItemByToken(this.#tokenOf(chosen)));
+      return this.#codec.unpackMacro(await this.#collection.getItemByToken(this.#tokenOf(value)));
     } catch (error) {
       notifications().error(text('messages/macros/loadError', { message: messageOf(error) }));
+      return undefined;
     }
   }
 
@@ -255,7 +306,7 @@ Services.addFactory('macrosManagerFactory', () => ({
     options: MacrosOptions,
     model: Model,
     codec: MacroCodec<ToolMacro>,
-    settings: MacrosSettings,
+    settings: MacrosSettings<ToolMacro>,
   ) {
     const manager = new MacrosManager(options, model, codec, settings);
     return (await manager.build()) ? (model as Model & MacrosModel<ToolMacro>) : undefined;

@@ -9,7 +9,6 @@ import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { createExplicitSaveTool, type ExplicitSaveTool, type ToolSession } from '../../tools/explicitSaveTool';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { WorkProgress } from '../../tools/longWork';
-import type { MacrosModel } from '../../tools/parameters/macrosManagerFactory';
 import { isTutorialAtWork, isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 import { describeStart } from '../../tools/tutorialSettings';
 import { CuttingPlanesMacro, makePlane, type PlaneRecord, toRecord } from './planeRecords';
@@ -40,11 +39,8 @@ interface Snapshot {
   tutorialData?: ReturnType<typeof Services.tutorialRecordService.getUndoRedoData>;
 }
 
-type Presets = MacrosModel<CuttingPlanesMacro>;
-
 const SUBSCRIBER = 'services/cutWithPlaneService';
 const PLANE_OPACITY = 0.5;
-const UNSAVED = 'new';
 const DEFAULTS: CutSettings = { splitObjects: false, fillCuts: false, copyProfile: false, cutMesh: false };
 
 /** Options that have no effect beside the others count as off. */
@@ -111,23 +107,10 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     await solids.cutBasedOnPlanes(object, planes, undo, splitObjects, fillCuts);
   }
 
-  function makePresets(presets: () => Presets) {
-    const markChosen = (value: string) => {
-      const loadedMacros = presets().loadedMacros.map((option) => ({ ...option, selected: option.value === value }));
-      Object.assign(presets(), { loadedMacros, selectedMacro: value, canDeleteMacro: value !== UNSAVED });
-    };
-    return {
-      async presetChosen({ value }: { value: string }) {
-        const shown = presets().macro;
-        await presets().selectMacro({ value });
-        const { macro } = presets();
-        // One that can't be loaded must not stay chosen: Save would overwrite it.
-        markChosen(macro === shown ? UNSAVED : value);
-        if (macro === shown || macro.planesData.length === 0) return;
-        takePlanes(macro.planesData);
-        tellChange();
-      },
-    };
+  function showPreset({ planesData }: CuttingPlanesMacro): void {
+    if (planesData.length === 0) return;
+    takePlanes(planesData);
+    tellChange();
   }
 
   function record({ tool: used }: ToolSession<CutSettings>): void {
@@ -168,11 +151,7 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
         planeMoved: fitLines,
         changeFinished: tellChange,
       });
-      const model = { ...members, ...settings.fields, planes: section, isMeshSelected: isMesh(object) };
-      return Object.assign(
-        model,
-        makePresets(() => model as typeof model & Presets),
-      );
+      return { ...members, ...settings.fields, planes: section, isMeshSelected: isMesh(object) };
     },
     tutorial: { advanced: Object.keys(DEFAULTS) },
     texts: { applying: 'messages/cutWithPlane/processing' },
@@ -218,7 +197,11 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
           packMacro: (macro: CuttingPlanesMacro) => macro.setFromPlanes(registry.getSorted()).serialize(),
           unpackMacro: ({ content }) => new CuttingPlanesMacro().deserialize(content),
         },
-        { loadingMessageId: 'messages/macros/loadingList/copyOffset', blockLoadInTutorials: true },
+        {
+          loadingMessageId: 'messages/macros/loadingList/copyOffset',
+          blockLoadInTutorials: true,
+          macroShown: showPreset,
+        },
       );
       return model;
     },
