@@ -1,3 +1,4 @@
+import type { HttpRequestError } from './network/HttpService';
 import { Services } from './services';
 
 /** The dictionary's text of a whole key such as "buttons/yes", with the values filled in. */
@@ -8,4 +9,12 @@ export function text(key: string, values?: object): string {
 /** Shows that text to the user as a warning. */
 export function warn(key: string, values?: object): void {
   Services.notificationsManager.warning(text(key, values));
+}
+
+/** Why something failed, in words for the user; a request that failed without a word of the service's gets ours. */
+export function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error ?? '');
+  const { isExplained = true, statusCode } = error as Partial<HttpRequestError>;
+  if (isExplained) return error.message;
+  return statusCode ? text('messages/service/failed', { status: statusCode }) : text('messages/service/noAnswer');
 }

@@ -1,6 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
-import { text } from '../core/texts';
+import { reasonOf, text } from '../core/texts';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 import type { FormatChoice, ListedObject } from '../ui/dialogs/dialogsHelper';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
@@ -102,7 +102,7 @@ async function write(format: ExportFormat, objects: readonly SceneObject[], prog
     await saveAll(format, await writeObjects(format, objects, objects.length > 1 ? 'group' : objects[0].name));
     progress.markAsCompleted(text('download/successMessage'));
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     progress.markAsCanceled(`${text('download/errorMessage')}: ${reason}`);
   }
 }

@@ -1,10 +1,10 @@
 import { Services } from '../core/services';
-import { text } from '../core/texts';
+import { reasonOf, text } from '../core/texts';
 
 function describe(error: unknown): string {
   if (error instanceof RangeError) return text('import/tooLarge');
   if (error instanceof DOMException && error.name === 'NotFoundError') return text('import/folder');
-  return error instanceof Error ? error.message : String(error);
+  return reasonOf(error);
 }
 
 /** Names the file, or the object in it, that could not be brought in. */

@@ -1,3 +1,4 @@
+import { reasonOf } from '../core/texts';
 import type { Mesh } from 'three';
 import type { assimpImportResult, FileMap } from '../../libs/assimp/contracts';
 import { findFile } from '../../libs/assimp/core/companions';
@@ -48,7 +49,7 @@ export const makeFailure = (error: unknown, log = ''): importDialogResult => ({
   requested_files: [],
   warnings: [],
   log,
-  error: error instanceof Error ? error.message : String(error),
+  error: reasonOf(error),
 });
 
 /** What the dialog does next. */

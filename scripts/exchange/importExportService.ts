@@ -2,7 +2,7 @@ import { nextTurn } from '../../kernel/base/slices';
 import { LOAD_OBJECTS_BUTTON } from '../../kernel/tutorial/embeddedFiles';
 import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
-import { text } from '../core/texts';
+import { reasonOf, text } from '../core/texts';
 import { chooseAndExport, exportSelected } from './exportRun';
 import { type ImportBatch, runBatch } from './importBatch';
 
@@ -63,7 +63,7 @@ async function importFiles(approach: unknown, files: readonly File[], isPicked: 
     else progress.markAsCompleted(text('import/completed'));
   } catch (error) {
     globalThis.reportAppError('Import failed', error);
-    progress.markAsCanceled(error instanceof Error ? error.message : String(error));
+    progress.markAsCanceled(reasonOf(error));
   }
 }
 

@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { reasonOf } from '../core/texts';
 import type { BrowsableListItemEntry } from './browsableListItemEntry';
 
 const NOT_LOGGED_IN = 'not logged in my mini factory';
@@ -27,7 +28,7 @@ export async function shareListItem({ list, key }: BrowsableListItemEntry): Prom
   try {
     await myMiniFactoryService.getUserDetails();
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     if (reason === NOT_LOGGED_IN) openLoginDialog();
     else notificationsManager.error(reason, undefined, true);
     return;

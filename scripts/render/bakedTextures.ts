@@ -1,7 +1,7 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import { Services } from '../core/services';
-import { text } from '../core/texts';
+import { reasonOf, text } from '../core/texts';
 import { findFreeName } from './freeName';
 
 export interface BakedMap {
@@ -35,7 +35,7 @@ export async function saveBakedTextures(maps: readonly BakedMap[]): Promise<void
     for (const map of maps) await storeAndApply(map);
   } catch (error) {
     notificationsManager.error(
-      text('render/baking/notSaved', { reason: error instanceof Error ? error.message : error }),
+      text('render/baking/notSaved', { reason: reasonOf(error) }),
     );
   }
   usage.operationCompleted();

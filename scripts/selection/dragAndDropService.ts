@@ -3,6 +3,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { delay } from '../core/delay';
 import { Services } from '../core/services';
+import { reasonOf } from '../core/texts';
 import type { PointerLike } from '../scene/pointer/interactionService';
 import type { DragDescription } from '../ui/toolbars/definitions';
 import { DrawingDrop } from './drawingDrop';
@@ -117,7 +118,7 @@ class DragAndDrop implements DragAndDropService {
     this.#data = undefined;
     await drop?.release(data, plane).catch((error: unknown) => {
       globalThis.reportAppError(error);
-      Services.notificationsManager.error(error instanceof Error ? error.message : String(error));
+      Services.notificationsManager.error(reasonOf(error));
     });
   }
 

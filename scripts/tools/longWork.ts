@@ -1,6 +1,6 @@
 import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
-import { text } from '../core/texts';
+import { reasonOf, text } from '../core/texts';
 import { openOutside } from '../projects/userCard';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { showToast } from '../ui/widgets/toasts';
@@ -142,7 +142,7 @@ export function tellFailure(
   work: Pick<LongWork<unknown>, 'failureText' | 'failureHelp' | 'values'> = {},
 ): void {
   const { failureText = 'messages/longWork/failed', failureHelp, values } = work;
-  const message = readText(failureText, { ...values, message: error instanceof Error ? error.message : String(error) });
+  const message = readText(failureText, { ...values, message: reasonOf(error) });
   if (!failureHelp) {
     Services.notificationsManager.error(message, undefined, true);
     return;

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeService } from '../../../tests/fakes/editorFakes';
+import { reasonOf } from '../texts';
 import { createHttpService } from './HttpService';
 
 const page = (search = '') =>
@@ -56,6 +58,19 @@ test('finds failures that a successful answer carries, and the code inside an er
   await expect(makeService().getJSON('http://other/data')).rejects.toThrow('(200) (404)');
   requests.mockResolvedValueOnce(answer(500, '{"error":{"code":7},"message":"seven"}'));
   await expect(makeService().postJSON('/data', {})).rejects.toMatchObject({ statusCode: 7, message: 'seven' });
+});
+
+test.each([
+  ['no answer', () => Promise.reject(new TypeError('Failed to fetch')), 'messages/service/noAnswer'],
+  ['an answer without a word', async () => answer(500), 'messages/service/failed'],
+  ['an answer that says why', async () => answer(409, '{"message":"The name is taken"}'), 'The name is taken'],
+])('tells the user why a request failed: %s', async (_, respond, reason) => {
+  fakeService('localizationService', { tryResolveTemplateString: (key) => String(key) });
+  requests.mockImplementation(respond);
+  const failure = await makeService()
+    .postJSON('/data', {})
+    .catch((error: unknown) => error);
+  expect(reasonOf(failure)).toBe(reason);
 });
 
 test('asks with the token and the right credentials', async () => {

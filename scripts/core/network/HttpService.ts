@@ -38,6 +38,8 @@ export interface HttpRequestError extends Error {
   statusText: string;
   requestSentFrom: string;
   actionDetails: string;
+  /** Whether the message is the service's own, and not a technical one. */
+  isExplained: boolean;
   [field: string]: unknown;
 }
 
@@ -184,6 +186,7 @@ function makeError(request: HttpRequest, answer: FailedAnswer, sentFrom: string)
   const message = `Unable to process API request: ${method} to ${request.url} expecting ${expected} due status error (${status}) ${overridingStatus ? `(${overridingStatus})` : ''}`;
   return Object.assign(new Error(message), details, {
     message: details['message'] ? String(details['message']) : message,
+    isExplained: Boolean(details['message']),
     code: details['code'] ?? status,
     statusCode: findStatusCode(details, status),
     statusText,

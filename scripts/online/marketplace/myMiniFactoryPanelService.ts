@@ -1,6 +1,6 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { reasonOf, text } from '../../core/texts';
 import type { SharedItem } from '../../projects/browsableList';
 import type { SidebarClient } from '../../ui/panels/panelsManager';
 import type { MarketplaceObject } from './marketplaceRecords';
@@ -69,7 +69,7 @@ function createMarketplacePanel(): MyMiniFactoryPanelService {
       shown.isLoggedIn = true;
       await shown.loadUserList();
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = reasonOf(error);
       if (reason !== NOT_LOGGED_IN) shown.obstacle = reason;
       blockingService.unblock();
     }

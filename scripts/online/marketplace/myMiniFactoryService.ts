@@ -1,5 +1,6 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
+import { reasonOf } from '../../core/texts';
 import { withoutEnding } from './fileNames';
 import type { MarketplaceUploadRequest, MarketplaceUser, MyMiniFactoryApi, QueryParameters } from './marketplaceApi';
 import {
@@ -75,7 +76,7 @@ function createMarketplaceService(): MyMiniFactoryService {
     async authenticate(opensUpload = false) {
       await signIn
         .start(opensUpload)
-        .catch((error) => Services.notificationsManager.error(error.message, undefined, true));
+        .catch((error) => Services.notificationsManager.error(reasonOf(error), undefined, true));
     },
     keepMyMiniFactoryPanelOpenAfterLogin: () => false,
     disConnectMyMiniFactory: async () => (await session.getClient()).removeMyminiFactorySession(),

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { reasonOf, text } from '../../core/texts';
 import { saveFile } from '../../exchange/saveFile';
 import type { Canvas } from './projectionsService_canvas';
 
@@ -34,7 +34,7 @@ export async function exportSheet(canvas: Canvas): Promise<void> {
     await canvas.whenRendered();
     await saveFile(await writePdf(canvas), 'drawing.pdf');
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     Services.notificationsManager.error(text('projections/exportFailed', { reason }), undefined, true);
   }
 }

@@ -1,12 +1,12 @@
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { reasonOf, text } from '../../core/texts';
 import type { Pen } from './sheetObject';
 
 const PAUSE = 300;
 
 export function tellFailedRender(error: unknown): void {
   globalThis.skipAppLog('A view of a drawing sheet failed', error);
-  const reason = error instanceof Error ? error.message : String(error);
+  const reason = reasonOf(error);
   Services.notificationsManager.error(text('projections/renderFailed', { reason }), undefined, true);
 }
 

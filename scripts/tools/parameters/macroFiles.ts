@@ -1,6 +1,6 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
-import { text, warn } from '../../core/texts';
+import { reasonOf, text, warn } from '../../core/texts';
 import { saveFile } from '../../exchange/saveFile';
 
 export function writeMacroFile(macro: { name: string }, tool: string): File {
@@ -47,7 +47,7 @@ export async function uploadMacroFile(
     notifications.success(text('messages/copyOffset/macroLoaded', { name: take(stored) }));
   } catch (error) {
     globalThis.reportAppError(error);
-    const message = error instanceof Error ? error.message : String(error);
+    const message = reasonOf(error);
     notifications.error(text('messages/copyOffset/cannotLoad', { message }), undefined, true);
   }
 }

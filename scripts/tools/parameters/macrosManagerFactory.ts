@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { reasonOf, text } from '../../core/texts';
 import type { NamedDataItem, NamedDataItemsCollection } from '../../storage/defaultStorageService';
 import type { DataItemToken } from '../../storage/storedContent';
 import type { LongOperationState } from '../../ui/dialogs/longOperationState';
@@ -89,7 +89,6 @@ declare module '../../core/services' {
 }
 
 const notifications = () => Services.notificationsManager;
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error ?? ''));
 const suggestName = (): string => `Macro ${Date.now()}`;
 
 const optionOf = (item: NamedDataItem, selected: boolean): MacroOption => ({
@@ -157,7 +156,7 @@ class MacrosManager<ToolMacro extends Macro> {
       return true;
     } catch (error) {
       globalThis.reportAppError(error);
-      progress?.markAsCanceled(messageOf(error));
+      progress?.markAsCanceled(reasonOf(error));
       return false;
     }
   }
@@ -238,7 +237,7 @@ class MacrosManager<ToolMacro extends Macro> {
     try {
       return this.#codec.unpackMacro(await this.#collection.getItemByToken(this.#tokenOf(value)));
     } catch (error) {
-      notifications().error(text('messages/macros/loadError', { message: messageOf(error) }));
+      notifications().error(text('messages/macros/loadError', { message: reasonOf(error) }));
       return undefined;
     }
   }
@@ -254,7 +253,7 @@ class MacrosManager<ToolMacro extends Macro> {
     } catch (error) {
       globalThis.reportAppError(error);
       const key = isNew ? 'messages/macros/failedToSaveNew' : 'messages/macros/failedToSave';
-      notifications().error(text(key, { name: model.macro.name, message: messageOf(error) }));
+      notifications().error(text(key, { name: model.macro.name, message: reasonOf(error) }));
     }
   }
 
@@ -295,7 +294,7 @@ class MacrosManager<ToolMacro extends Macro> {
       notifications().info(text('messages/macros/macroDeleted', { macroName }));
     } catch (error) {
       globalThis.reportAppError(error);
-      const errorMessage = messageOf(error) || text('messages/unknownError');
+      const errorMessage = reasonOf(error) || text('messages/unknownError');
       notifications().error(text('messages/macros/failedToDeleteMacro', { errorMessage }));
     }
   }

@@ -1,3 +1,4 @@
+import { reasonOf } from '../../core/texts';
 import type { LocalizationService } from '../../core/localizationService';
 import type { UsageMonitor } from '../../core/usage/usageMonitor';
 import type { UndoRedoLogService } from '../../history/undoRedoLogService';
@@ -215,7 +216,7 @@ async function recoverFromFailedStart(tool: Tool, error: unknown, parts: Switchi
   dropUndoUsage(tool, parts);
   parts.groups.toNormalState();
   if (tool !== objectSelection) await framework.surroundings.returnToObjectSelection();
-  const message = error instanceof Error ? error.message : String(error);
+  const message = reasonOf(error);
   const toolName = tool.getName();
   dialogs.showErrorMessage(
     localization.tryResolveTemplateString('messages/tools/activationFailed', { toolName, message }),

@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { reasonOf } from '../../core/texts';
 import { dismissQuietly, openCustomDialog } from './customDialog';
 import type { EnvironmentFaces } from './dialogsHelper';
 import { checkImageFile, chooseImageFile, loadImage, readAsDataUrl } from './imageFiles';
@@ -66,7 +67,7 @@ export async function openCustomEnvironmentMapsDialog(): Promise<
   const images: Images = { top: '', bottom: '', front: '', back: '', left: '', right: '' };
   const loadFace = makeFaceLoader(images);
   const load = (face: Face, file: File) => {
-    loadFace(face, file).catch((error) => Services.notificationsManager.error(String(error.message ?? error)));
+    loadFace(face, file).catch((error) => Services.notificationsManager.error(reasonOf(error)));
   };
   const modal = openCustomDialog({
     modalId: 'custom-environment-modal',

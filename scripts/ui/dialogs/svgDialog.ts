@@ -1,5 +1,6 @@
 import type { TraceSettings } from '../../../libs/potrace/messages';
 import { Services } from '../../core/services';
+import { reasonOf } from '../../core/texts';
 import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
 import { loadImage } from './imageFiles';
 
@@ -61,7 +62,7 @@ export async function convertImageToSVGDialog(imageSource: string): Promise<stri
       image = loaded;
       return refreshPreview();
     })
-    .catch((error) => Services.notificationsManager.error(String(error.message ?? error)));
+    .catch((error) => Services.notificationsManager.error(reasonOf(error)));
   const { result, isDismiss } = await modal.result;
   return isDismiss ? false : result;
 }

@@ -1,11 +1,10 @@
 import type { AuthSource } from '../../core/network/HttpService';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { reasonOf, text } from '../../core/texts';
 
 /** An answer that comes sooner shows no progress. */
 const SHORT_WAIT = 300;
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** A failure is told to the user, and answers nothing. */
 export async function askHelpService(
@@ -26,7 +25,7 @@ export async function askHelpService(
   try {
     return await HttpService.getJSON(address, auth && { auth });
   } catch (error) {
-    notificationsManager.error(messageOf(error));
+    notificationsManager.error(reasonOf(error));
     return undefined;
   } finally {
     clearTimeout(blocking);
