@@ -1,6 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
+export const STARVED_LIST = 'dist/starved-files.json';
+
 const isOutOfTime = ({ name, message }) => name === 'TimeoutError' || /^(Test|Hook) timed out in \d+ms/.test(message);
 
 const listErrors = (file) => [
@@ -16,7 +18,6 @@ export default class StarvedFiles {
   onTestRunEnd(files, unhandledErrors) {
     const failed = files.filter((file) => file.state() === 'failed');
     const starved = [...failed.flatMap(listErrors), ...unhandledErrors].every(isOutOfTime) ? failed : [];
-    const { STARVED_LIST = '' } = process.env;
     mkdirSync(path.dirname(STARVED_LIST), { recursive: true });
     writeFileSync(STARVED_LIST, JSON.stringify(starved.map(({ moduleId }) => path.relative('.', moduleId))));
   }

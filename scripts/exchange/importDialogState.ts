@@ -1,7 +1,7 @@
-import { reasonOf } from '../core/texts';
 import type { Mesh } from 'three';
 import type { assimpImportResult, FileMap } from '../../libs/assimp/contracts';
 import { findFile } from '../../libs/assimp/core/companions';
+import { reasonOf } from '../core/texts';
 
 export interface RequestedFile {
   filename: string;

@@ -36,7 +36,6 @@ interface LoadedObject {
 const OBJECTS_AT_ONCE = 16;
 const SOMETHING_WRONG = 'Something went wrong. Please try again';
 
-
 /** The question of whoever came by a shared link; both parameters have to be there. */
 function findSharedLink(): string | undefined {
   const { HttpService } = Services;

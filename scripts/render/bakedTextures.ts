@@ -34,9 +34,7 @@ export async function saveBakedTextures(maps: readonly BakedMap[]): Promise<void
   try {
     for (const map of maps) await storeAndApply(map);
   } catch (error) {
-    notificationsManager.error(
-      text('render/baking/notSaved', { reason: reasonOf(error) }),
-    );
+    notificationsManager.error(text('render/baking/notSaved', { reason: reasonOf(error) }));
   }
   usage.operationCompleted();
   eventManagerService.objectTransformationCompleted();

@@ -8,7 +8,7 @@ export default defineConfig({
     // Without a graphics card a busy machine takes minutes for a test that starts the editor several times.
     testTimeout: 400_000,
     hookTimeout: 400_000,
-    // An editor keeps one and a half cores busy, and the desktop tests run beside.
+    // An editor keeps one and a half cores busy.
     maxWorkers: 5,
     expect: { poll: { timeout: 60_000 } },
   },

@@ -67,6 +67,8 @@ export class DesktopProgram {
   private get environment(): NodeJS.ProcessEnv {
     return {
       ...process.env,
+      // The test runner's own; with it the program would build an editor for developers.
+      NODE_ENV: undefined,
       DISPLAY: this.screen.display,
       CORVANE_DATA: path.join(this.folder, 'data'),
       XDG_CONFIG_HOME: path.join(this.folder, 'config'),

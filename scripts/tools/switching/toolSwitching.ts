@@ -1,5 +1,5 @@
-import { reasonOf } from '../../core/texts';
 import type { LocalizationService } from '../../core/localizationService';
+import { reasonOf } from '../../core/texts';
 import type { UsageMonitor } from '../../core/usage/usageMonitor';
 import type { UndoRedoLogService } from '../../history/undoRedoLogService';
 import { removeDrawingOf } from '../../scene/objects/storedDrawings';

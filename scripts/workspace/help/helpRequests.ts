@@ -5,7 +5,6 @@ import { reasonOf, text } from '../../core/texts';
 /** An answer that comes sooner shows no progress. */
 const SHORT_WAIT = 300;
 
-
 /** A failure is told to the user, and answers nothing. */
 export async function askHelpService(
   path: string,
