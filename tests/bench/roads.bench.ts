@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import type { Figure } from './figures';
 import { walkWithMaterials } from './materialRoads';
 import { MODEL_SIZES } from './models';
-import { type Measure, openProjectForRoads, timeRoad, walkWithLargeModel, walkWithManyObjects } from './roads';
+import { addCubes, type Measure, openProjectForRoads, timeRoad, walkWithLargeModel, walkWithManyObjects, watchRest } from './roads';
 
 const AIMS: Record<string, number> = {
   '1000 cubes: first save': 5000,
@@ -37,5 +37,22 @@ function walk(name: string, size: number, roads: (page: Page, size: number, meas
 }
 
 for (const count of [250, 1000]) walk(`${count} cubes`, count, walkWithManyObjects);
+for (const count of [1, 1000]) {
+  test(`${count} cubes at rest`, async ({ task }) => {
+    const { page, close } = await openProjectForRoads();
+    try {
+      await addCubes(page, count);
+      const rest = await watchRest(page);
+      await page.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+      const behindList = await watchRest(page);
+      task.meta.figures = [
+        { name: `a second at rest: ${count} cubes`, aim: 10, ...rest },
+        { name: `a second behind the list of projects: ${count} cubes`, aim: 10, ...behindList },
+      ];
+    } finally {
+      await close();
+    }
+  });
+}
 for (const size of MODEL_SIZES) walk(`${size} triangles`, size, walkWithLargeModel);
 walk('materials', 1_000_000, walkWithMaterials);

@@ -79,6 +79,22 @@ export async function timeRoad(page: Page, road: string, act: () => Promise<unkn
   return { road, ...measured, pageWork };
 }
 
+/** What the page computes, and how often it draws, in a second in which nobody touches it. */
+export async function watchRest(page: Page): Promise<{ milliseconds: number; note: string }> {
+  const seconds = 8;
+  await settle(page);
+  await page.waitForTimeout(6000);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const countPasses = () => page.evaluate(() => Corvane.Services.rendererService.renderer.info.render.frame);
+  const before = { work: await readThreadTime(session), passes: await countPasses() };
+  await page.waitForTimeout(seconds * 1000);
+  const passes = (await countPasses()) - before.passes;
+  const milliseconds = ((await readThreadTime(session)) - before.work) / seconds;
+  await session.detach();
+  return { milliseconds, note: `${Number((passes / seconds).toFixed(1))} drawing passes a second` };
+}
+
 /** Ends when the history has moved by the act. */
 async function step(page: Page, act: () => Promise<unknown>): Promise<void> {
   const before = await page.evaluate(() => Corvane.Services.undoRedoLogService.getUndoCounter());
@@ -107,18 +123,19 @@ async function prepareTyping(page: Page, tool: string, value: string): Promise<(
   };
 }
 
+export const addCubes = (page: Page, count: number): Promise<void> =>
+  page.evaluate(async (count) => {
+    const { threejsService, sceneCellBrowserService } = Corvane.Services;
+    for (let index = 0; index < count; index++) {
+      const cube = await sceneCellBrowserService.getPrimitives().cube?.mesh({ width: 10, height: 10, depth: 10 });
+      if (!cube) throw new Error('There is no cube.');
+      cube.position.set((index % 32) * 15 - 240, 5, Math.floor(index / 32) * 15 - 240);
+      await threejsService.addToScene(cube);
+    }
+  }, count);
+
 export async function walkWithManyObjects(page: Page, count: number, measure: Measure): Promise<void> {
-  await measure(`${count} cubes: added one by one`, () =>
-    page.evaluate(async (count) => {
-      const { threejsService, sceneCellBrowserService } = Corvane.Services;
-      for (let index = 0; index < count; index++) {
-        const cube = await sceneCellBrowserService.getPrimitives().cube?.mesh({ width: 10, height: 10, depth: 10 });
-        if (!cube) throw new Error('There is no cube.');
-        cube.position.set((index % 32) * 15 - 240, 5, Math.floor(index / 32) * 15 - 240);
-        await threejsService.addToScene(cube);
-      }
-    }, count),
-  );
+  await measure(`${count} cubes: added one by one`, () => addCubes(page, count));
   await measure(`${count} cubes: first save`, () => save(page));
   await measure(`${count} cubes: reopen`, () => reopen(page));
   await measure(`${count} cubes: typed move`, await prepareTyping(page, 'Move', '20'));
