@@ -112,7 +112,8 @@ test('a signed-in user brings a model with all its parts into the scene', async 
   expect(await listScene(page)).toEqual([]);
 
   marketplace.stlFiles.clear();
-  await cards('search').first().locator('.mmf-picture').click();
+  // By key: a card that was just pressed takes no second press yet.
+  await cards('search').first().locator('.mmf-picture').press('Enter');
   await waitForNotice(page, 'Import failed');
   expect([await countUndoSteps(page), (await listScene(page)).length]).toEqual([steps, 0]);
   await waitUntilFree(page);
