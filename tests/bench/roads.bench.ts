@@ -3,7 +3,15 @@ import { test } from 'vitest';
 import type { Figure } from './figures';
 import { walkWithMaterials } from './materialRoads';
 import { MODEL_SIZES } from './models';
-import { addCubes, type Measure, openProjectForRoads, timeRoad, walkWithLargeModel, walkWithManyObjects, watchRest } from './roads';
+import {
+  addCubes,
+  type Measure,
+  openProjectForRoads,
+  timeRoad,
+  walkWithLargeModel,
+  walkWithManyObjects,
+  watchRest,
+} from './roads';
 
 const AIMS: Record<string, number> = {
   '1000 cubes: first save': 5000,
