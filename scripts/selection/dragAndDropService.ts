@@ -7,6 +7,7 @@ import { reasonOf } from '../core/texts';
 import type { PointerLike } from '../scene/pointer/interactionService';
 import type { DragDescription } from '../ui/toolbars/definitions';
 import { DrawingDrop } from './drawingDrop';
+import { FloorFromSide } from './floorFromSide';
 import { SceneDrop } from './sceneDrop';
 
 /** Places a shape that is dragged from a catalogue into the scene, or into the drawing below the pointer. */
@@ -65,6 +66,7 @@ class DragAndDrop implements DragAndDropService {
   #drop: SceneDrop | DrawingDrop | undefined;
   #data: DragDescription | undefined;
   #hasMoved = false;
+  readonly #floorFromSide = new FloorFromSide();
 
   setShape(shape: SceneObject, data: DragDescription, plane?: IntersectionPlane, quiet?: boolean): void {
     this.#take(shape, data);
@@ -101,10 +103,15 @@ class DragAndDrop implements DragAndDropService {
     }
     const { threejsService, mainService, drawingService } = Services;
     const planes: IntersectionPlane[] = isDrawing() ? drawingService.getBasicDrawingVisiblePlanes() : [];
-    const targets = isDrawing()
-      ? planes.flatMap(({ _planeMesh }) => _planeMesh ?? [])
-      : mainService.getGrid().auxIntersectionPlanes.XZ;
-    const [hit] = threejsService.getIntersects(event, targets, false);
+    const [hit] = isDrawing()
+      ? threejsService.getIntersects(
+          event,
+          planes.flatMap(({ _planeMesh }) => _planeMesh ?? []),
+          false,
+        )
+      : [mainService.getGrid().auxIntersectionPlanes.XZ, this.#floorFromSide].flatMap((floor) =>
+          threejsService.getIntersects(event, floor, false),
+        );
     if (!hit) return undefined;
     this.#hover(hit.point.clone());
     return planes.find(({ _planeMesh }) => _planeMesh === hit.object);
