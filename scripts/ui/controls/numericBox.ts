@@ -2,6 +2,7 @@ import { Services } from '../../core/services';
 import { type Binding, registerBinder } from '../binding/registry';
 import { fireControlEvent, readTold } from '../widgets/controlEvent';
 import { swallowKeyUp } from '../widgets/floating';
+import { nameByRow } from '../widgets/rowText';
 import { AFTER_ATTRIBUTES, dropState, findState, keepState, registerWithTemplate } from './controlTemplate';
 
 const STATE = 'numericBoxAPI';
@@ -36,6 +37,7 @@ export class NumericBox {
     input.disabled = this.#readSetting('disabled') !== undefined;
     this.readLimits();
     this.#listen();
+    nameByRow(input);
   }
 
   /** Takes limits, step and decimals from the element's attributes. */

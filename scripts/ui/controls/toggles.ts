@@ -1,5 +1,6 @@
 import { type Binding, registerBinder } from '../binding/registry';
 import { fireControlEvent } from '../widgets/controlEvent';
+import { nameByRow } from '../widgets/rowText';
 import { dropState, findState, keepState, registerWithTemplate } from './controlTemplate';
 
 /** How far a finger must move across a switch to turn it. */
@@ -23,6 +24,7 @@ class Toggle {
     this.#input = input;
     input.id = id;
     input.disabled = element.hasAttribute('disabled');
+    nameByRow(input);
     input.addEventListener('change', (event) => {
       event.stopPropagation();
       this.turn(input.checked);

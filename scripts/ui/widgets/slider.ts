@@ -1,4 +1,5 @@
 import { MathUtils } from 'three';
+import { nameByRow } from './rowText';
 
 const { clamp } = MathUtils;
 
@@ -57,6 +58,7 @@ export class Slider {
     this.element.addEventListener('keydown', (event) => this.#useKey(event));
     field.classList.add('slider-field');
     field.after(this.element);
+    nameByRow(...this.#handles);
     this.#draw();
   }
 

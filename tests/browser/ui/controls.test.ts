@@ -89,6 +89,26 @@ test('a number box and its slider follow each other and the model, inside the li
   expect([events[0], events.at(-2), events.at(-1)]).toEqual(['slider:start', 'slider:slided', 'slider:stop']);
 });
 
+test('controls are read out by the text before them in their row', async () => {
+  await show(
+    `<div rv-each-row="rows"><label>{row.name}</label><input type="text" rv-bootstrap-slider="row.size" data-slider-max="10">
+       <span><span rv-numeric-box="row.size"></span><span>mm</span></span></div>
+     <div><span>Shiny</span><span rv-switch-control="isShiny"></span></div>`,
+    {
+      rows: [
+        { name: 'Width', size: 1 },
+        { name: 'Depth', size: 2 },
+      ],
+      isShiny: true,
+    },
+  );
+  const markup = page.locator('#shown-markup');
+  for (const name of ['Width', 'Depth']) {
+    for (const role of ['slider', 'spinbutton'] as const) await markup.getByRole(role, { name }).waitFor();
+  }
+  expect(await markup.getByRole('checkbox', { name: 'Shiny' }).isChecked()).toBe(true);
+});
+
 test('a range slider reads every form of a range', async () => {
   for (const [given, low, high] of [
     ['2;8', 0.2, 0.8],

@@ -1,0 +1,27 @@
+/** A control, its frame and the box around them stand within a row. */
+const LEVELS = 3;
+
+let count = 0;
+
+function findRowText(control: Element): Element | undefined {
+  let part: Element | null = control;
+  for (let level = 0; part && level < LEVELS; level++, part = part.parentElement) {
+    for (let before = part.previousElementSibling; before; before = before.previousElementSibling) {
+      if (before.textContent.trim() && !before.querySelector('input, button, select')) return before;
+    }
+  }
+  return undefined;
+}
+
+/** Screen readers call the controls by the text that stands before them in their row. */
+export function nameByRow(...controls: HTMLElement[]): void {
+  // A row is bound before it comes into its place.
+  queueMicrotask(() => {
+    for (const control of controls) {
+      const text = findRowText(control);
+      if (!text) continue;
+      text.id ||= `row-text${++count}`;
+      control.setAttribute('aria-labelledby', text.id);
+    }
+  });
+}
