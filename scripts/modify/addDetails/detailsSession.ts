@@ -157,6 +157,8 @@ export class DetailsSession {
     eventManagerService.Tutorial.TutorialActiveStepChanged.unsubscribe(SUBSCRIBER);
     mainService.getTransformations().removeVertexVisualization();
     this.#hideInnerEdges();
+    // Nobody was told of the edges that the strokes left picked.
+    eventManagerService.regionSelectionChanged();
   }
 
   setParameters(values: Partial<DetailSettings>): void {

@@ -166,6 +166,19 @@ describe('Add Details', () => {
     await expectSolid({ vertices: 8 });
   });
 
+  test('after Cancel, other tools know of the edges that are still picked', async () => {
+    await chooseMode(page, 'edge');
+    await clickPoint(page, [0, 100, 50]);
+    await expect.poll(() => countPicked(page)).toEqual({ edges: 1 });
+    await start();
+    await panelButton(page, 'cancel').click();
+    await expect.poll(() => activeTool(page)).toBeUndefined();
+    const canPaint = () =>
+      page.evaluate(() => Corvane.Services.commandsManager.getCommandUIAdapter('material').canUseNow());
+    await expect.poll(canPaint).toBe(false);
+    expect(await countPicked(page)).toEqual({ edges: 1 });
+  });
+
   test('adds rings, loops and mirrored edges in one stroke each', async () => {
     await start();
     await flipSetting(page, 'offset');
