@@ -11,7 +11,7 @@ import { isAnimationLossAccepted } from './animationLoss';
 import { dropCompanions, rebuildDrawing } from './objectContent';
 import { joinObjects, takeJoined } from './objectJoining';
 import { ObjectSplitting } from './objectSplitting';
-import { pickedFaces } from './selectedRegion';
+import { pickedFaces, pickedPoints } from './selectedRegion';
 import { withStillView } from './stillView';
 
 /** Joins objects into one that remembers its parts, and takes it apart again. */
@@ -173,7 +173,9 @@ const service: GroupingService = {
     const selected = Services.threejsService.getSelectedObjects();
     const meshes = selected.filter(isMesh).length;
     if (meshes > 0 && meshes < selected.length) return false;
-    return selected.length > 1 || (meshes > 0 && Services.regionSelectionService.hasSelection());
+    if (selected.length > 1) return true;
+    // Edges and points alone make no part.
+    return meshes > 0 && Services.regionSelectionService.hasSelection() && pickedPoints().length === 0;
   },
   isAbleToUngroup() {
     const { threejsService, mainService } = Services;

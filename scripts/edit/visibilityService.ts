@@ -1,5 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 import { isAskedByTutorial, pressButton, type TutorialButton, warnAboutTool } from './tutorialButton';
 
 const UNRECORDED_DELAY = 200;
@@ -153,9 +154,12 @@ Services.addFactory('visibilityService', () => {
       service.setVisibilityForObjectsImpl(visible, threejsService.getAllRealObjects(), true, !skipUndo),
     async hideAllWithoutDeselectObjects(visible = false, skipUndo = false) {
       const selected = threejsService.getSelectedObjects();
-      const others = threejsService.getAllRealObjects((object) => !selected.includes(object));
+      const canChange = (object: SceneObject) => threejsService.isVisible(object.uuid) !== visible;
+      const others = threejsService.getAllRealObjects((object) => !selected.includes(object) && canChange(object));
       await pressButton(ISOLATE, () =>
-        service.setVisibilityForObjectsImpl(visible, others, false, !skipUndo, true, true),
+        others.length === 0
+          ? warn('messages/nothingElseToHide')
+          : service.setVisibilityForObjectsImpl(visible, others, false, !skipUndo, true, true),
       );
     },
     async showAll() {

@@ -1,5 +1,6 @@
 import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
+import { warn } from '../core/texts';
 import type { MenuItem } from '../tools/menus/menuItem';
 import type { MenuItemDefinition } from '../tools/menus/menuItemDefinition';
 import { closeMenuAfterUse } from '../ui/openMenus';
@@ -47,7 +48,8 @@ function makeDeleteGroup(): QuickMenuGroup[] {
 function activateLastTool(): void {
   const { tutorialModeService, notificationsManager, toolsAPI } = Services;
   if (tutorialModeService.isTutorialMode()) notificationsManager.warning('Unavailable in tutorial mode.');
-  else toolsAPI.activateLastTool(true);
+  else if (toolsAPI.getLastUsedTool()) toolsAPI.activateLastTool(true);
+  else warn('messages/noToolUsedYet');
 }
 
 function makeButtonBar(): QuickMenu[] {
