@@ -39,7 +39,7 @@ const CAPTIONS: Readonly<Record<LabelCaption | PointCaption, string>> = {
 };
 
 function createFields(container: HTMLElement) {
-  const point = { isVisible: false, caption: '', disabled: false };
+  const point = { isVisible: false, caption: '', disabled: false, isZUp: false };
   const refocus = () => {
     const enabled = boxes.filter((box) => box.isEnabled());
     (enabled.find(({ isFocused }) => isFocused) ?? enabled[0])?.focus();
@@ -65,7 +65,8 @@ function createFields(container: HTMLElement) {
     show: (label, caption) => labels[label].show(caption === 'angle' ? 'angle' : 'length', text(CAPTIONS[caption])),
     showPoint(caption) {
       for (const box of [x, y, z]) box.show('length', '');
-      Object.assign(point, { isVisible: true, caption: text(CAPTIONS[caption]) });
+      const isZUp = Services.mainService.getOrientation() === 'XYZ';
+      Object.assign(point, { isVisible: true, caption: text(CAPTIONS[caption]), isZUp });
     },
     hide(label) {
       if (label !== 'point') return labels[label].hide();
