@@ -26,6 +26,8 @@ import { TransformPanel } from './transformPanel';
 type NudgeKey = 'addX' | 'minusX' | 'addY' | 'minusY' | 'addZ' | 'minusZ';
 
 interface TransformationCommands {
+  /** Whether a change was made that could be made again, whatever is selected. */
+  isAnyToRepeat(): boolean;
   repeatLastTransformationFromHotKey(): Promise<void>;
   /** Makes the last transformation of the panel's mode again. */
   repeat(mode: string): Promise<void>;
@@ -243,13 +245,18 @@ function createCommands(tools: TransformationTools): TransformationCommands {
     await pressButton({ ...CENTER, joinsGroup }, centerSelection);
     tools.refresh();
   };
+  const findRepeatable = (): string | undefined => {
+    const { lastMode } = tools;
+    const isStored =
+      lastMode && Services.repeatTransformationService.isRepeatLastTransformationAvailableByMode(lastMode);
+    return isStored ? lastMode : undefined;
+  };
   return {
+    isAnyToRepeat: () => findRepeatable() !== undefined,
     async repeatLastTransformationFromHotKey() {
-      const { repeatTransformationService: store, notificationsManager, threejsService } = Services;
-      const { lastMode } = tools;
-      const canRepeat = lastMode !== undefined && store.isRepeatLastTransformationAvailableByMode(lastMode);
-      if (canRepeat && threejsService.isObjectSelected()) await repeat(lastMode, false);
-      else notificationsManager.warning(text('messages/noActionToRepeat'));
+      const mode = findRepeatable();
+      if (mode && Services.threejsService.isObjectSelected()) await repeat(mode, false);
+      else Services.notificationsManager.warning(text('messages/noActionToRepeat'));
     },
     repeat: (mode) => repeat(mode, true),
     resetPositionFromHotKey: () => center(false),
