@@ -4,6 +4,7 @@ import { holdOnTrial } from '../trialEdits';
 import { type ColorChangeData, ColorPicker } from '../widgets/colorPicker';
 import { normalizeHex } from '../widgets/colors';
 import { fireControlEvent } from '../widgets/controlEvent';
+import { nameByRow } from '../widgets/rowText';
 import { dropState, findState, keepState } from './controlTemplate';
 
 const STATE = 'context';
@@ -141,6 +142,7 @@ function registerColorPicker(name: string, kind: ColorPickerKind): void {
   registerBinder<string>(name, {
     bind(swatch: HTMLElement, binding: Binding<string>) {
       swatch.classList.add('color-picker-swatch');
+      nameByRow(swatch);
       keepState(swatch, STATE, new ColorContext(swatch, binding, kind));
     },
     unbind(swatch) {

@@ -13,12 +13,12 @@ function findRowText(control: Element): Element | undefined {
   return undefined;
 }
 
-/** Screen readers call the controls by the text that stands before them in their row. */
+/** Screen readers call controls without a name of their own by the text that stands before them in their row. */
 export function nameByRow(...controls: HTMLElement[]): void {
   // A row is bound before it comes into its place.
   queueMicrotask(() => {
     for (const control of controls) {
-      const text = findRowText(control);
+      const text = control.hasAttribute('aria-label') ? undefined : findRowText(control);
       if (!text) continue;
       text.id ||= `row-text${++count}`;
       control.setAttribute('aria-labelledby', text.id);
