@@ -94,6 +94,7 @@ export class SketchEngine {
     drawing.start();
     this.#detachPointer = attachDrawingPointer(drawing);
     this.updateTargets();
+    drawing.mode?.refreshLabels();
   }
 
   activateMode(mode: DrawingModeId): void {

@@ -172,7 +172,9 @@ test('another way of picking pauses the sketch and shows what was hidden', async
   await panelButton(page, 'resume').waitFor({ state: 'hidden' });
   await settle(page);
   expect(await countVisible()).toBe(1);
-  await draw(page, [-200, 0, 100], [-150, 0, 100]);
+  await page.locator('#drawinglabelPointInputX:focus').waitFor();
+  await typeValues(page, -200, 0, 100);
+  await draw(page, [-150, 0, 100]);
   expect((await readSketches(page)).map(({ edges }) => edges.length)).toEqual([2]);
   await flipSetting(page, 'hideOthers');
   await closeSketch(page);
