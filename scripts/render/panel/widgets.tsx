@@ -27,16 +27,16 @@ export interface Choice<Value> {
   name: string;
 }
 
-export function SliderControl({ value, onChange, min, max, step }: Field<number> & Range) {
+export function SliderControl({ name, value, onChange, min, max, step }: Field<number> & Range) {
   const field = useRef<HTMLSpanElement>(null);
   const slider = useRef<Slider>(null);
   const report = useEffectEvent(([slid]: readonly number[]) => onChange(slid));
   useEffect(() => {
     if (!field.current) return;
-    const made = new Slider(field.current, { min, max, step, values: [min], slid: report, changed: report });
+    const made = new Slider(field.current, { name, min, max, step, values: [min], slid: report, changed: report });
     slider.current = made;
     return () => made.destroy();
-  }, [min, max, step]);
+  }, [name, min, max, step]);
   useEffect(() => slider.current?.setValues([value]));
   return (
     <div className="render-slider">

@@ -8,6 +8,8 @@ type SliderValues = readonly [number] | readonly [low: number, high: number];
 
 interface SliderOptions {
   id?: string | undefined;
+  /** Else it is called by the text in its row. */
+  name?: string;
   min: number;
   max: number;
   /** Absent or 0: any value. */
@@ -58,6 +60,7 @@ export class Slider {
     this.element.addEventListener('keydown', (event) => this.#useKey(event));
     field.classList.add('slider-field');
     field.after(this.element);
+    for (const handle of this.#handles) handle.ariaLabel = options.name ?? null;
     nameByRow(...this.#handles);
     this.#draw();
   }
