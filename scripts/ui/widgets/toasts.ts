@@ -84,6 +84,9 @@ export function showToast(toast: Toast): void {
   if (!toast.help) element.addEventListener('click', close);
   element.addEventListener('pointerenter', hold);
   element.addEventListener('pointerleave', wait);
-  getContainer().append(element);
+  const container = getContainer();
+  // Said again, a message starts its time anew: a slider that is dragged would pile them up.
+  [...container.children].find((shown) => shown.isEqualNode(element))?.remove();
+  container.append(element);
   wait();
 }
