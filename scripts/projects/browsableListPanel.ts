@@ -66,6 +66,7 @@ export class BrowsableListPanel {
   hasNextPage = false;
   pageText = '';
   isEmpty = true;
+  emptyText = '';
   savedObjectsSearchFilter = '';
   readonly searchSettings = SEARCH_SETTINGS;
   searchOption: SearchScope = 'allSearching';
@@ -119,6 +120,7 @@ export class BrowsableListPanel {
     this.hasNextPage = start + this.#pageSize < count;
     this.pageItems = page.map((item) => new BrowsableListItemEntry(item, this.#list));
     this.isEmpty = count === 0;
+    this.emptyText = text(`projects/objects/${this.savedObjectsSearchFilter ? 'nothingFound' : 'empty'}`);
     this.pageText = `Page ${this.#pageIndex + 1} of ${this.#countPages()}`;
     for (const pager of document.querySelectorAll('.pagination-info')) pager.textContent = this.pageText;
   }

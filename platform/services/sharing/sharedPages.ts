@@ -7,6 +7,9 @@ const PLACES = [
   { collection: 'sharedTutorials', address: '/tutorials', parameter: 'tutorial' },
 ] as const satisfies { collection: Collection; address: string; parameter: string }[];
 
+const NOTHING_SHARED =
+  'You have shared none yet. Choose "Record Tutorial" in the editor\'s Tutorials menu, then press "Share".';
+
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 const toText = (value: unknown): string => String(value).replace(/[&<>"']/g, (sign) => ENTITIES[sign]);
 
@@ -51,12 +54,17 @@ export function createSharedPages(
   findUser: (request: Request) => Promise<User | undefined>,
 ): Router {
   const root = hasEditor ? '/app/' : 'corvane://local';
+  const wayBack = `      <p class="or"><a href="${root}">Back to the editor</a></p>`;
   const router = Router({ strict: true });
   for (const { collection, address, parameter } of PLACES) {
     router.get(`${address}/:key`, async ({ params }, response) => {
       const item = await items.findByKey(collection, params.key);
       if (!item?.isFinished)
-        return send(response, createPage('Nothing here', '      <h1>There is nothing under this link.</h1>'), 404);
+        return send(
+          response,
+          createPage('Nothing here', `      <h1>There is nothing under this link.</h1>\n${wayBack}`),
+          404,
+        );
       send(response, createPage(item.name, describeItem(item, `${root}?${parameter}=${idOf(item)}`)));
     });
   }
@@ -65,9 +73,8 @@ export function createSharedPages(
     if (!user) return response.redirect('/login');
     const own = (await items.listOf('sharedTutorials', user.id)).filter(({ isFinished }) => isFinished);
     const rows = own.map(({ key, name }) => `        <li><a href="/tutorials/${key}">${toText(name)}</a></li>`);
-    const list =
-      rows.length > 0 ? `      <ul>\n${rows.join('\n')}\n      </ul>` : '      <p>You have shared none yet.</p>';
-    send(response, createPage('Your tutorials', `      <h1>Your tutorials</h1>\n${list}`));
+    const list = rows.length > 0 ? `      <ul>\n${rows.join('\n')}\n      </ul>` : `      <p>${NOTHING_SHARED}</p>`;
+    send(response, createPage('Your tutorials', `      <h1>Your tutorials</h1>\n${list}\n${wayBack}`));
   });
   return router;
 }

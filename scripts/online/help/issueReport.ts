@@ -57,7 +57,7 @@ function postLetter(letter: Record<string, unknown>, files: readonly File[]): Pr
   return HttpService.postFormData(referencesManager.resolvePrefixedUrl('~api/contactUs'), form);
 }
 
-/** Lets the user write to the maker; answers whether the letter was sent, or could not be. */
+/** Lets the user write to the maker; answers whether the letter was sent. What could not be sent stays in the dialog. */
 export function openReportIssue(): Promise<unknown> {
   const { blockingService, dialogsHelper, usageMonitor } = Services;
   const email = globalThis.pageContext?.security?.user?._email ?? '';
@@ -87,13 +87,14 @@ export function openReportIssue(): Promise<unknown> {
       const report = { ...letter, filesCount: files.fileList.length };
       try {
         await postLetter(letter, files.fileList);
-        blockingService.unblock(text('messages/help/thanks'), 'success');
-        usageMonitor.issueReported(report);
       } catch (error) {
         globalThis.reportAppError(error);
         blockingService.unblock(text('messages/help/notSent'), 'error');
         usageMonitor.unableReportIssue(report, error);
+        return;
       }
+      blockingService.unblock(text('messages/help/thanks'), 'success');
+      usageMonitor.issueReported(report);
       await dialog.close();
     },
   };

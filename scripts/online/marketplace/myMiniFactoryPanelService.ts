@@ -4,6 +4,7 @@ import { reasonOf, text } from '../../core/texts';
 import type { SharedItem } from '../../projects/browsableList';
 import type { SidebarClient } from '../../ui/panels/panelsManager';
 import type { MarketplaceObject } from './marketplaceRecords';
+import { MarketplaceRequestError } from './marketplaceRequests';
 import { NOT_LOGGED_IN } from './marketplaceSession';
 import { createPanelModel } from './panelModel';
 import { openPopupForObject, saveObjectFromLibrary } from './uploadDialog';
@@ -69,7 +70,7 @@ function createMarketplacePanel(): MyMiniFactoryPanelService {
       shown.isLoggedIn = true;
       await shown.loadUserList();
     } catch (error) {
-      const reason = reasonOf(error);
+      const reason = error instanceof MarketplaceRequestError ? text('marketplace/noAnswer') : reasonOf(error);
       if (reason !== NOT_LOGGED_IN) shown.obstacle = reason;
       blockingService.unblock();
     }

@@ -45,8 +45,11 @@ export async function appendPage(
   if (!answer) return undefined;
   updateObjectsLicenseInfo(answer.items);
   list.objects = [...list.objects, ...answer.items];
-  if (list.objects.length === 0) Services.notificationsManager.info(text('marketplace/nothingFound'));
-  return answer.items.length > 0 && answer.total_count > list.objects.length;
+  const hasMore = answer.items.length > 0 && answer.total_count > list.objects.length;
+  if (!hasMore && list.objects.every(({ hide }) => hide)) {
+    Services.notificationsManager.info(text('marketplace/nothingFound'));
+  }
+  return hasMore;
 }
 
 /** The page after those that the list has; one that fails is asked for again the next time. */

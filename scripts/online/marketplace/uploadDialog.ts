@@ -82,7 +82,13 @@ function openUploadDialog(
           completionText: 'marketplace/upload/done',
           failureText: 'marketplace/upload/failed',
         };
-        await longWork({ ...texts, cancellable: false, run }).then(uploaded, () => {});
+        try {
+          await longWork({ ...texts, cancellable: false, run });
+        } catch {
+          // The user has been told, and can try again with all that was typed.
+          return;
+        }
+        uploaded?.();
         close();
       },
     },

@@ -130,6 +130,11 @@ test('the selected object is uploaded with what the user says of it', async () =
   await page.fill('.modal [name="description"]', 'Holds things');
   await page.fill('.modal [name="tags"]', 'a,b');
   await page.fill('.modal [name="tutorialLink"]', 'http://example.com/t');
+  await page.route('**/api/v2/object', (route) => route.abort(), { times: 1 });
+  await button.click();
+  await waitForNotice(page, 'Something Went Wrong');
+  await waitUntilFree(page);
+  editor.consoleErrors.length = 0;
   await button.click();
   await waitForNotice(page, 'Objects uploaded');
   const [{ request, files }, ...others] = marketplace.uploads;

@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { waitForNotice } from '../../exchangeHands';
+import { waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseFromMenu } from '../../tutorialHands';
 
@@ -60,7 +60,13 @@ test('whoever started without an account reports a problem with its files', asyn
   await waitForNotice(page, 'Please fill details');
   editor.consoleErrors.length = 0;
   await page.fill('.modal [name=email]', 'me@example.com');
+  await page.route('**/contactUs', (route) => route.abort(), { times: 1 });
   await page.click('.modal [type=submit]');
+  await waitForNotice(page, 'please try again');
+  await waitUntilFree(page);
+  editor.consoleErrors.length = 0;
+  // By key: the notices lie over the button.
+  await page.press('.modal [name=email]', 'Enter');
   await waitForNotice(page, 'Thanks for reporting');
   const folder = path.join(editor.dataFolder, 'messages');
   const names = (await readdir(folder)).sort();
