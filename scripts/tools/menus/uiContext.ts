@@ -301,10 +301,13 @@ class EditorContext implements UIContext {
     this.selectedObjectsLength = selectedCount;
     this.selectedMeshesLength = countMeshes(selected);
     this.selectedProfilesLength = selected.length - this.selectedMeshesLength;
-    const grouping = Services.groupingService;
-    this.#isAbleToGroup = grouping.isAbleToGroup();
-    this.#isAbleToUngroup = grouping.isAbleToUngroup();
+    this.#checkGrouping();
     this.#countDetails();
+  }
+
+  #checkGrouping(): void {
+    this.#isAbleToGroup = Services.groupingService.isAbleToGroup();
+    this.#isAbleToUngroup = Services.groupingService.isAbleToUngroup();
   }
 
   #countDetails(): void {
@@ -339,7 +342,7 @@ class EditorContext implements UIContext {
 
   #followEvents(): void {
     const { events } = this.#sources;
-    const { Central, File, GUI, Tutorial } = events;
+    const { ApplicationTools, Central, File, GUI, Tutorial } = events;
     const subscriber = events.getSubscriber('services/uiContext').useInstantPipeline();
     Central.EnableSelectionMode.subscribe(subscriber, (mode) => {
       this.selectionMode = SelectionModes.parse(mode);
@@ -356,6 +359,8 @@ class EditorContext implements UIContext {
       events.contextChanged();
     });
     Central.RegionSelectionChanged.subscribe(subscriber, () => this.#countRegions());
+    // An open tool forbids both, and its end need not change the selection.
+    ApplicationTools.StateChanged.subscribe(subscriber, () => this.#checkGrouping());
     Central.SceneUpdated.subscribe(subscriber, () => this.#refreshAfter('sceneUpdated'));
     File.Scene.RefreshSceneGraph.subscribe(subscriber, () => this.#refreshAfter('refreshSceneGraph'));
     GUI.ContextNeedsUpdate.subscribe(subscriber, () => this.refreshProperties());
