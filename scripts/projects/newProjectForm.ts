@@ -137,12 +137,20 @@ interface FormHost {
 
 /** The buttons of the form. */
 export function createFormActions({ getForm, goBack, isNameAccepted, create }: FormHost) {
+  let submitted: NewProjectForm | undefined;
+
   async function start(event: Event | undefined, grid: Omit<NewProjectRecord, 'name'>, remember: () => void) {
     stopEvent(event);
-    const { name } = getForm();
-    if (!isNameAccepted(name)) return;
-    await create({ ...grid, name: name.trim() });
-    remember();
+    const form = getForm();
+    // A double click would make two projects of one name.
+    if (form === submitted || !isNameAccepted(form.name)) return;
+    submitted = form;
+    try {
+      await create({ ...grid, name: form.name.trim() });
+      remember();
+    } finally {
+      if (submitted === form) submitted = undefined;
+    }
   }
 
   return {

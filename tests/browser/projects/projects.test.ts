@@ -380,7 +380,15 @@ test('changing between projects loses nothing', async () => {
   expect(await page.evaluate(() => Corvane.Services.cameraService.getCamera().position.x)).toBe(700);
 
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
-  await createProject(page, 'Box');
+  await page.click(`${PANEL} .create-project:visible`);
+  await page.fill('#new-project-name', 'Box');
+  // As a double click does.
+  await page.locator('.new-project-form [type=submit]').evaluate((button: HTMLButtonElement) => {
+    button.click();
+    button.click();
+  });
+  await waitForProject(page, 'Box');
+  await page.waitForSelector(PANEL, { state: 'hidden' });
   const uuid = await addCube(page, 'Block');
   await page.evaluate(pullCorner);
   const [{ min, size }] = await listScene(page);
@@ -395,6 +403,7 @@ test('changing between projects loses nothing', async () => {
 
   await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await expect.poll(() => page.locator(`${PANEL} .project-open:has-text("Box")`).count()).toBe(1);
   await page.click(`${PANEL} .project-open:has-text("Lid")`);
   await page.waitForSelector('.toast:has-text("Something went wrong"), .notification:has-text("Something went wrong")');
   await page.waitForSelector(PANEL, { state: 'hidden' });
