@@ -53,7 +53,12 @@ export class BrowsableListItemEntry {
     this.list.panel?.selectionUpdated();
   };
 
-  nameChanged = (): void => this.list.updateNameByKey(this.key, this.name);
+  /** A name that was refused gives way to the stored one. */
+  nameChanged = (): void =>
+    this.list.updateNameByKey(this.key, this.name, () => {
+      const [record] = this.list.getItemsByKeys([this.key]);
+      if (record) this.name = record.name;
+    });
 
   useThisItem = (): Promise<unknown> => this.list.loadItemByKey(this.key).catch(globalThis.reportAppError);
 

@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { decodeDataUrl } from '../storage/fileContent';
+import { KnownStorageIdentifiers } from '../storage/storedContent';
 import type { SidebarClient } from '../ui/panels/panelsManager';
 import { openFolderDialog } from './addToFolderDialog';
 import type { BrowsableList, ListedItem, ListRecord } from './browsableList';
@@ -246,8 +247,10 @@ export class BrowsableListPanel {
       tellAboutFolders('selectFolderAlert');
       return;
     }
-    // Only what the user sees goes with the folder.
-    const shown = this.#shownItems.filter(({ folderKey }) => folderKey === this.selectedFolder);
+    // Only what the user sees goes with the folder; the service leaves what lies on the computer.
+    const shown = this.#shownItems.filter(
+      ({ folderKey, token }) => folderKey === this.selectedFolder && token.storage === KnownStorageIdentifiers.Cloud,
+    );
     const doomed = action === 'Delete' ? shown.map(({ id }) => id) : [];
     const model = {
       addState: action !== 'Delete',
@@ -266,7 +269,7 @@ export class BrowsableListPanel {
     const close = openFolderDialog('addNewFolderModal', 'add-new-folder', model, () => {
       this.selectedFolder = ALL;
     });
-    if (action === 'Delete') Services.notificationsManager.warning(text('messages/manageFoldersAlerts/deleteWarning'));
+    if (doomed.length > 0) Services.notificationsManager.warning(text('messages/manageFoldersAlerts/deleteWarning'));
   };
 
   async #saveFolder(

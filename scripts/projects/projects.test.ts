@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 import { DataItemToken, DataListingItemWithImage } from '../storage/storedContent';
 import type { SidebarClient } from '../ui/panels/panelsManager';
 import { BrowsableList, type BrowsableListDataSource, type BrowsableListUISettings } from './browsableList';
+import { BrowsableListItemEntry } from './browsableListItemEntry';
 import { boundGrid, type NewProjectForm } from './newProjectForm';
 import { type ObjectChange, ObjectChanges } from './objectChanges';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
@@ -55,6 +56,10 @@ test('what the storage refuses changes nothing in the list, and whoever waits is
   ]);
   list.updateNameByKey('cloud::1', ' ', callback);
   expect(callback).toHaveBeenLastCalledWith('blank');
+  const entry = new BrowsableListItemEntry(list.getItemsList()[1], list);
+  entry.name = ' ';
+  entry.nameChanged();
+  expect(entry.name).toBe('Lid');
 });
 
 test('projects are found by parts of their words and stand in the chosen order', () => {

@@ -18,7 +18,7 @@ import { isTutorialPlaying, listSelectedInTutorialOrder } from '../../tools/tuto
 import { describeStart } from '../../tools/tutorialSettings';
 import { SegmentList } from '../segments/segmentList';
 import { SegmentSettings } from '../segments/segmentSettings';
-import { findInnerFaces, isUsedUp, mergeBridge, takeBridged } from './meshBridge';
+import { findInnerFaces, hasGap, isUsedUp, mergeBridge, takeBridged } from './meshBridge';
 
 const DEFAULTS = {
   linear: true,
@@ -96,6 +96,8 @@ Services.addFactory('bridgeToolService', (): BridgeToolService => {
         warn('tools/utilities/bridgeLeavesNothing');
         return undefined;
       }
+      const isTurned = loft.getSegments().some(({ _rotation }) => _rotation !== 0);
+      if (isTurned && !values.addAsGroup && hasGap(solid, bridged)) warn('tools/utilities/bridgeLeavesGap');
       // The solid itself takes the result: nothing new enters the scene.
       return { added: [bridged], hidden: [solid], finish: async () => [] };
     }

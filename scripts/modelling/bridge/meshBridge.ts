@@ -75,6 +75,10 @@ export function isUsedUp(solid: SceneMesh, bridged: Mesh): boolean {
   return volume > 0 && measureVolume(bridged.geometry) < LEAST_SHARE * volume;
 }
 
+/** An outline that was turned may no longer lie on the rim of its opening. */
+export const hasGap = (solid: SceneMesh, bridged: Mesh): boolean =>
+  solid.geometry.isManifold() && !bridged.geometry.isManifold();
+
 /** Puts the bridged copy in the place of the solid. */
 export function takeBridged(mesh: SceneMesh, bridged: Mesh): void {
   mesh.geometry = bridged.geometry;

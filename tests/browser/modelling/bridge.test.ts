@@ -1,7 +1,15 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, undo, waitForNotice } from '../../exchangeHands';
-import { activeTool, applyTool, panelButton, pressToolbarEntry, setSwitch, startAfresh } from '../../modellingHands';
+import {
+  activeTool,
+  applyTool,
+  panelButton,
+  pressToolbarEntry,
+  setSwitch,
+  startAfresh,
+  typeSetting,
+} from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { addSketches, chooseMode, clickPoint, countPicked, lookFrom, setScene } from '../../pickingHands';
 import { ringSketch } from '../../sketchShapes';
@@ -82,6 +90,13 @@ test('a tunnel that takes the whole solid away is refused', async () => {
   await start();
   await waitForNotice(page, 'would leave nothing of the solid');
   expect(await countResults()).toBe(0);
+});
+
+test('a turned outline that no longer meets the solid is told', async () => {
+  await pickMiddles();
+  await start();
+  await typeSetting(page, 'segment_0_rotation', 20);
+  await waitForNotice(page, 'leaves a gap in the solid');
 });
 
 test('as a group the bridge is a closed part beside the untouched solid', async () => {
