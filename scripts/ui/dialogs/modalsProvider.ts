@@ -226,6 +226,9 @@ class Modal implements ModalHandle {
       this.#view = Services.templatesManager.bindMarkup(content, model);
       content.classList.add(BOUND);
     }
+    // A dialog with a head of its own is called by it, too.
+    const title = element.querySelector('.modal-title');
+    if (title) title.id ||= element.getAttribute('aria-labelledby') ?? '';
     this.#visible = true;
     this.callbacks.opening.call(undefined);
   }

@@ -103,10 +103,11 @@ describe('a custom dialog', () => {
     await expectAnswer(free).toEqual({ result: false, isDismiss: true });
     expect(await dialogs().count()).toBe(0);
 
-    const template = '<button data-modal-action="close" data-result="5">Ok</button>';
+    const title = '<h4 class="modal-title">Answer me</h4>';
+    const template = `${title}<button data-modal-action="close" data-result="5">Ok</button>`;
     const mandatory = await open({ modalId: 'mandatory', template, mandatory: true });
     await editor.page.locator('#mandatory').click({ position: { x: 5, y: 5 } });
-    await editor.page.getByRole('button', { name: 'Ok' }).click();
+    await editor.page.getByRole('dialog', { name: 'Answer me' }).getByRole('button', { name: 'Ok' }).click();
     await expectAnswer(mandatory).toEqual({ result: '5', isDismiss: false });
   });
 
