@@ -139,8 +139,10 @@ test('the panel leads to a difference, which keeps names, on request the cutter,
   await panelButton(page, 'apply').click();
   await waitForNotice(page, 'Select objects to subtract');
   await mark('Gone', 'Red', 'Blue');
+  const refusal = page.locator('.toast', { hasText: 'Leave at least one object' });
+  await refusal.evaluate((shown) => shown.remove());
   await panelButton(page, 'apply').click();
-  await expect.poll(() => page.getByText('Leave at least one object').count()).toBe(2);
+  await refusal.waitFor();
   expect([await activeTool(page), await areAllVisible()]).toEqual(['difference', true]);
   await mark('Gone', 'Red');
   await expectPreviews(1);
