@@ -8,6 +8,7 @@ import { promisify } from 'node:util';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { findFreePort, launchBrowser, signInAsKnown } from '../openEditor';
 
+const run = promisify(execFile);
 const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.url));
 /** The program alone, without a build and the services. */
 export const SHELL = fileURLToPath(new URL('../../src/main.ts', import.meta.url));
@@ -30,14 +31,18 @@ async function waitFor<T>(what: string, find: () => Promise<T | undefined> | T |
 
 /** A screen without a monitor, with a window manager that sends close requests. */
 async function openScreen() {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1400x900x24'], {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1400x900x24', '-noreset'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   const numbers = server.stdio[3];
   if (!numbers) throw new Error('Xvfb has no pipe.');
   const [number] = await once(numbers, 'data');
   const display = `:${String(number).trim()}`;
-  const manager = spawn('openbox', { stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
+  const env = { ...process.env, DISPLAY: display };
+  const manager = spawn('openbox', { stdio: 'ignore', env });
+  // The everyday browser opens its windows whenever it is ready. One that comes over the screen's own pointer takes it
+  // out of the program, and the driver's with it, so that a menu closes: the pointer rests in the corner.
+  await run('xdotool', ['mousemove', '0', '0'], { env });
   return {
     display,
     close() {
@@ -125,7 +130,7 @@ export class DesktopProgram {
   }
 
   async run(command: string, ...args: string[]): Promise<string> {
-    return (await promisify(execFile)(command, args, { env: this.environment })).stdout.trim();
+    return (await run(command, args, { env: this.environment })).stdout.trim();
   }
 
   /** Answers the question where to put a file; gives the name that was proposed, and the file. */
