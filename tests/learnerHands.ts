@@ -36,9 +36,13 @@ export const rowOf = (page: Page, uuid: string): Locator => page.locator(`.scene
 /** Takes the pointer off menus and lists, which then close. */
 export const restPointer = (page: Page): Promise<void> => page.mouse.move(2, 2);
 
-/** The list of objects is brought up to date once a frame. */
-export const waitForFrame = (page: Page): Promise<unknown> =>
-  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
+/** The list of objects follows the scene before the next picture; on a busy computer half a second later. */
+export const waitForList = (page: Page): Promise<unknown> =>
+  page.waitForFunction(() => {
+    const rows = Array.from(document.querySelectorAll<HTMLElement>('.scene-object'), ({ dataset }) => dataset['uuid']);
+    const objects = Corvane.Services.threejsService.getAllRealObjectUUIDs();
+    return rows.length === objects.length && objects.every((uuid) => rows.includes(uuid));
+  });
 
 const uuidOf = (page: Page, key: string | null | undefined) =>
   page.evaluate((key) => Corvane.Services.tutorialModeService.getActiveTutorial()?.getObjectUUID(key) ?? '', key);
@@ -145,22 +149,28 @@ const clickRegions = (isWanted: boolean) => async (page: Page, data: Regions) =>
   }
 };
 
-/** Each face that goes leaves the others with new ids, so what is lit counts. */
+/**
+ * Each face that goes leaves the others with new ids, so what is lit counts. The one that was clicked shows that the
+ * pointer is on it until it goes, and is not among the lit ones either.
+ */
 async function removeLitFaces(page: Page, { objectKey, faces = [] }: StepData<'toolRegionSelection'>): Promise<void> {
   const uuid = await uuidOf(page, objectKey);
+  let amount = 0;
   for (let left = faces.length; left > 0; left--) {
     const lit = await page.waitForFunction(
-      ([uuid, left]) => {
+      ([uuid, left, amountBefore]) => {
         const geometry = Corvane.Services.threejsService.getObjectByUUID(uuid)?.geometry;
-        if (!geometry?.isMesh()) return false;
+        if (!geometry?.isMesh() || geometry.getFaceAmount() === amountBefore) return false;
         const [states, triangles] = [geometry.getSelectionStates(), geometry.getFaceTriangles()];
         const ids = [...Array(geometry.getFaceAmount()).keys()].filter((id) => states[triangles[id * 2] * 3] === 3);
-        return ids.length === left && ids;
+        return ids.length === left && { face: ids[0], amount: geometry.getFaceAmount() };
       },
-      [uuid, left] as const,
+      [uuid, left, amount] as const,
     );
-    const [face] = (await lit.jsonValue()) || [];
-    await clickElement(page, uuid, 'faces', face);
+    const found = await lit.jsonValue();
+    if (!found) return;
+    amount = found.amount;
+    await clickElement(page, uuid, 'faces', found.face);
   }
 }
 
@@ -222,7 +232,7 @@ async function pressButton(page: Page, { buttonId }: { buttonId: string }): Prom
 }
 
 async function selectRows(page: Page): Promise<void> {
-  await waitForFrame(page);
+  await waitForList(page);
   // In this order: an open tool closes when nothing is selected.
   for (const mark of ['.highlight-select', '.highlight-deselect']) {
     const uuids = await page.locator(mark).evaluateAll((rows) => rows.map((row) => row.dataset['uuid'] ?? ''));
@@ -380,7 +390,7 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
   async dragToScene(page, { type, objectData }) {
     const cube = await reachCube(page);
     // An object that has just gone still takes its place in the list.
-    await waitForFrame(page);
+    await waitForList(page);
     const source = type === 'scene' ? (await litRow(page, objectData)).locator('img') : await reachLit(page);
     await source.hover();
     await dragTo(page, cube);

@@ -12,7 +12,7 @@ import { toModelMesh } from '../exchangeFiles';
 import { listScene, waitForNotice } from '../exchangeHands';
 import { readGcodeFacts } from '../gcodeFacts';
 import { measure, trianglesOf } from '../kernel/solids';
-import { fillControl, waitForFrame } from '../learnerHands';
+import { fillControl, waitForList } from '../learnerHands';
 import { applyMap, endMaterialTool, openMaterialTool } from '../materialHands';
 import {
   applyTool,
@@ -109,7 +109,7 @@ async function saveProject(): Promise<void> {
 }
 
 async function tick(name: string): Promise<void> {
-  await waitForFrame(page);
+  await waitForList(page);
   await page.locator('.scene-object', { hasText: name }).locator('.scene-object-check').click();
   await waitForRest(page);
 }

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { draw, openSketch, openSketchSection } from '../../drawingHands';
 import { listScene, waitForNotice } from '../../exchangeHands';
-import { dragSegmentRow, fillControl, waitForFrame } from '../../learnerHands';
+import { dragSegmentRow, fillControl, waitForList } from '../../learnerHands';
 import {
   applyTool,
   findAxisHandle,
@@ -30,7 +30,7 @@ afterAll(() => editor.close());
 
 test('a lesson teaches a difference, Magic Blocks, and copies by a macro that is edited and cleared', async () => {
   const toggleOldest = async () => {
-    await waitForFrame(page);
+    await waitForList(page);
     await page.locator('.scene-object').last().locator('.scene-object-check').click();
     await waitForRest(page);
   };
@@ -110,7 +110,7 @@ async function raiseCopy(height: number): Promise<void> {
 
 test('a lesson teaches to revolve a sketch about its side, about a drawn line, and about an axis that is moved', async () => {
   const returnToSketch = async () => {
-    await waitForFrame(page);
+    await waitForList(page);
     await page.locator('.scene-object-check').first().click();
     await page.locator('.scene-object-check').last().click();
     await waitForRest(page);
@@ -154,7 +154,7 @@ test('a lesson teaches a bridge that is turned, and a loft in another order', as
     await press('Delete');
     await page.locator('.modal').getByText('Yes', { exact: true }).click();
     await waitForRest(page);
-    await waitForFrame(page);
+    await waitForList(page);
     await page.locator('.scene-object-check').first().click();
     await waitForRest(page);
     await raiseCopy(120);
@@ -190,7 +190,7 @@ test('a lesson teaches a loft along a rail, and to extrude a side along a line',
     }
     await closePanel();
     for (const row of [0, 1, 2]) {
-      await waitForFrame(page);
+      await waitForList(page);
       await page.locator('.scene-object-check').nth(row).click();
       await waitForRest(page);
     }
@@ -244,7 +244,7 @@ test('a lesson teaches copies along a path, with an origin and a plane that are 
 test('a lesson teaches a union and an intersection', async () => {
   const combine = async (x: number, z: number, operation: string) => {
     await dropShape(page, 'cube', [x, 0, z]);
-    await waitForFrame(page);
+    await waitForList(page);
     await page.locator('.scene-object-check').last().click();
     await waitForRest(page);
     await pressToolbarEntry(page, 'Boolean', operation);

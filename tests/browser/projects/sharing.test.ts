@@ -70,13 +70,16 @@ test('an upload that breaks leaves nothing behind, and the dialog shares again',
   await addSolids(page, { ...boxSolid([0, 0, 0], [10, 10, 10]), name: 'Small' });
   const listStored = async () => (await readdir(path.join(editor.dataFolder, 'shared-files'))).length;
   const before = await listStored();
-  await page.route('**/uploadObjectFile', (route) => route.abort(), { times: 1 });
+  let isBroken = true;
+  // It stays to the end: while a driver stops looking through requests, it can miss the next answer.
+  await page.route('**/uploadObjectFile', (route) => (isBroken ? route.abort() : route.continue()));
   const removed = page.waitForResponse((response) => response.request().method() === 'DELETE');
   await page.click('.header-dropdown > button');
   await page.click('.header-list .menu-row');
   await page.click('.modal [type="submit"]');
   expect((await removed).status()).toBe(200);
   await waitForNotice(page, 'nothing was published');
+  isBroken = false;
   editor.consoleErrors.length = 0;
   expect([await listStored(), editor.context.pages().length]).toEqual([before, 2]);
   await waitUntilFree(page);

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeBoxStl } from '../../exchangeFiles';
 import { clearScene, dropFiles, exportAs, listScene, waitForNotice } from '../../exchangeHands';
 import { dragHandle } from '../../gizmoHands';
-import { fillControl, renameRow, restPointer, waitForFrame } from '../../learnerHands';
+import { fillControl, renameRow, restPointer, waitForList } from '../../learnerHands';
 import { dragTo } from '../../learnerPlaces';
 import { applyTool, waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
@@ -29,7 +29,7 @@ async function click(selector: string): Promise<void> {
 }
 
 async function toggleRow(index: number): Promise<void> {
-  await waitForFrame(page);
+  await waitForList(page);
   await row(index).locator('.scene-object-check').click();
   await waitForRest(page);
 }
