@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { DEFAULT_CUSTOM_FDM_PROFILE, listPrinters, type PrinterProfileData } from '../profiles/profileData';
 import { assertPrinterProfile } from '../profiles/profileForms';
 import { Button, chooseFiles, LinkButton, Picker } from '../screens/controls/basics';
@@ -44,19 +44,34 @@ function Preview({ profileData, onClose }: { profileData: PrinterProfileData; on
   );
 }
 
+const startEditing = (profileData: PrinterProfileData) => ({
+  id: randomId(),
+  profileData,
+  savedText: JSON.stringify(profileData),
+});
+
 /** Makes printer profiles. It stores nothing: the saved file is its result. */
 export function ProfileEditor() {
-  const [edited, setEdited] = useState(() => ({
-    id: randomId(),
-    profileData: structuredClone<PrinterProfileData>(DEFAULT_CUSTOM_FDM_PROFILE),
-  }));
+  const [edited, setEdited] = useState(() => startEditing(structuredClone(DEFAULT_CUSTOM_FDM_PROFILE)));
   const [previewed, setPreviewed] = useState<PrinterProfileData>();
   const [copyAnchor, setCopyAnchor] = useState<HTMLElement>();
   const [main, setMain] = useState<HTMLElement | null>(null);
-  const { profileData } = edited;
+  const { profileData, savedText } = edited;
+  useEffect(() => {
+    const askToStay = (event: BeforeUnloadEvent) => {
+      if (JSON.stringify(profileData) !== savedText) event.preventDefault();
+    };
+    window.addEventListener('beforeunload', askToStay);
+    return () => window.removeEventListener('beforeunload', askToStay);
+  }, [profileData, savedText]);
   const change = (profileData: PrinterProfileData) => {
-    setEdited({ id: randomId(), profileData });
+    setEdited(startEditing(profileData));
     setCopyAnchor(undefined);
+  };
+  const saveFile = () => {
+    const text = JSON.stringify(profileData);
+    download(text, `${profileData.name}.json`);
+    setEdited({ ...edited, savedText: text });
   };
   const openFile = () =>
     chooseFiles({ accept: '.json', multiple: false }, ([file]) => {
@@ -70,9 +85,7 @@ export function ProfileEditor() {
             <img className="logo" src={inBuildFolder('assets/icons/corvane.svg')} alt="" />
             <h1>Profile editor</h1>
             <Button onClick={openFile}>Open from file...</Button>
-            <Button onClick={() => download(JSON.stringify(profileData), `${profileData.name}.json`)}>
-              Save to file
-            </Button>
+            <Button onClick={saveFile}>Save to file</Button>
             <Button onClick={({ currentTarget }) => setCopyAnchor(currentTarget)}>Copy profile ▿</Button>
             <Button className="btn-main" onClick={() => setPreviewed(structuredClone(profileData))}>
               Preview in slicer
