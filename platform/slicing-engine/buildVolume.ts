@@ -72,6 +72,8 @@ class FreeArea {
 }
 
 const EDGE = 'over the edge of the plate';
+/** The preview shows every plate with corners. */
+const ROUND_EDGE = 'over the edge of the plate, which is round';
 const TOP = 'above the height of the printer';
 const BOTTOM = 'below the plate';
 const AREA = 'into an area that the printer keeps free';
@@ -102,7 +104,7 @@ export class BuildVolume {
   /** Remembers what sticks out farthest, for `assertFit`. */
   noteExtrusion(from: Point, to: Point, part: string): void {
     this.#printedTop = Math.max(this.#printedTop, to[2]);
-    this.#note(part, EDGE, Math.max(this.#beyondPlate(from), this.#beyondPlate(to)));
+    this.#note(part, this.#isRound ? ROUND_EDGE : EDGE, Math.max(this.#beyondPlate(from), this.#beyondPlate(to)));
     if (this.#isTooHigh(to[2])) this.#note(part, TOP, to[2] - this.#height);
     this.#note(part, BOTTOM, -to[2]);
     for (const area of this.#freeAreas) this.#note(part, AREA, area.reach(from, to));

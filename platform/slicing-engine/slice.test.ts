@@ -96,7 +96,7 @@ describe('the plate', () => {
     [[box(210, 40, 1)], { adhesion_type: 'brim' }, 'the skirt or brim reaches 2.8 mm over the edge'],
     [CUBE, { adhesion_type: 'raft', machine_height: 20 }, 'the model reaches 1.1 mm above'],
     [SLAB, { adhesion_type: 'raft', raft_airgap: -5 }, 'mm below the plate'],
-    [[box(130, 130, 0.4)], ROUND, 'the model reaches 6.6 mm over the edge'],
+    [[box(130, 130, 0.4)], ROUND, 'the model reaches 6.6 mm over the edge of the plate, which is round'],
     [[box(40, 2, 0.4, 0, -100)], FRONT_CLIP, 'mm into an area that the printer keeps free'],
   ])('refuses what sticks out: %#', async (objects, values, words) => {
     await expect(print(objects, values)).rejects.toThrow(new RegExp(`^The print does not fit the printer: .*${words}`));
