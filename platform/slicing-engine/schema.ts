@@ -142,6 +142,9 @@ const toSettingList = (settings: SettingTexts): Setting[] =>
 export const bytesOf = ({ buffer, byteOffset, byteLength }: ArrayBufferView<ArrayBuffer>): Bytes =>
   new Uint8Array(buffer, byteOffset, byteLength);
 
+/** The byte fields are not aligned for floats. */
+export const floatsOf = (bytes: Uint8Array) => new Float32Array(new Uint8Array(bytes).buffer);
+
 /** One print for the one extruder, which has the same settings as the whole. */
 export function encodeSlice(
   objects: readonly { positions: Float32Array<ArrayBuffer>; settings: SettingTexts }[],

@@ -48,6 +48,12 @@ const isSize = (field: Prop) => field >= Prop.Size_X && field <= Prop.Size_Z;
 export const machineSizeOf = (values: Readonly<Record<string, SettingValue>>) =>
   new Vector3(Number(values['machine_width']), Number(values['machine_depth']), Number(values['machine_height']));
 
+/** The engine counts from the plate's centre or from its corner, and the page always from the centre. */
+export const engineOriginOf = (values: Readonly<Record<string, SettingValue>>) =>
+  machineSizeOf(values)
+    .setZ(0)
+    .multiplyScalar(values['machine_center_is_zero'] ? 0 : -0.5);
+
 /** Keeps one object on the plate and inside the printer. */
 export class Positions {
   readonly onChange = new Observable();

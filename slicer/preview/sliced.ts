@@ -1,5 +1,5 @@
 import { Group } from 'three';
-import { machineSizeOf } from '../objects/positions';
+import { engineOriginOf } from '../objects/positions';
 import type { SlicerEngine } from '../run/slicerEngine';
 import type { SettingValue } from '../settings/expression';
 import { reasonOf, showMessage } from '../state/messages';
@@ -70,8 +70,7 @@ export class Sliced {
 
   /** For each run anew: a variance may have given the printer another size, from whose corner the engine counts. */
   #placeContainer(): void {
-    const share = this.#printerValues['machine_center_is_zero'] ? 0 : -0.5;
-    this.container.position.copy(machineSizeOf(this.#printerValues).setZ(0).multiplyScalar(share));
+    this.container.position.copy(engineOriginOf(this.#printerValues));
   }
 
   #dropBuilder(): void {

@@ -1,4 +1,10 @@
-import { type LayerOptimized, LineType, type PathSegment, PointType } from '../../platform/slicing-engine/schema';
+import {
+  floatsOf,
+  type LayerOptimized,
+  LineType,
+  type PathSegment,
+  PointType,
+} from '../../platform/slicing-engine/schema';
 
 export interface LayerManifestEntry {
   /** The number of steps: moves of the head, in print order. */
@@ -38,9 +44,6 @@ const SAME_WIDTH = 0.1;
 /** Two rings of three corners, joined by two faces. */
 const MOST_VERTICES = 6;
 const MOST_INDICES = 12;
-
-/** The byte fields are not aligned for floats. */
-const floatsOf = (bytes: Uint8Array) => new Float32Array(new Uint8Array(bytes).buffer);
 
 const isTravel = (type: LineType) => type === LineType.MoveCombing || type === LineType.MoveRetraction;
 

@@ -1,4 +1,8 @@
+import { Box3, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { box, PLAIN_PRINTER, trialPrint } from '../../tools/slicer/trialPrint';
+import { engineOriginOf } from '../objects/positions';
+import { AbsentPieces } from './absentPieces';
 import { GCodeStorage } from './gcodeStorage';
 import { OutputParser } from './outputParser';
 import { outputNameFor } from './slicerEngine';
@@ -34,3 +38,21 @@ test('the log gives warnings and status texts, and nothing else', () => {
   for (const line of log) parser.printErr(line);
   expect(heard).toEqual(['! Mesh has holes', 'Making 3D preview for layer 117 of 120', 'Processing gaps']);
 });
+
+test.each([true, false])(
+  'an open object beside a closed one is missed, with the origin in the centre: %s',
+  async (isCentred) => {
+    const values = { ...PLAIN_PRINTER, adhesion_type: 'raft', machine_center_is_zero: isCentred };
+    const toLayers = engineOriginOf(values).negate();
+    const places = [-30, 30].map((x) =>
+      new Box3(new Vector3(x - 5, -5, 0), new Vector3(x + 5, 5, 2)).translate(toLayers),
+    );
+    const countAbsent = async (firstCorner: number) => {
+      const pieces = new AbsentPieces(places);
+      const print = await trialPrint([box(10, 10, 2, -30), box(10, 10, 2, 30).slice(firstCorner)], values);
+      for (const layer of print.layers) pieces.noteLayer(layer);
+      return pieces.count;
+    };
+    expect([await countAbsent(0), await countAbsent(18)]).toEqual([0, 1]);
+  },
+);

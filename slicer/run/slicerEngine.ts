@@ -1,14 +1,16 @@
-import { BufferAttribute, BufferGeometry, Matrix4 } from 'three';
+import { Box3, BufferAttribute, BufferGeometry, Matrix4 } from 'three';
 import type { Bytes, LayerOptimized, PrintTimeMaterialEstimates } from '../../platform/slicing-engine/schema';
 import type { ObjectsManager } from '../objects/objectsManager';
+import { engineOriginOf } from '../objects/positions';
 import type { SlicerObject } from '../objects/slicerObject';
 import type { ProfileInstance } from '../profiles/profileInstance';
 import { withFilledCodes } from '../settings/placeholders';
 import { dag, settingDefinitions } from '../settings/settingDefinitions';
-import { showFailure } from '../state/messages';
+import { showFailure, showMessage } from '../state/messages';
 import { Observable, ObservableValue, Subscriptions } from '../state/observables';
 import { download } from '../state/page';
 import { SlicerState } from '../state/states';
+import { AbsentPieces } from './absentPieces';
 import type { SliceEntry, Slicer } from './slicer';
 
 /** Only the positions, three for each triangle. */
@@ -34,6 +36,13 @@ function toEntries({ object, meshes }: SlicerObject): SliceEntry[] {
   });
 }
 
+function placeOf(piece: SlicerObject): Box3 {
+  const { position, scale } = piece.object;
+  const place = piece.measure(new Box3());
+  for (const corner of [place.min, place.max]) corner.multiply(scale).add(position);
+  return place;
+}
+
 export const outputNameFor = (modelFile: string, outputType: string) =>
   `${modelFile.replace(/\.\w+$/, '') || 'object'}.${outputType === 'x3g' ? 'x3g' : 'gcode'}`;
 
@@ -57,6 +66,7 @@ export class SlicerEngine {
   filename = '';
   gcode: Bytes = new Uint8Array();
   hasVolume = false;
+  #absentPieces = new AbsentPieces([]);
   readonly #subscriptions = new Subscriptions();
 
   constructor(
@@ -73,6 +83,7 @@ export class SlicerEngine {
       PrintTimeMaterialEstimates: (estimates) => this.#reportEstimates(estimates),
       LayerOptimized: (layer) => {
         this.hasVolume = true;
+        this.#absentPieces.noteLayer(layer);
         this.onLayer.notify(layer);
       },
     };
@@ -110,11 +121,18 @@ export class SlicerEngine {
     this.slicerState.set(SlicerState.Slicing);
     this.filename = outputNameFor(objects[0].source_files[0], settings['__crv_output_type']);
     this.hasVolume = false;
+    const toLayers = engineOriginOf(this.printerProfile.values).negate();
+    this.#absentPieces = new AbsentPieces(objects.map((object) => placeOf(object).translate(toLayers)));
     const output = await this.slicer.slice(objects.flatMap(toEntries), settings);
     if (!this.hasVolume) throw new Error('No volume detected');
     this.gcode = output;
     this.slicer.restart();
     this.slicerState.set(SlicerState.Done);
+    if (this.#absentPieces.count > 0) {
+      showMessage(
+        `Not in the print: ${this.#absentPieces.count} of ${objects.length} objects. An object with gaps in its surface, or thinner than a line, cannot be printed. Repair it in the editor, or take it off the plate.`,
+      );
+    }
   }
 
   #reportEstimates(estimates: PrintTimeMaterialEstimates): void {
