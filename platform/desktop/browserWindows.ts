@@ -48,9 +48,19 @@ export class BrowserWindows implements Windows {
       await window.close();
       throw error;
     }
-    // What is still to be answered must not vanish behind the new window.
-    for (const box of this.boxes) await box.raise();
+    await this.raiseBoxes();
     return window;
+  }
+
+  /** Brings the first window before the user, however deep it lies. */
+  async raise(): Promise<void> {
+    await [...this.all.values()].find((window) => !this.boxes.has(window))?.raise();
+    await this.raiseBoxes();
+  }
+
+  /** What is still to be answered must not vanish behind another window. */
+  private async raiseBoxes(): Promise<void> {
+    for (const box of this.boxes) await box.raise();
   }
 
   /** A window that asks or tells something, with channels of its own. It doesn't keep the program alive. */

@@ -85,6 +85,8 @@ export function createDesktopRuntime(options: RuntimeOptions): DesktopRuntime {
       });
     },
   });
+  // Whoever starts the program again, by its icon or a link, wants to see it.
+  instance.onSecondStart(() => void windows.raise());
   const dialogs = createDialogs(windows);
   const application = createApplication({
     browserVersion: readBrowserVersion(),

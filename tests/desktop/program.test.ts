@@ -62,7 +62,7 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   expect(await countObjects(next)).toBe(1);
 });
 
-test('links reach the running editor, and files are saved whole', async () => {
+test('links reach the running editor and bring its window back, and files are saved whole', async () => {
   const editor = await program.openEditor();
   await editor.evaluate(() => {
     const heard: unknown[] = [];
@@ -71,8 +71,11 @@ test('links reach the running editor, and files are saved whole', async () => {
       heard.push(event.type, query),
     );
   });
+  const findWindow = ['search', '--onlyvisible', '--name', await editor.title()];
+  await program.run('xdotool', ...findWindow, 'windowminimize');
   await program.run('xdg-open', 'corvane://local?x=1');
   await expect.poll(() => editor.evaluate(() => Reflect.get(window, 'heard'))).toEqual(['open-url-params', '?x=1']);
+  await expect.poll(() => program.run('xdotool', ...findWindow).catch(() => '')).not.toBe('');
 
   const size = 5_000_084;
   await editor.evaluate((length) => {
