@@ -9,7 +9,8 @@ import { listImages, type PlacedImage } from './placement';
 
 /** What the panel does to the pictures of the scene. */
 interface ImageOwner {
-  add(name: string, src: string): Promise<void>;
+  /** False when it is no picture, which the user has been told. */
+  add(name: string, src: string): Promise<boolean>;
   remove(image: PlacedImage): void;
   /** Shows the picture as its record says. */
   show(image: PlacedImage): void;
@@ -114,8 +115,8 @@ export class ImagesPanel {
     if (isTutorialPlaying()) Services.tutorialModeService.validateButtonPress('loadImageButton');
     const { name, src } = await Services.dialogsHelper.openLoadImageDialog({ panelTitle: 'Add Reference Image' });
     if (!src || this.images.length >= MOST_IMAGES) return;
-    await this.#owner.add(name, src);
-    if (isTutorialRecorded()) Services.tutorialRecordService.recordImageLoad(CATEGORY, name, src);
+    const isAdded = await this.#owner.add(name, src);
+    if (isAdded && isTutorialRecorded()) Services.tutorialRecordService.recordImageLoad(CATEGORY, name, src);
   };
 
   readonly remove = (_event: Event, { image }: ImageScope): void => this.#remove(image);

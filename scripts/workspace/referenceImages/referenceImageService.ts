@@ -90,19 +90,20 @@ Services.addFactory('referenceImageService', [
       panel?.refresh();
     }
 
-    async function add(name: string, src: string): Promise<void> {
+    async function add(name: string, src: string): Promise<boolean> {
       const id = makeId();
       try {
         await addReferenceImage(src, { id, name });
       } catch (error) {
         globalThis.reportAppWarning('A picture could not be shown', error);
         Services.notificationsManager.error(text('messages/referenceImage/unreadable', { name }), undefined, true);
-        throw error;
+        return false;
       }
       const { defaultStorageService, sceneService, sceneUpdatesQueue } = Services;
       defaultStorageService.saveProjectReferenceImage(sceneService.getCurrentSceneToken(), id, name, {}, src);
       sceneUpdatesQueue.gridSettingsUpdated();
       panel?.followTutorial();
+      return true;
     }
 
     function remove(image: PlacedImage): void {

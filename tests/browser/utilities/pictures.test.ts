@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { countUndoSteps, exportAs, undo } from '../../exchangeHands';
+import { countUndoSteps, exportAs, undo, waitForNotice } from '../../exchangeHands';
 import { findPictureHandle } from '../../learnerPlaces';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint, hoverPoint, lookFrom, setScene, showPoints, type WorldPoint } from '../../pickingHands';
@@ -26,11 +26,15 @@ afterAll(() => editor?.close());
 const PHOTO = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><rect width="400" height="200"/></svg>';
 const ROW = '.reference-image';
 
-async function addPicture(): Promise<void> {
-  const before = await page.locator(ROW).count();
+async function offerPicture(name: string, content: string): Promise<void> {
   const choosing = page.waitForEvent('filechooser');
   await page.click('.reference-images [name="addImage"]');
-  await (await choosing).setFiles({ name: 'photo.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(PHOTO) });
+  await (await choosing).setFiles({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(content) });
+}
+
+async function addPicture(): Promise<void> {
+  const before = await page.locator(ROW).count();
+  await offerPicture('photo.svg', PHOTO);
   await expect.poll(() => page.locator(ROW).count()).toBe(before + 1);
 }
 
@@ -59,6 +63,8 @@ async function dragHandleTo(handle: string, point: WorldPoint): Promise<void> {
 test('a photograph is brought to true size, and the part built over it has that size and no picture', async () => {
   await setScene(page);
   await chooseFromMenu(page, '/view/referenceImage');
+  await offerPicture('broken.svg', 'no picture');
+  await waitForNotice(page, 'broken.svg could not be read');
   await addPicture();
   expect(await readPictures()).toMatchObject([{ plane: 'bottom', scale: 300, place: [0, 0, 0] }]);
   await lookFrom(page, [300, 900, 500], [0, 0, 0]);
