@@ -8,6 +8,7 @@ import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { checkPointsOrientation } from '../mesh/orientation';
 import { findNonManifoldEdgePaths } from './borders/meshBorders';
 import { readVertex } from './coplanarPaths';
+import { partLooseLines } from './looseLines';
 import { appendEdge, appendVertex, UsedVertices } from './profileBuilder';
 import { createRawProfileGeometry, createRawProfileGeometryFromSelection, type ProfileSelection } from './rawProfile';
 import './utilities';
@@ -147,7 +148,8 @@ export function createEdgeStructureFromSelection(
   if (reference && geometry.getEdges()[newEdge]) reference._newEdgeId = newEdge;
   const vertices = geometry.getVertices();
   for (const vertex of vertices) vertex.applyMatrix4(object.matrix);
-  for (const path of outPaths ? findNonManifoldEdgePaths(geometry) : []) {
+  const parts = outPaths ? partLooseLines(geometry) : [];
+  for (const path of parts.flatMap((part) => findNonManifoldEdgePaths(part))) {
     // With its first vertex repeated, a loop would show no turn there.
     const points = path.slice(path[0] === path.at(-1) ? 1 : 0).map((vertex) => vertices[vertex]);
     outPaths?.push(checkPointsOrientation(points, normal) ? path.reverse() : path);

@@ -76,6 +76,14 @@ test('a full turn knows neither caps nor direction; below it one flip turns the 
   expect(volumes).toEqual([1, -1, 1]);
 });
 
+test('lines that stick out of an outline leave it its caps, and a line across it is told of', () => {
+  const corners = square(0, 10);
+  const source = sourceOf([...corners, [-5, -5, 0], [-5, 15, 0]], [...ring(4), [0, 4], [3, 5]]);
+  expect(source.hasDividedOutlines()).toBe(false);
+  expect(check(source, { angle: 90 }).faces).toBe(68 + 2 * DEFAULTS.segments);
+  expect(sourceOf(corners, [...ring(4), [0, 2]]).hasDividedOutlines()).toBe(true);
+});
+
 test('the offset moves the axis, also to the other side of the shape', () => {
   const source = sourceOf(square(0, 10));
   source.offset.x = source.axis.pivot.x > 5 ? 10 : -10;

@@ -8,6 +8,7 @@ import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { edgesFromFaces, edgesFromPolygons } from '../../geometry/tables/regions';
 import { type PathRecord, readVertex } from '../../profile/coplanarPaths';
 import { createEdgeStructureFromSelection, type EdgeStructure, type PickedRegion } from '../../profile/edgeStructure';
+import { hasDividedOutlines } from '../../profile/looseLines';
 import { createRawProfileGeometry } from '../../profile/rawProfile';
 import { type Axis, type Turn, turnPaths } from './revolvedFaces';
 
@@ -56,6 +57,8 @@ export class RevolveSource {
 
   /** No border was found, so that every edge is turned. */
   mightCreateNonManifoldGeometry = (): boolean => this.#structure?.nonManifoldEdgesFound === false;
+
+  hasDividedOutlines = (): boolean => !!this.#structure && hasDividedOutlines(this.#structure.geometry);
 
   /** False when both points are one. */
   setPivotFromPoints(from: Vector3, to: Vector3): boolean {

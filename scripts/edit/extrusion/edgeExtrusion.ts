@@ -7,6 +7,7 @@ import { endsOfEdge } from '../../../kernel/geometry/meshElements';
 import { bakeMatrix, centerObject } from '../../../kernel/mesh/baking';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { cutIntersectingEdges } from '../../../kernel/profile/crossings/edgeNetwork';
+import { hasDividedOutlines, partLooseLines } from '../../../kernel/profile/looseLines';
 import { allLineIds, type LineIds, mapLineKinds } from '../../../kernel/region/elements';
 import {
   extrudeMeshEdges,
@@ -21,6 +22,7 @@ import {
 } from '../../../kernel/region/extrusion/sketchSolid';
 import { allIds } from '../../../kernel/region/idLists';
 import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { rebuildDrawing } from '../objectContent';
 import { giveLines } from '../regionObjects';
@@ -103,7 +105,7 @@ async function previewSolid(
   options: Options,
 ): Promise<Finish> {
   const raw = straightenLines(profile.geometry, ids);
-  const groups = sortCoplanarPaths(listPaths(raw), raw);
+  const groups = sortCoplanarPaths(partLooseLines(raw).flatMap(listPaths), raw);
   const moving = extrudeSortedProfilePartsUsingRelations(raw, groups, options);
   const mesh = new NewMesh(moving.geometry, new THREEkv.PhongMaterial());
   moving.geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
@@ -116,6 +118,8 @@ async function previewSolid(
     final.geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     mesh.geometry = final.geometry;
     await addSolid(mesh, profile, undoAction);
+    const isToClose = options.isFillTop || options.isFillBottom;
+    if (isToClose && hasDividedOutlines(raw)) warn('messages/dividedOutlines');
     return [];
   };
 }

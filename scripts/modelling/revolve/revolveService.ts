@@ -85,6 +85,7 @@ Services.addFactory('revolveService', (): RevolveService => {
     else axis.enter('handles');
     if (source.mightCreateNonManifoldGeometry())
       warn('messages/nonManifoldGeometryMayBeProduced', { toolName: session.tool.getName() });
+    else if (source.hasDividedOutlines()) warn('messages/dividedOutlines');
   }
 
   function mayApply(): boolean {
