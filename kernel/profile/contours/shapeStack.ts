@@ -63,7 +63,7 @@ function addSides(mesh: ShapeMesh, lower: Ring, upper: Ring, hasWall: boolean): 
 }
 
 function addTransition(mesh: ShapeMesh, from: Ring, to: Ring, steps: number): void {
-  const keys = ['start', 'sides', 'radius'] as const;
+  const keys = ['start', 'sweep', 'sides', 'radius'] as const;
   if (to.height <= from.height && keys.every((key) => from[key] === to[key])) return;
   const contourAt = (step: number) => {
     const between = (key: keyof Ring) => MathUtils.lerp(from[key], to[key], step / steps);
