@@ -89,6 +89,8 @@ class PrimitiveCreation implements PrimitiveCreationService {
   #showOthers: (() => void) | undefined;
   /** Of the workspace, which grows around large shapes. */
   #sizeBefore = 0;
+  /** What the shape that is shown has made of that size. */
+  #grown: { from: number; to: number } | undefined;
   #waiting: Request | undefined;
   #building: Promise<void> | undefined;
 
@@ -192,6 +194,7 @@ class PrimitiveCreation implements PrimitiveCreationService {
   #close(): void {
     this.#undoUsage = undefined;
     this.#sizeBefore = 0;
+    this.#grown = undefined;
     this.#waiting?.answer(null);
     this.#waiting = undefined;
     this.#preview.close();
@@ -211,6 +214,15 @@ class PrimitiveCreation implements PrimitiveCreationService {
     }
   }
 
+  /** The last shape may have been larger than this one, by a slip of the hand; a size that the user has set since stays. */
+  #takeBackRoom(): void {
+    const { mainService } = Services;
+    if (this.#grown?.to === mainService.getGridSize()) {
+      mainService.setGridSize(this.#grown.from, mainService.getStepValue());
+    }
+    this.#grown = undefined;
+  }
+
   async #build({ key, parameters }: Request): Promise<Vector3 | null> {
     const { viewportService, sceneCellBrowserService, mainService } = Services;
     const usage = this.#undoUsage;
@@ -225,7 +237,10 @@ class PrimitiveCreation implements PrimitiveCreationService {
       }
       const layout = await this.#preview.prepare(pieces, parameters);
       if (usage !== this.#undoUsage) return null;
+      this.#takeBackRoom();
+      const size = mainService.getGridSize();
       const anchor = this.#preview.settle(pieces, layout, parameters);
+      if (mainService.getGridSize() !== size) this.#grown = { from: size, to: mainService.getGridSize() };
       mainService.getSurroundingBox().visible = false;
       return anchor;
     } catch (error) {

@@ -118,6 +118,10 @@ test('a shape larger than the workspace makes room only when it is kept', async 
   await openPanel('cube');
   await type('width', '1500');
   await expectState({ size: 1500, preview: { from: [-750, 0, -50] } });
+  await type('width', '150');
+  await expectState({ size, preview: { from: [-75, 0, -50] } });
+  await type('width', '1500');
+  await expectState({ size: 1500 });
   await page.click('.panel-actions .btn:not(.btn-main)');
   await expectState({ size, objects: [], undo: 0, tool: 'objects' });
 });
