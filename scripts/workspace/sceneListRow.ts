@@ -87,10 +87,11 @@ export class SceneListRow {
         player.isObjectButtonPressAvailable('unlockSelected', uuid));
   }
 
-  /** The list follows the scene once a frame; a click counts for how things stand now. */
-  #catchUp(): void {
+  /** The list follows the scene a moment later; a click counts for how things stand now. False: the object has gone. */
+  #catchUp(): boolean {
     const object = Services.threejsService.getObjectByUUID(this.uuid);
     if (object) this.refresh(object, Services.threejsService.getSelectedObjects().includes(object));
+    return object !== undefined;
   }
 
   #chooseTooltip(): string {
@@ -101,7 +102,7 @@ export class SceneListRow {
 
   /** The box of a locked row unlocks, that of a hidden one shows; neither selects. */
   readonly toggleSelection = (): void => {
-    this.#catchUp();
+    if (!this.#catchUp()) return;
     if (this.locked) this.toggleLock();
     else if (!this.visible) this.toggleVisibility();
     else if (Services.toolsAPI.activeTool()?.isSelectionChangesBlocked()) {

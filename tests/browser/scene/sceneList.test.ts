@@ -153,6 +153,19 @@ test('keys select all, delete after a question, bring back, and clear the select
   await expect.poll(() => page.locator('.scene-object.selected').count()).toBe(0);
 });
 
+test('a click on a row whose object was undone just now leaves the redo alone', async () => {
+  await addCubes(['late']);
+  await row('late').waitFor();
+  const box = await row('late').getByRole('checkbox').elementHandle();
+  const counts = await page.evaluate(async (late) => {
+    await Corvane.Services.undoRedoService.undo();
+    if (late instanceof HTMLElement) late.click();
+    return Corvane.Services.undoRedoLogService.getUndoRedoCounter();
+  }, box);
+  expect(counts.redo).toBe(1);
+  await row('late').waitFor({ state: 'detached' });
+});
+
 test('a row that is dragged onto the floor puts a copy there', async () => {
   await row('Arch').locator('.scene-object-picture').hover();
   await page.mouse.down();
