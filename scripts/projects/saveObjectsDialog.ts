@@ -1,7 +1,8 @@
 import { Services } from '../core/services';
+import { text } from '../core/texts';
 import type { ContentMetadata, ObjectRecord } from '../storage/storedContent';
 import { createFolder, type FolderRecord, loadFolders, runFolderAction, tellAboutFolders } from './folders';
-import { stopEvent } from './newProjectForm';
+import { hasName, stopEvent } from './newProjectForm';
 import { takePicturesOf } from './scenePictures';
 
 const toOption = (folder: FolderRecord) => ({ ...folder, label: folder.name, value: folder.key });
@@ -89,7 +90,7 @@ export async function openSaveObjectsDialog(
     async save(event?: Event) {
       stopEvent(event);
       // The pictures take a moment, in which the dialog is still open.
-      if (isSaving) return;
+      if (isSaving || !hasName(model.objectName, text('messages/nameCanNotBeBlank'))) return;
       isSaving = true;
       const { image, imageHQ } = await takePicturesOf(threejsService.getSelectedObjects());
       await close();
@@ -105,6 +106,7 @@ export async function openSaveObjectsDialog(
     },
     closePopup: () => close(),
   };
+  const close = (): Promise<void> => dialog.close();
   const dialog = dialogsHelper.openCustomDialog({
     modalId: 'saveObjectModal',
     templateUrl: '~currentDeployment/modules/project/templates/save-object.html',
@@ -113,8 +115,6 @@ export async function openSaveObjectsDialog(
     model,
     keys: { esc: () => close() },
   });
-  const close = (): Promise<void> => {
-    showAgain();
-    return dialog.close();
-  };
+  // Also a dialog that couldn't open gives the scene back.
+  dialog.result.then(showAgain, showAgain);
 }

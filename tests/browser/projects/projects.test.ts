@@ -317,10 +317,16 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   const page = await openEditor();
   await createProject(page, 'Box');
   await addCube(page, 'Cube');
-  await page.evaluate(() => {
-    Corvane.Services.threejsService.selectAllObjects();
-    return Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
-  });
+  const saveAll = () =>
+    page.evaluate(() => {
+      Corvane.Services.threejsService.selectAllObjects();
+      return Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
+    });
+  // A dialog that can't open leaves nothing hidden.
+  await page.route('**/save-object.html', (route) => route.fulfill({ status: 404 }), { times: 1 });
+  await saveAll();
+  await page.waitForFunction(() => Corvane.Services.mainService.getGrid().visible);
+  await saveAll();
   await page.click('.modal.in .btn:has(.crv-icon-folder)');
   await page.fill('.folder-choice input', 'Parts');
   await page.press('.folder-choice input', 'Enter');
