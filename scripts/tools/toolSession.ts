@@ -148,6 +148,9 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   /** Takes the tool's own pointer filters and looks away; both belong to the time while it is open. */
   close(): void {
     this.#tutorial?.stop();
+    const { settings } = this.#definition;
+    // The settings live as long as the page and would keep every geometry of this session.
+    if (settings?.fields) settings.onChange = () => {};
     for (const name of POINTER_EVENTS) Services.interactionService.layers.tool.removeFilter(name);
     for (const { object } of this.targets) object.restoreRenderingMode();
     if (this.#definition.renderingMode) Services.threejsService.setRenderingMode(this.#earlierMode, false, false, true);

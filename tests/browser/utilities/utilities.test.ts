@@ -95,6 +95,26 @@ describe('Mirror', () => {
     await panelButton(page, 'cancel').click();
     await expectBoxes(['cube0', true, -50, 0, -50, 1e6]);
   });
+
+  test('lets go of the geometries it worked on when it has closed and another tool was used', async () => {
+    await setScene(page, {});
+    await start('mirror');
+    await panelButton(page, 'cancel').waitFor();
+    const session = await page.evaluateHandle(() => {
+      const open = Corvane.Services.mirrorService.currentSession();
+      if (!open) throw new Error('Mirror is not open');
+      return new WeakRef(open);
+    });
+    await panelButton(page, 'cancel').click();
+    await start('fill');
+    await panelButton(page, 'cancel').click();
+    const memory = await page.context().newCDPSession(page);
+    const isKept = async () => {
+      await memory.send('HeapProfiler.collectGarbage');
+      return session.evaluate((reference) => reference.deref() !== undefined);
+    };
+    await expect.poll(isKept).toBe(false);
+  });
 });
 
 describe('Fill Polygons', () => {
