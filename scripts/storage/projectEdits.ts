@@ -1,3 +1,4 @@
+import { statusOf } from './cloudStorageService';
 import type { ContentChangeTransaction } from './contentChangeTransaction';
 import type { ContentMetadata, DataItemToken } from './storedContent';
 
@@ -7,6 +8,8 @@ import type { ContentMetadata, DataItemToken } from './storedContent';
  */
 export class ProjectEdits {
   readonly token: DataItemToken;
+  /** The last save found the project deleted: no later one can store these changes. */
+  isProjectGone = false;
   readonly #begin: (metadata: ContentMetadata | undefined) => ContentChangeTransaction;
   #stored: ContentMetadata | undefined;
   #open: ContentChangeTransaction | undefined;
@@ -61,6 +64,9 @@ export class ProjectEdits {
         await Promise.all(this.transactions.map((follower) => follower.follow(transaction)));
         await transaction.discard().catch(() => {});
       }
+    } catch (error) {
+      this.isProjectGone = statusOf(error) === 404;
+      throw error;
     } finally {
       // In the same turn as the last look for work: what is closed from now on begins a commit of its own.
       this.#committing = undefined;

@@ -342,6 +342,15 @@ test('work on a project that somebody else saved meanwhile becomes a project of 
   expect(notices).toEqual(['messages/storage/recoveredAsOwnProject']);
 });
 
+test('who edits a project that was deleted in another window is told so until it has a new name', async () => {
+  await edit(front, 'cube', 'mine');
+  await openWindow('other').recycleMultipleProjectsByTokens([box]);
+  expect(await front.initiateManualSaving()).toBe(false);
+  expect(notices).toEqual(['messages/storage/deletedElsewhere']);
+  await front.saveNewProjectFromSnapshot(box, { name: 'Rescued', objects: {} });
+  expect(await front.initiateManualSaving()).toBe(true);
+});
+
 test('a full disk at the service keeps the edits unsaved until there is space', async () => {
   await edit(front, 'cube', 'first');
   harness.isDiskFull = true;

@@ -213,7 +213,10 @@ export function createWholeItemOperations(host: WholeItemsHost): WholeItemOperat
         const file = shown ?? (await loadIfThere(host.loadRelatedFile(currentToken, relationType, id)));
         if (file) await upload(id, file);
       }
-      return finishCreation(host, transaction, { imageUrl });
+      const entry = await finishCreation(host, transaction, { imageUrl });
+      const edits = host.entryOf(currentToken.storage).findEdits(currentToken);
+      if (edits?.isProjectGone) await edits.discard();
+      return entry;
     },
 
     async ensureProjectIsSavedAtCloud(token) {
