@@ -55,7 +55,8 @@ function fillLoops(lattice: GridLattice, loops: readonly number[][]): number[][]
   if (triangles.length === 2) {
     const [q0, q1, q2, q3] = findQuad(...triangles[0], ...triangles[1]).map((place) => points[place]);
     const { positions } = lattice;
-    if (checkIfQuadIsConvex(positions[q3], positions[q2], positions[q1], positions[q0])) return [[q3, q2, q1, q0]];
+    // Keeps the triangles' diagonal: the other one may cut off a straight corner, a sliver that faces anywhere.
+    if (checkIfQuadIsConvex(positions[q3], positions[q2], positions[q1], positions[q0])) return [[q2, q1, q0, q3]];
   }
   return triangles.map(([a, b, c]) => [points[c], points[b], points[a]]);
 }

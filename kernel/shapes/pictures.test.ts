@@ -102,15 +102,19 @@ const square = (x: number, y: number, size: number) =>
 const chessboard = Array.from({ length: 64 }, (_, at) => [at % 8, Math.floor(at / 8)])
   .filter(([x, y]) => (x + y) % 2 === 0)
   .map(([x, y]) => square(x * 64, y * 64, 64));
+/** A triangle with corners all along its slope, as the tracer draws straight lines. */
+const ramp = [new Vector2(60, 0), ...Array.from({ length: 11 }, (_, at) => new Vector2(60 - at * 6, 70 - at * 7))];
 
 test.each<[string, Vector2[][], Partial<CutOutSettings>, number]>([
   ['a ring around a dot', [ring(120), ring(60), ring(20)], {}, 288_240],
   ['the same on a turned grid', [ring(120), ring(60), ring(20)], { cellTurn: 30, cellWidth: 7 }, 288_240],
   ['a chessboard', chessboard, {}, 655_360],
   ['a square in another size', [square(0, 0, 100)], { width: 50, height: 20 }, 5000],
-])('%s is cut out as closed pieces', async (_, outlines, changes, volume) => {
+  ['a slope of many corners', [ramp], {}, 10_500],
+])('%s is cut out as closed pieces of even thickness', async (_, outlines, changes, volume) => {
   const geometry = await makeCutOut(outlines, { ...CUT, ...changes });
   const report = geometry && solidOf(geometry);
   expect(report).toMatchObject({ closed: true, outward: true });
+  expect(geometry && thicknessOf(geometry, () => true)).toBeCloseTo(CUT.depth, 5);
   expect(Math.abs((report?.volume ?? 0) / volume - 1)).toBeLessThan(0.002);
 });
