@@ -16,8 +16,10 @@ const isWindow = ({ corners: [x1, , x2] }: Stroke): boolean => x1 <= x2;
 /** Whole objects, in one step of the history. */
 export function selectObjects(objects: readonly SceneObject[], { deselect, multi, shift }: Stroke): void {
   const { undoRedoLogService, regionSelectionService: regions, threejsService, eventManagerService: events } = Services;
-  undoRedoLogService.captureCurrentSelection();
   const hadRegions = regions.hasSelection();
+  // A click beside everything, with nothing selected, must not cost the user the redo.
+  if (hadRegions || objects.length > 0 || threejsService.getSelectedObjects().length > 0)
+    undoRedoLogService.captureCurrentSelection();
   if (hadRegions) regions.deselectRegions();
   if (deselect) threejsService.deselectObjects(objects);
   else {
