@@ -280,6 +280,50 @@ test.each(['collada', 'obj', 'x3d', 'fbx', 'gltf2', 'glb2'])(
   },
 );
 
+const latin1 = (bytes: Uint8Array) => Buffer.from(bytes).toString('latin1');
+const toReal = (value: number) => latin1(new Uint8Array(Float64Array.of(value).buffer));
+const inCentimetres = (value: number) => `UnitScaleFactorS\x06\0\0\0doubleS\x06\0\0\0NumberS\0\0\0\0D${toReal(value)}`;
+const inMetres = (value: number) => `meter="${value}"`;
+const unitOfCollada = '<unit name="millimeter" meter="0.001"/>';
+const unitOfX3d = '<unit category="length" name="millimeter" conversionFactor="0.001"/>';
+
+test.each<[format: string, kind: string, changes: [written: string, stated: string][], scale: number]>([
+  ['collada', 'of ours', [], 1],
+  ['collada', 'of ours from before it told its true unit', [[inMetres(0.001), inMetres(1)]], 1],
+  ['collada', 'in inches', [[inMetres(0.001), inMetres(0.0254)]], 25.4],
+  [
+    'collada',
+    'in metres of another program',
+    [
+      ['Corvane', 'Other'],
+      [inMetres(0.001), inMetres(1)],
+    ],
+    1000,
+  ],
+  ['collada', 'without a unit', [[unitOfCollada, '']], 1],
+  ['fbx', 'of ours', [], 1],
+  ['fbx', 'of ours from before it told its true unit', [[inCentimetres(0.1), inCentimetres(1)]], 1],
+  [
+    'fbx',
+    'in centimetres of another program',
+    [
+      ['Corvane', 'Another'],
+      [inCentimetres(0.1), inCentimetres(1)],
+    ],
+    10,
+  ],
+  ['x3d', 'of ours', [], 1],
+  ['x3d', 'without a unit', [[unitOfX3d, '']], 1],
+])('a file comes in at the size that it states: %s %s', async (format, _, changes, scale) => {
+  const glb = writeGlb({ meshes: [toModelMesh(makeBox())] }, 'stored');
+  const ext = EXPORT_ENDINGS[format] ?? format;
+  const entry = { arrayBuffer: glb.slice().buffer, format, filename: 'a', ext, textures: 'ignore' } as const;
+  const written = latin1(exportFiles([entry], 'a')[`a.${ext}`]);
+  const changed = changes.reduce((text, [from, to]) => text.replaceAll(from, to), written);
+  const { meshes } = await read(`a.${ext}`, { [`a.${ext}`]: Uint8Array.from(Buffer.from(changed, 'latin1')) });
+  expect(sizeOf(meshes)).toEqual([10, 20, 30].map((length) => length * scale));
+});
+
 test('a turned and mirrored mesh keeps normals and faces in agreement', () => {
   const box = toModelMesh(makeBox());
   const normals = makeBox().attributes['normal'].array as Float32Array;

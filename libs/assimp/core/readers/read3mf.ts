@@ -14,6 +14,7 @@ import {
   multiply,
   placeMesh,
   type Rgb,
+  scaling,
 } from '../model';
 import { descend, findChildren, parseXml, type XmlElement } from '../xml';
 
@@ -282,7 +283,6 @@ export function read3mf(bytes: Bytes, name: string): Model {
     return part;
   };
   const main = openPart(findMainPart(files));
-  const unit = MILLIMETRES[main.unit] ?? 1;
   const meshes: ModelMesh[] = [];
   const looks = new Map<string, ModelMaterial>();
   const findLook = (path: string): ModelMaterial => {
@@ -303,7 +303,6 @@ export function read3mf(bytes: Bytes, name: string): Model {
     for (const component of solid.components) place(component, world, solidName, depth + 1);
   }
 
-  const scale: Matrix = [unit, 0, 0, 0, 0, unit, 0, 0, 0, 0, unit, 0, 0, 0, 0, 1];
-  for (const item of main.items) place(item, scale, name, 0);
+  for (const item of main.items) place(item, scaling(MILLIMETRES[main.unit] ?? 1), name, 0);
   return { meshes };
 }

@@ -1,6 +1,7 @@
 import type { Bytes } from '../../../native/messages';
 import { type Companions, fileNameOf } from '../companions';
-import type { Model } from '../model';
+import { type Model, scaling } from '../model';
+import { readLengthScale } from './lengthUnits';
 import { readGltf } from './readGltf';
 
 interface ForeignResult {
@@ -63,5 +64,6 @@ export function readForeign(bytes: Bytes, companions: Companions, name: string, 
     throw new Error(`"${name}" could not be converted: it is damaged, or of another kind than its ending says.`);
   }
   const title = name.replace(/\.[^./]*$/, '');
-  return readGltf(result.GetFile(0).GetContent().slice() as Bytes, companions, title, 'stored');
+  const base = scaling(readLengthScale(bytes, name));
+  return readGltf(result.GetFile(0).GetContent().slice() as Bytes, companions, title, 'stored', base);
 }

@@ -128,11 +128,11 @@ class GltfReader {
     this.#buffers = (document.buffers ?? []).map(({ uri }) => (uri === undefined ? binary : this.#load(uri)?.bytes));
   }
 
-  read(): Model {
+  read(base: Matrix): Model {
     const { scenes = [], scene = 0, nodes = [] } = this.#document;
     const isChild = new Set(nodes.flatMap(({ children = [] }) => children));
     const roots = scenes[scene]?.nodes ?? [...nodes.keys()].filter((node) => !isChild.has(node));
-    for (const root of roots) this.#visit(root, IDENTITY, 0);
+    for (const root of roots) this.#visit(root, base, 0);
     return { meshes: this.meshes };
   }
 
@@ -293,11 +293,17 @@ export function isFirstVersion(bytes: Bytes): boolean {
   return version === '1';
 }
 
-export function readGltf(bytes: Bytes, companions: Companions, name: string, colors: ColorForm = 'linear'): Model {
+export function readGltf(
+  bytes: Bytes,
+  companions: Companions,
+  name: string,
+  colors: ColorForm = 'linear',
+  base = IDENTITY,
+): Model {
   const { document, binary }: ReturnType<typeof openBinaryGltf> = isBinaryGltf(bytes)
     ? openBinaryGltf(bytes)
     : { document: JSON.parse(new TextDecoder().decode(bytes)) };
   const unknown = document.extensionsRequired?.filter((extension) => !HARMLESS.test(extension)) ?? [];
   if (unknown.length > 0) throw new Error(`The file requires ${unknown.join(', ')}, which is not supported.`);
-  return new GltfReader(document, binary, companions, name, colors).read();
+  return new GltfReader(document, binary, companions, name, colors).read(base);
 }

@@ -12,6 +12,7 @@ import {
   multiply,
   placeMesh,
   type Rgb,
+  scaling,
   sequence,
 } from '../model';
 import { descend, findChildren, parseXml, type XmlElement } from '../xml';
@@ -52,10 +53,10 @@ const moving = ([x = 0, y = 0, z = 0]: number[], sign = 1): Matrix => [
   sign * z,
   1,
 ];
-const scaling = ([x = 1, y = 1, z = 1]: number[]): Matrix => [x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, 0, 0, 0, 1];
 
 function readTransform({ attributes }: XmlElement): Matrix {
   const center = readNumbers(attributes['center']);
+  const [x = 1, y = 1, z = 1] = readNumbers(attributes['scale']);
   const orientation = readNumbers(attributes['scaleOrientation']);
   const back = [...orientation.slice(0, 3), -(orientation[3] ?? 0)];
   return [
@@ -63,7 +64,7 @@ function readTransform({ attributes }: XmlElement): Matrix {
     moving(center),
     rotation(readNumbers(attributes['rotation'])),
     rotation(orientation),
-    scaling(readNumbers(attributes['scale'])),
+    scaling(x, y, z),
     rotation(back),
     moving(center, -1),
   ].reduce(multiply);
@@ -117,6 +118,15 @@ const SOLIDS: Record<string, (measures: XmlElement['attributes']) => BufferGeome
     new CylinderGeometry(Number(radius), Number(radius), Number(height), SEGMENTS),
 };
 
+/** Files that state no unit were made for programs that take their numbers as they are. */
+function readUnit(elements: Iterable<XmlElement>): number {
+  for (const { name, attributes } of elements) {
+    if (name === 'unit' && attributes['category'] === 'length')
+      return 1000 * Number(attributes['conversionFactor']) || 1;
+  }
+  return 1;
+}
+
 type Surface = Pick<ModelMesh, 'positions' | 'uvs' | 'colors' | 'index'>;
 
 /** Of alternatives only one is seen: the chosen one, or the finest. */
@@ -143,7 +153,7 @@ class X3dReader {
       const { DEF } = element.attributes;
       if (DEF) this.#named.set(DEF, element);
     }
-    this.#visit(root, IDENTITY, '');
+    this.#visit(root, scaling(readUnit(descend(root))), '');
     const warning = `Shapes of a kind that cannot be read were left out of "${this.#fallbackName}".`;
     return { meshes: this.#meshes, warnings: this.#hasUnreadShapes ? [warning] : [] };
   }

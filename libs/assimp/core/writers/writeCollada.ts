@@ -74,7 +74,7 @@ export function writeCollada({ meshes }: Model, baseName: string): FileMap {
   const time = new Date().toISOString();
   writer.write(`${HEAD}<asset><contributor><authoring_tool>Corvane</authoring_tool></contributor>`);
   writer.write(`<created>${time}</created><modified>${time}</modified>`);
-  writer.write('<unit name="meter" meter="1"/><up_axis>Y_UP</up_axis></asset>\n');
+  writer.write('<unit name="millimeter" meter="0.001"/><up_axis>Y_UP</up_axis></asset>\n');
   for (const { map } of materials) if (map) pictures.nameOf(map);
   writer.write('<library_images>');
   for (const name of Object.keys(pictures.files)) {

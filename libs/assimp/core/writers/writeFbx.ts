@@ -8,6 +8,9 @@ import { type SharedValues, shareCorners } from './sharedCorners';
 const FILE_ID = [0x28, 0xb3, 0x2a, 0xeb, 0xb6, 0x24, 0xcc, 0xc2, 0xbf, 0xc8, 0xb0, 0x2a, 0xa9, 0x2b, 0xfc, 0xf1];
 const CREATION_TIME = '1970-01-01 10:00:00:000';
 
+/** The format counts in centimetres. */
+const MILLIMETRE = new Real(0.1);
+
 /** Objects carry their name and class in one text. */
 const named = (name: string, kind: string) => `${name}\0\x01${kind}`;
 const leaf = (name: string, ...values: FbxValue[]) => node(name, values);
@@ -29,8 +32,8 @@ function globalSettings(): FbxNode {
       leaf('Version', 1000),
       properties(
         ...Object.entries(axes).map(([name, value]) => whole(name, value)),
-        property('UnitScaleFactor', 'double', 'Number', '', new Real(1)),
-        property('OriginalUnitScaleFactor', 'double', 'Number', '', new Real(1)),
+        property('UnitScaleFactor', 'double', 'Number', '', MILLIMETRE),
+        property('OriginalUnitScaleFactor', 'double', 'Number', '', MILLIMETRE),
       ),
     ],
   );

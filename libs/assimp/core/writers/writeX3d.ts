@@ -6,7 +6,7 @@ import { formatNumber, TextWriter } from './textWriter';
 
 const HEAD = `<?xml version="1.0" encoding="UTF-8"?>
 <X3D profile="Interchange" version="3.3">
-<head><meta name="generator" content="Corvane"/></head>
+<head><unit category="length" name="millimeter" conversionFactor="0.001"/><meta name="generator" content="Corvane"/></head>
 <Scene>
 `;
 
