@@ -12,7 +12,7 @@ import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts
 import { isMesh } from '../../kernel/geometry/isMesh';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
-import { convertProfileToSvg } from '../../kernel/profile/svg/profileSvg';
+import { convertProfileToSvg, openSvg } from '../../kernel/profile/svg/profileSvg';
 import { sanitizeFileName } from '../../libs/assimp/formats';
 import { writeStlOf } from '../../libs/assimp/meshes';
 import { Services } from '../core/services';
@@ -45,7 +45,7 @@ function drawOutlines(objects: readonly SceneObject[]): Blob {
     return raw;
   });
   const paths = outlines.map((raw) => convertProfileToSvg(raw, box));
-  return new Blob([`<svg xmlns="http://www.w3.org/2000/svg">${paths.join('')}</svg>`], { type: 'image/svg+xml' });
+  return new Blob([openSvg(box), ...paths, '</svg>'], { type: 'image/svg+xml' });
 }
 
 function toLibraryMaterial(material: KernelMaterial): Material {

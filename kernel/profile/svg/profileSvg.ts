@@ -5,6 +5,14 @@ import { findEdgePath, walkEdgePath } from '../edgePaths';
 
 const MARGIN = 5;
 
+/** The tag that opens a drawing of the profiles in that box, which counts in millimetres. */
+export function openSvg({ min, max }: Pick<Box3, 'min' | 'max'>): string {
+  const width = roundToHundredths(max.x - min.x + 2 * MARGIN);
+  const height = roundToHundredths(max.z - min.z + 2 * MARGIN);
+  const size = `width="${width}mm" height="${height}mm" viewBox="0 0 ${width} ${height}"`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none">`;
+}
+
 /** The lines of a profile as SVG paths, seen from above; single straight lines are left out. */
 export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'min'>): string {
   const visited = new Set<number>();

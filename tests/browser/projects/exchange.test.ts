@@ -192,6 +192,7 @@ test.each(['XZY', 'XYZ'] as const)(
     const [original] = await importFiles({ name: 'plan.svg', content: drawing });
     expect(round(original.size)).toEqual([30, 0, 20]);
     const [file] = await exportAs(page, 'svg');
+    expect(Buffer.from(file.content).toString()).toContain('width="40mm" height="30mm" viewBox="0 0 40 30"');
     await clearScene(page);
     expect(await importFiles(file)).toMatchObject([{ vertices: 4, size: original.size, min: original.min }]);
   },
