@@ -6,6 +6,15 @@ const fold = (path: string) => path.replaceAll('\\', '/').replace(/^\.\//, '').t
 export const fileNameOf = (path: string): string =>
   path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 
+/** The path that an address in a model means. */
+export function decodePath(uri: string): string {
+  try {
+    return decodeURIComponent(uri);
+  } catch {
+    return uri;
+  }
+}
+
 /** A path that starts at a drive or at the root means another computer: only the file's name is of use. */
 const isAbsolute = (path: string) => /^([a-z]:|[\\/]|file:)/i.test(path);
 

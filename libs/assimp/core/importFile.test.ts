@@ -390,6 +390,18 @@ test.each(['ply', 'collada', 'fbx', 'x3d'])('vertex colours come back from an ex
   expect([...(colors ?? [])]).toEqual(PRIMARIES);
 });
 
+test.each(['obj', 'collada', 'x3d', 'fbx', 'gltf2'])('a picture comes back from an export as %s', async (format) => {
+  const map = { name: 'oak.png', mimeType: 'image/png', bytes: PNG };
+  const uvs = Float32Array.from(makeBox().attributes['uv'].array);
+  const mesh: ModelMesh = { ...toModelMesh(makeBox()), uvs, material: { name: 'oak', color: [1, 1, 1], map } };
+  const ext = EXPORT_ENDINGS[format] ?? format;
+  const arrayBuffer = writeGlb({ meshes: [mesh] }, 'stored').slice().buffer;
+  const written = exportFiles([{ arrayBuffer, format, filename: 'my table', ext, textures: 'embed' }], 'a');
+  const files = written['a.zip'] ? (unzipSync(written['a.zip']) as FileMap) : written;
+  const { meshes } = await read(`my table.${ext}`, files);
+  expect(meshes[0].material?.map?.bytes).toEqual(PNG);
+});
+
 test('a zipped AMF without colours gets none, and an STL that breaks off says how much is missing', async () => {
   const corners = ['0 0', '1 0', '0 1']
     .map((place) => place.split(' '))

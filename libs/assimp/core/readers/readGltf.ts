@@ -1,6 +1,5 @@
 import type { Bytes } from '../../../native/messages';
-import type { Companions } from '../companions';
-import { fileNameOf } from '../companions';
+import { type Companions, decodePath, fileNameOf } from '../companions';
 import {
   type GltfAccessor,
   type GltfDocument,
@@ -56,14 +55,6 @@ function decodeDataUri(uri: string): Bytes {
   const [head, data = ''] = uri.split(/,(.*)/s);
   const text = head.endsWith(';base64') ? atob(data) : decodeURIComponent(data);
   return Uint8Array.from(text, (character) => character.charCodeAt(0));
-}
-
-function decodePath(uri: string): string {
-  try {
-    return decodeURIComponent(uri);
-  } catch {
-    return uri;
-  }
 }
 
 function nodeMatrix({ matrix, translation = [0, 0, 0], rotation = [0, 0, 0, 1], scale = [1, 1, 1] }: GltfNode): Matrix {

@@ -1,6 +1,6 @@
 import { BoxGeometry, type BufferGeometry, CylinderGeometry, SphereGeometry } from 'three';
 import type { Bytes } from '../../../native/messages';
-import type { Companions } from '../companions';
+import { type Companions, decodePath } from '../companions';
 import { CornerTable, gather } from '../cornerTable';
 import {
   GREY,
@@ -241,7 +241,7 @@ class X3dReader {
       color: readRgb(diffuseColor, GREY),
       emissive: emissiveColor ? readRgb(emissiveColor, [0, 0, 0]) : undefined,
       opacity: transparency ? 1 - Number(transparency) : undefined,
-      map: path ? readPicture(this.#companions, path) : undefined,
+      map: path ? readPicture(this.#companions, decodePath(path)) : undefined,
     };
   }
 }

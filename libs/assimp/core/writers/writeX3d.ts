@@ -1,6 +1,7 @@
 import type { FileMap } from '../../contracts';
 import { GREY, type Model, type ModelMesh } from '../model';
 import { makeIdentifiers } from '../xml';
+import { PictureNames } from './pictureNames';
 import { shareCorners } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
 
@@ -23,12 +24,20 @@ function writeTriples(writer: TextWriter, opening: string, values: Float64Array)
   writer.write('"/>');
 }
 
-function writeShape(writer: TextWriter, mesh: ModelMesh): void {
-  const { points, uvs, colors } = shareCorners({ ...mesh, normals: undefined });
-  const { color, emissive = [0, 0, 0], opacity = 1 } = mesh.material ?? { color: GREY };
+function writeAppearance(writer: TextWriter, { material }: ModelMesh, pictures: PictureNames): void {
+  const { color, emissive = [0, 0, 0], opacity = 1, map } = material ?? { color: GREY };
   const join = (rgb: readonly number[]) => rgb.map(formatNumber).join(' ');
-  writer.write(`<Shape><Appearance><Material diffuseColor="${join(color)}" emissiveColor="${join(emissive)}" `);
-  writer.write(`transparency="${formatNumber(1 - opacity)}"/></Appearance>\n<IndexedFaceSet coordIndex="`);
+  writer.write(`<Appearance><Material diffuseColor="${join(color)}" emissiveColor="${join(emissive)}" `);
+  writer.write(`transparency="${formatNumber(1 - opacity)}"/>`);
+  if (map) writer.write(`<ImageTexture url="&quot;${encodeURIComponent(pictures.nameOf(map))}&quot;"/>`);
+  writer.write('</Appearance>\n');
+}
+
+function writeShape(writer: TextWriter, mesh: ModelMesh, pictures: PictureNames): void {
+  const { points, uvs, colors } = shareCorners({ ...mesh, normals: undefined });
+  writer.write('<Shape>');
+  writeAppearance(writer, mesh, pictures);
+  writer.write('<IndexedFaceSet coordIndex="');
   writeTriangles(writer, points.ids);
   if (uvs) {
     writer.write('" texCoordIndex="');
@@ -54,12 +63,13 @@ function writeShape(writer: TextWriter, mesh: ModelMesh): void {
 export function writeX3d({ meshes }: Model, baseName: string): FileMap {
   const writer = new TextWriter();
   const makeName = makeIdentifiers();
+  const pictures = new PictureNames(baseName);
   writer.write(HEAD);
   for (const mesh of meshes) {
     writer.write(`<Transform DEF="${makeName(mesh.name || baseName)}">`);
-    writeShape(writer, mesh);
+    writeShape(writer, mesh, pictures);
     writer.write('</Transform>\n');
   }
   writer.write('</Scene>\n</X3D>\n');
-  return { [`${baseName}.x3d`]: writer.finish() };
+  return { [`${baseName}.x3d`]: writer.finish(), ...pictures.files };
 }
