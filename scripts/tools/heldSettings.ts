@@ -115,10 +115,14 @@ export class HeldSettings<Values extends Record<string, unknown>> {
   }
 
   #show(name: string): void {
-    const [value, factor] = [this.#values[name], this.#factors.get(name)];
     const field = this.fields[name];
-    field.value = factor ? Number((Number(value) / factor).toFixed(field.decimals)) : value;
-    field.choices = field.choices.map((choice) => ({ ...choice, selected: choice.value === value }));
+    field.value = this.#toShown(name);
+    field.choices = field.choices.map((choice) => ({ ...choice, selected: choice.value === this.#values[name] }));
+  }
+
+  #toShown(name: string): unknown {
+    const [value, factor] = [this.#values[name], this.#factors.get(name)];
+    return factor ? Number((Number(value) / factor).toFixed(this.fields[name].decimals)) : value;
   }
 
   #makeField(name: string): SettingField {
@@ -134,8 +138,10 @@ export class HeldSettings<Values extends Record<string, unknown>> {
       highlightedByTutorial: false,
       choices: [],
       valueChanged: () => {
-        const factor = this.#factors.get(name);
-        this.#values[name] = factor ? Number(field.value) * factor : field.value;
+        const factor = this.#factors.get(name) ?? 1;
+        // Of a length in inches the field shows fewer digits than it has.
+        if (field.value !== this.#toShown(name))
+          this.#values[name] = factor === 1 ? field.value : Number(field.value) * factor;
         if (field.choices.length > 0) this.#show(name);
         this.onChange();
       },

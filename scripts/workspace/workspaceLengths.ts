@@ -5,8 +5,11 @@ import type { Units } from '../core/events';
 export const toShownLength = (millimetres: number, units: Units): number =>
   units === 'in' ? Math.round(millimetres * INCHES_PER_MILLIMETRE * 1000) / 1000 : millimetres;
 
-export const toStoredLength = (shown: number, units: Units): number =>
-  Math.round((units === 'in' ? shown * MILLIMETRES_PER_INCH : shown) * 1000) / 1000;
+/** In millimetres; what a field showed before keeps the digits that it didn't show. */
+export const readLength = (typed: number, before: number, units: Units): number =>
+  typed === toShownLength(before, units)
+    ? before
+    : Math.round((units === 'in' ? typed * MILLIMETRES_PER_INCH : typed) * 1000) / 1000;
 
 export const sizeLimits = (units: Units) => (units === 'in' ? { min: 4, max: 40_000 } : { min: 100, max: 1_000_000 });
 

@@ -5,7 +5,7 @@ import { text } from '../core/texts';
 import type { GridSettings, OrientationMode } from '../scene/grid/gridSettings';
 import { pickEnvironment } from '../scene/look/environment';
 import { SettingsPanel } from './settingsPanel';
-import { fitSizeToStep, sizeLimits, stepLimits, toShownLength, toStoredLength } from './workspaceLengths';
+import { fitSizeToStep, readLength, sizeLimits, stepLimits, toShownLength } from './workspaceLengths';
 import { resizeWorkspace } from './workspaceSizing';
 
 /** The workspace as it is stored: lengths in millimetres, and whether the user works in inches. */
@@ -176,9 +176,10 @@ export class WorkspacePanel {
     const { mainService } = Services;
     const units = readUnits();
     const wanted = fitSizeToStep(fields.size.value, fields.step.value, fields.size.max);
-    const size = toStoredLength(wanted.size, units);
-    const step = toStoredLength(wanted.step, units);
-    if (size === mainService.getGridSize() && step === mainService.getGridStep()) {
+    const [oldSize, oldStep] = [mainService.getGridSize(), mainService.getGridStep()];
+    const size = readLength(wanted.size, oldSize, units);
+    const step = readLength(wanted.step, oldStep, units);
+    if (size === oldSize && step === oldStep) {
       this.refresh();
       return;
     }

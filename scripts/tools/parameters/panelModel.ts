@@ -67,16 +67,17 @@ function createField(
   const save = () =>
     void surroundings.saveSettings(tool).catch((error) => globalThis.reportAppError('Tool settings not saved', error));
 
+  const readTyped = (typed: unknown): unknown => {
+    const { type, value } = parameter;
+    if (type !== 'number') return typed;
+    const number = typeof typed === 'string' ? Number.parseFloat(typed) : Number(typed);
+    // An untouched length must not change on its way to inches and back.
+    if (Number.isNaN(number) || (typeof value === 'number' && number === toShown(value))) return value;
+    return roundTo3Decimals(hasUnit(parameter) && surroundings.usesInches() ? number * MILLIMETRES_PER_INCH : number);
+  };
+
   const takeTypedValue = (listener?: ParameterChange) => {
-    const typed = hasUnit(parameter) ? field.unitsValue : field.value;
-    if (parameter.type === 'number') {
-      const number = typeof typed === 'string' ? Number.parseFloat(typed) : Number(typed);
-      const isInInches = hasUnit(parameter) && surroundings.usesInches();
-      if (!Number.isNaN(number))
-        parameter.value = roundTo3Decimals(isInInches ? number * MILLIMETRES_PER_INCH : number);
-    } else {
-      parameter.value = typed;
-    }
+    parameter.value = readTyped(hasUnit(parameter) ? field.unitsValue : field.value);
     showValue(parameter.value);
     tell(listener);
     save();

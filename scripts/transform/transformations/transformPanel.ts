@@ -299,7 +299,8 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   stepSizeChanged = (): void => {
     const unit = new ShownUnit(this.mode);
     const step = this.#memory.stepOf(this.mode);
-    const value = Math.max(LEAST_STEP, unit.read(Number(this.stepSize.value) || 0));
+    const typed = Number(this.stepSize.value) || 0;
+    const value = typed === unit.show(step.value) ? step.value : Math.max(LEAST_STEP, unit.read(typed));
     if (!isValueAllowed('stepSize', value, () => this.showStep())) return;
     step.value = value;
     this.set._stepSize = value;

@@ -42,12 +42,14 @@ interface AxisAttributes {
 const SUBSCRIBER = 'ui/axisInputs';
 const YES = /^(1|true|TRUE|True|Y|y|yes|Yes|YES)$/;
 
-const crop = (value: number | string) => Services.codeService.cropDecimals(Number(value) || 0, 2);
+const crop = (value: number) => Services.codeService.cropDecimals(value, 2);
 
 /** One axis as the inputs show it. */
 class AxisCell {
   readonly id: AxisId;
   value = 0;
+  /** Of an axis that can't be edited. */
+  valueText = '';
   selected = false;
   labelText = '';
   visibility = true;
@@ -80,7 +82,8 @@ class AxisCell {
 
   /** Takes over what the owner has changed. */
   follow(entry: AxisEntry): void {
-    this.value = crop(entry.value);
+    this.value = Number(entry.value) || 0;
+    this.valueText = String(crop(this.value));
     this.tooltipText = entry.tooltipText ?? '';
     this.readonly = Boolean(entry.readonly);
     this.visibility = entry.visibility ?? true;

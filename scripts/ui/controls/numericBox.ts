@@ -19,12 +19,14 @@ export class NumericBox {
   readonly element: HTMLElement;
   readonly input: HTMLInputElement;
   readonly binding: Binding<number>;
+  /** As exact as the model has it; the input shows it rounded and inside the limits. */
   value = 0;
   min = 0;
   max = 0;
   maxDecimals = 0;
   spinStep = 1;
   spinnerMode = false;
+  #shown = 0;
   #boundLimits = '';
 
   constructor(element: HTMLElement, markup: string, binding: Binding<number>) {
@@ -54,12 +56,14 @@ export class NumericBox {
   /** Limits that are bound to the model come with its value, as when the unit changes. */
   follow(value: number): void {
     if (this.#boundLimits !== this.#describeLimits()) this.readLimits();
-    this.setValue(value);
+    this.value = value;
+    this.revertValue();
   }
 
-  /** What is no number leaves the value as it is. */
+  /** What is no number, or stood in the input before, leaves the value as it is. */
   readValue(): number {
-    return Number.isNaN(this.input.valueAsNumber) ? this.value : this.input.valueAsNumber;
+    const typed = this.input.valueAsNumber;
+    return Number.isNaN(typed) || typed === this.#shown ? this.value : typed;
   }
 
   cropValue(value: number, withoutDecimals = false): number {
@@ -74,11 +78,12 @@ export class NumericBox {
 
   /** The input shows the stored value again. */
   revertValue(): void {
-    this.input.value = String(this.value);
+    this.#shown = this.cropValue(this.value);
+    this.input.value = String(this.#shown);
   }
 
   getValue(): number {
-    return this.cropValue(this.value);
+    return this.value;
   }
 
   setValue(value: number, publish = false): void {
@@ -138,19 +143,18 @@ export class NumericBox {
       return;
     }
     this.#setLimits(limits.min ?? this.min, limits.max ?? this.max);
-    if (readTold(event, 'skipValueUpdate') !== true) this.setValue(limits.value ?? this.value, true);
+    if (readTold(event, 'skipValueUpdate') !== true) this.setValue(limits.value ?? this.cropValue(this.value), true);
   }
 
   #takeInput(event: Event): void {
     event.stopPropagation();
     const typed = this.readValue();
-    const value = this.spinnerMode ? Math.round(typed / this.spinStep) * this.spinStep : typed;
-    if (value === this.value) this.revertValue();
-    else this.setValue(value, true);
+    if (typed === this.value) this.revertValue();
+    else this.setValue(this.spinnerMode ? Math.round(typed / this.spinStep) * this.spinStep : typed, true);
   }
 
   #leave(): void {
-    const value = this.input.checkValidity() ? this.cropValue(this.readValue()) : this.value;
+    const value = this.input.checkValidity() ? this.readValue() : this.value;
     if (value !== this.value) this.setValue(value, true);
     else this.revertValue();
   }
@@ -168,9 +172,7 @@ export class NumericBox {
     event.preventDefault();
     event.stopPropagation();
     if (!this.input.checkValidity()) return;
-    this.value = this.cropValue(this.readValue());
-    this.revertValue();
-    this.publishNewValue();
+    this.setValue(this.readValue(), true);
     Services.hotKeysService.activateViewportScope();
   }
 
@@ -179,7 +181,6 @@ export class NumericBox {
     event.stopImmediatePropagation();
     swallowKeyUp(event.key);
     this.revertValue();
-    this.publishNewValue();
     setTimeout(() => Services.hotKeysService.activateViewportScope(), 10);
   }
 

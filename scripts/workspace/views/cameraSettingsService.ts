@@ -29,6 +29,13 @@ const toPanel = (point: PlainPoint) =>
 const toScene = (point: PlainPoint) =>
   convert(point, (length) => (Number(length) || 0) * (isInInches() ? MILLIMETRES_PER_INCH : 1));
 
+/** Fields that still show what the camera has keep the digits that they don't show. */
+function readFields(typed: PlainPoint, before: PlainPoint): PlainPoint {
+  const [wanted, shown] = [toScene(typed), toScene(toPanel(before))];
+  const read = (axis: 'x' | 'y' | 'z') => (wanted[axis] === shown[axis] ? before[axis] : wanted[axis]);
+  return { x: read('x'), y: read('y'), z: read('z') };
+}
+
 function readCamera() {
   const { cameraService } = Services;
   const { position, _lookAt } = cameraService.getCamera();
@@ -50,7 +57,8 @@ function createModel() {
       if (target instanceof Element && target.closest('form')?.querySelector('input:invalid')) return false;
       // Every setter refreshes the model, so all is read first.
       const { position, lookAt, zoomToMouse } = model.cameraSettings;
-      const [from, to] = [toScene(position), toScene(lookAt)];
+      const camera = cameraService.getCamera();
+      const [from, to] = [readFields(position, camera.position), readFields(lookAt, camera._lookAt)];
       cameraService.setPosition(from);
       cameraService.setLookAt(to);
       cameraService.setZoomToMouse(zoomToMouse);

@@ -146,6 +146,26 @@ describe('typed values', () => {
     await undo();
   });
 
+  test('a field that is left as it was changes nothing, however it is rounded', async () => {
+    const setUnits = (units: 'mm' | 'in') =>
+      editor.page.evaluate((units) => {
+        Corvane.Services.mainService.setUnits(units);
+        Corvane.Services.eventManagerService.unitsChanged(units);
+      }, units);
+    const start = await readCube();
+    await setUnits('in');
+    for (const place of ['.transformation-panel', '.selection-details-row:nth-child(2)']) {
+      const input = editor.page.locator(`${place} [data-axis="x"] input[type="number"]:visible`).first();
+      await expect.poll(() => input.inputValue()).toMatch(/^3\.9/);
+      for (const key of ['Escape', 'Enter', 'Tab']) {
+        await input.click();
+        await input.press(key);
+        expect(await readCube(), key).toEqual(start);
+      }
+    }
+    await setUnits('mm');
+  });
+
   test('an object that outgrows the workspace takes it along, and one undo gives back both', async () => {
     const readWorkspace = () => editor.page.evaluate(() => Corvane.Services.mainService.getGridSize());
     const start = await readCube();
