@@ -10,7 +10,7 @@ import {
 import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { KernelMaterial } from '../materials/contracts';
-import { MaterialData } from '../materials/materialData';
+import { MaterialData, type RenderGroup } from '../materials/materialData';
 import { shadowDepthMaterial } from '../materials/shadowDepth';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import type { Geometry, Ids, LightParameters, Mesh as MeshContract, ObjectData, SceneObject } from './contracts';
@@ -29,8 +29,6 @@ declare module '../base/namespace' {
 
 const WHITE = 0xffffff;
 
-type RenderGroup = BufferGeometry['groups'][number] & { partId?: number };
-
 const isKernelGeometry = (geometry: BufferGeometry | undefined): geometry is Geometry =>
   geometry !== undefined && 'isMesh' in geometry;
 
@@ -45,7 +43,7 @@ function joinGroupsOfParts(groups: readonly RenderGroup[]): RenderGroup[] {
   for (const group of groups) {
     const last = joined.at(-1);
     if (last && last.partId === group.partId) last.count += group.count;
-    else joined.push({ ...group, materialIndex: 0 });
+    else joined.push({ ...group, materialIndex: 0, slot: 0 });
   }
   return joined;
 }
@@ -133,6 +131,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
 
   switchToSingleMaterial(force = false): void {
     if (this.getMaterialCount() === 1 && !force) return;
+    this.disablePartRendering();
     for (const material of this.material.splice(1)) releaseMaterial(material);
     const first = new SlotCollector(this);
     first.add(0);
@@ -177,6 +176,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
       this.#drawAsOneGroup();
       return;
     }
+    this.disablePartRendering();
     const collector = new SlotCollector(this);
     const newSlots = new Map<string, number>();
     const keptMaterials: KernelMaterial[] = [];
@@ -189,7 +189,10 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
       newSlots.set(key, merged);
       return merged;
     });
-    if (superfluous.length === 0 && !force) return;
+    if (superfluous.length === 0 && !force) {
+      this.drawParts();
+      return;
+    }
     for (const material of superfluous) releaseMaterial(material);
     this.material.splice(0, this.material.length, ...keptMaterials);
     collector.apply();
@@ -199,6 +202,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     }
     this.#renumberFaces(oldToNewSlot);
     await rebuildFromTopology(this.geometry, this.getMaterialParameters());
+    this.drawParts();
   }
 
   generateMaterialFromData(slot: number): KernelMaterial {
@@ -319,6 +323,9 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
   hidePart(part: number): void {
     this._materialData.hidePart(part);
   }
+  drawParts(picked?: readonly number[]): void {
+    this._materialData.drawParts(picked);
+  }
 
   // Light
 
@@ -357,6 +364,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     const whole = { start: 0, count: this.geometry.getPositions().length / 3, materialIndex: 0 };
     const groups = joinGroupsOfParts(this.geometry.groups);
     this.geometry.groups = groups.length > 1 ? groups : [{ ...groups[0], ...whole }];
+    this.drawParts();
   }
 
   #renumberFaces(oldToNewSlot: readonly number[]): void {

@@ -33,6 +33,11 @@ export interface MaterialSlots {
   deselectPart(part: number): void;
   showPart(part: number): void;
   hidePart(part: number): void;
+  /**
+   * Draws the parts as the tree has them, with the picked ones lit; without a list, those picked last. Call it after the
+   * materials, the render groups or the tree have changed.
+   */
+  drawParts(picked?: readonly number[]): void;
 }
 
 /**

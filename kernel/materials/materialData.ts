@@ -1,4 +1,4 @@
-import { Color } from 'three';
+import { type BufferGeometry, Color } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { Mesh } from '../geometry/contracts';
 import type { KernelMaterial, MaterialData as Slots } from './contracts';
@@ -21,6 +21,19 @@ declare module '../base/namespace' {
 /** Where a render group's material lies: the slots as they are, dimmed for parts not selected, and hidden. */
 const BAND = { selected: 0, shown: 1, hidden: 2 } as const;
 
+/** A group's material is its slot's, or a copy of that in another band. */
+export type RenderGroup = BufferGeometry['groups'][number] & { partId?: number; slot?: number };
+
+/** A part drawn in several materials has several groups; groups that name no part go by their place. */
+const partOf = ({ partId }: RenderGroup, index: number): number => partId ?? index;
+
+/** None of an object that is hidden as a whole: it is not drawn at all. */
+function listHiddenParts({ geometry: { _groupObject: root } }: Mesh): number[] {
+  const ids: number[] = [];
+  if (root?._visible) root.traverse(({ _groupId, _visible }) => void (_visible || ids.push(_groupId)));
+  return ids;
+}
+
 interface ColorSetters {
   setEmissive?(color: Color): void;
   setSpecular?(color: Color): void;
@@ -33,6 +46,7 @@ export class MaterialData extends SlotNumbers implements Slots {
   _materialType = '';
   _environmentMapUsed = false;
   _environmentMapName: string | undefined = undefined;
+  #pickedParts: ReadonlySet<number> = new Set();
 
   constructor(owner: Mesh) {
     super();
@@ -56,8 +70,7 @@ export class MaterialData extends SlotNumbers implements Slots {
   }
 
   getGroupColors(): Color[] {
-    const slots = this.getMaterialCount();
-    return this._mesh.geometry.groups.map((group) => this.colorOf((group.materialIndex ?? 0) % slots));
+    return this.#groups.map((group) => this.colorOf(this.slotOf(group)));
   }
 
   enableGroupColorRendering(): void {
@@ -104,6 +117,22 @@ export class MaterialData extends SlotNumbers implements Slots {
     this._partRendering = false;
   }
 
+  /** Lights up the picked parts and leaves out those that the part tree hides. */
+  drawParts(picked?: readonly number[]): void {
+    if (picked) this.#pickedParts = new Set(picked);
+    const hidden = new Set(listHiddenParts(this._mesh));
+    this.disablePartRendering();
+    // The geometry may have been drawn by another mesh, or with other slots.
+    for (const index of this.#groups.keys()) this.moveGroup(index, BAND.selected);
+    if (this.#pickedParts.size === 0 && hidden.size === 0) return;
+    this.enablePartRendering(this.#pickedParts.size > 0);
+    for (const [index, group] of this.#groups.entries()) {
+      const part = partOf(group, index);
+      if (hidden.has(part)) this.moveGroup(index, BAND.hidden);
+      else if (this.#pickedParts.has(part)) this.moveGroup(index, BAND.selected);
+    }
+  }
+
   selectPart(part: number): void {
     this.movePart(part, BAND.selected);
   }
@@ -117,18 +146,22 @@ export class MaterialData extends SlotNumbers implements Slots {
     this.movePart(part, BAND.hidden);
   }
 
-  /** A part drawn in several materials has several render groups; groups that name no part go by their place. */
   private movePart(part: number, band: number): void {
-    for (const [index, group] of this._mesh.geometry.groups.entries()) {
-      const itsPart = 'partId' in group ? group.partId : index;
-      if (itsPart === part) this.moveGroup(index, band);
-    }
+    for (const [index, group] of this.#groups.entries()) if (partOf(group, index) === part) this.moveGroup(index, band);
   }
 
   private moveGroup(index: number, band: number): void {
-    const group = this._mesh.geometry.groups[index];
-    const slots = this.getMaterialCount();
-    group.materialIndex = ((group.materialIndex ?? 0) % slots) + band * slots;
+    const group = this.#groups[index];
+    group.slot = this.slotOf(group);
+    group.materialIndex = group.slot + band * this.getMaterialCount();
+  }
+
+  private slotOf({ slot, materialIndex = 0 }: RenderGroup): number {
+    return slot ?? materialIndex % this.getMaterialCount();
+  }
+
+  get #groups(): RenderGroup[] {
+    return this._mesh.geometry.groups;
   }
 
   private colorOf(slot: number, offset = 0): Color {

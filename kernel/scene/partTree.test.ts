@@ -24,7 +24,7 @@ test('a node above is selected, shown or locked by what lies below it', () => {
   selectNode(rim, true);
   expect([wheel._selected, root._selected]).toEqual([true, false]);
 
-  expect(showNode(wheel, false)).toEqual([1, 2]);
+  showNode(wheel, false);
   expect([tyre._visible, rim._visible, root._visible]).toEqual([false, false, true]);
   showNode(axle, false);
   expect(root._visible).toBe(false);

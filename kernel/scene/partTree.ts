@@ -1,4 +1,4 @@
-import type { Group, Mesh } from '../geometry/contracts';
+import type { Group } from '../geometry/contracts';
 
 type Flag = '_selected' | '_visible' | '_locked';
 
@@ -16,14 +16,12 @@ export function selectNode(node: Group, selected: boolean): void {
   });
 }
 
-/** A node above stays visible while one of its children is. Answers the parts that have changed. */
-export function showNode(node: Group, visible: boolean): number[] {
-  const changed = partIdsOf(node, (part) => part === node || !part._locked);
+/** A node above stays visible while one of its children is. */
+export function showNode(node: Group, visible: boolean): void {
   setBelow(node, '_visible', visible, true);
   node.traverseUp((ancestor) => {
     ancestor._visible = visible || ancestor._children.some((child) => child._visible);
   });
-  return changed;
 }
 
 /** Nothing locked stays selected; a node above is locked when all of its children are. */
@@ -58,11 +56,18 @@ export function partIdsOf(node: Group, filter: (part: Group) => boolean = () => 
   return ids;
 }
 
-/** Draws those parts of a mesh, or leaves them out. */
-export function drawParts(mesh: Mesh, ids: readonly number[], visible: boolean): void {
-  mesh.enablePartRendering();
-  for (const id of ids) {
-    if (visible) mesh.showPart(id);
-    else mesh.hidePart(id);
+function listNodes(root: Group): Group[] {
+  const nodes: Group[] = [];
+  root.traverse((node) => nodes.push(node));
+  return nodes;
+}
+
+/** A rebuilt tree of the same parts leaves them hidden, locked and unfolded as they were. */
+export function keepPartStates(from: Group, to: Group): void {
+  const before = listNodes(from);
+  const nodes = listNodes(to);
+  if (before.map(({ _groupId }) => _groupId).join() !== nodes.map(({ _groupId }) => _groupId).join()) return;
+  for (const [place, { _visible, _locked, _open }] of before.entries()) {
+    Object.assign(nodes[place], { _visible, _locked, _open });
   }
 }

@@ -29,6 +29,7 @@ export function takeSlots(mesh: Mesh, slots: Slots): void {
 /** Call it after faces were added or got other material slots. */
 export async function rebuildDrawing(mesh: Mesh): Promise<void> {
   await rebuildFromTopology(mesh.geometry, mesh.getMaterialParameters());
+  mesh.drawParts();
   await buildPickTree(mesh.geometry);
 }
 

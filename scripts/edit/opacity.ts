@@ -1,6 +1,5 @@
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
-import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Services } from '../core/services';
 import { longWork } from '../tools/longWork';
 import { ToolBackup, tryChange } from '../tools/toolBackup';
@@ -24,17 +23,10 @@ export function sharesMaterials(mesh: Mesh, faceIds: readonly number[]): boolean
   return slots.some((slot, face) => !picked[face] && pickedSlots[slot] === 1);
 }
 
-function setSlotOpacity(mesh: Mesh, slot: number, opacity: number): void {
-  mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER.opacity] = opacity;
-  const material = mesh.material[slot];
-  if (!material) return;
-  material.opacity = opacity;
-  material.uniforms.opacity.value = opacity;
-}
-
 function setOpacityOfSlots(mesh: Mesh, faceIds: readonly number[], opacity: number): void {
   const slots = slotsOfFaces(mesh);
-  for (const slot of new Set(faceIds.map((face) => slots[face] ?? 0))) setSlotOpacity(mesh, slot, opacity);
+  for (const slot of new Set(faceIds.map((face) => slots[face] ?? 0)))
+    Services.materialService.applyOpacity(mesh, slot, opacity);
 }
 
 const beginStep = (record: boolean) =>

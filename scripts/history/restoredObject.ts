@@ -12,6 +12,7 @@ import { completeTopology } from '../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
+import { keepPartStates } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { writeLightState } from '../materials/lightSource';
 import { uploadInTurns } from '../scene/bufferUpload';
@@ -150,7 +151,10 @@ export async function replaceContent(
   object.name = values.name ?? '';
   const regions = Services.regionSelectionService;
   if (regions.hasSelection()) regions.deselectRegions();
-  if (!isKept) object.geometry.dispose();
+  if (!isKept) {
+    keepPartStates(object.geometry._groupObject, geometry._groupObject);
+    object.geometry.dispose();
+  }
   object.geometry = geometry;
   applyMatrix(object, values.matrix);
   object.visible = values.visible ?? true;

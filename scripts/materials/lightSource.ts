@@ -63,6 +63,7 @@ export function toggleObjectAsLightSource(mesh: Mesh, on: boolean, target?: Obje
 /** After the object's light fields were written: its surface and its lamp follow them. */
 export function showLightSettings(mesh: Mesh): void {
   for (const material of mesh.material) material.visible = mesh.lightSourceVisible;
+  mesh.drawParts();
   const lamp = findLamp(mesh);
   if (!lamp) return;
   Object.assign(lamp, mesh.lightParameters, { visible: mesh.lightSourceActive });

@@ -29,9 +29,11 @@ declare module '../core/services' {
 const WHITE = 0xffffff;
 
 function populateMaterialsFromMaterialData(mesh: Mesh): void {
+  mesh.disablePartRendering();
   MaterialUtils.disposeMaterial(mesh.material);
   mesh.material.length = mesh.getMaterialCount();
   for (let slot = 0; slot < mesh.material.length; slot++) mesh.material[slot] = mesh.generateMaterialFromData(slot);
+  mesh.drawParts();
 }
 
 Services.addFactory(

@@ -4,6 +4,7 @@ import '../../kernel/threekv';
 import type { Mesh } from '../../kernel/geometry/mesh';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
+import { showNode } from '../../kernel/scene/partTree';
 import { makeCubeObject, populateMaterials } from '../../tests/kernel/quadCube';
 import { changeEdgeColors } from './edgeMarks';
 import { toggleObjectAsLightSource } from './lightSource';
@@ -42,6 +43,32 @@ test('two objects with the same surroundings mirror and refract them on their ow
   expect([mappingOf(one), mappingOf(other)]).toEqual([CubeRefractionMapping, CubeReflectionMapping]);
   expect(mappingOf(populateMaterials(one))).toBe(CubeRefractionMapping);
   expect(shared.mapping).toBe(CubeReflectionMapping);
+});
+
+test('a hidden part stays hidden whatever becomes of the materials, and comes back with the new look', async () => {
+  const parts = [0, 0, 0, 1, 1, 1];
+  const cube = populateMaterials(await makeCubeObject(new PhongMaterial(), { parts }));
+  const root = cube.geometry._groupObject;
+  root.populateChildrenFromIndex(1);
+  const show = (isShown: boolean) => {
+    showNode(root._children[1], isShown);
+    cube.drawParts();
+  };
+  const readLooks = () =>
+    cube.geometry.groups.map(({ materialIndex = 0 }) => {
+      const { visible, uniforms } = cube.material[materialIndex];
+      return visible && uniforms.diffuse.value.getHex();
+    });
+  const RED = 0xff0000;
+  show(false);
+  slotWriters.applyColor(cube, 0, RED);
+  expect(readLooks()).toEqual([RED, false]);
+  cube.convertSelectionIntoMaterial([0, 3]);
+  populateMaterials(cube);
+  await cube.mergeMaterials(true);
+  expect(readLooks()).toEqual([RED, false]);
+  show(true);
+  expect(readLooks()).toEqual([RED, RED]);
 });
 
 test('a lamp comes and goes without touching the other things on the object', async () => {

@@ -55,7 +55,11 @@ export interface SlotWriters {
   applyEnvironmentMap: MapWriter;
 }
 
-const materialOf = (mesh: Mesh, slot: number): SlotMaterial => mesh.material[slot];
+/** While parts are hidden or picked, a slot has a material for each state of a part. */
+function materialsOf(mesh: Mesh, slot: number): SlotMaterial[] {
+  const slots = mesh.getMaterialCount();
+  return mesh.material.filter((_, index) => index % slots === slot);
+}
 
 function store(mesh: Mesh, slot: number, name: keyof typeof PARAMETER, value: number): void {
   mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]] = value;
@@ -64,25 +68,28 @@ function store(mesh: Mesh, slot: number, name: keyof typeof PARAMETER, value: nu
 export const readParameter = (mesh: Mesh, slot: number, name: keyof typeof PARAMETER): number =>
   mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER[name]];
 
-function writeUniform(material: KernelMaterial, uniform: string, value: unknown): void {
-  material.uniforms[uniform].value = value;
-  material.needsUpdate = true;
+function writeUniform(mesh: Mesh, slot: number, uniform: string, value: unknown): void {
+  for (const material of materialsOf(mesh, slot)) {
+    material.uniforms[uniform].value = value;
+    material.needsUpdate = true;
+  }
 }
 
 const number =
   (name: keyof typeof PARAMETER, uniform: string): ValueWriter<number> =>
   (mesh, slot, value) => {
     store(mesh, slot, name, value);
-    writeUniform(materialOf(mesh, slot), uniform, value);
+    writeUniform(mesh, slot, uniform, value);
   };
 
 const normalScale =
   (name: 'normalScaleX' | 'normalScaleY', axis: 'x' | 'y'): ValueWriter<number> =>
   (mesh, slot, value) => {
     store(mesh, slot, name, value);
-    const material = materialOf(mesh, slot);
-    material.uniforms.normalScale.value[axis] = value;
-    material.needsUpdate = true;
+    for (const material of materialsOf(mesh, slot)) {
+      material.uniforms.normalScale.value[axis] = value;
+      material.needsUpdate = true;
+    }
   };
 
 const color =
@@ -90,7 +97,7 @@ const color =
   (mesh, slot, value) => {
     const written = new Color(value);
     written.toArray(mesh.getMaterialColors(), slot * COLORS_PER_SLOT + offset);
-    materialOf(mesh, slot)[setter]?.(written);
+    for (const material of materialsOf(mesh, slot)) material[setter]?.(written);
   };
 
 const map =
@@ -100,7 +107,8 @@ const map =
     mesh.getMaterialMaps()[slot * MAPS_PER_SLOT + MAP_KINDS.indexOf(kind)] = entry;
     if (dataOnly) return;
     const texture = ImageMaps[`${kind}Data`][entry]?.map ?? null;
-    materialOf(mesh, slot)[setter]?.(kind === 'environment' ? makeOwnEnvironment(mesh, slot, texture) : texture);
+    const own = kind === 'environment' ? makeOwnEnvironment(mesh, slot, texture) : texture;
+    for (const material of materialsOf(mesh, slot)) material[setter]?.(own);
   };
 
 /** How the surroundings are mirrored is set on the texture: shared, it would change every object that has it. */
@@ -115,18 +123,18 @@ const mappingFor = (refracts: boolean) => (refracts ? CubeRefractionMapping : Cu
 export const slotWriters: SlotWriters = {
   applyType(mesh, slot, type) {
     store(mesh, slot, 'type', type);
-    const replaced = materialOf(mesh, slot);
+    mesh.disablePartRendering();
+    mesh.material[slot].dispose();
     mesh.material[slot] = mesh.generateMaterialFromData(slot);
-    replaced.dispose();
+    mesh.drawParts();
   },
   applyColor: color(0, 'setColor'),
   applyEmissive: color(EMISSIVE, 'setEmissive'),
   applySpecular: color(SPECULAR, 'setSpecular'),
   applyOpacity(mesh, slot, opacity) {
     store(mesh, slot, 'opacity', opacity);
-    const material = materialOf(mesh, slot);
-    material.opacity = opacity;
-    writeUniform(material, 'opacity', opacity);
+    for (const material of materialsOf(mesh, slot)) material.opacity = opacity;
+    writeUniform(mesh, slot, 'opacity', opacity);
   },
   applyShininess: number('shininess', 'shininess'),
   applyRoughness: number('roughness', 'roughness'),
@@ -137,17 +145,18 @@ export const slotWriters: SlotWriters = {
   applyReflectivity: number('reflectivity', 'reflectivity'),
   applyRefractivityFlag(mesh, slot, refracts) {
     store(mesh, slot, 'refracts', refracts ? 1 : 0);
-    const material = materialOf(mesh, slot);
-    if (!material.envMap) return;
-    material.envMap.mapping = mappingFor(Boolean(refracts));
-    material.needsUpdate = true;
+    for (const material of materialsOf(mesh, slot)) {
+      if (!material.envMap) continue;
+      material.envMap.mapping = mappingFor(Boolean(refracts));
+      material.needsUpdate = true;
+    }
   },
   applyRefractivity: number('refractivity', 'refractionRatio'),
   applyWireframeVisibility: (mesh, slot, shown) => number('wireframe', 'wireframe')(mesh, slot, shown ? 1 : 0),
   applyWireframeColor(mesh, slot, value) {
     const written = new Color(value);
     written.toArray(mesh.getMaterialParameters(), slot * PARAMETERS_PER_SLOT + PARAMETER.wireframeColor);
-    writeUniform(materialOf(mesh, slot), 'wireframeLightColor', written);
+    writeUniform(mesh, slot, 'wireframeLightColor', written);
   },
   applyWireframeThickness: number('wireframeThickness', 'wireframeThickness'),
   applySmoothShadingFlag(mesh, slot, smooth) {

@@ -40,17 +40,6 @@ declare module '../core/services' {
 
 const pickedIds = () => region()._selectedPartIds;
 
-/** Parts that the user has hidden stay so, whatever is picked. */
-function drawParts(mesh: Mesh): void {
-  const root = mesh.geometry._groupObject;
-  const hidden = partIdsOf(root, (part) => !part._visible);
-  mesh.disablePartRendering();
-  if (pickedIds().length === 0 && hidden.length === 0) return;
-  mesh.enablePartRendering(pickedIds().length > 0);
-  for (const part of pickedIds()) mesh.selectPart(part);
-  for (const part of hidden) mesh.hidePart(part);
-}
-
 function writePartsOfMesh(mesh: Mesh): void {
   const { geometry } = mesh;
   const draft = new RegionDraft(mesh);
@@ -59,7 +48,7 @@ function writePartsOfMesh(mesh: Mesh): void {
     forEachCorner(geometry, face, draft.addVertex);
   }
   draft.publish();
-  drawParts(mesh);
+  mesh.drawParts(pickedIds());
   controller().showVertexVisualization(mesh, true);
 }
 

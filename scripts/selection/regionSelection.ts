@@ -73,6 +73,7 @@ export function forgetRegions(): void {
     geometry.setEdgeSelectionFlags(new Uint8Array(geometry.getEdgeInnerFlags().length));
     geometry.setVertexSelectionFlags(new Uint8Array(geometry.getVertexAmount()));
   }
+  if (isMesh(object)) object.drawParts([]);
   transformations.clearRegionSelection();
   transformations.setSelectionMode('object');
 }

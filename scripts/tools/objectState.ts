@@ -72,6 +72,7 @@ export function writeObjectState(object: SceneObject, state: ObjectState): void 
   if (light) writeLightState(object, light);
   // Painted vertices are drawn with other materials than the same slots without them.
   if (wasPainted !== object.areVertexColorsUsed() || !areSameSlots(readSlots(object), slots)) writeSlots(object, slots);
+  else object.drawParts();
 }
 
 export function isSameState(one: ObjectState, other: ObjectState): boolean {

@@ -43,8 +43,10 @@ export function makeQuadCube({ size = 10, parts, slots }: CubeOptions = {}): Pro
 
 /** Builds the material of every slot, as the editor does after a change of the slots. */
 export function populateMaterials(mesh: Mesh): Mesh {
+  mesh.disablePartRendering();
   const materials = Array.from({ length: mesh.getMaterialCount() }, (_, slot) => mesh.generateMaterialFromData(slot));
   mesh.material.splice(0, mesh.material.length, ...materials);
+  mesh.drawParts();
   return mesh;
 }
 

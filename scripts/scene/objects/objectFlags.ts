@@ -1,4 +1,5 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import type { EventManagerService } from '../../core/eventManagerService';
 import { Services } from '../../core/services';
 import type { ObjectSelecting } from './objectSelecting';
@@ -98,6 +99,7 @@ export class ObjectFlags {
         object.traverseParts((part) => {
           part[partFlag] = value;
         });
+        if (isMesh(object)) object.drawParts();
       }
       const entry = this.#states.get(object);
       if (entry) entry[flag] = value;

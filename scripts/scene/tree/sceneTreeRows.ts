@@ -1,6 +1,6 @@
 import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { drawParts, isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../../kernel/scene/partTree';
+import { isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 
 /** What a row shows. */
@@ -60,15 +60,9 @@ function setLocked(object: SceneObject, locked: boolean, skipParts?: boolean): v
   if (locked !== wasLocked) Services.sceneUpdatesQueue.objectUpdated(object);
 }
 
-/** Shows all parts of an object alike. */
-function setVisible(object: SceneObject, visible: boolean): void {
-  setVisibility(object, visible);
-  if (isMesh(object)) object.disablePartRendering();
-}
-
 /** Hides an object with all its parts ready to be shown again. */
 function hideWhole(object: SceneObject): void {
-  setVisible(object, true);
+  setVisibility(object, true);
   setVisibility(object, false, true);
 }
 
@@ -147,7 +141,7 @@ export class TreeRows {
         const objects = this.#listCategory(type);
         const visible = !row.visible;
         if (!visible) threejsService.deselectObjects(objects);
-        for (const object of objects) setVisible(object, visible);
+        for (const object of objects) setVisibility(object, visible);
         this.#rebuild();
       },
       toggleLock: () => {
@@ -160,8 +154,8 @@ export class TreeRows {
       toggleIsolate: () => {
         const objects = this.#listCategory(type);
         const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
-        for (const object of others) setVisible(object, false);
-        for (const object of objects) setVisible(object, true);
+        for (const object of others) setVisibility(object, false);
+        for (const object of objects) setVisibility(object, true);
         clearRegions();
         threejsService.deselectObjects(others);
         threejsService.selectObjects(objects);
@@ -199,7 +193,7 @@ export class TreeRows {
       toggleVisibility: () => {
         const visible = !row.visible;
         if (!visible) threejsService.deselectObject(object);
-        setVisible(object, visible);
+        setVisibility(object, visible);
         this.#rebuild();
       },
       toggleLock: () => {
@@ -241,7 +235,8 @@ export class TreeRows {
       toggleSelection: () => this.#selectGroup(mesh, node, row),
       toggleVisibility: () => {
         const visible = !node._visible;
-        drawParts(mesh, showNode(node, visible), visible);
+        showNode(node, visible);
+        mesh.drawParts();
         // The mesh is as visible as the top of its tree.
         const { _visible } = rootOf(mesh);
         if (!_visible) Services.threejsService.deselectObject(mesh);
@@ -290,8 +285,6 @@ export class TreeRows {
     setVisibility(mesh, true, true);
     setLocked(mesh, false, true);
     threejsService.selectObject(mesh);
-    drawParts(mesh, partIdsOf(rootOf(mesh)), false);
-    drawParts(mesh, partIdsOf(node), true);
     partSelectionService.selectParts(mesh, partIdsOf(node));
     this.#rebuild();
   }
