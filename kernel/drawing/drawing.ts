@@ -1,7 +1,7 @@
-import { type Object3D, Vector3 } from 'three';
+import { Matrix3, type Object3D, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
-import { IntersectionPlane } from '../geometry/intersectionPlane';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import { intersectPaths, simplifyPaths } from '../profile/outlines/clip';
 import type { PathSet } from '../profile/outlines/paths';
 import type {
@@ -20,8 +20,8 @@ import type {
   StrokePlace,
   TaughtClick,
 } from './contracts';
-import { DrawingLabels, type LabelFieldName, type LabelFields, type PointCaption } from './drawingLabels';
-import { type DrawingPlane, makeAxesExact } from './drawingPlane';
+import { DrawingLabels, LABEL_IDS, type LabelFieldName, type LabelFields, type PointCaption } from './drawingLabels';
+import { type DrawingPlane, SketchPlane } from './drawingPlane';
 import { DrawingPreview } from './drawingPreview';
 import { DrawingTools } from './drawingTools';
 import { PointerSnapping } from './pointerSnapping';
@@ -41,6 +41,7 @@ const NEAR_PLANE = 0.05;
 /** A cosine. */
 const PARALLEL = 0.9999;
 const UP = new Vector3(0, 1, 0);
+const toWorld = new Matrix3();
 
 const DEFAULT_SNAPPING: DrawingSnapSettings = {
   autoPrecision: false,
@@ -52,15 +53,6 @@ const DEFAULT_SNAPPING: DrawingSnapSettings = {
   snapToObjects: true,
   snapToGridVertices: false,
   overrideStepSize: false,
-};
-
-/** As tutorials call them. */
-export const LABEL_IDS: Readonly<Record<LabelFieldName, string>> = {
-  label1: 'drawingLabel1',
-  label2: 'drawingLabel2',
-  x: 'drawingLabelX',
-  y: 'drawingLabelY',
-  z: 'drawingLabelZ',
 };
 
 /** What lies under the pointer, and where it would draw. */
@@ -82,10 +74,10 @@ export abstract class Drawing extends HiddenObject3D {
   readonly _planeHolder = new HiddenObject3D();
   readonly _planesArray: IntersectionPlane[] = [];
   /** The plane of the stroke. It is never replaced, only written into. */
-  readonly _intersectionPlane = new IntersectionPlane();
+  readonly _intersectionPlane = new SketchPlane();
   /** Where the angle of a first segment is counted. */
-  readonly _anglePlane = new IntersectionPlane(false);
-  readonly _temporaryPlane = new IntersectionPlane();
+  readonly _anglePlane = new SketchPlane(false);
+  readonly _temporaryPlane = new SketchPlane();
 
   parameters: DrawingParameters = {};
   snapSettings: DrawingSnapSettings = DEFAULT_SNAPPING;
@@ -185,9 +177,13 @@ export abstract class Drawing extends HiddenObject3D {
     this.#snapping.helpingPoints = points;
   }
 
-  /** The part of the outlines that can be drawn; they are written into. Some may leave the workspace. */
-  clipOutlines(outlines: PathSet, plane: IntersectionPlane, staysInside = true): PathSet {
-    if (!staysInside) return outlines;
+  /** The part of the outlines that strokes fill; they are written into. */
+  fillOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    return this.clipOutlines(outlines, plane);
+  }
+
+  /** The part within the workspace. */
+  clipOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
     this._drawingTools.preparePlanePath(this._gridSize / 2, plane);
     intersectPaths(outlines, this._drawingTools._planePath);
     return simplifyPaths(outlines);
@@ -218,18 +214,20 @@ export abstract class Drawing extends HiddenObject3D {
     return plane;
   }
 
-  /** For a start point that was typed: a level plane at its height, on which the pointer can go on. */
-  setStartPointPlane(point: Vector3): void {
+  /** For a stroke that no click has begun: a level plane at the height of its start. */
+  protected layLevelPlane(point: Vector3): void {
     this._anglePlane.setFromPointAndNormal(point, UP);
-    makeAxesExact(this._anglePlane);
-    if (this.mode?._lastPoint) return;
-    this.setStrokePlane(point, UP);
-    this.addTemporaryPlane(new Vector3(0, point.y, 0), UP);
+    if (!this.mode?._lastPoint) this.setStrokePlane(point, UP);
+  }
+
+  /** For a start point that was typed: the pointer can go on in its plane, which nothing else shows. */
+  setStartPointPlane(point: Vector3): void {
+    this.layLevelPlane(point);
+    if (!this.mode?._lastPoint) this.addTemporaryPlane(new Vector3(0, point.y, 0), UP);
   }
 
   protected setStrokePlane(point: Vector3, normal: Vector3): void {
     this._intersectionPlane.setFromPointAndNormal(point, normal);
-    makeAxesExact(this._intersectionPlane);
     this._intersectionPlane.updatePlaneMesh(this._gridSize);
     // Outlines are rounded in the plane: counted from here, they don't depend on where the pointer met it.
     this._intersectionPlane._center.copy(normal).multiplyScalar(point.dot(normal));
@@ -238,13 +236,23 @@ export abstract class Drawing extends HiddenObject3D {
   /** Shows a further plane until the next stroke. */
   protected addTemporaryPlane(point: Vector3, normal: Vector3): void {
     this._temporaryPlane.setFromPointAndNormal(point, normal);
-    makeAxesExact(this._temporaryPlane);
     this._temporaryPlane.updatePlaneMesh(this._gridSize, this._gridStep);
     if (!this._planesArray.includes(this._temporaryPlane)) this.#showPlane(this._temporaryPlane);
   }
 
   planeOf(object: Object3D): IntersectionPlane | undefined {
     return this._planesArray.find(({ _planeMesh }) => _planeMesh === object);
+  }
+
+  /** In the scene; of a line, which has no faces, the direction upwards. */
+  normalOf({ object, face }: DrawingHit): Vector3 {
+    const plane = this.planeOf(object);
+    if (plane) return plane._normal;
+    toWorld.getNormalMatrix(object.matrixWorld);
+    return new Vector3()
+      .copy(face?.normal ?? UP)
+      .applyMatrix3(toWorld)
+      .normalize();
   }
 
   // The pointer
@@ -273,7 +281,10 @@ export abstract class Drawing extends HiddenObject3D {
       return false;
     }
     this.#pressedAt = place;
-    this.#begin(found, () => this.choosePlane(found.hit));
+    this.#begin(found, () => {
+      if (this.labels.isPointTyped) this.setStartPointPlane(found.point);
+      else this.choosePlane(found.hit);
+    });
     return true;
   }
 
@@ -306,7 +317,8 @@ export abstract class Drawing extends HiddenObject3D {
     const { clientX, clientY } = this.#pressedAt;
     const isFar = Math.hypot(place.clientX - clientX, place.clientY - clientY) >= DRAG_START;
     const isTaught = host.tutorial.isPlaying || host.tutorial.isRecording;
-    if (!this.#isPressed || !mode?.drawsWhileDragging || !isFar || isTaught) return;
+    const isLineOnObject = this.isOnObject && this._mode === 'lineDrawing';
+    if (!this.#isPressed || !mode?.drawsWhileDragging || !isFar || isTaught || isLineOnObject) return;
     const found = this.#find(place, true);
     if (!found) return;
     this.#write(() => mode.draw(found.point, false, found.snap));
@@ -358,6 +370,7 @@ export abstract class Drawing extends HiddenObject3D {
     labels.fields.takeTyped();
     this.#write(() => {
       if (!labels.isPointTyped) {
+        if (!mode._lastPoint) this.layLevelPlane(this.#hovered);
         if (mode.beginsStroke) this.beginDrawingStroke();
         mode.handleKeyboardEnter();
         return;
@@ -378,19 +391,8 @@ export abstract class Drawing extends HiddenObject3D {
   }
 
   showPointLabel(caption: PointCaption, isOpen: boolean): void {
-    this.labels.fields.showPoint(caption);
-    this.labels.enablePoint(isOpen);
+    this.labels.showPointBox(caption, isOpen, this.host.tutorial);
     this.host.changeLabelTooltip('pointLabel', isOpen ? 'typeInPoint' : 'measurementsTogetherWithPoint', 'length');
-  }
-
-  /** In a lesson only the label that its step asks for takes a value. */
-  openAwaitedLabels(): void {
-    const { labels, host } = this;
-    for (const [field, id] of Object.entries(LABEL_IDS) as [LabelFieldName, string][]) {
-      const isAsked = host.tutorial.isPlaying && host.tutorial.canTypeInto(id);
-      if (isAsked) labels.fields[field].enable();
-      labels.fields.mark(field, isAsked);
-    }
   }
 
   /** The typed start point has been drawn. */

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import type { MeasuredValue } from './contracts';
+import type { DrawingTutorial, MeasuredValue } from './contracts';
 
 export type LabelCaption = MeasuredValue;
 export type PointCaption = 'pointPosition' | 'startPoint' | 'endPoint' | 'lengthPoint' | 'widthPoint';
@@ -35,6 +35,15 @@ export interface LabelFields extends Readonly<Record<LabelFieldName, LabelField>
   listener: ((field: LabelFieldName, value: number) => void) | undefined;
 }
 
+/** As tutorials call them. */
+export const LABEL_IDS: Readonly<Record<LabelFieldName, string>> = {
+  label1: 'drawingLabel1',
+  label2: 'drawingLabel2',
+  x: 'drawingLabelX',
+  y: 'drawingLabelY',
+  z: 'drawingLabelZ',
+};
+
 type SceneAxis = 'x' | 'y' | 'z';
 export type Orientation = 'XZY' | 'XYZ';
 
@@ -44,6 +53,8 @@ const AXES: readonly SceneAxis[] = ['x', 'y', 'z'];
 export class DrawingLabels {
   orientation: Orientation = 'XZY';
   gridSize = 0;
+  /** False where the pointer alone places points. */
+  takesPoints = true;
 
   constructor(readonly fields: LabelFields) {}
 
@@ -76,11 +87,32 @@ export class DrawingLabels {
   }
 
   enablePoint(isOn = true): void {
+    const isOpen = isOn && this.takesPoints;
     for (const axis of AXES) {
       const field = this.fields[axis];
-      if (field.isEnabled() === isOn) continue;
-      if (isOn) field.enable();
+      if (field.isEnabled() === isOpen) continue;
+      if (isOpen) field.enable();
       else field.disable();
+    }
+  }
+
+  /** Where the pointer alone places points there is no box, unless a lesson asks for a value in it. */
+  showPointBox(caption: PointCaption, isOpen: boolean, tutorial: DrawingTutorial): void {
+    const isAsked = tutorial.isPlaying && AXES.some((axis) => tutorial.canTypeInto(LABEL_IDS[axis]));
+    if (!this.takesPoints && !isAsked) {
+      this.fields.hide('point');
+      return;
+    }
+    this.fields.showPoint(caption);
+    this.enablePoint(isOpen);
+  }
+
+  /** In a lesson only the field that its step asks for takes a value. */
+  openAwaited(tutorial: DrawingTutorial): void {
+    for (const [field, id] of Object.entries(LABEL_IDS) as [LabelFieldName, string][]) {
+      const isAsked = tutorial.isPlaying && tutorial.canTypeInto(id);
+      if (isAsked) this.fields[field].enable();
+      this.fields.mark(field, isAsked);
     }
   }
 

@@ -47,8 +47,44 @@ function freeLines(lines: Object3D): void {
   lines.material.dispose();
 }
 
+/** A plane that strokes lie in: its axes and the mesh that takes the clicks follow the normal exactly. */
+export class SketchPlane extends IntersectionPlane {
+  override setFromPointAndNormal(point: Vector3, normal: Vector3, up?: Vector3): this {
+    super.setFromPointAndNormal(point, normal, up);
+    makeAxesExact(this);
+    return this;
+  }
+
+  override updatePlaneMesh(size: number, gridStep?: number): void {
+    const mesh = this._planeMesh;
+    if (!mesh) return;
+    mesh.position.copy(this._center);
+    const positions = mesh.geometry.getAttribute('position');
+    for (const [vertex, [alongX, alongY]] of CORNER_SIGNS.entries()) {
+      corner
+        .copy(this._dx)
+        .multiplyScalar(alongX)
+        .addScaledVector(this._dy, alongY)
+        .multiplyScalar(size / 2);
+      positions.setXYZ(vertex, corner.x, corner.y, corner.z);
+    }
+    positions.needsUpdate = true;
+    for (const lines of mesh.children) freeLines(lines);
+    mesh.clear();
+    if (gridStep) mesh.add(...this.makeLines(size, gridStep));
+    for (const lines of mesh.children) lines.visible = true;
+    mesh.updateMatrixWorld();
+    mesh.geometry.computeBoundingBox();
+    mesh.geometry.computeBoundingSphere();
+  }
+
+  protected makeLines(size: number, gridStep: number): Object3D[] {
+    return [new GridHelper3(size, gridStep, this._dx, this._dy)];
+  }
+}
+
 /** A plane to sketch on or to cut with: it slides along its axis, tilts, and shows a grid. */
-export class DrawingPlane extends IntersectionPlane {
+export class DrawingPlane extends SketchPlane {
   declare _planeMesh: NonNullable<IntersectionPlane['_planeMesh']>;
   _type: DrawingPlaneType;
   readonly _planeId: string;
@@ -193,33 +229,20 @@ export class DrawingPlane extends IntersectionPlane {
   }
 
   override updatePlaneMesh(size: number, gridStep = this._gridStep): void {
-    const mesh = this._planeMesh;
-    mesh.position.copy(this._center);
-    const positions = mesh.geometry.getAttribute('position');
-    for (const [vertex, [alongX, alongY]] of CORNER_SIGNS.entries()) {
-      corner
-        .copy(this._dx)
-        .multiplyScalar(alongX)
-        .addScaledVector(this._dy, alongY)
-        .multiplyScalar(size / 2);
-      positions.setXYZ(vertex, corner.x, corner.y, corner.z);
-    }
-    positions.needsUpdate = true;
+    super.updatePlaneMesh(size, gridStep);
+  }
+
+  protected override makeLines(size: number, gridStep: number): Object3D[] {
     const centerLines = new GridCenterLines2(size, this._dx, this._dy);
     centerLines.material.uniforms.opacity.value = CENTER_LINES_OPACITY;
     if (this._centerLines) centerLines.material.resolution.copy(this._centerLines.material.resolution);
     this._centerLines = centerLines;
-    for (const lines of mesh.children) freeLines(lines);
-    mesh.clear().add(new GridHelper3(size, gridStep, this._dx, this._dy), centerLines);
-    for (const lines of mesh.children) lines.visible = true;
-    mesh.updateMatrixWorld();
-    mesh.geometry.computeBoundingBox();
-    mesh.geometry.computeBoundingSphere();
+    return [...super.makeLines(size, gridStep), centerLines];
   }
 
   /** The points must not lie on one line. */
   setFromPoints(first: Vector3, second: Vector3, third: Vector3): void {
-    makeAxesExact(this.setFromCoplanarPoints(first, second, third));
+    this.setFromCoplanarPoints(first, second, third);
     this.updatePlaneMesh(this._gridSize, this._gridStep);
     this._basedPosition.copy(this._center);
     this._basedDX.copy(this._dx);

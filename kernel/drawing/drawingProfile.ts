@@ -12,7 +12,7 @@ import type { PathSet } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
 import { append, appendEdge } from '../profile/profileBuilder';
 import type { DrawingTarget, StrokePlace } from './contracts';
-import { roundPointToHundredths } from './measurements';
+import { roundWithinPlane } from './measurements';
 import { NearVertices } from './nearVertices';
 import type { Mirror } from './symmetry';
 import { wrapEdge, wrapLine, wrapOutlines } from './wrapping';
@@ -169,7 +169,9 @@ export class DrawingProfile implements DrawingTarget {
       (near.find(point, SAME) ?? near.find(point, tolerance, older) ?? near.add(this.addVertex(point)))._ID;
     const { mirror } = this;
     const pairs = outlines.flatMap((outline) => {
-      const points = outline.map((point) => roundPointToHundredths(placePathPoint(point, plane, new Vector3())));
+      const points = outline.map((point) =>
+        roundWithinPlane(placePathPoint(point, plane, new Vector3()), plane._normal),
+      );
       const loop = closeLoop(points.map((point) => findOrAdd(point, SAME)));
       if (!mirror) return loop;
       return [...loop, ...closeLoop(points.map((point) => findOrAdd(mirror.getSymmetricalPoint(point), NEAR)))];

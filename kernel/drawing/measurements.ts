@@ -1,4 +1,5 @@
 import { MathUtils, Vector3 } from 'three';
+import { EPSILON } from '../base/constants';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
 interface DrawingMeasurements {
@@ -22,6 +23,13 @@ const STRAIGHT = 1e-6;
 /** Of a unit, in place. */
 export const roundPointToHundredths = (point: Vector3): Vector3 =>
   point.multiplyScalar(100).round().multiplyScalar(0.01);
+
+/** What lies in a tilted plane stays in it. */
+export function roundWithinPlane(point: Vector3, normal: Vector3): Vector3 {
+  const height = normal.dot(point);
+  const gap = height - normal.dot(roundPointToHundredths(point));
+  return Math.abs(gap) > EPSILON ? point.addScaledVector(normal, gap) : point;
+}
 
 const segment = new Vector3();
 const arm = new Vector3();

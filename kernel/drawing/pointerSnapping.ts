@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three';
 import type { DrawingHit, SnapKind } from './contracts';
 import type { Drawing } from './drawing';
-import { roundPointToHundredths } from './measurements';
+import { roundWithinPlane } from './measurements';
 import { applySteps, findLockedDirection, type StepContext } from './steps';
 import { findTopologySnap } from './topologySnap';
 
@@ -41,7 +41,7 @@ export class PointerSnapping {
     } else if (near.kind !== 'none') {
       snap = near.kind;
       point.copy(near.point);
-    } else roundPointToHundredths(point);
+    } else roundWithinPlane(point, this.#drawing.normalOf(hit));
     this.#mergeWithMirror(point);
     return { point, snap };
   }

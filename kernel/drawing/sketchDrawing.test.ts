@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { makeBox } from '../../tests/kernel/meshes';
 import { startSketch } from '../../tests/kernel/sketching';
 import { PATH_SCALE } from '../profile/outlines/paths';
+import type { DrawingModeId } from './contracts';
 
 const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
 
@@ -68,6 +69,43 @@ describe('lines', () => {
   });
 });
 
+describe('on a cube, a stroke lies in the plane where it began', () => {
+  const shapes = ['lineDrawing', 'circleDrawing', 'rectangleDrawing', 'arcDrawing'] as const;
+  const startOnCube = async (mode: DrawingModeId) => {
+    const sketch = startSketch(mode, { edges: mode === 'circleDrawing' ? 60 : 1, type: '1point' });
+    const cube = await makeBox(100);
+    cube.updateMatrixWorld(true);
+    sketch.show(cube);
+    sketch.move(20, 20);
+    return sketch;
+  };
+
+  test.each(shapes)('%s', async (mode) => {
+    const clicked = await startOnCube(mode);
+    clicked.click([20, 20], [70, 20], [70, 60]);
+    const entered = await startOnCube(mode);
+    entered.enter();
+    entered.click([70, 20], [70, 60]);
+    const typed = await startOnCube(mode);
+    typed.type('y', 120);
+    typed.click([20, 20], [300, 20], [300, 60]);
+    for (const [sketch, height] of [
+      [clicked, 100],
+      [entered, 100],
+      [typed, 120],
+    ] as const) {
+      expect(sketch.points().length).toBeGreaterThan(2);
+      expect(new Set(sketch.points().map(([, y]) => y))).toEqual(new Set([height]));
+    }
+  });
+
+  test('also when its last click is far beside the cube', async () => {
+    const { click, points } = await startOnCube('rectangleDrawing');
+    click([10, 10], [90, 10], [300, 300]);
+    expect(points().map(([, y]) => y)).toEqual([100, 100, 100, 100]);
+  });
+});
+
 test('near a corner the click lands on it, unless steps of length decide', async () => {
   const { click, drawing, points, show } = startSketch();
   const cube = await makeBox(100);
@@ -88,14 +126,17 @@ test('near a corner the click lands on it, unless steps of length decide', async
   expect(points()[4]).toEqual([0, 100, 100]);
 });
 
-test('on an object, a line follows its surface', async () => {
+test('on an object, a line follows its surface, and a shaking hand adds nothing to a click', async () => {
   const { click, drawing, points, edges, show } = startSketch();
   const wedge = await makeBox(100);
   wedge.rotation.z = Math.PI / 4;
   wedge.updateMatrixWorld(true);
   show(wedge);
   drawing.setDrawOnObject(true);
-  click([-40, 50], [40, 50]);
+  drawing.press({ clientX: -40, clientY: 50 });
+  for (const clientX of [-38, -36]) drawing.drag({ clientX, clientY: 50 });
+  drawing.release();
+  click([40, 50]);
   const ridge = Math.max(...points().map(([, y]) => y));
   expect([points().length, edges().length, Math.round(ridge)]).toEqual([3, 2, 141]);
 });

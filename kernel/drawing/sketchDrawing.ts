@@ -1,4 +1,4 @@
-import { Color, Matrix3, type Object3D, Vector3 } from 'three';
+import { Color, type Object3D, Vector3 } from 'three';
 import type { Mesh, SceneObject } from '../geometry/contracts';
 import type { Profile } from '../geometry/profile';
 import { MarkerPoints } from '../gizmos/markers/markerPoints';
@@ -25,8 +25,6 @@ const IN_PLANE = 0.05;
 const SELECTED = new Color(0xffff00);
 const UNSELECTED = new Color(0x000000);
 const VERTEX_SIZE = 6;
-
-const toWorld = new Matrix3();
 
 export const isProfile = (object: Object3D): object is Profile => isSceneObject(object) && !object.geometry.isMesh();
 const isMesh = (object: Object3D): object is Mesh => isSceneObject(object) && object.geometry.isMesh();
@@ -57,7 +55,7 @@ export class SketchDrawing extends Drawing {
       arcDrawing: new ArcDrawing(this),
       textDrawing: new TextDrawing(this),
       circleDrawing: new CircleDrawing(this),
-      rectangleDrawing: new RectangleDrawing(this),
+      rectangleDrawing: new RectangleDrawing(this, false),
       ellipseDrawing: new ElipseDrawing(this),
       donutDrawing: new DonutDrawing(this),
     });
@@ -235,7 +233,7 @@ export class SketchDrawing extends Drawing {
       this.#layPlane(hit.point, coplanar?._normal ?? UP);
       return;
     }
-    const normal = this.#normalOf(hit);
+    const normal = this.normalOf(hit);
     this.#layPlane(hit.point, normal);
     const isShape = !(mode instanceof PathMode);
     if (isMesh(hit.object) && isShape && mode?._lastPoint && !isOnObject) this.addTemporaryPlane(hit.point, normal);
@@ -248,19 +246,9 @@ export class SketchDrawing extends Drawing {
     this.setStrokePlane(point, facing);
   }
 
-  #normalOf({ object, face }: DrawingHit): Vector3 {
-    const plane = this.planeOf(object);
-    if (plane) return plane._normal;
-    toWorld.getNormalMatrix(object.matrixWorld);
-    return new Vector3()
-      .copy(face?.normal ?? UP)
-      .applyMatrix3(toWorld)
-      .normalize();
-  }
-
   #takeSurface(mesh: Mesh, hit: DrawingHit): void {
     if (!this.mode?._lastPoint) this.#normals = [];
-    this.#normals = [...this.#normals, this.#normalOf(hit)].slice(-3);
+    this.#normals = [...this.#normals, this.normalOf(hit)].slice(-3);
     const normal = this.#normals.reduce((sum, each) => sum.add(each), new Vector3()).normalize();
     this.surface = { mesh, normal };
   }

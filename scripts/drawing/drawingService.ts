@@ -5,7 +5,8 @@ import type {
   DrawingSnapSettings,
   DrawingSymmetrySettings,
 } from '../../kernel/drawing/contracts';
-import { type Drawing, LABEL_IDS } from '../../kernel/drawing/drawing';
+import type { Drawing } from '../../kernel/drawing/drawing';
+import { LABEL_IDS } from '../../kernel/drawing/drawingLabels';
 import type { DrawingPlane, DrawingPlaneType } from '../../kernel/drawing/drawingPlane';
 import type { ParsedFont } from '../../kernel/drawing/typeface';
 import type { SceneObject } from '../../kernel/geometry/contracts';

@@ -202,7 +202,7 @@ export class BrushDrawing extends BaseMode {
   #updateOutline(): void {
     const latest = this.#strokes.slice(-1).flatMap((stroke) => this.#widen(stroke));
     const united = uniteByWinding([...this.#finished, ...latest]);
-    this.#outline = united.length > 0 ? this.drawing.clipOutlines(united, this.drawing._intersectionPlane) : [];
+    this.#outline = united.length > 0 ? this.drawing.fillOutlines(united, this.drawing._intersectionPlane) : [];
   }
 
   #widen({ points, offset }: Stroke): PathSet {

@@ -7,7 +7,7 @@ import type { ViewCamera } from '../../scene/viewCamera';
 import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace, TaughtClick } from '../contracts';
 import { Drawing } from '../drawing';
 import type { LabelFields } from '../drawingLabels';
-import { type DrawingPlane, makeAxesExact } from '../drawingPlane';
+import type { DrawingPlane } from '../drawingPlane';
 import type { FillPattern } from '../fillPattern';
 import { isStored } from '../modes/baseMode';
 import { CircleDrawing } from '../modes/circleDrawing';
@@ -21,7 +21,6 @@ import { FreehandContent } from './freehandContent';
 import type { BrushState, ChainPoint, ChainState, DrawingSnapshot } from './snapshot';
 import { UpdateDrawing } from './updateDrawing';
 
-const UP = new Vector3(0, 1, 0);
 const SAME_PLANE = 0.05;
 const SAME_DIRECTION = 1e-4;
 
@@ -52,6 +51,7 @@ export class FreehandDrawing extends Drawing {
     getCamera: () => ViewCamera,
   ) {
     super(host, listener, fields, planes, 'brushDrawing');
+    this.labels.takesPoints = false;
     this.update = new UpdateDrawing(this, this.target, getCamera);
     Object.assign(this._modeMap, {
       brushDrawing: this.brush,
@@ -59,7 +59,7 @@ export class FreehandDrawing extends Drawing {
       splineDrawing: new SplineDrawing(this),
       textDrawing: new TextDrawing(this),
       circleDrawing: new CircleDrawing(this),
-      rectangleDrawing: new RectangleDrawing(this),
+      rectangleDrawing: new RectangleDrawing(this, true),
       ellipseDrawing: new ElipseDrawing(this),
       donutDrawing: new DonutDrawing(this),
       updateDrawing: this.update,
@@ -67,8 +67,8 @@ export class FreehandDrawing extends Drawing {
     this.add(this.target, this.update);
   }
 
-  override clipOutlines(outlines: PathSet, plane: IntersectionPlane, staysInside?: boolean): PathSet {
-    const own = super.clipOutlines(outlines, plane, staysInside);
+  override fillOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    const own = this.clipOutlines(outlines, plane);
     return this.pattern ? simplifyPaths(this.pattern.clip(own)) : own;
   }
 
@@ -189,13 +189,8 @@ export class FreehandDrawing extends Drawing {
 
   // What can be drawn on
 
-  /** A typed point lies on the floor. */
-  override setStartPointPlane(point: Vector3): void {
-    point.y = 0;
-    this._anglePlane.setFromPointAndNormal(point, UP);
-    makeAxesExact(this._anglePlane);
-    if (!this.mode?._lastPoint) this.setStrokePlane(new Vector3(), UP);
-  }
+  /** The plane under the pointer stays. */
+  protected override layLevelPlane(): void {}
 
   protected listTargets(): Object3D[] {
     const planes = this.#isStrokeOpen ? [this._intersectionPlane] : this._planesArray;

@@ -159,7 +159,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     }
     this._allowAnglePrecision = stage.allowsAngle;
     this.drawing.showPointLabel(stage.point, takesValues);
-    if (host.tutorial.isPlaying) this.drawing.openAwaitedLabels();
+    if (host.tutorial.isPlaying) labels.openAwaited(host.tutorial);
     labels.fields.resetFocus();
   }
 

@@ -25,9 +25,14 @@ export abstract class OutlineMode extends BaseMode {
   }
 
   /** Takes outlines that lie in the plane, and shows them. Shape functions reuse their lists. */
-  protected takeOutlines(outlines: PathSet, plane: IntersectionPlane, isClipped = true): void {
+  protected takeOutlines(outlines: PathSet, plane: IntersectionPlane): void {
     const own = outlines.map((path) => [...path]);
-    this.outlines = this.drawing.clipOutlines(own, plane, isClipped);
+    this.outlines = this.cut(own, plane);
     this.drawing.preview.showOutlines(this.outlines, plane);
+  }
+
+  /** What will be drawn of them. */
+  protected cut(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    return this.drawing.fillOutlines(outlines, plane);
   }
 }

@@ -1,6 +1,7 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { type IntegerPath, PATH_SCALE, type PathPoint } from '../../profile/outlines/paths';
+import type { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { type IntegerPath, PATH_SCALE, type PathPoint, type PathSet } from '../../profile/outlines/paths';
 import { text, uniteGlyphOutlines } from '../../profile/outlines/textPaths';
 import type { Stage } from './baseMode';
 import { TwoPointShape } from './twoPointShape';
@@ -64,6 +65,11 @@ export class TextDrawing extends TwoPointShape {
     // Letters of joined-up writing overlap.
     this.takeOutlines(uniteGlyphOutlines(letters).map(thinOut), plane);
     return true;
+  }
+
+  /** A pattern would make letters unreadable. */
+  protected override cut(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    return this.drawing.clipOutlines(outlines, plane);
   }
 }
 

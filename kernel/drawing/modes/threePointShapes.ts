@@ -1,9 +1,11 @@
 import { type Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
+import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { pointToLineDistance } from '../../mesh/orientation';
 import { donut3, elipse3, rectangle3 } from '../../profile/outlines/pathShapes';
 import type { PathSet } from '../../profile/outlines/paths';
 import type { SnapKind, StepKind } from '../contracts';
+import type { Drawing } from '../drawing';
 import type { Aim, Stage } from './baseMode';
 import { OutlineMode } from './outlineMode';
 
@@ -19,7 +21,6 @@ declare module '../../base/namespace' {
 abstract class ThreePointShape extends OutlineMode {
   /** Of the width that the user reads: shapes around the base line extend by half of it. */
   protected abstract readonly widthShare: number;
-  protected abstract readonly isClipped: boolean;
   protected abstract makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet;
 
   draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
@@ -67,7 +68,7 @@ abstract class ThreePointShape extends OutlineMode {
     const typed = this.typed.first;
     const extent = typed === undefined ? pointToLineDistance(point, first, last) : typed * this.widthShare;
     const [a, b, c] = [first, last, point].map((each) => plane.projectPoint(new Vector3().copy(each)).clone());
-    this.takeOutlines(this.makeOutlines(a, b, c, extent), plane, this.isClipped);
+    this.takeOutlines(this.makeOutlines(a, b, c, extent), plane);
     return extent;
   }
 }
@@ -75,7 +76,13 @@ abstract class ThreePointShape extends OutlineMode {
 export class RectangleDrawing extends ThreePointShape {
   protected readonly actionName = 'draw rectangle';
   protected readonly widthShare = 1;
-  protected readonly isClipped = false;
+
+  constructor(
+    drawing: Drawing,
+    private readonly staysInside: boolean,
+  ) {
+    super(drawing);
+  }
 
   override get steps(): StepKind {
     return this._prevPoint ? 'width' : 'length';
@@ -84,12 +91,15 @@ export class RectangleDrawing extends ThreePointShape {
   protected makeOutlines(a: Vector2, b: Vector2, c: Vector2, extent: number): PathSet {
     return rectangle3(a, b, c, extent, Math.max(1, this.edges));
   }
+
+  protected override cut(outlines: PathSet, plane: IntersectionPlane): PathSet {
+    return this.staysInside ? super.cut(outlines, plane) : outlines;
+  }
 }
 
 export class ElipseDrawing extends ThreePointShape {
   protected readonly actionName: string = 'draw elipse';
   protected readonly widthShare = 0.5;
-  protected readonly isClipped = true;
 
   override get steps(): StepKind {
     return this._prevPoint ? 'halfWidth' : 'length';

@@ -79,6 +79,27 @@ test('a ring, with its hole filled, without a lid, and flat', async () => {
   expect((await listScene(page))[0].name).toMatch(/^profile_/);
 });
 
+test('a rectangle ends at the border of the workspace, and a pattern leaves letters whole', async () => {
+  await openFreehand(page, 'rectangleDrawing');
+  await typeShape([-200, 0, 0], 400, 400);
+  await openSection('height');
+  await typeSetting(page, 'height', 150);
+  await applyTool(page);
+  expect((await checkSolids(page))[0]).toMatchObject({ max: [200, 150, 350] });
+
+  const writeLetters = async (pattern: string) => {
+    await startAfresh(page);
+    await openFreehand(page);
+    await openSection('pattern');
+    await page.click('[data-setting="patternStyle"] .select-toggle');
+    await page.locator('.select-menu:visible').getByText(pattern, { exact: true }).click();
+    await chooseFreehandTool(page, 'textDrawing');
+    await typeShape([-100, 0, 0], 200);
+    return readDrawing(page);
+  };
+  expect(await writeLetters('Stars')).toEqual(await writeLetters('None'));
+});
+
 test('erasing cuts what is there, and what comes later', async () => {
   await openFreehand(page, 'rectangleDrawing');
   await typeShape([0, 0, 0], 50, 50);
