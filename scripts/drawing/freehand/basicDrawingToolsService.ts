@@ -13,7 +13,7 @@ import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
 import type { TutorialSnapshot } from '../../tutorials/record/snapshots';
 import type { FinishedDrawing } from '../engine/freehandEngine';
 import { ToolSurroundings } from '../toolSurroundings';
-import { FreehandPanel } from './freehandPanel';
+import { FreehandPanel, type SectionName } from './freehandPanel';
 import { HeldFreehandSettings } from './freehandSettings';
 import { type FreehandState, readFreehandState, restoreFreehandState } from './freehandState';
 import { FreehandTutorial, recordActivation } from './freehandTutorial';
@@ -44,6 +44,8 @@ export class FreehandTool implements ToolImplementation {
   readonly surroundings = new ToolSurroundings(true, () => null);
   lastActivatedTool = 'brushDrawing';
   lastActivatedMode: FreehandMode = 'Draw';
+  /** Each drawing begins at the planes. */
+  openedSection: SectionName = 'planes';
   panel: FreehandPanel | undefined;
   #tutorial: FreehandTutorial | undefined;
   /** The tool changes for a change of mode, or for an undo: that is no step of a lesson. */
@@ -249,6 +251,7 @@ export class FreehandTool implements ToolImplementation {
     events.setCameraButtonsVisibility(true);
     undoRedoLogService.discardToolStrokes();
     this.#isDrawingOpen = this.#eraseRequested = false;
+    this.openedSection = 'planes';
     this.settings.resetDrawing();
   }
 
@@ -265,6 +268,7 @@ export class FreehandTool implements ToolImplementation {
       freehandEngine.updateSettings();
       this.settings.refreshUnits();
       this.panel?.planes.refresh();
+      this.panel?.refresh();
     };
     events.Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, followWorkspace);
     events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);

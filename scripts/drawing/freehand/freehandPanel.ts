@@ -1,5 +1,7 @@
+import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { checkMaximum } from '../../create/shapePanel';
 import type { Tool } from '../../tools/tool';
 import { createPanelMembers } from '../../tools/toolPanel';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
@@ -8,7 +10,7 @@ import type { FreehandMode, FreehandTool } from './basicDrawingToolsService';
 import type { FreehandValues } from './freehandSettings';
 import { PatternSection } from './patternSection';
 
-type SectionName = 'planes' | 'fill' | 'height' | 'precision' | 'pattern';
+export type SectionName = 'planes' | 'fill' | 'height' | 'precision' | 'pattern';
 
 const MODES: readonly (readonly [FreehandMode, string])[] = [
   ['Draw', 'drawing/freehand/draw'],
@@ -29,9 +31,6 @@ const CORNER_STYLES = [
 ] as const;
 const LENGTHS = ['width'];
 
-/** The section that the user left open. */
-let opened: SectionName = 'planes';
-
 /** The panel of the freehand drawing. */
 export class FreehandPanel extends DrawingPanel<FreehandValues> {
   readonly tool;
@@ -40,8 +39,10 @@ export class FreehandPanel extends DrawingPanel<FreehandValues> {
   drawingTools: ToolButton[] = [];
   modes: Choice[] = [];
   sections: Choice[] = [];
-  section: SectionName = opened;
+  section: SectionName = 'planes';
   isHeightZero = false;
+  /** The field of the height takes as much, its slider less. */
+  gridSizeMax = 0;
   readonly isMoving: boolean;
   readonly cornerStyles = listOptions(CORNER_STYLES);
   readonly patterns: PatternSection | null;
@@ -72,16 +73,22 @@ export class FreehandPanel extends DrawingPanel<FreehandValues> {
   }
 
   open(section: SectionName): void {
-    if (opened === section) return;
-    opened = section;
+    if (this.#freehand.openedSection === section) return;
+    this.#freehand.openedSection = section;
     this.refresh();
   }
 
+  readonly checkMaxiumumValue = (event: Event): void => {
+    checkMaximum(event);
+    this.settings.height.valueChanged();
+  };
+
   /** After a change of tool, mode, section or setting. */
   refresh(): void {
-    const { settings, lastActivatedMode, surroundings } = this.#freehand;
-    const values = settings.read();
-    this.isHeightZero = values.height === 0;
+    const { settings, lastActivatedMode, surroundings, openedSection } = this.#freehand;
+    const { mainService } = Services;
+    this.isHeightZero = settings.read().height === 0;
+    this.gridSizeMax = mainService.getGridSize() / (mainService.getUnits() === 'in' ? MILLIMETRES_PER_INCH : 1);
     this.objectVisibility.currentState = surroundings.areOthersHidden;
     this.drawingTools = Services.toolsAPI.BasicDrawing.getTools()
       .filter(({ id }) => id !== 'updateDrawing')
@@ -97,7 +104,7 @@ export class FreehandPanel extends DrawingPanel<FreehandValues> {
       click: () => void this.#freehand.setMode(name),
     }));
     const sections = SECTIONS.filter(([name]) => name !== 'pattern' || this.patterns);
-    this.section = sections.some(([name]) => name === opened) ? opened : 'planes';
+    this.section = sections.some(([name]) => name === openedSection) ? openedSection : 'planes';
     this.sections = sections.map(([name, key]) => ({
       name,
       text: text(key),
