@@ -2,9 +2,11 @@ import { Vector3 } from 'three';
 import { GrowingNumbers } from '../base/growingNumbers';
 import { THREEkv } from '../base/namespace';
 import { cancelOnly, type LongOperation, runInSlices, yieldWhenDue } from '../base/slices';
+import { enclosedVolume } from '../base/solids/enclosed';
 import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry, Mesh } from '../geometry/contracts';
+import { splitFaces } from '../geometry/tables/faceData';
 import { copySlots, Renumbering } from './faceSubsets';
 import { optimizeQuadTriangulation } from './quads';
 
@@ -69,8 +71,11 @@ class CleanFaces {
   readonly groups = new Renumbering();
   readonly usedSlots = new Renumbering();
   hasOnlyTriangles = true;
+  hasBackToBack = false;
   nonConvexQuads = 0;
   readonly #known: PointTable;
+  /** For each set of corners, the sides from which a face of it is seen: 1, 2 or both. */
+  readonly #knownSides: Uint8Array;
   readonly #newIds: Uint32Array;
   readonly #oldFaces: Int32Array;
   readonly #oldPolygonsAndGroups: Uint32Array;
@@ -80,16 +85,19 @@ class CleanFaces {
   /** The vertices of the face at hand, the fourth of a triangle -1. */
   readonly #ids = [0, 0, 0, 0];
   readonly #sorted = new Int32Array(4);
+  readonly #keepsBackToBack: boolean;
 
-  constructor(geometry: Geometry, newIds: Uint32Array) {
+  constructor(geometry: Geometry, newIds: Uint32Array, keepsBackToBack: boolean) {
     const count = geometry.getFaceAmount();
     this.#newIds = newIds;
+    this.#keepsBackToBack = keepsBackToBack;
     this.#vertices = geometry.getVertices();
     this.#oldFaces = geometry.getFaces();
     this.#oldPolygonsAndGroups = geometry._faceData.polygonsAndGroups();
     this.#oldUvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
     this.#oldSlots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
     this.#known = new PointTable(count);
+    this.#knownSides = new Uint8Array(count * 2);
     this.faces = new GrowingNumbers(new Int32Array(count * 4));
     this.uvs = new GrowingNumbers(new Float32Array(this.#oldUvs ? count * 8 : 0));
     this.slots = new GrowingNumbers(new Uint8Array(this.#oldSlots ? count : 0));
@@ -125,12 +133,24 @@ class CleanFaces {
     return this.#ids;
   }
 
-  /** Keeps a face of the given corners unless there is one with the same vertices; texture coordinates go along. */
-  #keep(face: number, places: readonly number[]): void {
+  /** Whether a face of the given corners is there already; with `keepsBackToBack`, one that looks the same way. */
+  #isRepeated(places: readonly number[]): boolean {
     for (let corner = 0; corner < 4; corner++) this.#sorted[corner] = this.#idAt(places, corner);
     const [first, second, third, fourth] = this.#sorted.sort();
-    const known = this.#known.size;
-    if (this.#known.add(first, second, third * ID_ROOM + fourth) < known) return;
+    const set = this.#known.add(first, second, third * ID_ROOM + fourth);
+    const lowest = places.findIndex((place) => this.#ids[place] === (first < 0 ? second : first));
+    const next = this.#ids[places[(lowest + 1) % places.length]];
+    const last = this.#ids[places[(lowest + places.length - 1) % places.length]];
+    const side = next < last ? 1 : 2;
+    const known = this.#knownSides[set];
+    this.#knownSides[set] |= side;
+    this.hasBackToBack ||= known > 0 && (known & side) === 0;
+    return this.#keepsBackToBack ? (known & side) > 0 : known > 0;
+  }
+
+  /** Keeps a face of the given corners unless there is one with the same vertices; texture coordinates go along. */
+  #keep(face: number, places: readonly number[]): void {
+    if (this.#isRepeated(places)) return;
     for (let corner = 0; corner < 4; corner++) this.faces.push(this.#idAt(places, corner));
     this.hasOnlyTriangles &&= places.length === 3;
     this.polygonsAndGroups.push(this.polygons.of(this.#oldPolygonsAndGroups[face * 2]));
@@ -147,6 +167,23 @@ class CleanFaces {
     return corner < places.length ? this.#ids[places[corner]] : -1;
   }
 }
+
+/** Nothing when it was cancelled. */
+async function cleanFaces(
+  geometry: Geometry,
+  newIds: Uint32Array,
+  keepsBackToBack: boolean,
+  operation?: LongOperation | null,
+): Promise<CleanFaces | null> {
+  const clean = new CleanFaces(geometry, newIds, keepsBackToBack);
+  const addFaces = (from: number, to: number) => {
+    for (let face = from; face < to; face++) clean.add(face);
+  };
+  return (await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, cancelOnly(operation))) ? clean : null;
+}
+
+const isSolid = (positions: Float64Array, { faces }: CleanFaces) =>
+  enclosedVolume({ positions, triangles: splitFaces(faces.view()) }) !== 0;
 
 function writeResult(mesh: Mesh, firstOfPoint: Uint32Array, clean: CleanFaces): void {
   const { geometry } = mesh;
@@ -185,11 +222,11 @@ export async function removeDuplicates(
   const welded = await weldVertices(geometry, upscale, cancelOnly(operation));
   if (!welded) return canceled;
   operation?.updateFiniteProgress?.(1, 3);
-  const clean = new CleanFaces(geometry, welded.newIds);
-  const addFaces = (from: number, to: number) => {
-    for (let face = from; face < to; face++) clean.add(face);
-  };
-  if (!(await runInSlices(geometry.getFaceAmount(), SLICE, addFaces, cancelOnly(operation)))) return canceled;
+  let clean = await cleanFaces(geometry, welded.newIds, true, operation);
+  // Of a doubled sheet one side is enough; a solid would come open where its walls touch.
+  if (clean?.hasBackToBack && !isSolid(pick(geometry.getVertices(), welded.firstOfPoint), clean))
+    clean = await cleanFaces(geometry, welded.newIds, false, operation);
+  if (!clean) return canceled;
   operation?.updateFiniteProgress?.(2, 3);
   await yieldWhenDue();
   if (operation?.aborting) return canceled;

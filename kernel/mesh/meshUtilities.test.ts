@@ -168,6 +168,17 @@ test('duplicates go: double faces, collapsed ones, and quads that lost a corner'
   expect([geometry._groupIndex, geometry.getVertexAmount()]).toEqual([1, 4]);
 });
 
+test('of a sheet seen from both sides one side is left, of two boxes wall to wall both walls', async () => {
+  const [left, right] = [(await makeBox()).geometry, (await makeBox(1, 1)).geometry];
+  const vertices = [...left.getVertices(), ...right.getVertices()];
+  const boxes = new Mesh(await makeGeometry(vertices, [...left.getFaces(), ...right.getFaces().map((id) => id + 8)]));
+  await removeDuplicates(boxes);
+  expect(boxes.geometry.getFaceAmount()).toBe(12);
+  const sheet = new Mesh(await makeGeometry([0, 0, 0, 1, 0, 0, 0, 1, 0], [0, 1, 2, -1, 2, 1, 0, -1]));
+  await removeDuplicates(sheet);
+  expect(sheet.geometry.getFaceAmount()).toBe(1);
+});
+
 test('even subdivision leaves no long side, no crack, and keeps track of chosen faces', async () => {
   const { geometry } = await makeBox(10);
   expect(await tessellate(geometry, 1, true, { 0: true }, false)).toEqual({ 0: true, 1: true, 2: true, 3: true });

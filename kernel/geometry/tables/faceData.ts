@@ -12,9 +12,24 @@ const CORNERS = [
   [0, 1, 2],
   [0, 2, 3],
 ];
+const FIRST_CORNERS = CORNERS.slice(0, 1);
 const RENDER_ATTRIBUTES = { position: 9, normal: 9, color: 9, uv: 6, barycentric: 9, edgestates: 9 } as const;
 const BARYCENTRIC = [1, 0, 0, 0, 1, 0, 0, 0, 1];
 const EVERY_SIDE_OUTER = new Array(9).fill(1);
+
+/** Three vertex ids per triangle; a quad (a, b, c, d) gives (a, b, c) and (a, c, d). */
+export function splitFaces(faces: Int32Array): Uint32Array {
+  let amount = 0;
+  for (let at = 0; at < faces.length; at += 4) amount += faces[at + 3] < 0 ? 3 : 6;
+  const triangles = new Uint32Array(amount);
+  let place = 0;
+  for (let at = 0; at < faces.length; at += 4) {
+    for (const corners of faces[at + 3] < 0 ? FIRST_CORNERS : CORNERS) {
+      for (const corner of corners) triangles[place++] = faces[at + corner];
+    }
+  }
+  return triangles;
+}
 
 /** The faces of a mesh: triangles and quads, with their places among the drawn triangles. */
 export class FaceData {
@@ -144,20 +159,9 @@ export class FaceData {
     this.#markChanged(chosen, positionsOnly);
   }
 
-  /** Three vertex ids per triangle; a quad (a, b, c, d) gives (a, b, c) and (a, c, d). */
+  /** Three vertex ids per triangle. */
   computeTrianglesFromFaces(): Uint32Array {
-    const faces = this._faces;
-    const length = this.getFaceAmount() * 4;
-    let amount = 0;
-    for (let at = 0; at < length; at += 4) amount += faces[at + 3] < 0 ? 3 : 6;
-    const triangles = new Uint32Array(amount);
-    let place = 0;
-    for (let at = 0; at < length; at += 4) {
-      for (const corners of faces[at + 3] < 0 ? CORNERS.slice(0, 1) : CORNERS) {
-        for (const corner of corners) triangles[place++] = faces[at + corner];
-      }
-    }
-    return triangles;
+    return splitFaces(this._faces.subarray(0, this.getFaceAmount() * 4));
   }
 
   #writePositions(face: number): void {
