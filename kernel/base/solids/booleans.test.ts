@@ -176,4 +176,10 @@ describe('operands that are no plain solids', () => {
   ])('%s is refused', (_, mesh, message) => {
     expect(() => healAndCombine(engine, mesh, cutter, 'UNION')).toThrow(message);
   });
+
+  test('what only the inverted end of a twisted box would fill is refused', () => {
+    const twisted = positions.map((value, at) => (at % 3 === 1 && positions[at - 1] > 0 ? 200 - 3 * value : value));
+    const end = boxSolid([-10, -10, -10], [10, 110, 110]);
+    expect(() => healAndCombine(engine, { positions: twisted, triangles }, end, 'INTERSECTION')).toThrow(/inside out/);
+  });
 });

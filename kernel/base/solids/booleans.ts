@@ -1,6 +1,7 @@
 import { extendArray } from '../arrays';
 import { countUp } from '../sorting';
 import { type BooleanEngine, type EngineOperation, runEngine } from './booleanEngine';
+import { volumeOf } from './enclosed';
 import { heal } from './healing';
 import { type ReachDirection, reachPastSharedPlanes, SHARED_PLANE } from './sharedPlanes';
 import { dropFlatShells, keepShells, layerBodies, sortIntoBodies } from './shells';
@@ -66,6 +67,7 @@ function operate(engine: BooleanEngine, a: TracedTriangles, b: TracedTriangles, 
 function combine(engine: BooleanEngine, [a, b]: TracedTriangles[], operation: BooleanOperation): TracedTriangles {
   const result = operate(engine, toSolid(engine, a, 'first'), toSolid(engine, b, 'second'), operation);
   if (!isClosed(result.triangles)) throw new Error('The result of the boolean operation is not closed.');
+  if (volumeOf(result) < 0) throw new Error('The result is inside out, because one of the meshes crosses itself.');
   return result;
 }
 
