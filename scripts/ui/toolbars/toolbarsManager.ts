@@ -54,6 +54,7 @@ Services.addFactory('toolbarsManager', [
     for (const signal of [
       events.ApplicationTools.StateChanged,
       events.Central.CurrentSceneChanged,
+      events.Central.RegionSelectionChanged,
       events.Central.SelectedObjectsLengthChanged,
       events.GUI.HotkeysConfurationUpdated,
       events.Tutorial.TutorialActiveStepChanged,

@@ -75,6 +75,19 @@ test.each<['object' | 'edge' | 'polygon' | 'vertex', WorldPoint, number, string]
   await expectSolid({ vertices: 8, volume: 1_000_000 });
 });
 
+test('of a solid with too many faces for the fillet, one picked edge can have it', async () => {
+  const limitFaces = (limit: number) =>
+    page.evaluate((limit) => {
+      Corvane.Services.toolsAPI.resolveTool('toolkit', 'fillet').setComplexityLimit(limit);
+    }, limit);
+  await limitFaces(5);
+  await chooseMode(page, 'edge');
+  await clickPoint(page, [0, 100, 50]);
+  await start('fillet');
+  await panelButton(page, 'cancel').click();
+  await limitFaces(15_000);
+});
+
 test('a fillet is one step, and without anything to fill it says so and stays open', async () => {
   await start('fillet');
   await typeSetting(page, 'level', 10);
