@@ -77,7 +77,6 @@ export class ExtrusionPanel {
     this.#followTutorial();
     Services.eventManagerService.Region.ExtrusionUpdated.subscribe(SUBSCRIBER, () => this.#followDrag());
     Services.hotKeysService.subscribeForCustomButtonDown(this.#useKey);
-    document.addEventListener('keydown', this.#useEnterInBox, true);
   }
 
   close(): void {
@@ -86,7 +85,6 @@ export class ExtrusionPanel {
     stopLinePicking();
     Services.eventManagerService.Region.ExtrusionUpdated.unsubscribe(SUBSCRIBER);
     Services.hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
-    document.removeEventListener('keydown', this.#useEnterInBox, true);
   }
 
   async dynamicApply(): Promise<void> {
@@ -112,12 +110,6 @@ export class ExtrusionPanel {
     if (event.target instanceof Element && event.target.closest('form, button, input')) return;
     event.preventDefault();
     if (keyName === 'return' && !event.repeat) void this.dynamicApply();
-  };
-
-  /** The box takes its value first. */
-  readonly #useEnterInBox = ({ key, target, repeat }: KeyboardEvent): void => {
-    const isInBox = target instanceof Element && target.closest('.extrusion-panel .numeric-box');
-    if (key === 'Enter' && isInBox && !repeat) setTimeout(() => this.dynamicApply());
   };
 
   #followSession(): void {

@@ -22,6 +22,7 @@ test('a lesson of three extrusions, the last with a step', { timeout: 240_000 },
     for (const amount of [20, 15]) {
       await page.locator('[data-setting="extrusionAmount"] .numeric-box input').fill(String(amount));
       await page.keyboard.press('Enter');
+      await panelButton(page, 'dynamicApply').click();
       const isApplied = (faces: number) =>
         Corvane.Services.threejsService.getSelectedObjects()[0].geometry.getVertexAmount() === faces;
       await page.waitForFunction(isApplied, amount === 20 ? 12 : 16);
