@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
+import { changeSelection } from '../history/selectionStep';
 import { isAskedByTutorial, pressButton } from './tutorialButton';
 
 type LassoMode = 'full' | 'partial' | 'path';
@@ -59,13 +60,6 @@ const INVERT = {
   category: categoryOfSelection,
 };
 
-/** Writes the selection down as it is, as one step of the history. */
-function captureSelection(name: string): void {
-  const { undoRedoLogService, threejsService, regionSelectionService } = Services;
-  const regions = regionSelectionService.hasSelection() ? regionSelectionService.getAllSelectionIds() : null;
-  undoRedoLogService.captureCurrentSelection(name, [...threejsService.getSelectedObjects()], regions);
-}
-
 function clearRegions(): void {
   const { regionSelectionService } = Services;
   if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
@@ -81,11 +75,10 @@ function selectEverything(): void {
   const canJoin = (object: SceneObject) =>
     !selected.has(object) && threejsService.isVisible(object.uuid) && !threejsService.isLocked(object.uuid);
   const others = threejsService.getAllRealObjects(canJoin);
-  // A step that changes nothing would make the next undo look broken.
-  if (others.length === 0 && !regionSelectionService.hasSelection()) return;
-  captureSelection('selectAll');
-  clearRegions();
-  threejsService.selectObjects(others);
+  changeSelection('selectAll', () => {
+    clearRegions();
+    threejsService.selectObjects(others);
+  });
 }
 
 /** Exchanges the selected objects for the other visible ones, and tells of it once. */
@@ -136,8 +129,7 @@ function invertInTool(): boolean {
 async function invert(): Promise<void> {
   const { regionSelectionService } = Services;
   if (regionSelectionService.hasSelection()) {
-    captureSelection('regionSelectionInverted');
-    regionSelectionService.inverseSelection();
+    changeSelection('regionSelectionInverted', () => regionSelectionService.inverseSelection());
   } else await service.performSelectionInversion();
 }
 
@@ -155,19 +147,19 @@ const service: SelectionCommandsService = {
   },
   async deselectAll() {
     if (!mayChangeObjects()) return;
-    await pressButton(DESELECT_ALL, () => {
-      captureSelection('deselectAll');
-      clearRegions();
-      Services.threejsService.deselectAllObjects();
-    });
+    await pressButton(DESELECT_ALL, () =>
+      changeSelection('deselectAll', () => {
+        clearRegions();
+        Services.threejsService.deselectAllObjects();
+      }),
+    );
   },
   async inverseSelection() {
     if (!invertInTool()) await pressButton(INVERT, invert);
   },
   async performSelectionInversion() {
     if (!Services.mainService.isObjectSelectionModeOn() || !(await mayLeaveTool())) return;
-    captureSelection('invertSelection');
-    exchangeSelection();
+    changeSelection('invertSelection', exchangeSelection);
   },
   selectFirstObjectIfNoObjectSelected(force) {
     const { threejsService, toolsAPI, objectTransformationsService, uiContext } = Services;

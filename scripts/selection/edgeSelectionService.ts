@@ -231,9 +231,7 @@ Services.addFactory(
     },
     loopSelectionPick,
     ringSelectionPick,
-    updateSelectionLoop() {
-      if (loops.object) loops.renew();
-    },
+    updateSelectionLoop: () => loops.renew(),
     clearLoopSelection: () => loops.clearPending(),
     getLoopOrRingSelectionData: () => loops.read(),
     setLoopOrRingSelectionFromData: (data) => loops.restore(data),

@@ -2,6 +2,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { RegionParameters } from '../../kernel/gizmos/regionParameters';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
+import { changeSelection } from '../history/selectionStep';
 import type { RegionPickingModeName, RegionSelectionToolMode } from '../tools/regionPickingModes';
 import { isTutorialRecorded } from '../tools/tutorialGate';
 import { askToClearRegions, isAnswered } from './clearingDialog';
@@ -199,11 +200,10 @@ export class PickingModes {
   }
 
   #convert(name: RegionPickingModeName): void {
-    Services.undoRedoLogService.captureCurrentSelection();
     const object: SceneObject | undefined = controller()._regionParameters._mesh;
     if (!object) return;
     if (isTutorialRecorded()) Services.tutorialRecordService.registerSelectionChangeIfNeeded();
-    convertRegions(object, name);
+    changeSelection('selectionUpdate', () => convertRegions(object, name));
   }
 
   #pause(refresh: boolean): void {

@@ -3,8 +3,8 @@ import type { Geometry, Profile, SceneObject } from '../../kernel/geometry/contr
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
 import { Services } from '../core/services';
+import { changeSelection } from '../history/selectionStep';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
-import { copyRegionIds } from './regionSelection';
 import { region } from './regions/regionRecord';
 
 const point = new Vector3();
@@ -63,10 +63,8 @@ export function reselectRegions(): void {
 
 /** Everything of the kind that is being picked, on the first selected object. */
 export function selectAllRegions(mode: RegionPickingModeName): void {
-  const { undoRedoLogService, threejsService } = Services;
-  const selected = [...threejsService.getSelectedObjects()];
-  undoRedoLogService.captureCurrentSelection('regionSelectionChanged', selected, copyRegionIds());
-  if (selected[0]) selectAllElements(selected[0], mode);
+  const [object] = Services.threejsService.getSelectedObjects();
+  if (object) changeSelection('regionSelectionChanged', () => selectAllElements(object, mode));
 }
 
 export function selectAllElements(object: SceneObject, mode: RegionPickingModeName): void {

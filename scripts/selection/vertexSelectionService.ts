@@ -221,9 +221,7 @@ Services.addFactory(
     tutorialHighlightVertex: (object, vertices, toDeselect) => marks.mark(object, vertices, toDeselect),
     clearTutorialHighlight: () => marks.clearMarks(),
     loopSelectionPick,
-    updateSelectionLoop() {
-      if (loops.hasLoop) loops.renew();
-    },
+    updateSelectionLoop: () => loops.renew(),
     clearLoopSelection: () => loops.clearPending(),
     getLoopOrRingSelectionData() {
       const { loopRegionIdsBack, ...data } = loops.read();

@@ -4,6 +4,7 @@ import { faceIdsOfPolygon } from '../../../kernel/geometry/meshElements';
 import { type LineIds, mapLineKinds, polygonOfFace } from '../../../kernel/region/elements';
 import { findLinePaths, joinLines } from '../../../kernel/region/linePaths';
 import { Services } from '../../core/services';
+import { changeSelection } from '../../history/selectionStep';
 import type { PixelCounts } from '../gpuSelection2Service';
 import { changeLines, changeRegions, chooseChange, type RegionChange } from '../regions/regionChange';
 import { isObjectAllowed } from '../regions/tutorialGates';
@@ -74,12 +75,9 @@ function pickObjects({ ids }: Catch, change: RegionChange): void {
   else threejsService.selectObjects(objects);
 }
 
-/** With `needsWhole` an element counts only when nothing of it shows outside the lasso. */
-export function pickByLasso(counts: PixelCounts, needsWhole: boolean, stroke: Stroke): void {
-  const { undoRedoLogService, regionSelectionService, threejsService } = Services;
-  const caught = readCatch(counts, needsWhole);
+function takeCatch(caught: Catch, stroke: Stroke): void {
+  const { regionSelectionService, threejsService } = Services;
   const change = chooseChange(stroke.deselect, stroke.multi, stroke.shift);
-  undoRedoLogService.captureCurrentSelection();
   if (stroke.mode === 'findObject') {
     pickObjects(caught, change);
     return;
@@ -89,3 +87,7 @@ export function pickByLasso(counts: PixelCounts, needsWhole: boolean, stroke: St
   const [subject] = threejsService.getSelectedObjects();
   if (subject) pickElements(subject, caught, stroke, change);
 }
+
+/** With `needsWhole` an element counts only when nothing of it shows outside the lasso. */
+export const pickByLasso = (counts: PixelCounts, needsWhole: boolean, stroke: Stroke): void =>
+  changeSelection('selectionUpdate', () => takeCatch(readCatch(counts, needsWhole), stroke));

@@ -4,6 +4,7 @@ import { isMesh } from '../../../kernel/geometry/isMesh';
 import { FrustumTest } from '../../../kernel/region/frustum';
 import { allIds } from '../../../kernel/region/idLists';
 import { Services } from '../../core/services';
+import { changeSelection } from '../../history/selectionStep';
 import type { ProfileHits } from '../frustumSelectionService';
 import type { PickedFaces } from '../gpuSelectionService';
 import { controller } from '../regions/regionRecord';
@@ -15,17 +16,16 @@ const isWindow = ({ corners: [x1, , x2] }: Stroke): boolean => x1 <= x2;
 
 /** Whole objects, in one step of the history. */
 export function selectObjects(objects: readonly SceneObject[], { deselect, multi, shift }: Stroke): void {
-  const { undoRedoLogService, regionSelectionService: regions, threejsService, eventManagerService: events } = Services;
+  const { regionSelectionService: regions, threejsService, eventManagerService: events } = Services;
   const hadRegions = regions.hasSelection();
-  // A click beside everything, with nothing selected, must not cost the user the redo.
-  if (hadRegions || objects.length > 0 || threejsService.getSelectedObjects().length > 0)
-    undoRedoLogService.captureCurrentSelection();
-  if (hadRegions) regions.deselectRegions();
-  if (deselect) threejsService.deselectObjects(objects);
-  else {
-    if (multi && !shift) threejsService.deselectAllObjects();
-    threejsService.selectObjects([...objects].sort((one, other) => one.position.y - other.position.y));
-  }
+  changeSelection('selectionUpdate', () => {
+    if (hadRegions) regions.deselectRegions();
+    if (deselect) threejsService.deselectObjects(objects);
+    else {
+      if (multi && !shift) threejsService.deselectAllObjects();
+      threejsService.selectObjects([...objects].sort((one, other) => one.position.y - other.position.y));
+    }
+  });
   controller().setSelectionMode('object');
   events.enableSelectionMode('object');
   if (hadRegions) events.objectTransformationCompleted();
@@ -41,22 +41,24 @@ function selectTouched(touched: readonly SceneObject[], stroke: Stroke): void {
 
 function pickLines(profile: Profile, hits: ProfileHits, stroke: Stroke): void {
   const { corners, deselect, multi, shift } = stroke;
-  Services.undoRedoLogService.captureCurrentSelection();
   const keys = [isWindow(stroke), deselect, multi, shift] as const;
-  Services.regionSelectionService.handleRightClickSelectionForProfiles(
-    ...corners,
-    profile,
-    ...hits[profile.uuid],
-    ...keys,
+  changeSelection('selectionUpdate', () =>
+    Services.regionSelectionService.handleRightClickSelectionForProfiles(
+      ...corners,
+      profile,
+      ...hits[profile.uuid],
+      ...keys,
+    ),
   );
 }
 
 function pickFaces(mesh: Mesh, picked: PickedFaces, stroke: Stroke): void {
   const { corners, deselect, multi, shift } = stroke;
   const faces = THREEkv.RENDERING_MODE === 'wireframe' ? allIds(mesh.geometry.getFaceAmount()) : picked[mesh.uuid];
-  Services.undoRedoLogService.captureCurrentSelection();
   const keys = [isWindow(stroke), deselect, multi, shift] as const;
-  Services.regionSelectionService.handleRightClickSelectionForMeshes(...corners, mesh, faces, ...keys);
+  changeSelection('selectionUpdate', () =>
+    Services.regionSelectionService.handleRightClickSelectionForMeshes(...corners, mesh, faces, ...keys),
+  );
 }
 
 /** Sketches answer at once, solids when their faces have been drawn and read. */

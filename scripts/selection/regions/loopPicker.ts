@@ -43,10 +43,6 @@ export class LoopPicker<Target extends SceneObject> {
     return object?.parent ? object : undefined;
   }
 
-  get hasLoop(): boolean {
-    return this.object !== undefined && this.#before !== undefined;
-  }
-
   firstPickOn(object: SceneObject): number {
     return object === this.object ? this.#firstPick : NO_ID;
   }
@@ -81,12 +77,13 @@ export class LoopPicker<Target extends SceneObject> {
     Services.eventManagerService.loopSelectionSecondPick(loop ? this.#kind.count(loop) : 0, first, id);
   }
 
-  /** What was picked before the loop stays. */
+  /** What was picked before the loop stays, as does everything where there is no loop yet. */
   renew(): void {
     const { object } = this;
+    const before = this.#before;
+    if (!object || !before) return;
     this.#kind.deselectAll();
-    if (!object) return;
-    this.#kind.select(object, this.#before ?? []);
+    this.#kind.select(object, before);
     this.#select(object, true);
   }
 

@@ -1,6 +1,7 @@
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { changeSelection } from '../../history/selectionStep';
 import type { PickingParameters, RegionSelectionToolMode } from '../../tools/regionPickingModes';
 import { tellControl } from '../../ui/widgets/controlEvent';
 import { loopServiceOf, recordLoopClicks } from './loopClicks';
@@ -101,9 +102,8 @@ export class PickingSettings {
   }
 
   startLoop(): void {
-    const { tutorialRecordService: recorder, undoRedoLogService } = Services;
+    const { tutorialRecordService: recorder } = Services;
     if (recorder.getTutorialRecordingStatus()) recorder.registerSelectionChangeIfNeeded();
-    undoRedoLogService.captureCurrentSelection();
     Object.assign(this.model.tool, { isStartPointSelected: true, loopOrRingSelected: false });
   }
 
@@ -123,16 +123,15 @@ export class PickingSettings {
 
   /** Sets what the step of a playing tutorial still waits for. */
   playExpected(): void {
-    const { tutorialModeService: player, undoRedoLogService } = Services;
+    const { tutorialModeService: player } = Services;
     const expected = player.isTutorialMode() ? player.getAvailableParameters() : undefined;
     for (const name of PARAMETER_NAMES) {
       const { value, validated } = expected?.[name] ?? {};
       if (validated !== false) continue;
       const shown = this.#read(name, value);
       const isPattern = PATTERN.includes(name) && name !== 'segmentBased';
-      if (isPattern && name !== 'fullSelection') undoRedoLogService.captureCurrentSelection();
       this.set(name, asShown(name, shown));
-      if (isPattern) this.renewLoop();
+      if (isPattern) this.#changeLoop();
       player.validateParameters({ [name]: shown });
     }
   }
@@ -182,11 +181,14 @@ export class PickingSettings {
   }
 
   #apply(name: ParameterName, value: ParameterValue): void {
-    if (PATTERN.includes(name)) Services.undoRedoLogService.captureCurrentSelection();
     this.set(name, value);
     if (name === 'segmentsAmount') this.#limitRatio();
     if (name === 'loopSelection' || name === 'ringSelection') this.forgetLoop();
-    if (PATTERN.includes(name)) this.renewLoop();
+    if (PATTERN.includes(name)) this.#changeLoop();
+  }
+
+  #changeLoop(): void {
+    changeSelection('selectionUpdate', () => this.renewLoop());
   }
 
   #record(name: ParameterName, value: ParameterValue, before: ParameterValue): void {

@@ -2,6 +2,7 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
+import { changeSelection } from '../../history/selectionStep';
 import { selectAllElements } from '../regionUpdates';
 
 interface Button {
@@ -60,13 +61,8 @@ function press({ action, name, perform, purpose }: Button): void {
     warn('messages/tutorials/actionBlockedByTutorial', { action: name });
     return;
   }
-  const selected = [...Services.threejsService.getSelectedObjects()];
-  Services.undoRedoLogService.captureCurrentSelection(
-    action,
-    selected,
-    regions.hasSelection() ? regions.getAllSelectionIds() : null,
-  );
-  perform(selected[0]);
+  const selected = Services.threejsService.getSelectedObjects();
+  changeSelection(action, () => perform(selected[0]));
   if (player.isTutorialMode()) player.validateButtonPress(id);
   if (!recorder.getTutorialRecordingStatus()) return;
   const category = regions.hasSelection() || action === 'selectLoose' ? 'regionSelection' : 'objectSelection';

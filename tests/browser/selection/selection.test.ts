@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { chooseMode, settle } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -82,6 +83,11 @@ test('a drag of one pixel is no click, and a locked object stays unselected', as
   await click('right');
   await page.locator('.toast', { hasText: /locked/i }).waitFor();
   await expectSelected('left');
+  await chooseMode(page, 'face');
+  await click('right');
+  await settle(page);
+  await expectSelected('left');
+  await chooseMode(page, 'object');
 });
 
 test('with inverted buttons the right one selects', async () => {
