@@ -40,6 +40,8 @@ export interface ToolResult {
   keepsSelection?: boolean;
   /** Objects that keep their selection beside the added ones. */
   staySelected?: readonly SceneObject[];
+  /** The corners keep their numbers, though the tool otherwise makes new ones. */
+  keepsDimensions?: boolean;
   /** Hidden in the preview, deleted at Apply. */
   removed?: readonly SceneObject[];
   /** Hidden in the preview only. */

@@ -88,8 +88,8 @@ export class ObjectBackup {
       this.#wasReplaced = true;
     }
     writeObjectState(object, this.#state);
-    if (object.parent) return;
-    Services.mainService.addToScene(object);
+    if (object.parent && object.getDimensions().length === this.#dimensions.length) return;
+    if (!object.parent) Services.mainService.addToScene(object);
     THREEkv.DimensionUtils.rebuildDimensionsFromExtractedData(
       object,
       Services.mainService.getUnits(),

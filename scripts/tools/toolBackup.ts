@@ -58,6 +58,14 @@ export class ToolBackup {
     return undoUsage.objectsRemoved(others).selectionUpdated(this.#selected, this.#regionIds);
   }
 
+  /**
+   * Dimensions measure corners by their numbers, which a new shape gives to others. Drop them when `recordIn` has
+   * written them down and before the step is completed, which stores the objects.
+   */
+  dropDimensions(): void {
+    for (const { object, original } of this.objects) if (object.geometry !== original) object.removeAllDimensions();
+  }
+
   release(): void {
     for (const backup of this.objects) backup.release();
   }

@@ -161,6 +161,8 @@ export class ToolWork<Settings extends object> {
     await this.#readyForPointer(removed);
     if (progress.aborting) return;
     this.#backup.recordIn(undoUsage, removed);
+    const losesDimensions = this.#session.tool.removeDimensionAtToolFinalizationIsRequired() && !result.keepsDimensions;
+    if (losesDimensions) this.#backup.dropDimensions();
     threejsService.deleteObjects(removed);
     // The selection alone is nothing to take back, but a tutorial counts on a step for each use of a tool.
     if (undoUsage.getAllChangesList().length > 1 || isTutorialAtWork()) undoUsage.operationCompleted();

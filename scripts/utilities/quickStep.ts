@@ -13,6 +13,8 @@ interface QuickStep extends Pick<LongWork<unknown>, 'cancelText' | 'failureText'
   /** The step's name when no tool is active. */
   action: string;
   objects: readonly SceneObject[];
+  /** The corners of the changed objects get new numbers. */
+  dropsDimensions?: boolean;
   /**
    * Changes the objects and adds new ones, of which it tells the history itself; answers those that are to be deleted,
    * or nothing when there was nothing to do: the objects are then put back.
@@ -27,7 +29,8 @@ interface QuickStep extends Pick<LongWork<unknown>, 'cancelText' | 'failureText'
 const QUIET_TIME = 300;
 
 /** Changes objects at once, as one step of the history. False when nothing has changed; a failure was told. */
-export async function takeQuickStep({ toolName, action, objects, change, ...texts }: QuickStep): Promise<boolean> {
+export async function takeQuickStep(step: QuickStep): Promise<boolean> {
+  const { toolName, action, objects, dropsDimensions, change, ...texts } = step;
   const { threejsService: scene, undoRedoLogService, eventManagerService: events } = Services;
   const backup = await ToolBackup.take(objects);
   const known = new Set(scene.getAllRealObjects());
@@ -47,6 +50,7 @@ export async function takeQuickStep({ toolName, action, objects, change, ...text
         return;
       }
       backup.recordIn(operation, removed);
+      if (dropsDimensions) backup.dropDimensions();
       scene.deleteObjects(removed);
       operation.operationCompleted();
       isChanged = true;

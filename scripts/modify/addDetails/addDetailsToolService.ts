@@ -78,7 +78,9 @@ function save(tool: Tool, { backup, tutorialData }: Use): void {
   if (object.geometry === original) return;
   const hadAnimations = original.hasAnimationsRecorded();
   centerObject(object);
-  backup.recordIn(Services.undoRedoLogService.beginToolUsageForUndo(tool)).operationCompleted(true, tutorialData);
+  const usage = backup.recordIn(Services.undoRedoLogService.beginToolUsageForUndo(tool));
+  backup.dropDimensions();
+  usage.operationCompleted(true, tutorialData);
   backup.release();
   if (hadAnimations) Services.eventManagerService.animationsAmountChanged();
 }

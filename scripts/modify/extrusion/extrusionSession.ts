@@ -173,7 +173,9 @@ export class ExtrusionSession {
     // A sketch that a solid was made of does not keep its baked form.
     if (!threejsService.getSelectedObjects().includes(this.object) && !this.isDynamicApplyUsed()) start.restore();
     snapService.performAutoSnapIfEnabled('extrusion', true, usage);
-    this.backup.recordIn(usage).operationCompleted();
+    this.backup.recordIn(usage);
+    this.backup.dropDimensions();
+    usage.operationCompleted();
     if (start.isChanged() && start.original.hasAnimationsRecorded()) {
       this.object.geometry.removeAnimations();
       events.animationsAmountChanged();

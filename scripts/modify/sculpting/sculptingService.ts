@@ -299,6 +299,7 @@ class SculptingService {
       centerObject(mesh);
       followChangedObjects();
       backup.recordIn(undoUsage);
+      backup.dropDimensions();
       if (Services.snapService.performAutoSnapIfEnabled('sculpting', true, undoUsage)) Services.cameraService.zoomOut();
       selectFaces(mesh, freeFaces);
       undoUsage.operationCompleted();

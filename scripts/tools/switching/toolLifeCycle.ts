@@ -143,17 +143,13 @@ export async function cancelChanges(tool: Tool, framework: ToolFramework): Promi
   return returnFrom(tool, framework);
 }
 
-/** Ends a tool whose save has come back; a failed save leaves the dimensions of the untouched objects in place. */
-function endSavedTool(tool: Tool, framework: ToolFramework, failed: boolean): void {
+/** Ends a tool whose save has come back. Its step of the history has taken the dimensions that fit no more. */
+function endSavedTool(tool: Tool, framework: ToolFramework): void {
   const { surroundings } = framework;
   leave(tool, framework);
   framework.explicitSaveTool = undefined;
-  if (tool._removeDimensionAtToolFinalization && !failed) {
-    for (const object of surroundings.selectedObjects()) object.removeAllDimensions();
-    surroundings.events.dimensionsAmountChanged();
-  } else {
-    showDimensionsAgain(tool, surroundings.sceneObjects());
-  }
+  showDimensionsAgain(tool, surroundings.sceneObjects());
+  surroundings.events.dimensionsAmountChanged();
   framework.refreshSelectionStatistics();
 }
 
@@ -167,7 +163,7 @@ export async function saveChanges(tool: Tool, framework: ToolFramework): Promise
       if (ended) return;
       ended = true;
       try {
-        endSavedTool(tool, framework, !!error);
+        endSavedTool(tool, framework);
         if (error) reject(error);
         else resolve();
       } catch (failure) {

@@ -36,6 +36,7 @@ async function combineNow({ method, name }: CombineCommand): Promise<boolean> {
     toolName: name,
     action: method,
     objects,
+    dropsDimensions: true,
     async change(operation, progress) {
       result = await combine(objects, { ...COMBINE_DEFAULTS, method }, progress);
       if (!result || progress.aborting) return undefined;
@@ -51,7 +52,6 @@ async function combineNow({ method, name }: CombineCommand): Promise<boolean> {
     },
   });
   if (!isDone) return false;
-  if (objects[0].parent) objects[0].removeAllDimensions();
   result?.tell();
   return true;
 }

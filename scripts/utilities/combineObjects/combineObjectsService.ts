@@ -62,8 +62,7 @@ Services.addFactory('combineObjectsService', (): CombineObjectsService => {
       return true;
     },
     completed({ tool, targets: [{ object }] }) {
-      if (settings.read().method === 'group') object.updateDimensions();
-      else object.removeAllDimensions();
+      object.updateDimensions();
       combination?.tell();
       Services.eventManagerService.animationsAmountChanged();
       Services.eventManagerService.objectTransformationCompleted();

@@ -40,6 +40,7 @@ async function join(objects: readonly SceneObject[], settings: CombineSettings, 
   const [target, ...removed] = objects;
   return {
     removed,
+    keepsDimensions: !welds,
     change() {
       takeJoined(target, joined);
       if (welds) return;

@@ -5,6 +5,7 @@ export function declareTools({ Utilities, SelectionRestrictions }: ToolsAPI): vo
   opensPanel(Utilities.addTool('combineObjects'))
     .forSelection((count) => count > 1, SelectionRestrictions.oneTypeObjects)
     .enableRegionSelectionClearingOnActivation(true)
+    .removeDimensionAtToolFinalization()
     .implementWith('combineObjectsService')
     .declareAliases('merge', 'join', 'weld', 'group', 'union');
 }

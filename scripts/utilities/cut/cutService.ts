@@ -26,6 +26,7 @@ async function press(profile: Profile, mesh: Mesh): Promise<boolean> {
     toolName: text('tools/utilities/cut/name'),
     action: 'cut',
     objects: [mesh],
+    dropsDimensions: true,
     async change(_operation, progress) {
       const cut = new Geometry();
       if (!(await cutUsingProfile(mesh, profile, createRawProfileGeometry(profile.geometry), cut, progress))) {
@@ -39,7 +40,6 @@ async function press(profile: Profile, mesh: Mesh): Promise<boolean> {
     },
   });
   if (!isDone) return false;
-  mesh.removeAllDimensions();
   Services.notificationsManager.success(text('tools/utilities/cutSuccess'));
   return true;
 }

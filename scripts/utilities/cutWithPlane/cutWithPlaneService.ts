@@ -167,9 +167,6 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
         Services.tutorialRecordService.recordToolActivation(...describeStart(used), 'editObject', true);
     },
     completed(ended) {
-      const [{ object }] = ended.targets;
-      const { copyProfile, cutMesh } = settings.read();
-      if (!copyProfile || cutMesh) object.removeAllDimensions();
       Services.eventManagerService.animationsAmountChanged();
       Services.eventManagerService.objectTransformationCompleted();
       record(ended);

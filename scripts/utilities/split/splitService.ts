@@ -66,12 +66,12 @@ async function split(): Promise<void> {
         toolName: text('tools/utilities/split/name'),
         action: 'split',
         objects: [object],
+        dropsDimensions: true,
         async change(operation) {
           isFruitless = !(await splitOff(object, picked, operation));
           return isFruitless ? undefined : [];
         },
       });
-      if (isDone) object.removeAllDimensions();
       if (isDone) notificationsManager.success(text('tools/utilities/splitSuccess'));
       else if (isFruitless) warn('tools/utilities/splitNoResult');
       return isDone;

@@ -58,6 +58,15 @@ const readBoxes = async () =>
   (await listScene(page)).map(({ name, selected, min, volume }) => [name, selected, ...min, volume].map(rounded));
 const rounded = (value: unknown) => (typeof value === 'number' ? Math.round(value) + 0 : value);
 
+/** Gives the first object a dimension. */
+const measure = () =>
+  page.evaluate(() => {
+    const colors = ['#fff', '#fff', '#fff', '#fff'] as const;
+    Corvane.Services.threejsService.getAllRealObjects()[0].createAndAddDimension('length', [0, 1], 0, 'mm', ...colors);
+  });
+const countDimensions = () =>
+  page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0].getDimensions().length);
+
 describe('Mirror', () => {
   const expectBoxes = (...boxes: unknown[][]) => expect.poll(readBoxes).toEqual(boxes);
 
@@ -205,16 +214,23 @@ describe('Geom Clean', () => {
     await page.evaluate(() => Corvane.Services.combineObjectsService.merge());
     await waitForNotice(page, 'Merged. Removed: 4 vertices');
     expect(await readSolids()).toMatchObject([{ vertices: 12, faces: 12 }]);
+    await measure();
     await start('geomClean');
     await flipSetting(page, 'removeInner');
     await applyTool(page);
     await waitForNotice(page, 'Inner faces removed: 1 polygons, 1 faces, 0 vertices');
     expect(await readSolids()).toEqual([{ closed: true, volume: 2e6, faces: 10, vertices: 12 }]);
+    expect(await countDimensions()).toBe(0);
+    await undo(page);
+    await expect.poll(countDimensions).toBe(1);
+    await page.keyboard.press('Control+y');
+    await expect.poll(countDimensions).toBe(0);
+    await measure();
     const steps = await countUndoSteps(page);
     await start('geomClean');
     await applyTool(page);
     for (const notice of ['no duplicates to remove', 'no inner faces to remove']) await waitForNotice(page, notice);
-    expect(await countUndoSteps(page)).toBe(steps);
+    expect([await countUndoSteps(page), await countDimensions()]).toEqual([steps, 1]);
   });
 
   test.each([
