@@ -30,7 +30,7 @@ export interface DimensionEntry {
   package?: PackedDimension;
 }
 
-/** The materials of a mesh, or the colour of a profile. */
+/** The materials of a mesh, or the colour and the opacity of a profile. */
 export interface MaterialValues {
   materialMaps?: Uint8Array;
   userMediaIds?: UserMediaIds;
@@ -39,6 +39,7 @@ export interface MaterialValues {
   light?: LightState;
   /** Six hexadecimal digits. */
   globalColor?: string;
+  opacity?: number;
 }
 
 /** Everything that brings an object back. */
@@ -65,7 +66,6 @@ export interface AtomValues extends Omit<Partial<ObjectState>, 'matrix'> {
   namesMap?: Record<string, string>;
   selectionIds?: RegionSelectionIds | null;
   workspaceSize?: number;
-  opacity?: number;
   textureColors?: number[];
   dimensionPackage?: PackedDimension;
   dimensionPackages?: Record<string, DimensionEntry>;

@@ -11,9 +11,10 @@ import './predefinedUndoRedoHandlersProvider';
 import { fromStoredForm, toStoredForm } from './storedUndoData';
 import './undoRedoLogService';
 import './undoRedoService';
-import { SphereGeometry } from 'three';
+import { MeshBasicMaterial, SphereGeometry } from 'three';
 import { rebuildFromExtractedGeometryDataForUndoRedo } from '../../kernel/geometry/packages/rebuildGeometry';
 import { UndoRedoGeometryPacker } from '../../kernel/geometry/packages/undoGeometryPacker';
+import { Profile } from '../../kernel/geometry/profile';
 import { makeSoupMesh } from '../../tests/kernel/meshes';
 
 const database = { records: new Map<string, unknown>(), isBroken: false };
@@ -140,6 +141,15 @@ test.each([
   await undoRedoService.redo();
   expect(objects.size).toBe(0);
   expect(log.getUndoRedoCounter()).toEqual({ undo: 1, redo: 0 });
+});
+
+test('the opacity of a sketch is undone', async () => {
+  const sketch = new Profile(undefined, new MeshBasicMaterial());
+  await add(sketch);
+  log.beginActionForUndo('changeOpacity').materialUpdated(sketch).operationCompleted();
+  sketch.setOpacity(0.3);
+  await undoRedoService.undo();
+  expect(sketch.getOpacity()).toBe(1);
 });
 
 test('an object that is deleted while a tool hides it comes back visible', async () => {

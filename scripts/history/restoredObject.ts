@@ -44,6 +44,7 @@ export function restoreMaterials(object: SceneObject, values: AtomValues): void 
   const { geometry } = object;
   if (!geometry.isMesh()) {
     if (values.globalColor) colorProfile(geometry, values.globalColor);
+    if (values.opacity !== undefined) object.setOpacity(values.opacity);
     return;
   }
   const mesh = object as Mesh;

@@ -77,7 +77,8 @@ function materialsOf(object: SceneObject): MaterialValues {
 
 function colorsOf(object: SceneObject): MaterialValues {
   const { geometry } = object;
-  return geometry.isMesh() ? materialsOf(object) : { globalColor: geometry.getColor().getHexString() };
+  if (geometry.isMesh()) return materialsOf(object);
+  return { globalColor: geometry.getColor().getHexString(), opacity: object.getOpacity() };
 }
 
 /** A tool may hide objects while it is in use: that is no wish of the user's. */

@@ -28,7 +28,7 @@ async function addObject(record: ObjectRecord): Promise<SceneObject> {
   const { threejsService } = Services;
   const mesh = unpackObject(record);
   const matrix = new Matrix4().fromArray(record.matrix);
-  const { name } = record;
+  const { name, opacity } = record;
   const added = mesh
     ? await threejsService.addObjectToSceneByGeometryData({
         mesh,
@@ -36,6 +36,7 @@ async function addObject(record: ObjectRecord): Promise<SceneObject> {
         isVisible: true,
         isLocked: false,
         name,
+        opacity,
         skipUndo: true,
       })
     : await addOldObject(record);

@@ -98,6 +98,7 @@ async function addLoadedObject({ record, geometry }: LoadedObject): Promise<Scen
     isVisible: record.visible ?? true,
     isLocked: record.locked ?? false,
     name: record.name,
+    opacity: record.opacity,
     skipUndo: true,
     skipSnap: true,
     isOneOfMany: true,

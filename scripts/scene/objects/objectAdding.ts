@@ -48,6 +48,8 @@ export interface ObjectBuildRecord {
   isVisible: boolean;
   isLocked: boolean;
   name: string;
+  /** Of a sketch. */
+  opacity?: number;
   skipUndo?: boolean;
   /** The object stays exactly where it was stored, also outside the workspace. */
   skipSnap?: boolean;
@@ -176,6 +178,7 @@ export class ObjectAdding {
       part._locked = record.isLocked;
     });
     await this.#prepareDrawing(object);
+    if (record.opacity !== undefined) object.setOpacity(record.opacity);
     const added = await this.add(object, {
       skipUndo: record.skipUndo,
       skipSnap: record.skipSnap,

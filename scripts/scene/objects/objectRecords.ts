@@ -22,12 +22,16 @@ export interface SceneObjectMetadata {
   name: string;
   visible: boolean;
   locked: boolean;
+  /** Of a sketch; that of a solid is in its materials. */
+  opacity?: number;
 }
 
 /** An object as it is stored outside a scene. */
-export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' | 'uuid' | 'matrix'> {
+export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' | 'uuid' | 'matrix' | 'opacity'> {
   geometryStructure: ObjectPackages;
 }
+
+const opacityOf = (object: SceneObject) => (isMesh(object) ? {} : { opacity: object.getOpacity() });
 
 const classNameOf = (value: object | null, none: string) => value?.constructor.name || none;
 
@@ -57,6 +61,7 @@ export function describeObjectsForScene(
       // What only the tool in use hides is stored as visible.
       visible: visible || states.get(object)?.visible === true,
       locked: states.isLocked(object),
+      ...opacityOf(object),
     };
   });
 }
@@ -64,7 +69,7 @@ export function describeObjectsForScene(
 export async function describeWithGeometry(object: SceneObject): Promise<ObjectGeometryRecord> {
   const { name, uuid } = object;
   const matrix = object.matrixWorld.toArray();
-  return { name, uuid, matrix, geometryStructure: await new ObjectPacker().pack(object) };
+  return { name, uuid, matrix, ...opacityOf(object), geometryStructure: await new ObjectPacker().pack(object) };
 }
 
 /** Lets objects that shone when they were stored or copied shine again. */
