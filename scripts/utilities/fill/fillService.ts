@@ -17,7 +17,7 @@ import {
 import { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { describeStart, recordToolUse } from '../../tools/tutorialSettings';
-import { type FillSettings, fillHoles, fillSketch } from './filling';
+import { countOpenings, type FillSettings, fillHoles, fillSketch } from './filling';
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -54,7 +54,9 @@ async function compute({
     const before = original.getFaceAmount();
     const filled = await fillHoles(original, region?.edges, settings, object.getMaterialParameters(), progress);
     if (!filled) return void warn('tools/utilities/fillNoResult');
+    const count = countOpenings(filled, original, region?.edges);
     if (filled.getFaceAmount() === before) warn('tools/utilities/cannotFindPath');
+    else if (count > 0) warn('tools/utilities/openingsLeft', { count });
     return { change: () => void Object.assign(object, { geometry: filled }) };
   }
   if (original.isMesh()) throw new Error(`"${object.name}" is no sketch.`);

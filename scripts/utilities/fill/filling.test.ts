@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { checkSolid } from '../../../kernel/base/solidCheck';
+import { countUp } from '../../../kernel/base/sorting';
+import { endsOfEdge, isOpenEdge } from '../../../kernel/geometry/meshElements';
 import { makeCellCube } from '../../../tests/kernel/meshes';
-import { fillHoles } from './filling';
+import { countOpenings, fillHoles } from './filling';
 
 const progress = { aborting: false, signal: new AbortController().signal, beginStage() {}, report() {} };
 const settings = { convex: false, cutNeighborFaces: true, width: 10, height: 10, rotation: 0 };
@@ -18,4 +20,13 @@ test.each([
     faces,
   });
   expect(open.getFaceAmount()).toBe(5);
+});
+
+test('the openings that are left are counted, of all or along the picked edges', async () => {
+  const tube = await makeCellCube(1, (side) => side === 2 || side === 3);
+  const height = (edge: number) => tube.getVertices()[endsOfEdge(tube, edge)[0] * 3 + 1];
+  const rims = countUp(tube.getEdgeAmount()).filter((edge) => isOpenEdge(tube, edge));
+  const top = rims.filter((edge) => height(edge) === 100);
+  const filled = await fillHoles(tube, top, { ...settings, mode: 'basic' }, [], progress);
+  expect(filled && [undefined, top, rims].map((edges) => countOpenings(filled, tube, edges))).toEqual([1, 0, 1]);
 });

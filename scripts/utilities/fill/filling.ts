@@ -1,7 +1,9 @@
+import { labelPieces } from '../../../kernel/base/solids/shells';
 import { makeAxesExact } from '../../../kernel/drawing/drawingPlane';
 import type { Geometry, Ids, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
+import { endsOfEdge, isOpenEdge } from '../../../kernel/geometry/meshElements';
 import {
   triangulateProfile as fillRegionsWithGrid,
   triangulate as fillWithGrid,
@@ -39,6 +41,17 @@ const withoutRepeat = (ids: number[]) => (ids.length > 1 && ids[0] === ids.at(-1
 function findHoles(geometry: Geometry, edges: Ids | undefined): number[][] {
   if (!edges || edges.length > 2) return findNonManifoldEdgePaths(geometry, edges);
   return (edges.length === 2 && createPathOutOfTwoEdges(geometry, edges)) || [];
+}
+
+/** How many rims the mesh has that hang together; with `edges`, those along them in the mesh that was filled. */
+export function countOpenings(filled: Geometry, source: Geometry, edges: Ids | undefined): number {
+  const rims: number[] = [];
+  for (let edge = 0; edge < filled.getEdgeAmount(); edge++)
+    if (isOpenEdge(filled, edge)) rims.push(...endsOfEdge(filled, edge));
+  const { faceToPiece, sizes } = labelPieces(Uint32Array.from(rims), 2, filled.getVertexAmount());
+  if (!edges) return sizes.length;
+  const picked = new Set(Array.from(edges, (edge) => endsOfEdge(source, edge)).flat());
+  return new Set(rims.flatMap((vertex, at) => (picked.has(vertex) ? faceToPiece[at >> 1] : []))).size;
 }
 
 /** A copy of the mesh with its holes filled, or those along the picked edges; nothing when it has none. */
