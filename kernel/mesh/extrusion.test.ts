@@ -1,6 +1,6 @@
-import { Vector3 } from 'three';
+import { BoxGeometry, CylinderGeometry, SphereGeometry, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { solidOf } from '../../tests/kernel/meshes';
+import { makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
@@ -11,6 +11,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
+import { findLayerLimit } from './layerLimit';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
 
@@ -56,6 +57,18 @@ describe('thickness', () => {
     expect(await extrudeWholeMeshManifold(cube, { thickness: 0 })).toBe(1);
     expect(await extrudeWholeMeshManifold(cube, { thickness: 1 }, { aborting: true })).toBe(0);
   });
+});
+
+test.each([
+  ['a plate', new BoxGeometry(100, 60, 4), -3, 2],
+  ['a rod, whose layer would stand there turned by half', new CylinderGeometry(2, 2, 60, 4), -2, Math.SQRT2],
+  ['a ball that is thick enough', new SphereGeometry(10, 24, 12), -3, undefined],
+  ['a plate that grows', new BoxGeometry(100, 60, 4), 3, undefined],
+])('a layer goes inwards until it meets itself: %s', async (_, shape, thickness, limit) => {
+  const { geometry } = await makeSoupMesh(shape);
+  const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness })) as ThickMesh;
+  const share = findLayerLimit(geometry, geo.getVertices().subarray(geometry.getVertexAmount() * 3));
+  expect(share && share * Math.abs(thickness)).toEqual(limit && expect.closeTo(limit, 1));
 });
 
 test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', async (thickness) => {

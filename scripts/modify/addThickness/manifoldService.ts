@@ -85,8 +85,8 @@ async function compute(computation: Computation<ThicknessSettings>, start: Start
     const geometry = await thickenRegion(object, original, start.region, computation);
     return changeOf(object, () => Object.assign(object, { geometry }));
   }
-  const { geometry, slots } = await thickenSolid(original, start.slots, computation);
-  return changeOf(object, () => takeSlots(Object.assign(object, { geometry }), slots));
+  const thick = await thickenSolid(original, start.slots, computation);
+  return thick && changeOf(object, () => takeSlots(Object.assign(object, { geometry: thick.geometry }), thick.slots));
 }
 
 function prepareSettings(settings: HeldSettings<ThicknessSettings>): void {

@@ -1,6 +1,8 @@
+import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
+import { findLayerLimit } from '../../../kernel/mesh/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
@@ -30,10 +32,31 @@ interface Thickening {
   progress: WorkProgress;
 }
 
+/** Rounded down, so that it can be typed in. */
+function describeLengthBelow(millimetres: number): string {
+  return Services.mainService.getUnits() === 'in'
+    ? `${Math.floor((millimetres / MILLIMETRES_PER_INCH) * 1000) / 1000} in`
+    : `${Math.floor(millimetres * 100) / 100} mm`;
+}
+
+/** The one at which a layer of a closed solid meets itself; nothing when that is not reached. */
+function findLargestThickness(source: Geometry, thick: Geometry, thickness: number): number | undefined {
+  const amount = source.getVertexAmount() * 3;
+  const layers = [0, amount].map((from) => thick.getVertices().subarray(from, from + amount));
+  const limits = layers.flatMap((layer) => findLayerLimit(source, layer) ?? []);
+  return limits.length > 0 ? Math.min(...limits) * Math.abs(thickness) : undefined;
+}
+
 /** On a solid of several materials the new faces get one more. */
 export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
   const result = await extrudeWholeMeshManifold(source, settings, progress);
   if (typeof result === 'number') throw false;
+  const largest = findLargestThickness(source, result.geo, settings.thickness);
+  if (largest !== undefined) {
+    const shown = describeLengthBelow(largest);
+    Services.notificationsManager.error(text('messages/addThickness/tooThick', { largest: shown }), undefined, true);
+    return undefined;
+  }
   const mesh = new NewMesh(result.geo, []);
   mesh.setMaterialMaps(slots.maps.slice());
   mesh.setMaterialColors(slots.colors.slice());

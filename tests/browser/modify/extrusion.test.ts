@@ -333,11 +333,13 @@ describe('Extrusion and Inset', () => {
 });
 
 describe('Add Thickness', () => {
-  test('hollows a cube out, and refuses a thickness of 0', async () => {
+  test('hollows a cube out, and refuses a thickness of 0 or beyond its middle', async () => {
     await start('addVolume');
     await type('thickness', 0);
     await waitForNotice(page, 'would result in non-manifold geometry');
     await panelButton(page, 'apply').click();
+    await type('thickness', -50);
+    await waitForNotice(page, 'The largest thickness for this object is 49');
     await type('thickness', 3);
     expect(await activeTool(page)).toBe('manifold');
     await applyTool(page);
