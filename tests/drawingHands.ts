@@ -52,8 +52,6 @@ export const readSketches = (page: Page) =>
 export async function typeValues(page: Page, ...values: readonly (string | number)[]): Promise<void> {
   for (const [index, value] of values.entries()) {
     if (index > 0) await page.keyboard.press('Tab');
-    // The box selects its text in a later turn.
-    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)));
     await page.keyboard.type(String(value));
   }
   await page.keyboard.press('Enter');

@@ -1,10 +1,8 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { isKeyOfField } from '../ui/keys/fieldKeys';
 import type { ModifiersState } from '../ui/keys/hotKeysService';
 import type { DrawingKey } from './drawingService';
-
-/** Fields and buttons of panels keep their own Enter, Tab and Esc. */
-const OTHER_CONTROLS = ':is(input, select, textarea):not(.drawinginput)';
 
 /** What the view and the keyboard are like while a drawing tool is in use. */
 export class ToolSurroundings {
@@ -60,7 +58,7 @@ export class ToolSurroundings {
   }
 
   readonly #useKey = (event: KeyboardEvent, key: string): void => {
-    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
+    if (isKeyOfField(event)) return;
     event.preventDefault();
     Services.hotKeysService.blockKeyUpEvent(event);
     Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);

@@ -14,6 +14,8 @@ export interface MeasurementLabelControls {
   /** Millimetres for lengths. */
   setValue(value: number): void;
   getValue(): number;
+  /** Puts text there as if the user had typed it. */
+  type(text: string): void;
   resetFlags(): void;
   isEnabled(): boolean;
   getLabelId(): string;

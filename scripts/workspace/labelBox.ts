@@ -52,6 +52,8 @@ export class LabelBox implements MeasurementLabelControls {
     this.#input = input;
     this.#refocus = refocus;
     this.#tell = tell;
+    // The press's own caret, which comes after the click, would undo the selection.
+    input.addEventListener('mousedown', (event) => this.#isEdited || event.preventDefault());
   }
 
   /** Set by the owner of both boxes: it takes the focus from the other one. */
@@ -87,7 +89,8 @@ export class LabelBox implements MeasurementLabelControls {
     this.takeFocus();
     if (this.#isTyping || Services.browserDetector.isMobile) return;
     if (this.#isEdited) this.#input.focus();
-    else setTimeout(() => this.#isTyping || this.#isEdited || this.#input.select());
+    // A box that has just come shows at the end of this turn, which is before the next key.
+    else queueMicrotask(() => this.#isTyping || this.#isEdited || this.#input.select());
   }
 
   setMin(value: number): void {
@@ -104,9 +107,16 @@ export class LabelBox implements MeasurementLabelControls {
     const shown = (this.#isInInches ? value * INCHES_PER_MILLIMETRE : value).toFixed(this.#decimals);
     // Just below zero there is no minus.
     this.#input.value = Number(shown) === 0 ? (0).toFixed(this.#decimals) : shown;
-    // A new text is not selected: a key that comes before the timer of `focus` would be added to it.
+    // A new text is not selected: a key would be added to it.
     if (!this.#isEdited && this.#input.matches(':focus')) this.#input.select();
     this.#refocus();
+  }
+
+  type(text: string): void {
+    this.#input.select();
+    this.#isTyping = true;
+    document.execCommand('insertText', false, text);
+    this.takeTyped();
   }
 
   getValue = (): number => this.#value;
@@ -133,6 +143,8 @@ export class LabelBox implements MeasurementLabelControls {
 
   #keyDown(event: KeyboardEvent): void {
     if (!SILENT_KEYS.includes(event.key)) this.#guardTyping();
+    // They end the typing also while the last digit's key is still down.
+    else this.takeTyped();
     const isHistoryKey = event.ctrlKey && ['y', 'z'].includes(event.key.toLowerCase());
     if (isHistoryKey || ARROWS.includes(event.key)) event.preventDefault();
   }

@@ -31,15 +31,15 @@ import { readObjectState, writeObjectState } from '../../tools/objectState';
 import type { Tool } from '../../tools/tool';
 import type { ToolBackup } from '../../tools/toolBackup';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { isKeyOfControl } from '../../ui/keys/fieldKeys';
 import { DetailLessons, readTaughtAction } from './detailLessons';
 import { type DetailSnapshot, showSnapshot, takeSnapshot } from './detailSnapshots';
 import { DetailsPointer } from './detailsPointer';
+import { EarlyTyping } from './earlyTyping';
 
 const SUBSCRIBER = 'services/addDetailsService';
 /** Most strokes are done by then, and a dialog would only flash. */
 const QUIET_TIME = 300;
-/** Fields and buttons of panels and dialogs keep their own Enter and Tab. */
-const OTHER_CONTROLS = ':is(input, select, textarea, button):not(.measurementsinput)';
 
 const WORK_TEXTS = {
   adding: 'messages/addDetails/adding',
@@ -238,12 +238,14 @@ export class DetailsSession {
           this.#showObject();
         },
       });
+    const early = stroke.measured && new EarlyTyping();
     const isWhole = await this.#keepingOthersAway(() =>
       work().then(
         () => true,
         () => false,
       ),
     );
+    early?.end();
     Services.undoRedoService.setCancelToolPreviewOnUndo(false);
     if (!isDone) this.#lessons.drop();
     if (!isWhole) return;
@@ -255,6 +257,13 @@ export class DetailsSession {
     if (stroke.tellsCounts) tellCollapse(this.#object, counts);
     this.#offerTyping(stroke.measured);
     this.#lessons.report(stroke.lesson);
+    if (early?.text) await this.#takeEarlyTyping(early);
+  }
+
+  async #takeEarlyTyping({ text, isConfirmed }: EarlyTyping): Promise<void> {
+    if (!this.#label.isEnabled()) return;
+    this.#label.type(text);
+    if (isConfirmed && !this.#isRefusedByLesson('return')) await this.#takeReturn(this.#typedValue);
   }
 
   /** Keys and the pointer rest meanwhile. */
@@ -366,7 +375,7 @@ export class DetailsSession {
   };
 
   readonly #useKey = (event: KeyboardEvent, key: string): void => {
-    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
+    if (isKeyOfControl(event)) return;
     event.stopPropagation();
     event.preventDefault();
     if (this.#isBusy || key === 'tab' || this.#isRefusedByLesson(key)) return;

@@ -57,6 +57,7 @@ export function listenToCanvas(
 ): void {
   const handle: Record<MouseName, (event: PointerLike) => void> = {
     mousedown(event) {
+      // Only here: what the release does may open a field for the next keys.
       canvas.focus();
       interactions.callMouseDownFunctions(event);
       hideToasts();
@@ -73,11 +74,7 @@ export function listenToCanvas(
       handle[name](event);
     });
   }
-  canvas.addEventListener('click', () => canvas.focus());
-  canvas.addEventListener('dblclick', (event) => {
-    canvas.focus();
-    interactions.callDblClickFunctions(event);
-  });
+  canvas.addEventListener('dblclick', interactions.callDblClickFunctions);
   canvas.addEventListener('mouseout', interactions.callMouseOutFunctions);
   canvas.addEventListener('mouseenter', interactions.callMouseEnterFunctions);
   canvas.addEventListener('contextmenu', stop);

@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { MeasurementLabelControls } from '../../scene/measurementLabelsService';
+import { isKeyOfControl } from '../../ui/keys/fieldKeys';
 import type { Measures, ShapeMode } from './pathTransforms';
 
 interface Label {
@@ -19,9 +20,6 @@ const LABELS: Readonly<Record<ShapeMode, readonly Label[]>> = {
   ],
   circle: [{ caption: () => text('reshape/labels/radius'), mayBeNegative: false }],
 };
-
-/** Fields and buttons of panels and dialogs keep their own Enter and Tab. */
-const OTHER_CONTROLS = ':is(input, select, textarea, button):not(.measurementsinput)';
 
 function listControls(): MeasurementLabelControls[] {
   const labels = Services.measurementLabelsService;
@@ -76,7 +74,7 @@ export class MeasureLabels {
   };
 
   readonly #keyDown = (event: KeyboardEvent, key: string): void => {
-    if (event.target instanceof Element && event.target.matches(OTHER_CONTROLS)) return;
+    if (isKeyOfControl(event)) return;
     event.stopPropagation();
     event.preventDefault();
     const typed = this.#pending.splice(0);

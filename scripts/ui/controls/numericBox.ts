@@ -120,15 +120,10 @@ export class NumericBox {
     const followLimits = new MutationObserver(() => this.readLimits());
     followLimits.observe(this.element, { attributeFilter: ['min', 'max'] });
     for (const name of LIMIT_EVENTS) this.element.addEventListener(name, (event) => this.#changeLimits(event));
-    input.addEventListener('mousedown', () => {
-      this.spinnerMode = true;
+    input.addEventListener('input', (event) => {
+      // Whatever is typed, pasted or dropped says how; only the spinner's own arrows don't.
+      this.spinnerMode = !(event instanceof InputEvent);
     });
-    const endSpinning = () =>
-      setTimeout(() => {
-        this.spinnerMode = false;
-      }, 10);
-    input.addEventListener('mouseup', endSpinning);
-    input.addEventListener('mouseleave', endSpinning);
     input.addEventListener('change', (event) => this.#takeInput(event));
     input.addEventListener('focus', () => input.select());
     input.addEventListener('blur', () => this.#leave());
@@ -181,7 +176,7 @@ export class NumericBox {
     event.stopImmediatePropagation();
     swallowKeyUp(event.key);
     this.revertValue();
-    setTimeout(() => Services.hotKeysService.activateViewportScope(), 10);
+    Services.hotKeysService.activateViewportScope();
   }
 
   #turnWheel(event: WheelEvent): void {

@@ -31,7 +31,8 @@ registerBinder<unknown>('multi-colored-icon', (element, value) => {
 
 /** Moves the focus to the element when the value becomes true. */
 registerBinder<unknown>('focus-me', (element, value) => {
-  if (value) requestAnimationFrame(() => element.focus());
+  // The element enters the page at the end of this turn.
+  if (value) queueMicrotask(() => element.focus());
 });
 
 const MOUSE_DOWN = 'mouseDownClass';

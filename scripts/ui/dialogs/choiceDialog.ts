@@ -5,7 +5,6 @@ import type { ModalHandle } from './modalsProvider';
 import { makeNote, makeWarningNotes, type Note } from './notes';
 
 const TEMPLATE = 'ui/dialogs/choice-dialog.html';
-const FOCUS_MOVE_DELAY = 30;
 
 interface ChoiceButton {
   value: unknown;
@@ -59,7 +58,7 @@ export function captureTabAndArrowKeysFromCancelOptionKey(event: KeyboardEvent):
   Services.hotKeysService.blockKeyUpEvent(event);
   const row = [...(button.parentElement?.querySelectorAll<HTMLElement>('button:not(:disabled)') ?? [])];
   const next = row.indexOf(button) + (isBack ? -1 : 1) + row.length;
-  setTimeout(() => row[next % row.length]?.focus(), FOCUS_MOVE_DELAY);
+  row[next % row.length]?.focus();
 }
 
 function isAllowedByTutorial(choice: Choice): boolean {

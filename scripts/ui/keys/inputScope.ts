@@ -51,7 +51,7 @@ function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || 
   const target = targetOf(event);
   if (!target || target.matches(NUMBER_FIELDS)) return false;
   if (isPartOfHotKey && target.matches(WITHOUT_TEXT)) return false;
-  if (event.key === ' ' && target.matches('[type=checkbox]')) return true;
+  if (target.matches('[type=checkbox]:not(.block-hotkeys *)')) return event.key === ' ';
   if (/^(INPUT|SELECT|TEXTAREA|BUTTON)$/.test(target.tagName)) return !target.classList.contains('allow-hotkeys');
   return target.matches('.ui-state-focus') || target.closest('.block-hotkeys, .ui-slider') !== null;
 }

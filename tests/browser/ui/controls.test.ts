@@ -66,6 +66,13 @@ test('a number box and its slider follow each other and the model, inside the li
   await box.press('Tab');
   expect([await readModel('size'), await box.inputValue()]).toEqual([2.75, '2.75']);
 
+  await box.hover();
+  await page.mouse.down();
+  await page.keyboard.type('3.7');
+  await box.press('Tab');
+  await page.mouse.up();
+  expect(await readModel('size')).toBe(3.7);
+
   await page.evaluate(() => {
     globalThis.shown.model['size'] = 2.5;
   });

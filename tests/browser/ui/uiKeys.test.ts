@@ -114,6 +114,18 @@ test('a focused button keeps its plain keys and leaves the others to the editor'
   await expect.poll(readPressed).toEqual(['mod+shift+y']);
 });
 
+test('a focused switch takes the space bar and no other key', async () => {
+  await editor.page.evaluate(() => {
+    const box = Object.assign(document.createElement('input'), { type: 'checkbox', id: 'plain-switch' });
+    document.body.append(box);
+    box.focus();
+  });
+  await editor.page.keyboard.press('Space');
+  await editor.page.keyboard.press('j');
+  await expect.poll(readPressed).toEqual(['j']);
+  expect(await editor.page.locator('#plain-switch').isChecked()).toBe(true);
+});
+
 test('text fields and dialogs keep their keys', async () => {
   await editor.page.locator('#plain-field').focus();
   await editor.page.keyboard.press('k');
