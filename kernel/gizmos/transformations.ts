@@ -340,7 +340,10 @@ export class Transformations extends GizmoHandles {
   }
 
   projectIntersection(point: Vector3): Vector3 {
-    this._projectionPlane.projectPoint(this._projectedPoint.copy(point));
+    const set = this._activeTransformation;
+    this._projectedPoint.copy(point);
+    if (set instanceof RingGizmos) set.projectPointer(this._projectedPoint, this._viewport.getActiveCamera());
+    else this._projectionPlane.projectPoint(this._projectedPoint);
     return this._projectedPoint;
   }
 

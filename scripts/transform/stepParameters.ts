@@ -13,6 +13,14 @@ const round = (value: number, digits: number) => Math.round(value * 10 ** digits
 
 export const roundAll = ({ x, y, z }: PlainPoint): PlainPoint => ({ x: round(x, 2), y: round(y, 2), z: round(z, 2) });
 
+const SAME_TURN = 0.02;
+
+/** In degrees: whole turns lead back to the same place. */
+export function isSameTurn(one: unknown, other: unknown): boolean {
+  const apart = Math.abs(Number(one) - Number(other)) % 360;
+  return Math.min(apart, 360 - apart) < SAME_TURN;
+}
+
 /** Under which heading a tutorial lists the mode. */
 export const categoryOf = (mode: string): string => (OBJECT_MODES.includes(mode) ? 'transformObject' : 'deformObject');
 

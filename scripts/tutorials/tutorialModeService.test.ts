@@ -99,6 +99,12 @@ test.each<[type: string, data: ParameterValues, wrong: Report[], right: Report]>
     () => player.validateParameters({ x: 10.01, y: 7 }, true),
   ],
   [
+    'transformation',
+    { toolId: 'rotate', parameters: { y: -320 } },
+    [() => player.validateParameters({ y: 320 }, true)],
+    () => player.validateParameters({ y: 40 }, true),
+  ],
+  [
     'booleanChanges',
     { selectedObjects: ['object_1'], keepSubtractedObject: true },
     [

@@ -34,10 +34,8 @@ export class BendGizmos extends HandleSet {
     const { _parameters, _origin } = controller;
     if (controller._isTutorialMode && isDragged) this.snapToTutorialDimensions(total);
     if (!Number.isFinite(total.x + total.y + total.z)) return;
-    const step = new Vector3().subVectors(total, _parameters._tdelta);
-    _parameters._tdelta.copy(total);
     const { height } = planeAxes(this._bendingPlane);
-    if (this._individualTransformation) this.applyToRegionIndividual(step);
+    if (this._individualTransformation) this.applyToRegionIndividual(total);
     else if (controller.getSelectionMode() === 'object') {
       const length = _parameters._size[height];
       if (length === 0) return;
@@ -60,13 +58,12 @@ export class BendGizmos extends HandleSet {
     if (_selectedGizmo?.direction === 'XZfree') tintTutorialCube(isNear);
   }
 
-  /** Groups are bent on from where they are. */
-  applyToRegionIndividual(step: Vector3): void {
+  applyToRegionIndividual(total: Vector3): void {
     const { height } = planeAxes(this._bendingPlane);
-    moveGroups(this._transformations, 'current', ({ min, max, origin }, { matrix }) => {
-      const length = max[height] - min[height];
+    moveGroups(this._transformations, 'start', ({ start, origin }, { matrix }) => {
+      const length = start.max[height] - start.min[height];
       if (length === 0) return undefined;
-      return inWorld(matrix, this.#turnSlices(step, origin.clone().applyMatrix4(matrix), length));
+      return inWorld(matrix, this.#turnSlices(total, origin.clone().applyMatrix4(matrix), length));
     });
   }
 

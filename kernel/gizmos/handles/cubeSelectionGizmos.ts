@@ -4,8 +4,6 @@ import { HandleSet } from './handleSet';
 
 const AXES = ['x', 'y', 'z'] as const;
 
-const rounded = new Vector3();
-
 /** Pushes the sides of the cut box inwards. */
 export class CubeSelectionGizmos extends HandleSet {
   constructor(transformations: Transformations) {
@@ -27,14 +25,17 @@ export class CubeSelectionGizmos extends HandleSet {
     const [letter, sign] = _selectedGizmo.direction;
     const index = 'XYZ'.indexOf(letter);
     const axis = AXES[index];
-    rounded.copy(_projectedPoint).round();
-    const way = rounded[axis] - Math.round(_parameters._startPoint[axis]);
-    _parameters._startPoint.copy(rounded);
+    const way = Math.round(_projectedPoint[axis]) - Math.round(_parameters._startPoint[axis]);
     const { offsets, innerBox } = _surroundingBox;
-    const [low, high] = [offsets[index * 2], offsets[index * 2 + 1]];
+    const [low, high] = [index * 2, index * 2 + 1];
     const size = _parameters._size[axis];
-    if (sign === '+') offsets[index * 2 + 1] = Math.min(0, Math.max(high + way, low - size));
-    else offsets[index * 2] = Math.max(0, Math.min(low + way, high + size));
+    const side = sign === '+' ? high : low;
+    const start = offsets[side] - _parameters._tdelta[axis];
+    offsets[side] =
+      side === high
+        ? Math.min(0, Math.max(start + way, offsets[low] - size))
+        : Math.max(0, Math.min(start + way, offsets[high] + size));
+    _parameters._tdelta[axis] = offsets[side] - start;
     innerBox.update();
     this.updateDimensions();
   }

@@ -1,6 +1,6 @@
 import { Euler, MathUtils, Matrix4, Quaternion, Vector3 } from 'three';
 import { type MovePoint, moveGroups, moveRegion } from '../drag/movePoints';
-import { RingGizmos } from '../drag/ringDrag';
+import { nearestTurn, RingGizmos } from '../drag/ringDrag';
 import type { Transformations } from '../transformations';
 
 const AXES = ['x', 'y', 'z'] as const;
@@ -11,11 +11,9 @@ const part = new Quaternion();
 const angles = new Euler();
 const matrix = new Matrix4();
 
-const remainder = (degrees: number) => (degrees % 360) + 0;
-
 /** Turns the selection. */
 export class RotationGizmos extends RingGizmos {
-  /** The dragged angle as a recorded animation takes it: a full turn stays one. */
+  /** The dragged angle as a recorded animation takes it, with its whole turns. */
   readonly _animationDimensions = new Vector3();
 
   constructor(transformations: Transformations) {
@@ -24,26 +22,22 @@ export class RotationGizmos extends RingGizmos {
 
   override transform(): void {
     const { _parameters, _ruler } = this._transformations;
-    const signed = this.readAngle();
-    const isAhead = signed >= 0;
-    let angle = this.roundUp(isAhead ? signed : 360 + signed);
-    if (angle > 360) angle = 0;
-    const step = new Vector3().setScalar(angle - _parameters._pangle);
-    _parameters._pangle = angle;
-    const radians = -MathUtils.degToRad(angle);
+    const angle = this.readAngle();
+    _parameters._pangle = angle + nearestTurn(_parameters._pangle - angle);
+    const radians = -MathUtils.degToRad(this.#roundTurn(_parameters._pangle));
     this.spread(radians, delta);
     _ruler.updateRotationCircle(radians);
-    this.applyDelta(delta, step, true);
+    this.applyDelta(delta, undefined, true);
     for (const axis of AXES) {
-      const degrees = MathUtils.radToDeg(delta[axis]);
       // Rounding must not show -90.00000000000001.
-      this._dimensions[axis] = remainder(Math.round(degrees * 1e9) / 1e9);
-      this._animationDimensions[axis] = isAhead ? this._dimensions[axis] : degrees;
+      const degrees = Math.round(MathUtils.radToDeg(delta[axis]) * 1e9) / 1e9 + 0;
+      this._animationDimensions[axis] = degrees;
+      this._dimensions[axis] = (degrees % 360) + 0;
     }
     this.announce();
   }
 
-  override applyDelta(total: Vector3, _typed?: Vector3, isDragged = false): void {
+  override applyDelta(total: Vector3, _extra?: Vector3, isDragged = false): void {
     const controller = this._transformations;
     const { _parameters } = controller;
     if (controller._isTutorialMode && isDragged) this.snapToTutorialDimensions(total);
@@ -56,12 +50,11 @@ export class RotationGizmos extends RingGizmos {
   }
 
   snapToTutorialDimensions(total: Vector3): void {
-    const { _tutorialDimensions: target, _parameters } = this._transformations;
-    const { _dimensions: start } = _parameters;
-    const reached = total.clone().multiplyScalar(-MathUtils.RAD2DEG).add(start);
-    if (target.distanceTo(reached) >= 2 * this._stepSize) return;
-    total.subVectors(start, target).multiplyScalar(MathUtils.DEG2RAD);
-    this.showTutorialAngle(target);
+    const missing = this._transformations._tutorialDimensions.clone().addScaledVector(total, -MathUtils.RAD2DEG);
+    for (const axis of AXES) missing[axis] -= nearestTurn(missing[axis]);
+    if (missing.length() >= 2 * this._stepSize) return;
+    total.addScaledVector(missing, MathUtils.DEG2RAD);
+    this.showTutorialAngle(total);
   }
 
   applyToMesh(total: Vector3): void {
@@ -94,6 +87,13 @@ export class RotationGizmos extends RingGizmos {
     });
     if (controller.getSelectionMode() === 'region')
       controller._regionParameters._normal.applyQuaternion(turn).normalize();
+  }
+
+  /** Steps are counted clockwise from where the ring was taken, whichever way it was turned. */
+  #roundTurn(angle: number): number {
+    const rounded = this.roundUp(((angle % 360) + 360) % 360);
+    const reached = rounded > 360 ? 0 : rounded;
+    return reached + nearestTurn(angle - reached);
   }
 
   /** About x, then y, then z: the gizmo's own axes or those of the scene. */

@@ -10,6 +10,7 @@ export type ScaleMode = 'size' | 'percentage';
 
 const AXES = ['x', 'y', 'z'] as const;
 const LARGEST = 1e6;
+const NOISE = 1e-6;
 
 const size = new Vector3();
 const side = new Vector3();
@@ -53,16 +54,17 @@ export class ScaleGizmos extends HandleSet {
     sideVector(direction, side);
     const isDiagonal = side.x !== 0 && side.z !== 0;
     const pulled = isFree ? u + v : side.x === 0 ? v * (side.y + side.z) : u * side.x;
-    const length = this.snap(isDiagonal ? pulled * Math.SQRT2 : pulled);
     const baseLength = isFree ? base.length() : isDiagonal ? Math.sqrt(base.x * base.z) : Math.abs(side.dot(base));
-    const factor = this._scaleMode === 'size' ? (baseLength + length) / baseLength : 1 + length / 100;
+    const least = this.#findLeast(this._scaleMode === 'size' ? baseLength : 100);
+    const length = Math.max(least, this.snap(isDiagonal ? pulled * Math.SQRT2 : pulled));
+    const factor = Math.max(0, this._scaleMode === 'size' ? 1 + length / baseLength : 1 + length / 100);
     for (const axis of AXES) {
       factors[axis] = isFree || side[axis] !== 0 ? factor : 1;
       const growth = this._scaleMode === 'size' ? length : (factors[axis] - 1) * base[axis];
       shift[axis] = isFree ? 0 : this._individualTransformation ? side[axis] : (side[axis] * growth) / 2;
     }
     size.copy(_parameters._size).multiply(factors);
-    if (!(factor >= 0 && Math.max(size.x, size.y, size.z) <= LARGEST)) return;
+    if (!(Math.max(size.x, size.y, size.z) <= LARGEST)) return;
     this.applyDelta(factors, shift, true);
     if (!this.hasFrame) this.drawWay(shift);
     if (this._scaleMode === 'percentage') this._dimensions.copy(factors).multiplyScalar(100);
@@ -140,6 +142,12 @@ export class ScaleGizmos extends HandleSet {
   protected override isAvailable(direction: HandleDirection, axes: AvailableAxes): boolean {
     if (direction === 'XZfree') return axes.x || axes.y || axes.z;
     return !this._proportion && super.isAvailable(direction, axes);
+  }
+
+  /** The farthest inward step that leaves a size: a fast hand is past it before it has been there. */
+  #findLeast(size: number): number {
+    const step = this._stepSize;
+    return step > 0 ? -Math.floor(size / step + NOISE) * step : -size;
   }
 
   #scaleAboutOrigin(given: Vector3, way: Vector3) {

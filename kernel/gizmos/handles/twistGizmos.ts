@@ -47,9 +47,9 @@ export class TwistGizmos extends RingGizmos {
 
   snapToTutorialDimensions(total: Vector3): void {
     const { _tutorialDimensions: target } = this._transformations;
-    if (target.distanceTo(total.clone().multiplyScalar(-MathUtils.RAD2DEG)) >= 2 * this._stepSize) return;
-    total.copy(target).multiplyScalar(-MathUtils.DEG2RAD);
-    this.showTutorialAngle(target);
+    if (target.distanceTo(total.clone().multiplyScalar(MathUtils.RAD2DEG)) >= 2 * this._stepSize) return;
+    total.copy(target).multiplyScalar(MathUtils.DEG2RAD);
+    this.showTutorialAngle(total);
   }
 
   /** Undefined where there is no length to twist along. */

@@ -4,7 +4,7 @@ import { isAwaited } from '../../tools/tutorialSettings';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import { AXES, type AxisFields } from '../axisFields';
 import { bendingPlaneNames } from '../bendingPlaneNames';
-import { roundAll } from '../stepParameters';
+import { isSameTurn, roundAll } from '../stepParameters';
 
 /** What a step can ask the user to set. */
 const PARAMETERS = [
@@ -138,14 +138,15 @@ export const isOriginPartAwaited = (name: 'originLayer' | 'originPosition'): boo
   player().getActiveStepType() !== 'transformation' && isAwaited(player().getAvailableParameters() ?? {}, name);
 
 /** Whether typed values are those that the step asks for; an axis that stays as it is never matters. */
-export function areValuesAllowed(typed: PlainPoint, current: PlainPoint): boolean {
+export function areValuesAllowed(mode: string, typed: PlainPoint, current: PlainPoint): boolean {
   if (!player().isTutorialMode()) return true;
   if (player().getActiveStepType() === 'toolParameterChange' || player().getAvailableGizmoDirection()) return false;
   const expected = player().getAvailableParameters() ?? {};
   const values = roundAll(typed);
+  const isSame = mode === 'rotate' ? isSameTurn : Object.is;
   return AXES.every((id) => {
     const isUnchanged = Math.abs(values[id] - current[id]) <= VALUE_TOLERANCE;
-    return isUnchanged || (isAwaited(expected, id) && values[id] === expected[id].value);
+    return isUnchanged || (isAwaited(expected, id) && isSame(values[id], expected[id].value));
   });
 }
 

@@ -209,7 +209,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   axisValuesChanged = (typed: Typed): void => {
     const { _dimensions } = this.set;
     const values: PlainPoint = readValues(this.#shownFields, typed, _dimensions, this.#unit);
-    if (AXES.some((id) => values[id] !== _dimensions[id]) && areValuesAllowed(values, _dimensions)) {
+    if (AXES.some((id) => values[id] !== _dimensions[id]) && areValuesAllowed(this.mode, values, _dimensions)) {
       this.#applyValues(values);
     }
     this.refresh();

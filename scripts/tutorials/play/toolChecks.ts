@@ -1,4 +1,5 @@
 import { isSameValue, type ParameterValues } from '../../../kernel/tutorial/steps';
+import { isSameTurn } from '../../transform/stepParameters';
 import { getAdditionalData } from './activeStep';
 import type { ExpectedParameter, ExpectedParameters } from './expectations';
 import { isArcModeRight } from './goals';
@@ -54,9 +55,11 @@ export const getAvailableGizmoDirection = (): string => playing.dataOf('transfor
 export function validateParameters(values: ParameterValues, tolerant = false, ofMacro = false): boolean {
   const expected = getAvailableParameters(ofMacro);
   if (!expected || !playing.dataOf(...WITH_VALUES)) return false;
+  const isTurn = playing.dataOf('transformation')?.toolId === 'rotate';
+  const isMet = isTurn ? isSameTurn : tolerant ? isAbout : isSameValue;
   for (const [name, entry] of Object.entries<ExpectedParameter>(expected)) {
     const given = Object.hasOwn(values, name) ? values[name] : undefined;
-    if (given !== undefined && given !== null) entry.validated = (tolerant ? isAbout : isSameValue)(entry.value, given);
+    if (given !== undefined && given !== null) entry.validated = isMet(entry.value, given);
   }
   markControls();
   return completeIf(Object.values(expected).every(({ validated }) => validated));
