@@ -3,7 +3,7 @@ import type { DrawingPlane } from '../../kernel/drawing/drawingPlane';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import type { PointTargets } from '../selection/pointPicking/snappedPoint';
-import { isTutorialPlaying, performGated } from '../tools/tutorialGate';
+import { isNameAsked, isTutorialPlaying, performGated } from '../tools/tutorialGate';
 import { followTutorial, type TutorialFollower } from '../tools/tutorialSettings';
 import type { ExpectedParameters, ParameterValues } from '../tutorials/tutorialModeService';
 import type { TutorialRecordService } from '../tutorials/tutorialRecordService';
@@ -281,7 +281,7 @@ export class PlaneSection {
     const { tutorialModeService: player } = Services;
     const isAllowed = () =>
       (isToSave ? player.canPlaneToSaveBeRenamed(index) : player.canPlaneBeRenamed(index)) &&
-      player.getActiveStepData('planeRename')?.newName.toLowerCase() === name.toLowerCase();
+      isNameAsked(player.getActiveStepData('planeRename')?.newName, name);
     if (name === '' || (isTutorialPlaying() && !isAllowed())) {
       plane[field] = this.#names[index][Number(isToSave)];
       return;

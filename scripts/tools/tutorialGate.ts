@@ -23,6 +23,10 @@ export const isTutorialPlaying = (): boolean => Services.tutorialModeService.isT
 
 export const isTutorialRecorded = (): boolean => Services.tutorialRecordService.getTutorialRecordingStatus();
 
+/** Learners may type a name in capitals or without. */
+export const isNameAsked = (asked: string | undefined, name: string): boolean =>
+  asked?.toLowerCase() === name.toLowerCase();
+
 /** A tutorial is played or recorded. */
 export const isTutorialAtWork = (): boolean => isTutorialPlaying() || isTutorialRecorded();
 

@@ -149,8 +149,8 @@ test.each<[type: string, data: ParameterValues, wrong: Report[], right: Report]>
   [
     'objectRename',
     { objectKey: 'object_0', newName: 'Lid' },
-    [() => player.validateObjectRename('B', 'Lid'), () => player.validateObjectRename('A', 'lid')],
-    () => player.validateObjectRename('A', 'Lid'),
+    [() => player.validateObjectRename('B', 'Lid'), () => player.validateObjectRename('A', 'Lids')],
+    () => player.validateObjectRename('A', 'lid'),
   ],
   [
     'dragSegment',

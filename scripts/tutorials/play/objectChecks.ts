@@ -2,6 +2,7 @@ import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { REGION_LISTS } from '../../../kernel/tutorial/regionLists';
 import { Services } from '../../core/services';
 import type { RegionKind } from '../../selection/regionSelectionService';
+import { isNameAsked } from '../../tools/tutorialGate';
 import { KIND_OF_LIST } from '../tutorialOrder';
 import { areRegionsExpected } from './goals';
 import { completeIf, isNear, namesObject } from './matching';
@@ -70,7 +71,7 @@ export const validateObjectButtonPress = (buttonId: string, uuid: string): void 
 export const canObjectBeRenamed = (uuid: string): boolean => namesObject(playing.dataOf('objectRename'), uuid);
 
 export const validateObjectRename = (uuid: string, name: string): void =>
-  void completeIf(canObjectBeRenamed(uuid) && playing.dataOf('objectRename')?.newName === name);
+  void completeIf(canObjectBeRenamed(uuid) && isNameAsked(playing.dataOf('objectRename')?.newName, name));
 
 export const isDoubleClickOnObjectAvailable = (uuid: string): boolean =>
   namesObject(playing.dataOf('doubleClickOnObject'), uuid);

@@ -1,4 +1,5 @@
 import { isSameValue, type ParameterValues } from '../../../kernel/tutorial/steps';
+import { isNameAsked } from '../../tools/tutorialGate';
 import { isSameTurn } from '../../transform/stepParameters';
 import { getAdditionalData } from './activeStep';
 import type { ExpectedParameter, ExpectedParameters } from './expectations';
@@ -103,7 +104,7 @@ export const canPlaneToSaveBeRenamed = (planeIndex: number): boolean => isPlaneR
 
 export function validatePlaneRename(planeIndex: number, name: string): void {
   const data = playing.dataOf('planeRename');
-  completeIf(data?.newName === name && isSameId(data.planeIndex, planeIndex));
+  completeIf(isNameAsked(data?.newName, name) && isSameId(data?.planeIndex, planeIndex));
 }
 
 export const isAddStepOrSegmentAvailable = (toolId: string): boolean =>
