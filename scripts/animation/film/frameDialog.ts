@@ -23,12 +23,12 @@ function makeRow(vector: { x: number; y: number; z: number }, isTurn: boolean) {
   const values = AXES.map((axis) => ({
     axis,
     label: axis.toUpperCase(),
-    value: Number((vector[axis] / factor).toFixed(3)),
+    value: vector[axis] / factor,
     min: -max,
     max,
   }));
   const take = () => {
-    for (const { axis, value } of values) vector[axis] = Number(Number(value).toFixed(3)) * factor;
+    for (const { axis, value } of values) if (value !== vector[axis] / factor) vector[axis] = value * factor;
   };
   return { values, take };
 }
@@ -55,8 +55,8 @@ export function openFrameDialog(
       use.changed();
     },
     changeTime() {
-      start.time = Math.max(0, Number(model.startTime) || 0);
-      end.time = Math.max(0, Number(model.endTime) || 0);
+      start.time = model.startTime;
+      end.time = model.endTime;
       use.changed();
     },
     deltaChanged() {

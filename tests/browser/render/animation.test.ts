@@ -123,6 +123,42 @@ test('recorded changes play back, and the object stands afterwards as before', a
   expect(await page.locator('#animationTimeline').count()).toBe(0);
 });
 
+test('a lamp and a dimension stay with their object in every moment of the film', async () => {
+  await page.evaluate(() => {
+    const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+    if (cube instanceof THREEkv.Mesh) Corvane.Services.materialService.toggleObjectAsLightSource(cube, true);
+    cube.createAndAddDimension('length', [0, 1], 0, 'mm', '#fff', '#fff', '#fff', '#fff');
+  });
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await change('move', [200, 0, 0]);
+  await change('rotate', [0, 90, 0]);
+  await change('scale', [100, 50, 100]);
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  /** How far the lamp is from the middle of the cube, which is a millimetre, and the dimension from the edge that it measures. */
+  const readDistances = () =>
+    page.evaluate(() => {
+      const { threejsService } = Corvane.Services;
+      const [cube] = threejsService.getAllRealObjects();
+      const [dimension] = cube.getDimensions();
+      const lamp = cube.children.find((child) => child !== (dimension as object));
+      const box = threejsService.getObjectsContainerBox(cube);
+      const middle = box.getCenter(cube.position.clone());
+      const corner = cube.geometry.isMesh() ? middle.clone().fromArray(cube.geometry.getVertices()) : middle;
+      const [end] = Reflect.get(dimension, '_vertices');
+      return [lamp?.getWorldPosition(cube.position.clone()).distanceTo(middle), corner.distanceTo(end)];
+    });
+  await play();
+  for (let tenth = 0; tenth <= 10; tenth++) {
+    await typeInto('currentTime', 0.6 * tenth);
+    await waitForPicture(page);
+    expect(await readDistances(), `at ${tenth} tenths`).toEqual([expect.closeTo(1, 3), expect.closeTo(0, 3)]);
+  }
+  await timeline('close').click();
+  await page.locator('.btn-auto-focus:visible').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+  expect(await readDistances()).toEqual([expect.closeTo(1, 3), expect.closeTo(0, 3)]);
+});
+
 test('bars are dragged, layers edited and removed, and one entry takes all of it back', async () => {
   await record();
   const recorded = await readRecords();
@@ -144,8 +180,17 @@ test('bars are dragged, layers edited and removed, and one entry takes all of it
   await timeline('remove').nth(1).click();
   await timeline('edit').first().click();
   await page.fill('.frame-dialog [name="name"]', 'Slide');
-  await page.fill('.frame-dialog [data-delta="x"]', '60');
-  await page.press('.frame-dialog [data-delta="x"]', 'Tab');
+  for (const [field, typed, taken] of [
+    ['[data-setting="endTime"]', '20000', '9999'],
+    ['[data-setting="endTime"]', '3', '3'],
+    ['[data-delta="x"]', '5000', '700'],
+    ['[data-delta="x"]', '60', '60'],
+  ]) {
+    const input = page.locator(`.frame-dialog ${field} input`);
+    await input.fill(typed);
+    await input.press('Tab');
+    expect(await input.inputValue()).toBe(taken);
+  }
   await typeInto('currentTime', 3);
   await expect.poll(async () => (await readPlace())[0]).toBe(10);
   await page.click('.frame-dialog [name="save"]');
