@@ -1,5 +1,5 @@
 import { MathUtils, type Object3D, Quaternion, Raycaster, Vector2, Vector3 } from 'three';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
@@ -10,6 +10,7 @@ import { Viewport } from '../scene/viewport';
 import { RingGizmos } from './drag/ringDrag';
 import type { GizmoHandle } from './handles/handleSet';
 import { HANDLES } from './handles/handleTables';
+import { holdOrigin } from './heldOrigin';
 import { Transformations } from './transformations';
 
 type Picked = 'object' | 'region' | 'parts';
@@ -142,6 +143,41 @@ test.each([
     expect(hasChanged).toBe(true);
   },
 );
+
+test('handles on a corner take it along: an arrow, the magnet and whatever else moves the object', () => {
+  lookFrom([700, 700, 700]);
+  open('move', 'object', 1);
+  const corner = new Vector3(-50, 100, 50);
+  const readCorner = () => readShape().slice(18, 21);
+  controller._wasSnapped = true;
+  controller._intersectionData = { object: cube, point: corner, vertexId: 6, edgeId: -1, faceId: 3, type: 'vertex' };
+  controller.placeOrigin(corner.clone());
+  const arrow = controller._moveTransformation.children.find(({ direction }) => direction === 'X');
+  if (!arrow) throw new Error('The arrow is missing.');
+  const place = arrow.getWorldPosition(new Vector3());
+  press(arrow, place);
+  move(onScreen(place.clone().setX(place.x + 70)));
+  release();
+  expect(controller._origin.toArray()).toEqual([20, 100, 50]);
+
+  const bringHandles = holdOrigin(controller, selection.objects);
+  cube.position.z -= 30;
+  cube.updateMatrixWorld();
+  bringHandles();
+  expect(controller._origin.toArray()).toEqual(near(readCorner()));
+
+  const floor = new Mesh(cube.geometry, []);
+  const target = new Vector3(-100, 0, 100);
+  const magnet = controller._moveTransformation;
+  controller.storeParameters(selection.objects, 'move');
+  magnet.activateSnap();
+  magnet.setIntersectionFunction(() => [{ object: floor, point: target, distance: 1 }]);
+  vi.spyOn(magnet, 'handleSnapIntersection').mockReturnValue(target);
+  magnet.snapTransform(undefined);
+  expect(readCorner()).toEqual(near(target.toArray()));
+  release();
+  expect(controller._origin.toArray()).toEqual(near(target.toArray()));
+});
 
 test.each([
   ['the home view', [700, 700, 700], true],

@@ -505,8 +505,6 @@ export class Transformations extends GizmoHandles {
   #carryOrigin(): void {
     this._origin.add(this._parameters._tdelta);
     this._manualOrgin.copy(this._origin);
-    if (this._intersectionData) this._intersectionData.point.add(this._parameters._tdelta);
-    if (this._moveTransformation._snapFromPointSet) this._moveTransformation.updateSnapPoint();
     turnHolder(this._gizmoHolder, this._origin, this._gizmoAxisDirections);
   }
 

@@ -1,6 +1,7 @@
 import { type Box3, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { holdOrigin } from '../../kernel/gizmos/heldOrigin';
 import type { AlignmentPoints, CubeSwarm } from '../../kernel/gizmos/rulers/guideCubes';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
@@ -70,12 +71,18 @@ function findCorrection(objects: readonly SceneObject[]): Matrix4 | undefined {
 }
 
 function applyCorrection(objects: readonly SceneObject[], correction: Matrix4): void {
+  const controller = Services.mainService.getTransformations();
+  const selected = Services.threejsService.getSelectedObjects();
+  const bringHandles = holdOrigin(
+    controller,
+    objects.filter((object) => selected.includes(object)),
+  );
   for (const object of objects) {
     object.updateMatrix();
     object.matrix.premultiply(correction).decompose(object.position, object.quaternion, object.scale);
     object.updateMatrixWorld();
   }
-  const controller = Services.mainService.getTransformations();
+  bringHandles();
   if (controller.getSelectionMode() === 'object') return;
   controller._regionParameters._min.applyMatrix4(correction);
   controller._regionParameters._max.applyMatrix4(correction);

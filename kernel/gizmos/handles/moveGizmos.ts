@@ -30,8 +30,7 @@ export class MoveGizmos extends HandleSet {
   _gridStep = 50;
   _snapIntersectionArray: readonly Object3D[] = [];
   _intersectionFunction: MagnetPick | undefined;
-  /** What is brought to the target: a point that was picked, or else the gizmo's origin. */
-  readonly _pointToSnapFrom = new Vector3();
+  /** The gizmo was placed on a spot that has a side of its own. */
   _snapFromPointSet = false;
   /** Turned to lie against the target. */
   readonly _normalToSnapFrom = new Vector3(0, -1, 0);
@@ -42,6 +41,11 @@ export class MoveGizmos extends HandleSet {
 
   constructor(transformations: Transformations) {
     super(transformations, 'move');
+  }
+
+  /** What is brought to the target. */
+  get _pointToSnapFrom(): Vector3 {
+    return this._transformations._origin;
   }
 
   setMode(mode: MoveMode): void {
@@ -55,8 +59,10 @@ export class MoveGizmos extends HandleSet {
     disc.geometry = TransformationGeometry[on ? 'gizmoBottomSnapGeometry' : 'gizmoBottomGeometry'];
   }
 
+  /** The selection may have been turned since the gizmo was placed on it. */
   activateSnap(): void {
     this._snapActive = true;
+    if (this._snapFromPointSet) this.updateSnapPoint();
   }
 
   deactivateSnap(): void {
@@ -97,7 +103,6 @@ export class MoveGizmos extends HandleSet {
     const grip = picked && findMagnetGrip(picked);
     if (!grip) return;
     this._snapFromPointSet = true;
-    this._pointToSnapFrom.copy(grip.point);
     this._normalToSnapFrom.copy(grip.normal);
   }
 
@@ -131,7 +136,7 @@ export class MoveGizmos extends HandleSet {
     const hit = this._intersectionFunction?.(event, this._snapIntersectionArray)[0];
     if (!hit) return;
     const point = this.handleSnapIntersection(hit);
-    const from = this._snapFromPointSet ? this._pointToSnapFrom : _origin;
+    const from = this._pointToSnapFrom;
     const total = new Vector3().subVectors(point, from);
     const step = new Vector3().subVectors(total, _parameters._tdelta);
     _parameters._tdelta.copy(total);
