@@ -31,6 +31,11 @@ const DEFAULTS = {
   scale_independent: true,
   use_area: true,
   use_vertex_weight: false,
+  /**
+   * How far the surface may move, as a share of the solid's size; triangles whose loss would move it farther stay,
+   * however many that are. At 0 only their number counts.
+   */
+  largest_move: 0,
 };
 
 type SimplifierOptions = typeof DEFAULTS;

@@ -30,6 +30,7 @@ export const InputMessage = message({
   scaleIndependent: flag,
   useArea: flag,
   useVertexWeight: flag,
+  largestMove: real,
 });
 export type SimplifierInput = ValueOf<typeof InputMessage>;
 

@@ -1,4 +1,4 @@
-import { type BufferGeometry, ExtrudeGeometry, Path, Shape, TorusGeometry, Vector2, Vector3 } from 'three';
+import { BoxGeometry, type BufferGeometry, ExtrudeGeometry, Path, Shape, TorusGeometry, Vector2, Vector3 } from 'three';
 import { MeshBVH } from 'three-mesh-bvh';
 import { beforeAll, expect, test } from 'vitest';
 import { solidFacts } from '../../tests/exchangeFiles';
@@ -28,6 +28,18 @@ test.each([
   for (let vertex = 0; vertex < positions.count; vertex++) {
     const nearest = surface.closestPointToPoint(point.fromBufferAttribute(positions, vertex));
     expect(nearest?.distance).toBeLessThan(farthest);
+  }
+});
+
+test.each([
+  ['a cube', new BoxGeometry(100, 100, 100), 12],
+  ['a plate thinner than that', new BoxGeometry(150, 80, 0.1), 12],
+  ['a plate with triangles to spare', new BoxGeometry(100, 80, 2, 10, 10, 1), 230],
+])('where the surface may move by half a hundredth, corners stay: %s', (_, box, faces) => {
+  const { width, height, depth } = box.parameters;
+  for (const preserveTopology of [false, true]) {
+    const thin = run(box.toNonIndexed(), { targetSimplices: faces - 2, largestMove: 0.005, preserveTopology });
+    expect(solidFacts(thin).volume / (width * height * depth)).toBeCloseTo(1, 3);
   }
 });
 

@@ -1,5 +1,6 @@
-import { MeshoptSimplifier } from 'meshoptimizer';
-import { isClosed } from '../../kernel/base/solids/triangles';
+import { MeshoptSimplifier, type SimplifierFlags } from 'meshoptimizer';
+import { areaOf, enclosedVolume } from '../../kernel/base/solids/enclosed';
+import { boxOf, isClosed, largestExtent } from '../../kernel/base/solids/triangles';
 import { PointTable } from '../../kernel/base/weld';
 import type { TriangleMessage } from '../native/geometry';
 import { readIndex } from '../native/geometry';
@@ -11,8 +12,13 @@ import { unfold } from './unfolding';
 
 /** By how much one stage thins the mesh: stages are what progress is told from. */
 const STAGE_FACTOR = 4;
-/** The number of triangles is what counts, however far the surface moves. */
-const ANY_ERROR = 1e9;
+/** For callers to whom only the number of triangles counts. */
+const ANY_MOVE = 1e9;
+/**
+ * How far a thin solid may give way, in volumes for each unit of its surface, and for the root of the wanted share: its
+ * length says little about what it can spare.
+ */
+const GIVE_OF_THIN = 1.7;
 
 interface Triangles {
   positions: Float32Array;
@@ -51,14 +57,23 @@ function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triang
   return { positions: positions.slice(0, cells.size * 3), index: index.slice(0, kept) };
 }
 
-function collapse({ positions, index }: Triangles, target: number, input: SimplifierInput): Uint32Array {
-  const flags = input.preserveBoundary ? (['LockBorder'] as const) : [];
+/** In the units of the mesh. */
+function findLargestMove({ positions, index }: Triangles, { largestMove }: SimplifierInput): number {
+  const size = largestExtent(boxOf(positions));
+  if (!largestMove) return ANY_MOVE * size;
+  const mesh = { positions: Float64Array.from(positions), triangles: index };
+  const thickness = Math.abs(enclosedVolume(mesh)) / areaOf(mesh);
+  return Math.min(largestMove * size, GIVE_OF_THIN * Math.sqrt(largestMove) * (thickness || Number.POSITIVE_INFINITY));
+}
+
+function collapse({ positions, index }: Triangles, target: number, largestMove: number, input: SimplifierInput) {
+  const flags: SimplifierFlags[] = ['ErrorAbsolute', ...(input.preserveBoundary ? (['LockBorder'] as const) : [])];
   if (!input.optimalPlacement) {
-    return MeshoptSimplifier.simplify(index, positions, 3, target * 3, ANY_ERROR, [...flags])[0];
+    return MeshoptSimplifier.simplify(index, positions, 3, target * 3, largestMove, flags)[0];
   }
   const [attributes, weights]: [Float32Array, number[]] = [new Float32Array(0), []];
   const update = MeshoptSimplifier.simplifyWithUpdate;
-  const [count] = update(index, positions, 3, attributes, 0, weights, null, target * 3, ANY_ERROR, [...flags]);
+  const [count] = update(index, positions, 3, attributes, 0, weights, null, target * 3, largestMove, flags);
   return index.slice(0, count);
 }
 
@@ -95,9 +110,11 @@ export function simplify(input: SimplifierInput, report: (triangles: number) => 
   const mesh = input.preserveTopology && isIndexed ? takeAsIndexed(input.mesh) : weld(input.mesh);
   const mustStayClosed = input.normalCheck && isClosed(mesh.index);
   const wanted = Math.max(0, Math.floor(input.targetSimplices));
-  if (input.preserveTopology && !isIndexed) return pack(compact(collapseKeepingTopology(mesh, wanted, input, report)));
+  const largestMove = findLargestMove(mesh, input);
+  if (input.preserveTopology && !isIndexed)
+    return pack(compact(collapseKeepingTopology(mesh, wanted, { ...input, largestMove }, report)));
   for (let left = mesh.index.length / 3; left > wanted; ) {
-    mesh.index = collapse(mesh, Math.max(wanted, Math.ceil(left / STAGE_FACTOR)), input);
+    mesh.index = collapse(mesh, Math.max(wanted, Math.ceil(left / STAGE_FACTOR)), largestMove, input);
     const reached = mesh.index.length / 3;
     report(reached);
     if (reached === left) break;

@@ -7,6 +7,8 @@ interface CollapseOptions {
   preserveBoundary: boolean;
   boundaryQuadricWeight: number;
   qualityQuadricWeight: number;
+  /** How far the surface may move. */
+  largestMove: number;
 }
 
 const NONE = -1;
@@ -27,6 +29,8 @@ class CollapsingMesh {
   readonly #last: Int32Array;
   readonly #next: Int32Array;
   readonly #quadrics: Float64Array;
+  /** Of all planes in the quadric of each vertex. */
+  readonly #weights: Float64Array;
   readonly #isBorder: Uint8Array;
   readonly #versions: Uint32Array;
   readonly #heap = new PairHeap();
@@ -46,6 +50,7 @@ class CollapsingMesh {
     this.#last = new Int32Array(vertices).fill(NONE);
     this.#next = new Int32Array(index.length).fill(NONE);
     this.#quadrics = new Float64Array(vertices * QUADRIC);
+    this.#weights = new Float64Array(vertices);
     this.#isBorder = new Uint8Array(vertices);
     this.#versions = new Uint32Array(vertices);
     this.#marks = new Uint32Array(vertices);
@@ -92,6 +97,7 @@ class CollapsingMesh {
 
   #addPlane(vertex: number, x: number, y: number, z: number, w: number, weight: number): void {
     const plane = [x, y, z, w];
+    this.#weights[vertex] += weight;
     let at = vertex * QUADRIC;
     for (let row = 0; row < 4; row++) {
       for (let column = row; column < 4; column++) this.#quadrics[at++] += weight * plane[row] * plane[column];
@@ -226,8 +232,14 @@ class CollapsingMesh {
         common++;
       }
     }
-    if (common !== shared || !this.#keepsOpposite(a, b)) return false;
+    if (common !== shared || this.#movesTooFar(a, b) || !this.#keepsOpposite(a, b)) return false;
     return !normalCheck || (this.#keepsNormals(a, b) && this.#keepsNormals(b, a));
+  }
+
+  #movesTooFar(a: number, b: number): boolean {
+    const [x, y, z] = this.#place;
+    const { largestMove } = this.#options;
+    return this.#errorAt(a, b, x, y, z) > (this.#weights[a] + this.#weights[b]) * largestMove * largestMove;
   }
 
   /** The vertices beside the edge lose a triangle each, and need enough of them to stay part of a surface. */
@@ -262,6 +274,7 @@ class CollapsingMesh {
   #collapse(a: number, b: number): void {
     this.positions.set(this.#place, a * 3);
     for (let at = 0; at < QUADRIC; at++) this.#quadrics[a * QUADRIC + at] += this.#quadrics[b * QUADRIC + at];
+    this.#weights[a] += this.#weights[b];
     this.#isBorder[a] |= this.#isBorder[b];
     const touched = new Set<number>([a]);
     for (let corner = this.#first[b]; corner !== NONE; corner = this.#next[corner]) {

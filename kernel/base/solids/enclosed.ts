@@ -18,6 +18,13 @@ export function volumeOf(mesh: Triangles): number {
   return sixfold / 6;
 }
 
+export function areaOf(mesh: Triangles): number {
+  let double = 0;
+  for (let triangle = 0; triangle < mesh.triangles.length / 3; triangle++)
+    double += writeNormal(mesh, triangle, normal);
+  return double / 2;
+}
+
 /** Whether every edge is passed as often one way as the other, which also holds where walls touch each other. */
 function isWatertight(triangles: Uint32Array): boolean {
   const edges = new PairTable(triangles.length / 2);

@@ -1,7 +1,9 @@
+import type { BufferGeometry } from 'three';
 import type { Geometry } from '../../../kernel/geometry/contracts';
 import { geometryOfTriangles } from '../../../kernel/mesh/newGeometry';
 import { QEEC } from '../../../libs/qeec/client';
 import { Services } from '../../core/services';
+import { text } from '../../core/texts';
 import { warnOfLosses } from '../../modelling/losses';
 import {
   type Computation,
@@ -53,8 +55,15 @@ const LABELS = { smoothness: 'Intensity' };
 /** The share of the triangles that one step of the intensity takes away. */
 const SHARE_PER_STEP = 0.18;
 const FEWEST_TRIANGLES = 4;
+const STRONGEST = 5;
+/** How far the surface may move at an intensity of 1, as a share of the object's size. */
+const LARGEST_MOVE = 0.005;
 
-const countTriangles = ({ index, attributes }: Geometry) => (index?.count ?? attributes['position'].count) / 3;
+const countTriangles = ({ index, attributes }: BufferGeometry) => (index?.count ?? attributes['position'].count) / 3;
+
+/** Grows without end towards the strongest, where only the number of triangles counts: 0 stands for that. */
+const findLargestMove = (intensity: number) =>
+  intensity < STRONGEST ? (LARGEST_MOVE * (STRONGEST - 1) * intensity) / (STRONGEST - intensity) : 0;
 
 /** Tells the progress of one object among several. */
 function followSimplices(
@@ -71,24 +80,33 @@ function followSimplices(
   };
 }
 
-async function compute({ targets, settings, progress }: Computation<SimplifySettings>): Promise<ToolResult> {
+interface Simplified extends ToolResult {
+  /** Empty when as many triangles went as were asked for. */
+  shortfall: string;
+}
+
+async function compute({ targets, settings, progress }: Computation<SimplifySettings>): Promise<Simplified> {
   const { smoothness, ...options } = settings;
+  const intensity = Math.abs(smoothness);
   const solids = solidsOf(targets);
   const results: { solid: SolidTarget; geometry: Geometry }[] = [];
+  let [asked, removed] = [0, 0];
   for (const [place, solid] of solids.entries()) {
     const { original } = solid;
     const triangles = countTriangles(original);
-    const target_simplices = Math.max(
-      FEWEST_TRIANGLES,
-      Math.round(triangles * (1 - SHARE_PER_STEP * Math.abs(smoothness))),
-    );
+    const target_simplices = Math.max(FEWEST_TRIANGLES, Math.round(triangles * (1 - SHARE_PER_STEP * intensity)));
     const simplified = await withWorker(progress, new QEEC(), (client) => {
       followSimplices(client, progress, triangles, target_simplices, place, solids.length);
-      return client.run({ geometry: original, target_simplices, ...options });
+      const largest_move = findLargestMove(intensity);
+      return client.run({ geometry: original, target_simplices, largest_move, ...options });
     });
+    asked += Math.max(0, triangles - target_simplices);
+    removed += triangles - countTriangles(simplified);
     results.push({ solid, geometry: await geometryOfTriangles(simplified, original._smoothRendering, progress) });
   }
   return {
+    // Triangles go in pairs, so that one may be missing.
+    shortfall: removed < asked - 1 ? text('simplify/shortfall', { asked, removed }) : '',
     change() {
       for (const { solid, geometry } of results) {
         geometry._groupObject._name = solid.object.name;
@@ -104,11 +122,20 @@ Services.addFactory('simplifyMeshService', [
   'siteLoader',
   (siteLoader) => {
     QEEC.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/qeec');
-    const settings = new HeldSettings(DEFAULTS, { smoothness: { min: 0, max: 5, decimals: 1 } });
+    const settings = new HeldSettings(DEFAULTS, { smoothness: { min: 0, max: STRONGEST, decimals: 1 } });
+    let panel = { shortfall: '' };
     return createExplicitSaveTool<SimplifySettings>({
       settings,
-      compute,
-      createPanel: (members) => ({ ...members, ...settings.fields, isProfile: false }),
+      async compute(computation) {
+        const result = await compute(computation);
+        panel.shortfall = result.shortfall;
+        return result;
+      },
+      createPanel(members) {
+        const model = { ...members, ...settings.fields, isProfile: false, shortfall: '' };
+        panel = model;
+        return model;
+      },
       tutorial: { advanced: ADVANCED },
       texts: {
         progress: 'messages/simplify/processing',

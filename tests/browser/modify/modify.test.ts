@@ -138,6 +138,15 @@ test('a cube is rounded, only in part where a side is picked, and not when that 
   editor.consoleErrors.length = 0;
 });
 
+test('a simplified cube keeps its corners until the strongest intensity, and the panel says how many triangles went', async () => {
+  await start('simplifyShape');
+  await preview();
+  await page.locator('.simplify-panel').getByText('0 of 2 triangles removed').waitFor();
+  await expectSolid({ volume: 1_000_000 });
+  await typeSetting(page, 'smoothness', 5);
+  await expectSolid({ faces: 4 });
+});
+
 test('solids are simplified together or not at all: neither a cancel nor a broken worker changes any', async () => {
   const colors = [1, 0, 0, 1, 1, 0, 0, 0, 1];
   const ball = trianglesOf(new SphereGeometry(20, 32, 16));
