@@ -1,46 +1,185 @@
-import { Box3 } from 'three';
+import { Box2, Box3, Vector2, Vector3 } from 'three';
+import type { SettingValue } from '../settings/expression';
+import { fittingScaleOf, machineSizeOf } from './positions';
 import type { SlicerObject } from './slicerObject';
 
-/** Between neighbours, in millimetres: each keeps its own brim. */
-const GAP = 20;
+/** Between neighbours, in millimetres: the widest lets each keep its own brim. */
+const GAPS = [20, 10, 5];
+const COMFORTABLE_REACH = 0.85;
+const ROUNDING = 1e-6;
 
-interface Slot {
-  width: number;
-  depth: number;
+/** The plate and what it leaves to the objects, counted from its middle. */
+export interface Plate {
+  machine: Vector3;
+  /** Skirt, brim or raft run around the objects. */
+  half: Vector2;
+  isRound: boolean;
 }
 
-function fillRows(slots: readonly Slot[], widest: number) {
-  const corners: [x: number, y: number][] = [];
-  const row = { width: 0, depth: 0, y: 0 };
-  let width = 0;
-  for (const slot of slots) {
-    if (row.width > 0 && row.width + slot.width > widest)
-      Object.assign(row, { width: 0, depth: 0, y: row.y + row.depth });
-    corners.push([row.width, row.y]);
-    row.width += slot.width;
-    row.depth = Math.max(row.depth, slot.depth);
-    width = Math.max(width, row.width);
+function adhesionWidth(values: Readonly<Record<string, SettingValue>>): number {
+  const read = (id: string) => Number(values[id]) || 0;
+  switch (values['adhesion_type']) {
+    case 'skirt':
+      return read('skirt_gap') + read('skirt_line_count') * read('skirt_brim_line_width');
+    case 'brim':
+      return read('brim_width');
+    case 'raft':
+      return read('raft_margin');
   }
-  return { corners, width, depth: row.y + row.depth };
+  return 0;
 }
 
-/** Lays pieces that are printed together beside each other, as near to the middle of the plate as rows allow. */
-export function layOut(objects: readonly SlicerObject[]): void {
-  const slots = objects.map((object) => {
-    const { min, max } = object.measure(new Box3());
-    return { object, min, width: max.x - min.x + GAP, depth: max.y - min.y + GAP };
+export function plateOf(values: Readonly<Record<string, SettingValue>>): Plate {
+  const machine = machineSizeOf(values);
+  const half = new Vector2(machine.x, machine.y).divideScalar(2).subScalar(adhesionWidth(values));
+  return { machine, half, isRound: values['machine_shape'] === 'elliptic' };
+}
+
+/** How far the areas reach; 1 is the end of the room. */
+function reachOf(areas: readonly Box2[], { half, isRound }: Plate): number {
+  const reaches = areas.map(({ min, max }) => {
+    const x = Math.max(-min.x, max.x) / half.x;
+    const y = Math.max(-min.y, max.y) / half.y;
+    return isRound ? Math.hypot(x, y) : Math.max(x, y);
   });
-  slots.sort((one, other) => other.depth - one.depth);
-  let sum = 0;
-  const rows = slots.map(({ width }) => {
-    sum += width;
-    return fillRows(slots, sum);
+  return Math.max(...reaches) - ROUNDING;
+}
+
+/** The ground below an object of the size that it will have on the plate, seen from the object's own origin. */
+function groundOf(object: SlicerObject, { machine }: Plate): Box2 {
+  const box = object.measure(new Box3());
+  const scale = Math.min(object.object.scale.x, fittingScaleOf(machine, box.getSize(new Vector3())));
+  const [min, max] = [box.min, box.max].map(({ x, y }) => new Vector2(x, y).multiplyScalar(scale));
+  return new Box2(min, max);
+}
+
+function areaOf(object: SlicerObject, plate: Plate): Box2 {
+  const ground = groundOf(object, plate);
+  const { x, y } = object.object.position;
+  return ground.translate(object.keep_centered ? ground.getCenter(new Vector2()).negate() : new Vector2(x, y));
+}
+
+const areaAt = (x: number, y: number, size: Vector2) => new Box2(new Vector2(x, y), new Vector2(x, y).add(size));
+
+/** Rows around the middle, none wider than asked for unless one object is. */
+function fillRows(sizes: readonly Vector2[], widest: number, gap: number): Box2[] {
+  const rows: { sizes: Vector2[]; width: number; depth: number }[] = [];
+  for (const size of sizes) {
+    const last = rows.at(-1);
+    if (last && last.width + gap + size.x <= widest + ROUNDING) {
+      last.sizes.push(size);
+      last.width += gap + size.x;
+      last.depth = Math.max(last.depth, size.y);
+    } else rows.push({ sizes: [size], width: size.x, depth: size.y });
+  }
+  let y = -rows.reduce((sum, { depth }) => sum + depth + gap, -gap) / 2;
+  return rows.flatMap((row) => {
+    let x = -row.width / 2;
+    const areas = row.sizes.map((size) => {
+      const area = areaAt(x, y, size);
+      x += size.x + gap;
+      return area;
+    });
+    y += row.depth + gap;
+    return areas;
   });
-  const reach = ({ width, depth }: Slot) => Math.max(width, depth);
-  const { corners, width, depth } = rows.reduce((best, other) => (reach(other) < reach(best) ? other : best));
-  for (const [at, { object, min }] of slots.entries()) {
-    const [x, y] = corners[at];
+}
+
+/** As few rows as keep well away from the edge, so that none hides another; else those that come least near it. */
+function findRows(sizes: readonly Vector2[], plate: Plate, gap: number): Box2[] {
+  let width = -gap;
+  const choices = sizes.map((size) => {
+    width += gap + size.x;
+    return fillRows(sizes, width, gap);
+  });
+  return (
+    choices.findLast((areas) => reachOf(areas, plate) < COMFORTABLE_REACH) ??
+    choices.reduce((best, other) => (reachOf(other, plate) < reachOf(best, plate) ? other : best))
+  );
+}
+
+/** The place beside one of the areas that is nearest to the middle. */
+function findRoom(size: Vector2, taken: readonly Box2[], plate: Plate, gap: number): Box2 | undefined {
+  const beside = (area: Box2, axis: 'x' | 'y') => [area.min[axis] - gap - size[axis], area.max[axis] + gap];
+  const along = ({ min, max }: Box2, axis: 'x' | 'y') => [
+    -size[axis] / 2,
+    (min[axis] + max[axis] - size[axis]) / 2,
+    min[axis],
+    max[axis] - size[axis],
+    -plate.half[axis],
+    plate.half[axis] - size[axis],
+  ];
+  const choices = taken.flatMap((area) => [
+    ...beside(area, 'x').flatMap((x) => along(area, 'y').map((y) => areaAt(x, y, size))),
+    ...beside(area, 'y').flatMap((y) => along(area, 'x').map((x) => areaAt(x, y, size))),
+  ]);
+  const kept = taken.map((area) => area.clone().expandByScalar(gap - ROUNDING));
+  const distance = (area: Box2) => area.getCenter(new Vector2()).length();
+  return choices
+    .filter((area) => reachOf([area], plate) <= 1 && !kept.some((other) => other.intersectsBox(area)))
+    .reduce<Box2 | undefined>((best, area) => (best && distance(best) <= distance(area) ? best : area), undefined);
+}
+
+/** One after another beside what is taken. */
+function findRooms(sizes: readonly Vector2[], taken: readonly Box2[], plate: Plate, gap: number): Box2[] | undefined {
+  const found: Box2[] = [];
+  for (const size of sizes) {
+    const area = findRoom(size, [...taken, ...found], plate, gap);
+    if (!area) return undefined;
+    found.push(area);
+  }
+  return found;
+}
+
+interface Standing {
+  object: SlicerObject;
+  ground: Box2;
+  size: Vector2;
+}
+
+function listStanding(objects: readonly SlicerObject[], plate: Plate): Standing[] {
+  const standing = objects.map((object) => {
+    const ground = groundOf(object, plate);
+    return { object, ground, size: ground.getSize(new Vector2()) };
+  });
+  return standing.sort((one, other) => other.size.y - one.size.y);
+}
+
+function stand(standing: readonly Standing[], areas: readonly Box2[]): void {
+  for (const [at, { object, ground }] of standing.entries()) {
     object.keep_centered = false;
-    object.object.position.set(x + (GAP - width) / 2 - min.x, y + (GAP - depth) / 2 - min.y, 0);
+    object.object.position.setX(areas[at].min.x - ground.min.x).setY(areas[at].min.y - ground.min.y);
   }
+}
+
+/** Sets the objects beside each other and beside what is taken; without room they stay. */
+function place(objects: readonly SlicerObject[], taken: readonly Box2[], plate: Plate): boolean {
+  const standing = listStanding(objects, plate);
+  const sizes = standing.map(({ size }) => size);
+  for (const gap of GAPS) {
+    const areas = taken.length > 0 ? findRooms(sizes, taken, plate, gap) : findRows(sizes, plate, gap);
+    if (!areas || reachOf(areas, plate) > 1) continue;
+    stand(standing, areas);
+    return true;
+  }
+  return false;
+}
+
+/**
+ * Sets what arrives beside what stands on the plate. Objects for which the user has chosen no place make room. False
+ * when there is none.
+ */
+export function arrange(arrived: readonly SlicerObject[], present: readonly SlicerObject[], plate: Plate): boolean {
+  if (arrived.length + present.length === 1) return true;
+  // In the order in which they stand: the store has none that means anything.
+  const movable = present
+    .filter(({ is_arranged }) => is_arranged)
+    .sort(({ object: { position: one } }, { object: { position: other } }) => one.y - other.y || one.x - other.x);
+  const chosen = present.filter(({ is_arranged }) => !is_arranged).map((object) => areaOf(object, plate));
+  if (place([...movable, ...arrived], chosen, plate)) return true;
+  // At least they don't hide each other.
+  const standing = listStanding(arrived, plate);
+  const sizes = standing.map(({ size }) => size);
+  if (arrived.length > 1) stand(standing, findRows(sizes, plate, GAPS[0]));
+  return false;
 }

@@ -6,7 +6,7 @@ import { Observable, ObservableValue } from '../state/observables';
 import { randomId } from '../state/page';
 import { State } from '../state/states';
 import { STORAGE_FULL } from '../state/stored';
-import { layOut } from './arrangement';
+import { arrange, type Plate } from './arrangement';
 import { FileSource, filesStorage, type SlicerFileRecord } from './filesStorage';
 import { type BatchMetadata, changeMetadata, dropMetadata, readMetadata } from './objectsMetadata';
 import { SlicerObject } from './slicerObject';
@@ -40,7 +40,11 @@ export class ObjectsManager {
   /** Opened in this window; the first loading may meet them in the store. */
   readonly #localBatches = new Set<string>();
 
-  constructor(public wait_for_object_id: string | null) {
+  constructor(
+    public wait_for_object_id: string | null,
+    /** As the settings leave it. */
+    readonly getPlate: () => Plate,
+  ) {
     this.#loadStore()
       .catch(showFailure)
       .finally(() => this.initialState.set(State.Loaded));
@@ -117,14 +121,27 @@ export class ObjectsManager {
   async #loadStore(): Promise<void> {
     if (this.wait_for_object_id === null && (await filesStorage.ls()).length === 0) return;
     this.initialState.set(State.InitialLoading);
+    const awaitedId = this.wait_for_object_id;
     await this.#awaitHandoff();
     // In this order: a record is always written before its metadata, so what is missing now is gone for good.
     const described = Object.keys(readMetadata());
     const ids = await filesStorage.ls();
     for (const id of described.filter((id) => !ids.includes(id) && !this.#localBatches.has(id))) dropMetadata(id);
+    // What has its place comes first; the others are set beside it.
+    ids.sort((one, other) => Number(described.includes(other)) - Number(described.includes(one)));
     for (const id of ids.filter((id) => !this.#localBatches.has(id))) {
       if (!this.#isEnded) await this.#loadRecord(id).catch(showFailure);
     }
+    if (awaitedId !== null) this.#tellOfEarlierObjects(awaitedId);
+  }
+
+  #tellOfEarlierObjects(arrivedId: string): void {
+    const earlier = this.objects.filter(({ batch_id }) => batch_id !== arrivedId).length;
+    if (earlier === 0 || !this.#holdsBatch(arrivedId)) return;
+    const objects = earlier === 1 ? 'One object' : `${earlier} objects`;
+    showMessage(
+      `${objects} from earlier ${earlier === 1 ? 'is' : 'are'} still on the plate, and will be printed too. Click an object and press Delete to remove it.`,
+    );
   }
 
   async #awaitHandoff(): Promise<void> {
@@ -164,10 +181,18 @@ export class ObjectsManager {
     const merge = stored?.merge ?? isOnePiece;
     const pieces = merge ? [meshes] : meshes.map((mesh) => [mesh]);
     const objects = pieces.map((piece, slot) => new SlicerObject(this, record, slot, piece));
-    if (!stored && objects.length > 1) layOut(objects);
+    if (!stored) this.#arrange(objects);
     const added = stored ? restore(objects, stored) : describe(objects, record.id, merge);
     this.objects = [...this.objects, ...added];
     this.onAdd.notify(added);
+  }
+
+  #arrange(arrived: readonly SlicerObject[]): void {
+    const hasRoom = arrange(arrived, this.objects, this.getPlate());
+    for (const object of this.objects) this.updated(object);
+    if (hasRoom) return;
+    const names = arrived.map(({ name }) => name).join(', ');
+    showMessage(`The plate has no room to print ${names} apart from the other objects. Remove some, or shrink them.`);
   }
 
   #askAboutPieces(): Promise<boolean> {

@@ -10,6 +10,8 @@ export interface Placement {
   /** Radians. */
   rotation: Vector3Like;
   keep_centered: boolean;
+  /** Missing in older entries. */
+  is_arranged?: boolean;
 }
 
 export interface BatchMetadata {

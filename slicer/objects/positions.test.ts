@@ -1,6 +1,6 @@
-import { Box3, BoxGeometry, type BufferGeometry, Mesh, PlaneGeometry, SphereGeometry } from 'three';
+import { Box3, BoxGeometry, type BufferGeometry, Mesh, PlaneGeometry, SphereGeometry, type Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { layOut } from './arrangement';
+import { arrange, plateOf } from './arrangement';
 import { maxOf, minOf, Positions, Prop } from './positions';
 import { SlicerObject } from './slicerObject';
 
@@ -39,17 +39,63 @@ test('a flat side has no size to set, and a large model is measured only when it
   expect(model.getValue(Prop.Size_Z)).toBeCloseTo(40);
 });
 
-test('pieces that are printed together lie apart, around the middle of the plate', () => {
-  const pieces = [80, 60, 10, 40].map((side, at) => place(new BoxGeometry(side, 60, 5 + at).translate(at, 30, 0)));
-  layOut(pieces.map(({ model }) => model.object));
-  const boxes = pieces.map(({ model }) => {
-    model.adjustPosition();
-    return new Box3().setFromObject(model.object.object, true);
-  });
+const RECTANGLE = { machine_width: 250, machine_depth: 210, machine_height: 200 };
+const SKIRT = { adhesion_type: 'skirt', skirt_gap: 3, skirt_line_count: 1, skirt_brim_line_width: 0.5 };
+
+test.each([
+  ['two cubes along the long side of the plate', [[100, 100]], [[100, 100]], RECTANGLE, true],
+  [
+    'a batch in rows',
+    [],
+    [
+      [80, 60],
+      [60, 60],
+      [10, 60],
+      [40, 60],
+    ],
+    RECTANGLE,
+    true,
+  ],
+  [
+    'what arrives beside a part that was moved',
+    [[50, 30, 70]],
+    [
+      [80, 30],
+      [30, 30],
+    ],
+    RECTANGLE,
+    true,
+  ],
+  [
+    'pieces on a round plate',
+    [],
+    [
+      [60, 60],
+      [60, 60],
+      [60, 60],
+    ],
+    { ...RECTANGLE, machine_depth: 250, machine_shape: 'elliptic' },
+    true,
+  ],
+  ['no room', [[200, 200]], [[60, 60]], RECTANGLE, false],
+])('objects lie apart and within the plate: %s', (_, present, arrived, printer, hasRoom) => {
+  const create = ([width, depth, x]: number[]) => {
+    const { object } = place(new BoxGeometry(width, depth, 5).translate(7, 30, 0)).model;
+    if (x !== undefined)
+      Object.assign(object, { keep_centered: false, is_arranged: false }).object.position.set(x, 0, 0);
+    return object;
+  };
+  const [there, coming] = [present.map(create), arrived.map(create)];
+  const plate = plateOf({ ...printer, ...SKIRT });
+  expect(arrange(coming, there, plate)).toBe(hasRoom);
+  if (!hasRoom) return;
+  const boxes = [...there, ...coming].map(({ object }) => new Box3().setFromObject(object, true));
   const touching = boxes.filter((box, at) =>
-    boxes.slice(at + 1).some((other) => box.clone().expandByScalar(19).intersectsBox(other)),
+    boxes.slice(at + 1).some((other) => box.clone().expandByScalar(4.9).intersectsBox(other)),
   );
   expect(touching).toEqual([]);
-  const { min, max } = boxes.reduce((all, box) => all.union(box), new Box3());
-  expect([min.x, min.y, min.z, max.x, max.y].map(Math.round)).toEqual([-80, -70, 0, 80, 70]);
+  const corners = boxes.flatMap(({ min, max }) => [min, max, min.clone().setX(max.x), max.clone().setX(min.x)]);
+  const isWithin = ({ x, y }: Vector3) =>
+    'machine_shape' in printer ? Math.hypot(x, y) <= 121.5 : Math.abs(x) <= 121.5 && Math.abs(y) <= 101.5;
+  expect(corners.every(isWithin)).toBe(true);
 });

@@ -48,6 +48,10 @@ const isSize = (field: Prop) => field >= Prop.Size_X && field <= Prop.Size_Z;
 export const machineSizeOf = (values: Readonly<Record<string, SettingValue>>) =>
   new Vector3(Number(values['machine_width']), Number(values['machine_depth']), Number(values['machine_height']));
 
+/** At which the object just fits the printer. */
+export const fittingScaleOf = (machine: Vector3, extents: Vector3): number =>
+  Math.min(...AXES.map((axis) => machine[axis] / extents[axis]));
+
 /** The engine counts from the plate's centre or from its corner, and the page always from the centre. */
 export const engineOriginOf = (values: Readonly<Record<string, SettingValue>>) =>
   machineSizeOf(values)
@@ -103,8 +107,10 @@ export class Positions {
 
   setValue(field: Prop, value: number): void {
     const { position, scale, rotation } = this.#node;
-    if (field <= Prop.Position_Y) position.setComponent(field, value);
-    else if (field === Prop.Scale_Factor) scale.setScalar(value / 100);
+    if (field <= Prop.Position_Y) {
+      position.setComponent(field, value);
+      this.object.is_arranged = false;
+    } else if (field === Prop.Scale_Factor) scale.setScalar(value / 100);
     else if (isSize(field)) scale.setScalar(value / this.#extents.getComponent(field - Prop.Size_X));
     else if (isRotation(field)) rotation[AXES[field - Prop.Rotation_X]] = MathUtils.degToRad(value);
   }
@@ -158,6 +164,7 @@ export class Positions {
 
   setCenterObject(keepCentered: boolean): void {
     this.object.keep_centered = keepCentered;
+    this.object.is_arranged = false;
     this.adjustPosition();
     this.#report();
   }
@@ -172,11 +179,11 @@ export class Positions {
 
   computeScaleMinMax(): void {
     this.scale_factor_min = 1 / Math.max(...this.#extents);
-    this.scale_factor_max = this.#fittingScale();
+    this.scale_factor_max = fittingScaleOf(this.#machine, this.#extents);
   }
 
   adjustScale(): void {
-    this.#node.scale.setScalar(Math.min(this.#node.scale.x, this.#fittingScale()));
+    this.#node.scale.setScalar(Math.min(this.#node.scale.x, fittingScaleOf(this.#machine, this.#extents)));
     this.computeSBB();
   }
 
@@ -204,10 +211,6 @@ export class Positions {
       position.y = Math.max(this.position_y_min, Math.min(this.position_y_max, position.y));
     }
     position.z = -this.sbb.min.z;
-  }
-
-  #fittingScale(): number {
-    return Math.min(...AXES.map((axis) => this.#machine[axis] / this.#extents[axis]));
   }
 
   #report(): void {

@@ -13,6 +13,8 @@ export class SlicerObject {
   /** Its position, scale and rotation place the meshes on the plate. */
   readonly object = new Group();
   keep_centered = true;
+  /** The user has chosen no place for it. */
+  is_arranged = true;
   readonly batch_id: string;
   readonly source_files: string[];
   readonly source: FileSource;
@@ -30,18 +32,24 @@ export class SlicerObject {
     for (const mesh of meshes) this.object.add(mesh);
   }
 
+  /** As messages call it. */
+  get name(): string {
+    return (this.meshes.length === 1 && this.meshes[0].name) || this.source_files[0];
+  }
+
   get placement(): Placement {
     const [position, scale, rotation] = [this.object.position, this.object.scale, this.object.rotation].map(
       ({ x, y, z }) => ({ x, y, z }),
     );
-    return { position, scale, rotation, keep_centered: this.keep_centered };
+    return { position, scale, rotation, keep_centered: this.keep_centered, is_arranged: this.is_arranged };
   }
 
-  set placement({ position, scale, rotation, keep_centered }: Placement) {
+  set placement({ position, scale, rotation, keep_centered, is_arranged = keep_centered }: Placement) {
     this.object.position.copy(position);
     this.object.scale.copy(scale);
     this.object.rotation.set(rotation.x, rotation.y, rotation.z);
     this.keep_centered = keep_centered;
+    this.is_arranged = is_arranged;
   }
 
   /** The box of the turned object, neither scaled nor moved. */

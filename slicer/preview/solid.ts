@@ -3,6 +3,7 @@ import type { ObjectsManager } from '../objects/objectsManager';
 import { Positions } from '../objects/positions';
 import type { SlicerObject } from '../objects/slicerObject';
 import type { SettingValue } from '../settings/expression';
+import { showMessage } from '../state/messages';
 import { ObservableValue, Subscriptions } from '../state/observables';
 import { PreviewState } from '../state/states';
 import { pickObject, pickSurfaceNormal } from './picking';
@@ -11,6 +12,7 @@ import type { Renderer } from './renderer';
 const OBJECT_COLOR = 0x7ebde6;
 const SELECTED_OBJECT_COLOR = 0x75b0d6;
 const SELECTION_PRIORITY = 100;
+const ROUNDING = 1e-6;
 
 /** The objects on the plate, to be selected and placed. */
 export class Solid {
@@ -63,10 +65,16 @@ export class Solid {
   };
 
   #add(objects: readonly SlicerObject[]): void {
+    const shrunk: string[] = [];
     for (const object of objects) {
+      const { x: askedScale } = object.object.scale;
       this.renderer.rotatedScene.add(object.object);
       this.positions.set(object, new Positions(object, this.#printerValues));
+      const { x: scale } = object.object.scale;
+      if (scale < askedScale * (1 - ROUNDING))
+        shrunk.push(`${object.name} to ${Number((100 * scale).toPrecision(3))} %`);
     }
+    if (shrunk.length > 0) showMessage(`Too large for the printer, and scaled down to fit: ${shrunk.join(', ')}.`);
     this.#show();
   }
 

@@ -117,6 +117,14 @@ function PlaceSurface({ model, solid }: { model: Positions; solid: Solid }) {
 
 export function PositionsUI({ model, solid }: { model: Positions; solid: Solid }) {
   useObserved(model.onChange);
+  useLayoutEffect(() => {
+    const removeByKey = ({ key, target }: KeyboardEvent) => {
+      const isTyping = target instanceof Element && target.closest('input, dialog');
+      if (key === 'Delete' && !isTyping) solid.objectsManager.remove(model.object);
+    };
+    window.addEventListener('keydown', removeByKey);
+    return () => window.removeEventListener('keydown', removeByKey);
+  }, [model, solid]);
   const [isRotationOpen, setRotationOpen] = useState(false);
   const rows = (title: string, first: Prop, axes: string) =>
     [...axes].map((axis, index) => (

@@ -1,3 +1,4 @@
+import { plateOf } from '../objects/arrangement';
 import { ObjectsManager } from '../objects/objectsManager';
 import type { PrinterProfileData } from '../profiles/profileData';
 import { ProfileInstance } from '../profiles/profileInstance';
@@ -15,8 +16,9 @@ interface InstanceProps {
 
 function createParts({ profileData, objects_id }: InstanceProps) {
   const slicer = new Slicer();
-  const objectsManager = new ObjectsManager(objects_id);
-  const run = new SlicerEngine(slicer, objectsManager, new ProfileInstance(profileData, userProfiles));
+  const profile = new ProfileInstance(profileData, userProfiles);
+  const objectsManager = new ObjectsManager(objects_id, () => plateOf(profile.values));
+  const run = new SlicerEngine(slicer, objectsManager, profile);
   const destructor = () => {
     for (const part of [objectsManager, run, slicer]) part.destructor();
   };

@@ -111,6 +111,15 @@ test('from the editor to the printer’s file', async () => {
   });
   expect(deviation(file.header.filament, 1461)).toBeLessThan(0.01);
   expect([file.text.includes('M109 S200'), file.text.includes('{')]).toEqual([true, false]);
+
+  const again = await handOver();
+  await again.button('They are parts of a single piece').click();
+  expect(await again.readMessage()).toContain('One object from earlier is still on the plate');
+  const places = (await again.storedBatches()).map(({ objects }) => objects[0].position);
+  expect(places.map(({ x }) => x).sort()).toEqual([-30, 30]);
+  await again.select(places[0].x, places[0].y - 5, 5);
+  await again.page.keyboard.press('Delete');
+  await again.waitForBatches(1);
 });
 
 test('a failed export is told once', async () => {
