@@ -2,6 +2,7 @@ import { Box2, type Box3, Vector2 } from 'three';
 import { floatsOf, type LayerOptimized, LineType } from '../../platform/slicing-engine/schema';
 
 const MODEL_LINES: readonly number[] = [LineType.OuterWall, LineType.InnerWall, LineType.Skin, LineType.Infill];
+export const isModelLine = (type: number): boolean => MODEL_LINES.includes(type);
 
 const move = new Box2();
 const end = new Vector2();
@@ -24,7 +25,7 @@ export class AbsentPieces {
       if (this.#areas.length === 0) return;
       const ends = floatsOf(points);
       for (let at = 0; at < lineType.length; at++) {
-        if (!MODEL_LINES.includes(lineType[at])) continue;
+        if (!isModelLine(lineType[at])) continue;
         move.makeEmpty();
         for (const corner of [at, at + 1]) move.expandByPoint(end.fromArray(ends, corner * 2));
         if (this.#areas.some((area) => area.intersectsBox(move)))

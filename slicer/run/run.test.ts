@@ -1,11 +1,13 @@
 import { Box3, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { box, PLAIN_PRINTER, trialPrint } from '../../tools/slicer/trialPrint';
+import { box, PLAIN_PRINTER, trialPrint, type Values } from '../../tools/slicer/trialPrint';
+import { joined } from '../../tools/slicer/trialScenes';
 import { engineOriginOf } from '../objects/positions';
 import { AbsentPieces } from './absentPieces';
 import { GCodeStorage } from './gcodeStorage';
 import { OutputParser } from './outputParser';
 import { outputNameFor } from './slicerEngine';
+import { ThinParts } from './thinParts';
 
 test.each([
   ['bracket.stl', 'x3g', 'bracket.x3g'],
@@ -56,3 +58,23 @@ test.each([true, false])(
     expect([await countAbsent(0), await countAbsent(18)]).toEqual([0, 1]);
   },
 );
+
+const CORE = box(30, 30, 20);
+const fin = (thickness: number) => box(20, thickness, 20, 25, 3);
+const THIN = box(50, 0.35, 20, 0, 25);
+
+test.each([
+  ['walls on a floor', [box(50, 50, 1), THIN], {}, [0]],
+  ['walls that the settings ask for', [box(50, 50, 1), THIN], { fill_outline_gaps: true }, []],
+  ['a fin beside a core', [CORE, fin(0.35)], {}, [0]],
+  ['a fin as wide as its lines, on a raft', [CORE, fin(0.8)], { adhesion_type: 'raft' }, []],
+  ['a plate whose height is no whole layers', [box(60, 60, 1)], { layer_height: 0.3, layer_height_0: 0.3 }, []],
+  ['layers of varying height', [CORE, fin(0.8)], { adaptive_layer_height_enabled: true }, []],
+])('parts that are thinner than a line are missed: %s', async (_, parts, changes, expected) => {
+  const values: Values = { ...PLAIN_PRINTER, ...changes };
+  const solid = joined(...parts);
+  const { layers } = await trialPrint([solid], values);
+  const check = new ThinParts([[solid]], engineOriginOf(values), Number(values['layer_height']), 0.4);
+  for (const layer of layers) check.noteLayer(layer);
+  expect(check.list()).toEqual(expected);
+});

@@ -27,7 +27,7 @@ export interface SliceEntry {
   settings: SettingTexts;
 }
 
-function positionsOf({ attributes }: BufferGeometry): Float32Array<ArrayBuffer> {
+export function positionsOf({ attributes }: BufferGeometry): Float32Array<ArrayBuffer> {
   const { array } = attributes['position'];
   if (!(array instanceof Float32Array && array.buffer instanceof ArrayBuffer)) return new Float32Array(array);
   return new Float32Array(array.buffer, array.byteOffset, array.length);

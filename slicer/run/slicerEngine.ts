@@ -11,7 +11,8 @@ import { Observable, ObservableValue, Subscriptions } from '../state/observables
 import { download } from '../state/page';
 import { SlicerState } from '../state/states';
 import { AbsentPieces } from './absentPieces';
-import type { SliceEntry, Slicer } from './slicer';
+import { positionsOf, type SliceEntry, type Slicer } from './slicer';
+import { ThinParts } from './thinParts';
 
 /** Only the positions, three for each triangle. */
 export function explode({ index, attributes }: BufferGeometry): BufferGeometry {
@@ -67,6 +68,7 @@ export class SlicerEngine {
   gcode: Bytes = new Uint8Array();
   hasVolume = false;
   #absentPieces = new AbsentPieces([]);
+  #thinParts: ThinParts | undefined;
   readonly #subscriptions = new Subscriptions();
 
   constructor(
@@ -84,6 +86,7 @@ export class SlicerEngine {
       LayerOptimized: (layer) => {
         this.hasVolume = true;
         this.#absentPieces.noteLayer(layer);
+        this.#thinParts?.noteLayer(layer);
         this.onLayer.notify(layer);
       },
     };
@@ -121,9 +124,14 @@ export class SlicerEngine {
     this.slicerState.set(SlicerState.Slicing);
     this.filename = outputNameFor(objects[0].source_files[0], settings['__crv_output_type']);
     this.hasVolume = false;
-    const toLayers = engineOriginOf(this.printerProfile.values).negate();
+    const { values } = this.printerProfile;
+    const origin = engineOriginOf(values);
+    const toLayers = origin.clone().negate();
     this.#absentPieces = new AbsentPieces(objects.map((object) => placeOf(object).translate(toLayers)));
-    const output = await this.slicer.slice(objects.flatMap(toEntries), settings);
+    const pieces = objects.map(toEntries);
+    const triangles = pieces.map((entries) => entries.map(({ object }) => positionsOf(object)));
+    this.#thinParts = new ThinParts(triangles, origin, Number(values['layer_height']), Number(values['line_width']));
+    const output = await this.slicer.slice(pieces.flat(), settings);
     if (!this.hasVolume) throw new Error('No volume detected');
     this.gcode = output;
     this.slicer.restart();
@@ -133,6 +141,17 @@ export class SlicerEngine {
         `Not in the print: ${this.#absentPieces.count} of ${objects.length} objects. An object with gaps in its surface, or thinner than a line, cannot be printed. Repair it in the editor, or take it off the plate.`,
       );
     }
+    this.#tellOfThinParts(this.#thinParts.list().map((at) => objects[at].name));
+  }
+
+  #tellOfThinParts(names: readonly string[]): void {
+    if (names.length === 0) return;
+    const advice = this.printerProfile.values['fill_outline_gaps']
+      ? ''
+      : ', or turn on "Print Thin Walls" in the settings';
+    showMessage(
+      `Not wholly in the print: ${names.join(', ')}. Walls thinner than a line are left out. Make them thicker${advice}.`,
+    );
   }
 
   #reportEstimates(estimates: PrintTimeMaterialEstimates): void {

@@ -55,7 +55,12 @@ function ProgressBar({ run }: { run: SlicerEngine }) {
     run.onProgress.addObserver(setAmount);
     return () => run.onProgress.removeObserver(setAmount);
   }, [run]);
-  return <progress className="main-action" aria-label="Slicing" max={1} value={amount} />;
+  return (
+    <div className="main-action slicing">
+      Slicing... {Math.floor(100 * amount)} %
+      <progress aria-label="Slicing" max={1} value={amount} />
+    </div>
+  );
 }
 
 const VIEWS = [

@@ -37,7 +37,7 @@ function Controls({ playback }: { playback: Playback }) {
         />
       </button>
       <span className="playback-time">
-        {formatPrintTime(builder.pos * builder.timeTotal)} / {formatPrintTime(builder.timeTotal)}
+        Printing time: {formatPrintTime(builder.pos * builder.timeTotal)} / {formatPrintTime(builder.timeTotal)}
       </span>
       <span className="playback-speed">
         Playback Speed

@@ -30,7 +30,7 @@ test('the choices of the top bar and the adhesion tiles act on the file', async 
   const plain = await slicer.print();
   expect(plain).toMatchObject({ name: 'cube.gcode', layers: 99, nozzle: [200], bed: [60] });
   expect(deviation(plain.header.filament, 1291)).toBeLessThan(0.01);
-  await page.getByText(/^19:5\d \/ 19:5\d$/).waitFor();
+  await page.getByText(/^Printing time: 19:5\d \/ 19:5\d$/).waitFor();
 
   for (const [infill, filament] of [
     ['12%', 1078],
@@ -107,9 +107,10 @@ test('separate pieces keep their places over a reload, and their record goes wit
   await expect.poll(() => slicer.countRecords()).toBe(0);
 });
 
-test('a large box arrives shrunk, and slices once its skirt fits', async () => {
+test('a large box arrives shrunk, with a word, and slices once its skirt fits', async () => {
   await slicer.choose('Quality', 'Extra Coarse');
   await slicer.open(stlFile('long.stl', box(400, 100, 50, 70, 30, 20)));
+  expect(await slicer.readMessage()).toContain('scaled down to fit: long to 62.5 %');
   await slicer.select();
   expect(await slicer.sizes()).toEqual([250, 63, 31]);
   await expect(slicer.slice()).rejects.toThrow(/^The print does not fit the printer: the skirt/);
@@ -163,7 +164,7 @@ test('the replay shows the print where the solid stood, as far as its position s
 
   await page.getByLabel('Playback Speed').selectOption('1000x');
   await slicer.button('Play').click();
-  await page.getByText(/^([\d:]+) \/ \1$/).waitFor();
+  await page.getByText(/ ([\d:]+) \/ \1$/).waitFor();
   await slicer.button('Play').waitFor();
   await slicer.button('Solid').click();
   expect((await slicer.countColors()).wall.count).toBe(0);
@@ -244,11 +245,11 @@ test('user profiles are named and copied, and two windows keep each other’s ch
   const other = new SlicerHands(await context.newPage());
   await other.openPrinter(address);
   await other.reload();
-  await other.select(0, -3, 30);
+  await other.select(15, -3, 30);
   await other.move(40);
   await other.choose('Infill', '35%');
   await other.page.close();
-  await slicer.select(0, -5, 3);
+  await slicer.select(-13, -5, 3);
   await slicer.move(-40);
   await page.getByRole('button', { name: 'Support: ' }).click();
 
