@@ -189,7 +189,8 @@ export class NumericBox {
 
   /** Shows the next whole number; it counts once the input is left or Enter is pressed. */
   #count(steps: number): void {
-    this.input.value = String(this.cropValue(Math.floor(this.readValue()) + steps, true));
+    const shown = Number.isNaN(this.input.valueAsNumber) ? this.#shown : this.input.valueAsNumber;
+    this.input.value = String(this.cropValue(Math.floor(shown) + steps, true));
   }
 }
 

@@ -74,14 +74,16 @@ test('a number box and its slider follow each other and the model, inside the li
   expect(await readModel('size')).toBe(3.7);
 
   await page.evaluate(() => {
-    globalThis.shown.model['size'] = 2.5;
+    globalThis.shown.model['size'] = 1.9999;
   });
   await box.focus();
-  expect([await box.inputValue(), await readSlider()]).toEqual(['2.5', 0.25]);
+  expect(await box.inputValue()).toBe('2');
   await box.press('ArrowUp');
   expect(await box.inputValue()).toBe('3');
   await box.press('Escape');
-  expect([await box.inputValue(), await readModel('size')]).toEqual(['2.5', 2.5]);
+  expect([await box.inputValue(), await readModel('size')]).toEqual(['2', 1.9999]);
+  await box.press('Enter');
+  expect(await readModel('size')).toBe(1.9999);
 
   await page.evaluate(() => globalThis.shown.events.splice(0));
   const slider = await page.locator('#shown-markup .slider').boundingBox();
