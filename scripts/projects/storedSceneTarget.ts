@@ -146,10 +146,11 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   objectUpdated(objectId: string, withGeometry = false): void {
-    this.#objectChanged(objectId, {
-      kind: 'update',
-      withGeometry: this.recentredObjects.delete(objectId) || withGeometry,
-    });
+    const { objectAttributesService: attributes } = Services;
+    const isRecentred = this.recentredObjects.delete(objectId);
+    // Another window that still shows the stored vertices must not lay its matrix over the new ones.
+    if (isRecentred) attributes.setAttribute(objectId, 'geometryVersionId', attributes.getNewVersionId());
+    this.#objectChanged(objectId, { kind: 'update', withGeometry: isRecentred || withGeometry });
   }
 
   objectsUpdated(objectIds: readonly string[], withGeometry?: boolean): void {

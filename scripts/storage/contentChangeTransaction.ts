@@ -5,15 +5,18 @@ import { delay } from '../core/delay';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
 import type { CommitResult, ContentStorageImplementation, TransactionVerb } from './contentStorage';
-import { applyMetadataChange, completeChange, keepChange, type MetadataChange } from './metadataChanges';
-import type {
-  ContentMetadata,
-  ContentType,
-  ItemId,
-  RelationType,
-  SecurityScope,
-  StorageId,
-  VersionId,
+import { ItemChanges } from './itemChanges';
+import type { MetadataChange, MetadataClash } from './metadataChanges';
+import { findShownId, findStoredId, type ObjectCopies } from './objectCopies';
+import {
+  type ContentMetadata,
+  type ContentType,
+  DataItemToken,
+  type ItemId,
+  type RelationType,
+  type SecurityScope,
+  type StorageId,
+  type VersionId,
 } from './storedContent';
 
 /** New until a commit begins. The two closed states are read from stored records only. */
@@ -50,6 +53,7 @@ export interface PersistedTransaction {
   preparedUploadsList: PreparedRelatedFileUpload[];
   /** What changed, to be applied again when somebody else has changed the item meanwhile. */
   changes: MetadataChange[];
+  copies?: ObjectCopies;
   /** The window that works on it. */
   windowId: string;
 }
@@ -58,6 +62,12 @@ export interface TransactionHost {
   implementationOf(storageId: StorageId): ContentStorageImplementation;
   /** The browser database refused a write: what it should have kept is only in memory. */
   bufferRefused(error: unknown): void;
+  /** The geometry of an object as this window shows it; nothing where it shows another project. */
+  findShownGeometry(token: DataItemToken, objectId: string): Promise<FileContent | undefined>;
+  /** The name of an object that is stored beside the one that another window has changed. */
+  nameCopy(name: string): string;
+  /** Changes were stored that met those of another window. */
+  changesClashed(clashes: readonly MetadataClash[]): void;
 }
 
 const CHUNK = 8;
@@ -93,9 +103,7 @@ export class ContentChangeTransaction {
   onConflict: () => Promise<void> = () => this.#mergeWithStored();
 
   readonly #host: TransactionHost;
-  #metadata: ContentMetadata | null = null;
-  #changes = new Map<string, MetadataChange>();
-  #changesCount = 0;
+  readonly #changes: ItemChanges;
   /** Contents that the browser database does not hold, or not yet, and small ones that are still to be sent. */
   readonly #contentsInMemory = new Map<string, FileContent>();
   readonly #contentWrites = new Set<Promise<void>>();
@@ -114,6 +122,7 @@ export class ContentChangeTransaction {
     targetId: ItemId | null,
   ) {
     this.#host = host;
+    this.#changes = new ItemChanges(host.nameCopy);
     this.storageId = storageId;
     this.id = id;
     this.remoteId = remoteId;
@@ -124,14 +133,48 @@ export class ContentChangeTransaction {
   }
 
   getTransactionState = (): TransactionState => this.state;
-  tryGetMetadata = (): ContentMetadata | null => this.#metadata;
-  getMetadataChangesCount = (): number => this.#changesCount;
-  getChanges = (): MetadataChange[] => [...this.#changes.values()];
+  tryGetMetadata = (): ContentMetadata | null => this.#changes.metadata;
+  getMetadataChangesCount = (): number => this.#changes.count;
+  getClashes = (): MetadataClash[] => this.#changes.clashes;
+  getCopies = (): ObjectCopies => this.#changes.copies;
 
   /** What this transaction starts from; its own changes are applied to it. */
   enforceMetadata(metadata: ContentMetadata): void {
-    this.#metadata = structuredClone(metadata);
-    for (const change of this.#changes.values()) applyMetadataChange(this.#metadata, change);
+    this.#changes.rebase(metadata);
+    this.#matchUploads();
+  }
+
+  /** What this window changes of an object goes to the copy that was stored of it. */
+  adoptCopies(copies: ObjectCopies): void {
+    this.#changes.adoptCopies(copies);
+    this.#matchUploads();
+  }
+
+  /** Files go where their objects are stored, and none takes the place of one that another window has changed. */
+  #matchUploads(): void {
+    const kept = this.preparedUploads.flatMap((upload) => {
+      const { relationType, objectId: shownId, relationTag } = upload;
+      const objectId = findStoredId(this.#changes.copies, shownId);
+      if (relationType === 'objectGeometry' && this.#changes.isGeometrySuperseded(objectId)) return [];
+      if (objectId === shownId) return upload;
+      return { ...upload, objectId, relationTag: relationTag.replace(shownId, objectId) };
+    });
+    const hasSentOther = this.preparedUploads.some((upload) => upload.uploaded && !kept.includes(upload));
+    this.preparedUploads = kept;
+    if (hasSentOther) this.#forgetSent();
+  }
+
+  async #addMissingGeometries(): Promise<void> {
+    const token = new DataItemToken(this.storageId, this.securityScope, this.targetId ?? '');
+    const storage = this.#host.implementationOf(this.storageId);
+    for (const { objectId, originalId } of this.#changes.findObjectsToStore()) {
+      if (this.findUpload('objectGeometry', objectId, null)) continue;
+      const shown = await this.#host.findShownGeometry(token, findShownId(this.#changes.copies, objectId));
+      const isCopy = objectId !== originalId;
+      const content =
+        shown ?? (isCopy && (await storage.getObjectSceneSnapshot(token.securityScope, token.id, originalId, null)));
+      if (content) await this.uploadObjectGeometry(objectId, null, content);
+    }
   }
 
   rebuildFromPersistedState(record: PersistedTransaction): this {
@@ -140,9 +183,8 @@ export class ContentChangeTransaction {
     this.targetId = record.targetId;
     this.remoteId = record.remoteId;
     this.preparedUploads = record.preparedUploadsList;
-    this.#metadata = record.metadata;
-    this.#changesCount = record.metadataChangesCount;
-    for (const change of record.changes ?? []) keepChange(this.#changes, change);
+    const { metadata, changes = [], copies = {}, metadataChangesCount } = record;
+    this.#changes.restore(metadata, changes, copies, metadataChangesCount);
     return this;
   }
 
@@ -173,11 +215,12 @@ export class ContentChangeTransaction {
       targetType: this.targetType,
       targetId: this.targetId,
       remoteId: this.remoteId,
-      metadata: this.#metadata,
-      metadataLoaded: this.#metadata !== null,
-      metadataChangesCount: this.#changesCount,
+      metadata: this.#changes.metadata,
+      metadataLoaded: this.#changes.metadata !== null,
+      metadataChangesCount: this.#changes.count,
       preparedUploadsList: this.preparedUploads,
-      changes: this.getChanges(),
+      changes: this.#changes.list,
+      copies: this.#changes.copies,
       windowId,
     };
     await browserRecords
@@ -188,7 +231,7 @@ export class ContentChangeTransaction {
 
   async estabilish(): Promise<this> {
     if (this.remoteId) return this;
-    const metadata = this.#metadata ?? { name: '', objects: {} };
+    const metadata = this.#changes.metadata ?? { name: '', objects: {} };
     const storage = this.#host.implementationOf(this.storageId);
     const started = await storage.startContentTransaction(
       this.securityScope,
@@ -215,14 +258,15 @@ export class ContentChangeTransaction {
 
   #prepareUpload(
     relationType: RelationType,
-    objectId: string,
+    shownId: string,
     version: VersionId | null | undefined,
     content: FileContent,
   ): Promise<this> {
+    const objectId = findStoredId(this.#changes.copies, shownId);
     const versionId = version ?? null;
     let upload = this.findUpload(relationType, objectId, versionId);
     if (!upload) {
-      const sequence = this.preparedUploads.length + 1;
+      const sequence = (this.preparedUploads.at(-1)?.sequence ?? 0) + 1;
       upload = {
         id: `${this.id}-upload${sequence}`,
         transactionId: this.id,
@@ -281,10 +325,10 @@ export class ContentChangeTransaction {
   }
 
   async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
-    for (const change of changes) {
-      applyMetadataChange(this.#metadata ?? { name: '', objects: {} }, change);
-      keepChange(this.#changes, completeChange(change, this.#metadata));
-      this.#changesCount++;
+    for (const change of changes) this.#changes.add(change);
+    if (this.#changes.clashes.length > 0) {
+      this.#matchUploads();
+      await this.#addMissingGeometries();
     }
     return this.persist();
   }
@@ -301,10 +345,7 @@ export class ContentChangeTransaction {
     for (const upload of [...this.preparedUploads]) {
       if (upload.uploaded || (await this.resolveUploadContent(upload.id))) continue;
       this.preparedUploads = this.preparedUploads.filter((other) => other !== upload);
-      const target = `object/${upload.objectId}`;
-      if (upload.relationType !== 'objectGeometry' || this.#changes.get(target)?.type !== 'addObject') continue;
-      this.#changes.delete(target);
-      delete this.#metadata?.objects[upload.objectId];
+      if (upload.relationType === 'objectGeometry') this.#changes.dropAddition(upload.objectId);
     }
   }
 
@@ -336,6 +377,7 @@ export class ContentChangeTransaction {
   follow(earlier: ContentChangeTransaction): Promise<this> {
     if (earlier.targetId !== this.targetId) this.#forgetSent();
     this.targetId = earlier.targetId;
+    this.adoptCopies(earlier.getCopies());
     const stored = earlier.tryGetMetadata();
     if (stored) this.enforceMetadata(stored);
     return this.persist();
@@ -343,17 +385,31 @@ export class ContentChangeTransaction {
 
   async #send(advance: (steps: number) => void): Promise<this> {
     await this.#loadMissingMetadata();
-    await this.estabilish();
-    await this.#sendFiles(advance);
-    const answer = await this.#sendMetadata();
-    advance(this.#changesCount);
+    const answer = await this.#sendUntilMerged(advance);
+    const { metadata, count, clashes } = this.#changes;
+    advance(count);
     this.state = 'Committed';
     // Metadata that was not sent was not compared with the stored one, and must not pass for it.
-    if (this.#metadata && (this.verb === 'create' || this.#changesCount > 0)) {
-      this.#metadata.created = answer?.created ?? this.#metadata.created;
-      this.#metadata.updated = answer?.updated ?? this.#metadata.updated;
+    if (metadata && (this.verb === 'create' || count > 0)) {
+      metadata.created = answer?.created ?? metadata.created;
+      metadata.updated = answer?.updated ?? metadata.updated;
     }
+    if (clashes.length > 0) this.#host.changesClashed(clashes);
     return this.persist();
+  }
+
+  async #sendUntilMerged(advance: (steps: number) => void): Promise<CommitResult | undefined> {
+    for (let conflicts = 0; ; conflicts++) {
+      try {
+        await this.#addMissingGeometries();
+        await this.estabilish();
+        await this.#sendFiles(advance);
+        return await this.#sendMetadata();
+      } catch (error) {
+        if (statusOf(error) !== 409 || conflicts >= MAX_CONFLICTS) throw error;
+        await this.onConflict();
+      }
+    }
   }
 
   async #sendFiles(advance: (steps: number) => void): Promise<void> {
@@ -406,17 +462,11 @@ export class ContentChangeTransaction {
   async #sendMetadata(): Promise<CommitResult | undefined> {
     const storage = this.#host.implementationOf(this.storageId);
     const remoteId = this.remoteId ?? '';
-    for (let conflicts = 0; ; conflicts++) {
-      try {
-        const changed = this.verb === 'update' && this.#changesCount > 0 ? this.#metadata : null;
-        const answer = changed ? await storage.updateMetadataInTransaction(remoteId, changed) : undefined;
-        const isDone = this.verb === 'update' && this.preparedUploads.length === 0;
-        return isDone ? answer : await storage.commitContentTransaction(remoteId);
-      } catch (error) {
-        if (statusOf(error) !== 409 || conflicts >= MAX_CONFLICTS) throw error;
-        await this.onConflict();
-      }
-    }
+    const { metadata, count } = this.#changes;
+    const changed = this.verb === 'update' && count > 0 ? metadata : null;
+    const answer = changed ? await storage.updateMetadataInTransaction(remoteId, changed) : undefined;
+    const isDone = this.verb === 'update' && this.preparedUploads.length === 0;
+    return isDone ? answer : storage.commitContentTransaction(remoteId);
   }
 
   async #loadStored(): Promise<ContentMetadata> {
@@ -433,7 +483,8 @@ export class ContentChangeTransaction {
   }
 
   async #loadMissingMetadata(): Promise<void> {
-    if (!this.#metadata && this.verb === 'update' && this.#changesCount > 0) await this.#mergeWithStored();
+    const { metadata, count } = this.#changes;
+    if (!metadata && this.verb === 'update' && count > 0) await this.#mergeWithStored();
   }
 
   async discard(): Promise<this> {

@@ -31,6 +31,8 @@ export interface EntryHost extends TransactionHost {
   readonly context: StorageContext;
   /** What was last loaded or stored of a project. */
   findStoredMetadata(token: DataItemToken): ContentMetadata | undefined;
+  /** A project as it was when this window opened or made it. */
+  findOpenedMetadata(token: DataItemToken): ContentMetadata | undefined;
   /** The counts of changes that are prepared or unsaved may have changed. */
   changesCounted(): void;
   newChangesAvailable(token: DataItemToken, transaction: ContentChangeTransaction): void;
@@ -122,19 +124,23 @@ export class ContentStorageEntry {
     return this.#edits.get(token.toString());
   }
 
+  #ensureEdits(token: DataItemToken): ProjectEdits {
+    const known = this.findEdits(token);
+    if (known) return known;
+    const own = token.clone();
+    const { findStoredMetadata, findOpenedMetadata } = this.#host;
+    const edits = new ProjectEdits(own, findStoredMetadata(own), findOpenedMetadata(own), (metadata, copies) => {
+      const transaction = this.#createTransaction('update', own.securityScope, KnownContentTypes.Project, own.id);
+      transaction.adoptCopies(copies);
+      if (metadata) transaction.enforceMetadata(metadata);
+      return transaction;
+    });
+    this.#edits.set(token.toString(), edits);
+    return edits;
+  }
+
   ensureForActiveEditingTransaction(token: DataItemToken): ContentChangeTransaction {
-    const key = token.toString();
-    let edits = this.#edits.get(key);
-    if (!edits) {
-      const own = token.clone();
-      edits = new ProjectEdits(own, this.#host.findStoredMetadata(own), (metadata) => {
-        const transaction = this.#createTransaction('update', own.securityScope, KnownContentTypes.Project, own.id);
-        if (metadata) transaction.enforceMetadata(metadata);
-        return transaction;
-      });
-      this.#edits.set(key, edits);
-    }
-    return edits.ensureOpenTransaction();
+    return this.#ensureEdits(token).ensureOpenTransaction();
   }
 
   /** Makes the update part of the project's transaction; ends when the browser database has it. */
@@ -145,10 +151,11 @@ export class ContentStorageEntry {
     const part = objectId ?? componentId ?? textureId ?? alphaBrushId ?? envMapImageId ?? referenceImageId;
     const key = `${sceneToken}/${part}`;
     const register = async (earlier: Promise<unknown> | undefined) => {
-      const content = await describeSceneUpdate(update);
+      const { files, changes } = await describeSceneUpdate(update);
       await earlier?.catch(() => {});
-      const transaction = this.ensureForActiveEditingTransaction(sceneToken);
-      const buffered = addToTransaction(transaction, content);
+      const edits = this.#ensureEdits(sceneToken);
+      const transaction = edits.ensureOpenTransaction();
+      const buffered = addToTransaction(transaction, { files, changes: edits.describeChanges(changes) });
       this.#host.newChangesAvailable(sceneToken, transaction);
       return { buffered };
     };

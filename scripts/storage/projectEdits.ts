@@ -1,5 +1,8 @@
 import { statusOf } from './cloudStorageService';
 import type { ContentChangeTransaction } from './contentChangeTransaction';
+import type { MetadataChange } from './metadataChanges';
+import type { ObjectCopies } from './objectCopies';
+import { ShownProject } from './shownProject';
 import type { ContentMetadata, DataItemToken } from './storedContent';
 
 /**
@@ -10,8 +13,10 @@ export class ProjectEdits {
   readonly token: DataItemToken;
   /** The last save found the project deleted: no later one can store these changes. */
   isProjectGone = false;
-  readonly #begin: (metadata: ContentMetadata | undefined) => ContentChangeTransaction;
+  readonly #begin: (metadata: ContentMetadata | undefined, copies: ObjectCopies) => ContentChangeTransaction;
   #stored: ContentMetadata | undefined;
+  #shown: ShownProject;
+  #copies: ObjectCopies = {};
   #open: ContentChangeTransaction | undefined;
   #closed: ContentChangeTransaction[] = [];
   #committing: Promise<void> | undefined;
@@ -19,10 +24,12 @@ export class ProjectEdits {
   constructor(
     token: DataItemToken,
     stored: ContentMetadata | undefined,
-    begin: (metadata: ContentMetadata | undefined) => ContentChangeTransaction,
+    opened: ContentMetadata | undefined,
+    begin: (metadata: ContentMetadata | undefined, copies: ObjectCopies) => ContentChangeTransaction,
   ) {
     this.token = token;
     this.#stored = stored;
+    this.#shown = new ShownProject(opened);
     this.#begin = begin;
   }
 
@@ -35,14 +42,22 @@ export class ProjectEdits {
     return this.transactions.at(-1)?.tryGetMetadata() ?? this.#stored;
   }
 
-  /** The project was loaded: what is edited from now on changes this state. */
-  metadataLoaded(metadata: ContentMetadata): void {
+  /** The project was loaded, and maybe opened: what is edited from now on then changes this state. */
+  metadataLoaded(metadata: ContentMetadata, isOpened: boolean): void {
     this.#stored = metadata;
+    if (!isOpened) return;
+    this.#shown = new ShownProject(metadata);
+    this.#copies = {};
   }
 
   ensureOpenTransaction(): ContentChangeTransaction {
-    this.#open ??= this.#begin(this.metadata);
+    this.#open ??= this.#begin(this.metadata, this.transactions.at(-1)?.getCopies() ?? this.#copies);
     return this.#open;
+  }
+
+  /** Adds to each change what this window showed before, so that it can be told from the changes of others. */
+  describeChanges(changes: readonly MetadataChange[]): MetadataChange[] {
+    return changes.map((change) => this.#shown.describe(change));
   }
 
   /** Stores all that was changed before this call. */
@@ -59,6 +74,8 @@ export class ProjectEdits {
       for (let transaction = this.#closed[0]; transaction; transaction = this.#closed[0]) {
         await transaction.commitContentChanges();
         this.#stored = transaction.tryGetMetadata() ?? this.#stored;
+        this.#copies = transaction.getCopies();
+        if (this.#stored) this.#shown.learn(transaction.getClashes(), this.#stored);
         this.#closed.shift();
         // Written down before the committed transaction goes: after a kill one of them tells what the next is based on.
         await Promise.all(this.transactions.map((follower) => follower.follow(transaction)));

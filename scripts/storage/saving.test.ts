@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { type FileContent, toBlob } from '../../kernel/base/fileBytes';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
 import { ContentHarness } from '../../tests/contentHarness';
+import { makeRandom } from '../../tests/kernel/random';
 import { createIndexedDbStorage } from '../core/database/IndexedDbStorage';
 import { createHttpService } from '../core/network/HttpService';
 import { type ServiceMap, Services } from '../core/services';
@@ -17,6 +18,12 @@ import { createStorageFront } from './storageFront';
 import type { DataItemToken, PackedObject, ProgressOperation } from './storedContent';
 
 const live = vi.hoisted(() => ({ windows: new Set(['first']), current: 'first' }));
+/** What the window that saves shows of its objects. */
+const scene = vi.hoisted(() => ({ shown: new Map<string, { geometry: string }>() }));
+vi.mock('./sceneObjectFiles', () => ({
+  findShownGeometry: async (_project: unknown, uuid: string) =>
+    scene.shown.has(uuid) ? new Blob([JSON.stringify(scene.shown.get(uuid))]) : undefined,
+}));
 vi.mock('../core/browser/liveWindows', () => ({
   get windowId() {
     return live.current;
@@ -51,7 +58,12 @@ beforeAll(async () => {
   );
   add('siteLoader', { peekForIndexedDbSupportAspect: () => false, oldSafariInitialDatabaseVersion: 2 ** 63 });
   add('IndexedDbStorage', createIndexedDbStorage({ tryGetUserId: () => 'ann' }));
-  add('localizationService', { tryResolveTemplateString: (key: string) => key });
+  add('localizationService', {
+    tryResolveTemplateString: (key: string, { name, names }: Record<string, string> = {}) => {
+      if (key.endsWith('copyName')) return `${name} (copy)`;
+      return names === undefined ? key : `${key.split('/').at(-1)}: ${names}`;
+    },
+  });
   add('usageMonitor', { getUsageId: () => '' });
   const notice = (text: string) => notices.push(text);
   add('notificationsManager', { error: notice, warning: notice });
@@ -223,6 +235,185 @@ test('an object that one window deletes and another moves comes back with its ge
   await edit(front, 'cube', undefined, 7);
   await front.initiateManualSaving();
   expect(await see()).toEqual(['cube:a:7']);
+});
+
+/** An object as a window shows it; every version of its geometry differs. */
+interface Shown {
+  uuid: string;
+  name: string;
+  x: number;
+  version: number;
+}
+
+const geometryOf = ({ version }: Shown) => `v${version}`;
+
+/** A window with a project open, whose changes are made and taken back as by a user. */
+class ProjectWindow {
+  readonly storage: DefaultStorageService;
+  readonly shown = new Map<string, Shown>();
+  readonly #steps: [uuid: string, before: Shown | undefined][] = [];
+
+  constructor(name: string) {
+    this.storage = openWindow(name);
+  }
+
+  async open(): Promise<this> {
+    const project = await this.storage.loadProjectMetadataByToken(box, true);
+    for (const { uuid, name, matrix, geometryTimestamp } of Object.values(project?.objects ?? {})) {
+      this.shown.set(uuid, { uuid, name, x: matrix[12] ?? 0, version: Number(geometryTimestamp) });
+    }
+    return this;
+  }
+
+  async change(uuid: string, changes: Partial<Shown> | null): Promise<void> {
+    const before = this.shown.get(uuid);
+    this.#steps.push([uuid, before]);
+    await this.#show(
+      uuid,
+      changes === null ? undefined : { uuid, name: uuid, x: 0, version: 0, ...before, ...changes },
+    );
+  }
+
+  async undo(): Promise<void> {
+    const step = this.#steps.pop();
+    if (step) await this.#show(...step);
+  }
+
+  async #show(uuid: string, now: Shown | undefined): Promise<void> {
+    const before = this.shown.get(uuid);
+    if (now) this.shown.set(uuid, now);
+    else this.shown.delete(uuid);
+    this.#activate();
+    const path = {
+      objectId: uuid,
+      ...(!now && { isRemoval: true as const }),
+      ...(!before && { isAdding: true as const }),
+    };
+    const packed = now && now.version !== before?.version ? ({ geometry: geometryOf(now) } as PackedObject) : undefined;
+    const values = now && { ...record(uuid, now.x), name: now.name, geometryTimestamp: now.version };
+    await this.storage.scheduleSceneUpdate(new SceneUpdateInformation(box, path, values, packed));
+  }
+
+  #activate(): void {
+    scene.shown = new Map([...this.shown].map(([id, object]) => [id, { geometry: geometryOf(object) }]));
+  }
+
+  async save(): Promise<void> {
+    this.#activate();
+    expect(await this.storage.initiateManualSaving()).toBe(true);
+  }
+}
+
+const describe = ({ name, x, version }: Shown) => `${name} at ${x}, v${version}`;
+
+async function readStored(): Promise<Shown[]> {
+  const { shown } = await new ProjectWindow('reader').open();
+  return [...shown.values()];
+}
+
+/** Two windows that show the same objects. */
+async function openTwoWindows(...objects: string[]): Promise<[ProjectWindow, ProjectWindow]> {
+  const first = new ProjectWindow('first');
+  await first.open();
+  for (const uuid of objects) await first.change(uuid, { version: 1 });
+  await first.save();
+  return [first, await new ProjectWindow('second').open()];
+}
+
+type Edits = Partial<Shown> | null;
+
+test.each<[string, Edits, Edits, stored: string[], notices: string[]]>([
+  ['a move and a new name', { x: 7 }, { name: 'Box' }, ['Box at 7, v1'], []],
+  ['a new shape and a move', { version: 2 }, { x: 7 }, ['cube at 7, v2'], []],
+  ['two shapes', { version: 2 }, { version: 3, x: 7 }, ['cube at 0, v2', 'cube (copy) at 7, v3'], ['bothKept: cube']],
+  ['two places', { x: 5, version: 2 }, { x: 7 }, ['cube at 5, v2', 'cube (copy) at 7, v1'], ['bothKept: cube']],
+  ['a deletion and a move', null, { x: 7 }, ['cube at 7, v1'], ['restored: cube']],
+  ['a move and a deletion', { x: 7 }, null, ['cube at 7, v1'], ['notDeleted: cube']],
+  ['two deletions', null, null, [], []],
+])('what two windows do to one object is kept: %s', async (_, edits, others, stored, heard) => {
+  const [first, second] = await openTwoWindows('cube');
+  await first.change('cube', edits);
+  await second.change('cube', others);
+  await first.save();
+  await second.save();
+  expect((await readStored()).map(describe)).toEqual(stored);
+  expect(notices).toEqual(heard);
+  // The window that saved last goes on with what it shows, which is the copy where there is one.
+  if (!others) return;
+  await second.change('cube', { name: 'Last' });
+  await second.save();
+  expect((await readStored()).map(describe)).toEqual([
+    ...stored.slice(0, -1),
+    stored.at(-1)?.replace(/^.* at/, 'Last at'),
+  ]);
+  expect(notices).toEqual(heard);
+});
+
+test('two windows keep each other’s settings, and who is later hears of what both have set', async () => {
+  const textures = (...ids: string[]) => ({ customTextures: Object.fromEntries(ids.map((id) => [id, { id }])) });
+  const [first, second] = await openTwoWindows();
+  const set = ({ storage }: ProjectWindow, size: number, step: number, ...ids: string[]) => {
+    storage.updateSceneGridSettings(box, { size, step });
+    storage.updateSceneMaterialSettings(box, textures(...ids));
+  };
+  set(first, 700, 50);
+  await first.save();
+  await second.open();
+  set(first, 300, 50, 'wood');
+  set(second, 700, 10, 'stone');
+  await first.save();
+  await second.save();
+  const readSettings = async () => {
+    const project = await createStorageFront().loadProjectMetadataByToken(box);
+    return [project?.gridSettings, Object.keys(project?.materialSettings?.customTextures ?? {})];
+  };
+  expect(await readSettings()).toEqual([{ size: 300, step: 10 }, ['wood', 'stone']]);
+  expect(notices).toEqual([]);
+  set(second, 500, 10, 'stone');
+  await second.save();
+  expect(await readSettings()).toEqual([{ size: 300, step: 10 }, ['wood', 'stone']]);
+  expect(notices).toEqual([expect.stringContaining('settingsKept')]);
+  set(second, 400, 10, 'stone');
+  await second.save();
+  expect(await readSettings()).toEqual([{ size: 400, step: 10 }, ['wood', 'stone']]);
+});
+
+test.each([1, 2, 3])('200 random edits of two windows are stored, or their user hears of it: seed %i', async (seed) => {
+  const random = makeRandom(seed);
+  const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;
+  const windows = await openTwoWindows('cube', 'ball', 'cone', 'ring');
+  const opened = new Map(windows[0].shown);
+  let latest = 1;
+  for (let step = 0; step < 200; step++) {
+    const window = pick(windows);
+    const fresh = ++latest;
+    const uuid = pick([...window.shown.keys(), `new ${fresh}`]);
+    const edits = [{ x: fresh }, { name: `name ${fresh}` }, { version: fresh }, { x: fresh, version: fresh }];
+    const action = random();
+    if (action < 0.1) await window.save();
+    else if (action < 0.25) await window.undo();
+    else if (action < 0.35 && window.shown.has(uuid)) await window.change(uuid, null);
+    else await window.change(uuid, window.shown.has(uuid) ? pick(edits) : { x: fresh, version: fresh });
+  }
+  for (const window of windows) await window.save();
+  const stored = await readStored();
+  const holds = (part: keyof Shown, value: unknown) =>
+    stored.some((object) => object[part] === value || object[part] === `${value} (copy)`);
+  for (const { shown } of windows) {
+    for (const object of shown.values()) {
+      const before = opened.get(object.uuid);
+      const lost = (['name', 'x', 'version'] as const).filter(
+        (part) => object[part] !== before?.[part] && !holds(part, object[part]),
+      );
+      expect([object, lost]).toEqual([object, []]);
+    }
+  }
+  for (const uuid of opened.keys()) {
+    const isStored = stored.some((object) => object.uuid === uuid);
+    const isDeleted = windows.some(({ shown }) => !shown.has(uuid));
+    expect(isStored && isDeleted && notices.length === 0).toBe(false);
+  }
+  expect(await see()).toEqual(stored.map(({ uuid, x, version }) => `${uuid}:v${version}:${x}`));
 });
 
 test('two windows that were killed together both get their work back', async () => {

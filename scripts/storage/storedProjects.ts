@@ -21,7 +21,7 @@ export interface StoredProjectsHost {
   entryOf(storage: StorageId): ContentStorageEntry;
   /** Sends what is not stored yet of a project that is about to be opened. */
   saveEditsOf(token: DataItemToken): Promise<void>;
-  metadataLoaded(token: DataItemToken, metadata: ContentMetadata): void;
+  metadataLoaded(token: DataItemToken, metadata: ContentMetadata, isOpened: boolean): void;
 }
 
 const { Project } = KnownContentTypes;
@@ -106,7 +106,7 @@ export function createStoredProjects(host: StoredProjectsHost) {
     const implementation = implementationFor(token, refusal);
     if (forEditing) await host.saveEditsOf(token);
     const metadata = await implementation.loadContentById(token.securityScope, Project, token.id, forEditing);
-    if (metadata) host.metadataLoaded(token, metadata);
+    if (metadata) host.metadataLoaded(token, metadata, forEditing);
     return metadata;
   }
 

@@ -33,8 +33,8 @@ export interface WholeItemsHost {
   loadGeometryFile(token: DataItemToken, object: ObjectRecord): Promise<FileContent | null>;
   /** Sends what is edited and not stored yet, so that a copy has it. */
   saveEditsOf(token: DataItemToken): Promise<void>;
-  /** What is edited from now on changes this state. */
-  metadataLoaded(token: DataItemToken, metadata: ContentMetadata): void;
+  /** What is edited from now on changes this state, which a window shows that has opened or made the project. */
+  metadataLoaded(token: DataItemToken, metadata: ContentMetadata, isOpened: boolean): void;
 }
 
 type Previews = Pick<ContentMetadata, 'imageUrl' | 'imageUrlHQ'>;
@@ -68,7 +68,7 @@ async function finishCreation(
   const { imageUrl, imageUrlHQ } = previews;
   const described = { key, name, imageUrl, imageUrlHQ, created, updated, folderKey };
   const item = makeListItem(storageId, { securityScope, id: targetId ?? '', ...described });
-  if (metadata && transaction.targetType === Project) host.metadataLoaded(item.token, metadata);
+  if (metadata && transaction.targetType === Project) host.metadataLoaded(item.token, metadata, true);
   return item;
 }
 

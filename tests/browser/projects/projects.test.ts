@@ -284,22 +284,44 @@ test('a save that the service breaks off leaves the old project, and the next sa
   expect(await namesOf(other)).toEqual(['Cube']);
 });
 
-test('two windows with one project keep what both add', async () => {
+/** Sets the size of the object with this name. */
+const resize = (page: Page, name: string, width: number) =>
+  page.evaluate(
+    ([name, width]) => {
+      const { threejsService, objectTransformationsService } = Corvane.Services;
+      threejsService.deselectAllObjects();
+      threejsService.selectObjects(threejsService.getAllRealObjects().filter((object) => object.name === name));
+      objectTransformationsService.setCurrentTransformationMode('scale');
+      objectTransformationsService.applyTypedValues({ x: width, y: 100, z: 100 }, 'scale');
+    },
+    [name, width] as const,
+  );
+
+test('two windows with one project keep what both add, and both sizes of one object', async () => {
   run = await ProjectsRun.start();
   const one = await openEditor();
   await createProject(one, 'Box');
+  await addCube(one, 'Both');
+  await waitForBuffer(one);
+  await save(one);
   await addCube(one, 'First');
   await waitForBuffer(one);
   const { page: other, wasOffered } = await restart();
   expect(wasOffered).toBe(false);
   await openProject(other, 'Box');
   await addCube(other, 'Second');
-  await waitForBuffer(other);
+  await resize(other, 'Both', 200);
+  await resize(one, 'Both', 50);
+  await Promise.all([waitForBuffer(one), waitForBuffer(other)]);
   expect([await save(other), await save(one)]).toEqual([true, true]);
+  await one.waitForSelector(
+    '.notification:has-text("in another window too: Both"), .toast:has-text("window too: Both")',
+  );
   await one.reload();
   await waitForStart(one);
   await openProject(one, 'Box');
-  expect(await namesOf(one)).toEqual(['First', 'Second']);
+  const widths = (await listScene(one)).map(({ name, size }) => `${name} ${size[0]}`).sort();
+  expect(widths).toEqual(['Both (copy) 50', 'Both 200', 'First 100', 'Second 100']);
 });
 
 /** Runs in the page: the share of the picture that is not background. */
