@@ -6,7 +6,7 @@ import { DualContouring } from '../../../libs/dualcon/client';
 import { OpenVDB } from '../../../libs/openvdb/client';
 import { QEEC } from '../../../libs/qeec/client';
 import { Services } from '../../core/services';
-import { warn } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import {
   type Computation,
   createExplicitSaveTool,
@@ -14,6 +14,7 @@ import {
   type ToolResult,
 } from '../../tools/explicitSaveTool';
 import { HeldSettings } from '../../tools/heldSettings';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { recordToolUse } from '../../tools/tutorialSettings';
 import { warnOfLosses } from '../losses';
 import { mergeCoplanarFaces, type RemeshSettings, remeshIntoBlocks, remeshThroughVolume } from './remeshing';
@@ -52,23 +53,37 @@ function takeGeometry(mesh: Mesh, geometry: Geometry): void {
   Services.materialService.populateMaterialsFromMaterialData(mesh);
 }
 
+interface Remeshed extends ToolResult {
+  /** For the user to read; empty when nothing was lost. */
+  loss: string;
+}
+
 async function compute({
   tool,
   targets,
   settings,
   progress,
-}: Computation<RemeshSettings>): Promise<ToolResult | undefined> {
+}: Computation<RemeshSettings>): Promise<Remeshed | undefined> {
   const [{ object, original }] = targets;
   if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
   const remesh = tool.id === 'magicFix' ? remeshThroughVolume : remeshIntoBlocks;
-  const triangles = await remesh(original, settings, progress);
+  const { triangles, loss } = await remesh(original, settings, progress);
   if (triangles.getAttribute('position').count === 0) {
     warn('tools/toolkit/magicFix/noVolume');
     return undefined;
   }
   const built = await geometryOfTriangles(triangles, original._smoothRendering, progress);
   const geometry = settings.mergeCoplanarFaces ? await mergeCoplanarFaces(built, progress) : built;
-  return { change: () => takeGeometry(object, geometry) };
+  return { loss, change: () => takeGeometry(object, geometry) };
+}
+
+async function askToLose(loss: string): Promise<boolean> {
+  const answer = await Services.dialogsHelper.makeChoice({
+    message: loss,
+    cancelText: text('buttons/cancel'),
+    choices: [{ value: true, text: text('magicFix/loss/apply') }],
+  });
+  return answer === true;
 }
 
 Services.addFactory('magicFixMeshService', [
@@ -78,17 +93,33 @@ Services.addFactory('magicFixMeshService', [
     QEEC.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/qeec');
     OpenVDB.WORKER_PATH = siteLoader.resolveDeploymentUrl('~currentDeployment/libs/openvdb');
     const settings = new HeldSettings(DEFAULTS, LIMITS);
+    let panel = { loss: '' };
     return createExplicitSaveTool<RemeshSettings>({
       settings,
       bakes: true,
       renderingMode: 'combined',
-      compute,
-      createPanel: (members, { tool }) => ({
-        ...members,
-        ...settings.fields,
-        isMagicFix: tool.id === 'magicFix',
-        isMagicBlocks: tool.id === 'magicBlocks',
-      }),
+      async compute(computation) {
+        const result = await compute(computation);
+        panel.loss = result?.loss ?? '';
+        return result;
+      },
+      createPanel(members, { tool }) {
+        const model = {
+          ...members,
+          ...settings.fields,
+          isMagicFix: tool.id === 'magicFix',
+          isMagicBlocks: tool.id === 'magicBlocks',
+          loss: '',
+        };
+        panel = model;
+        return model;
+      },
+      /** Whoever has seen the preview has read it in the panel. */
+      async mayApply(session) {
+        if (session.result) return true;
+        if (!(await session.preview())) return false;
+        return !panel.loss || isTutorialAtWork() || askToLose(panel.loss);
+      },
       tutorial: { advanced: ['scale', 'sharpness', 'removeDisconnected', 'treshold'] },
       texts: { progress: 'messages/magicFix/processing', applyFailure: 'messages/magicFix/finalizeFailed' },
       opened(session) {

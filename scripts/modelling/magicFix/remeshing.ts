@@ -9,6 +9,7 @@ import { OpenVDB } from '../../../libs/openvdb/client';
 import { QEEC } from '../../../libs/qeec/client';
 import type { WorkProgress } from '../../tools/longWork';
 import { withWorker } from '../../tools/workerWork';
+import { describeLoss } from './thinParts';
 
 export type RemeshSettings = {
   detailLevel: number;
@@ -49,19 +50,23 @@ function simplify(geometry: BufferGeometry, triangles: number, progress: WorkPro
   });
 }
 
+/** The solid as voxels of the given level show it, and what the user should know of the loss. */
 export async function remeshThroughVolume(source: SceneGeometry, settings: RemeshSettings, progress: WorkProgress) {
   const vertices = source.getPositions();
-  const voxel_size = largestExtent(boxOf(source.getVertices())) / (2 * (settings.detailLevel + 2));
-  const request = { vertices, triangles: countUp(vertices.length / 3), voxel_size };
-  const running = withWorker(progress, new OpenVDB(), (client) => client.run(request));
-  const result = await withEstimate(progress, VOLUME_SHARE, settings.depth, running);
+  const extent = largestExtent(boxOf(source.getVertices()));
+  const remesh = (detailLevel: number) => {
+    const request = { vertices, triangles: countUp(vertices.length / 3), voxel_size: extent / (2 * (detailLevel + 2)) };
+    return withWorker(progress, new OpenVDB(), (client) => client.run(request));
+  };
+  const result = await withEstimate(progress, VOLUME_SHARE, settings.depth, remesh(settings.detailLevel));
   const geometry = new BufferGeometry()
     .setAttribute('position', new BufferAttribute(result.vertices, 3))
     .setIndex(new BufferAttribute(result.triangles, 1));
-  const triangles = result.triangles.length / 3;
-  if (triangles > MOST_TRIANGLES) return simplify(geometry, triangles, progress);
+  const count = result.triangles.length / 3;
+  const loss = count > 0 ? await describeLoss(source, result, settings.detailLevel, remesh, progress) : '';
+  if (count > MOST_TRIANGLES) return { triangles: await simplify(geometry, count, progress), loss };
   progress.report(WORKER_SHARE, 100);
-  return geometry;
+  return { triangles: geometry, loss };
 }
 
 export async function remeshIntoBlocks(source: SceneGeometry, settings: RemeshSettings, progress: WorkProgress) {
@@ -79,7 +84,7 @@ export async function remeshIntoBlocks(source: SceneGeometry, settings: RemeshSe
   );
   const { geometry } = await withEstimate(progress, WORKER_SHARE, depth, running);
   progress.report(WORKER_SHARE, 100);
-  return geometry;
+  return { triangles: geometry, loss: '' };
 }
 
 export async function mergeCoplanarFaces(geometry: SceneGeometry, progress: WorkProgress): Promise<SceneGeometry> {

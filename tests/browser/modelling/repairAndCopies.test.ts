@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { ConeGeometry, PlaneGeometry } from 'three';
+import { ConeGeometry, CylinderGeometry, PlaneGeometry } from 'three';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { addCube, describeObjects } from '../../editorPage';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
@@ -80,6 +80,17 @@ describe('Magic Fix and Magic Blocks', () => {
     await panelButton(page, 'apply').click();
     await waitForNotice(page, 'has no volume');
     expect([await activeTool(page), await countVertices(), await countUndoSteps(page)]).toEqual(['magicFix', 4, 0]);
+  });
+
+  test('an Apply that would lose thin walls asks first, and names the detail level that keeps them', async () => {
+    await addSolids(page, { name: 'Rod', ...trianglesOf(new CylinderGeometry(2, 2, 100, 24)) });
+    const before = await listScene(page);
+    await start('magicFix');
+    await panelButton(page, 'apply').click();
+    await page.getByRole('dialog').getByText('91 % of the volume is left. A detail level of 80 keeps it').waitFor();
+    await page.getByRole('dialog').getByText('Cancel').click();
+    await panelButton(page, 'cancel').click();
+    await expect.poll(() => listScene(page)).toEqual(before);
   });
 
   test('a cube becomes fifteen blocks each way, and with merged faces has eight corners', async () => {
