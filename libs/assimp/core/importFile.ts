@@ -3,6 +3,7 @@ import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
 import { read3mf } from './readers/read3mf';
+import { readAmf } from './readers/readAmf';
 import { type ForeignModule, readForeign } from './readers/readForeign';
 import { isFirstVersion, readGltf } from './readers/readGltf';
 import { readIrrMesh, readIrrScene } from './readers/readIrr';
@@ -41,7 +42,7 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return { meshes: [{ name: title, positions }], warnings: describeMissing(bytes, name, positions.length / 9) };
     }
     case '.amf':
-      return readForeign(unpackIfZipped(bytes), companions, fileNameOf(name), await host.openForeignModule());
+      return readAmf(unpackIfZipped(bytes), title);
     case '.obj':
       return readObj(bytes, companions, title);
     case '.ply':

@@ -17,16 +17,7 @@ import {
   scaling,
 } from '../model';
 import { descend, findChildren, parseXml, type XmlElement } from '../xml';
-
-const MILLIMETRES: Record<string, number> = {
-  micron: 0.001,
-  millimeter: 1,
-  centimeter: 10,
-  inch: 25.4,
-  foot: 304.8,
-  meter: 1000,
-};
-const DEEPEST_NESTING = 64;
+import { DEEPEST_NESTING, MILLIMETRES } from './printUnits';
 
 interface Component {
   path: string;
