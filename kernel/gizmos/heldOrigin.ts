@@ -39,7 +39,7 @@ function findNearestVertex(objects: readonly SceneObject[], point: Vector3): Foo
  * before the move, and the answer afterwards.
  */
 export function holdOrigin(controller: Transformations, objects: readonly SceneObject[]): () => void {
-  const foothold = controller._manualPositionEnabled && findNearestVertex(objects, controller._origin);
+  const foothold = controller.isPlacedByHand && findNearestVertex(objects, controller._origin);
   if (!foothold) return () => {};
   return () => {
     const { object, vertex, place } = foothold;

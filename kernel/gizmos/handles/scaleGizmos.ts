@@ -11,6 +11,7 @@ export type ScaleMode = 'size' | 'percentage';
 const AXES = ['x', 'y', 'z'] as const;
 const LARGEST = 1e6;
 const NOISE = 1e-6;
+const LEAST_SIZE = 0.01;
 
 const size = new Vector3();
 const side = new Vector3();
@@ -144,10 +145,10 @@ export class ScaleGizmos extends HandleSet {
     return !this._proportion && super.isAvailable(direction, axes);
   }
 
-  /** The farthest inward step that leaves a size: a fast hand is past it before it has been there. */
+  /** The farthest inward step that leaves something to pull out again: a fast hand may be past it at once. */
   #findLeast(size: number): number {
-    const step = this._stepSize;
-    return step > 0 ? -Math.floor(size / step + NOISE) * step : -size;
+    const step = this._stepSize > 0 ? this._stepSize : LEAST_SIZE;
+    return Math.min(0, (1 - Math.ceil(size / step - NOISE)) * step);
   }
 
   #scaleAboutOrigin(given: Vector3, way: Vector3) {
