@@ -20,6 +20,9 @@ export class DrawingVertex extends Vector2 {
 
 const cross = (u: Vector2, v: Vector2) => u.x * v.y - u.y * v.x;
 
+/** On the other one, places along the direction may be nothing but rounding errors. */
+const longerAxisOf = ({ x, y }: Vector2) => (Math.abs(x) >= Math.abs(y) ? 'x' : 'y');
+
 const d1 = new Vector2();
 const d2 = new Vector2();
 const apart = new Vector2();
@@ -55,7 +58,7 @@ export class DrawingEdge {
     if (start.equals(end, tolerance)) return start.equals(point, tolerance);
     d1.subVectors(end, start);
     if (Math.abs(cross(d1, apart.subVectors(point, start))) >= tolerance) return false;
-    const axis = Math.abs(d1.x) > EPSILON ? 'x' : 'y';
+    const axis = longerAxisOf(d1);
     return isWithin(point[axis], start[axis], end[axis]);
   }
 
@@ -94,7 +97,7 @@ export class DrawingEdge {
     if (thisIsPoint) return other.containsPoint(this.start) ? [this.start.clone()] : [];
 
     const along = new Vector2().copy(d2);
-    const axis = along.x !== 0 ? 'x' : 'y';
+    const axis = longerAxisOf(along);
     const places = [apart[axis] / along[axis], farEnd.subVectors(other.end, this.start)[axis] / along[axis]];
     const [first, last] = [Math.min(...places), Math.max(...places)];
     if (first > 1 + EPSILON || last < -EPSILON) return [];

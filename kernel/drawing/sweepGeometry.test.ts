@@ -107,6 +107,7 @@ test.each<[string, Line, Line, number[][]]>([
       [3, 0],
     ],
   ],
+  ['apart in one line that is upright but for rounding', [0, 0, 1e-15, 1], [0, 2, 0, 3], []],
   ['side by side', [0, 0, 3, 0], [0, 1, 3, 1], []],
 ])('lines %s', (_, first, second, points) => {
   expect(
