@@ -42,6 +42,7 @@ test.each<[string, Partial<typeof PRISM>[], object]>([
   ['a cone', [{ top: 0 }], { vertices: 7, volume: expect.closeTo(1_141_268 / 3, 0) }],
   ['a wedge', [{ sweep: Math.PI / 2 }], { vertices: 12 }],
   ['half a segment on a whole one', [{}, { sweep: Math.PI, steps: 1 }], {}],
+  ['a quarter turned over another', [{ sweep: Math.PI / 2 }, { sweep: Math.PI / 2, twist: 1, gap: 10, steps: 1 }], {}],
   ['a barrel', [{ sides: 4, level: 1, bulge: 20 }], { volume: expect.closeTo(1_220_000, 0) }],
 ])('%s is closed and looks outward', (_, segments, facts) => {
   expect(solidOf(stack(segments))).toMatchObject({ closed: true, outward: true, ...facts });

@@ -12,6 +12,8 @@ type TriangleCallback = (...corners: [number, number, number, number, number, nu
 class Cursor {
   place = 0;
   stepsLeft: number;
+  /** Since the other contour's last step. */
+  #stepsInRow = 0;
   readonly size: number;
 
   constructor(
@@ -37,9 +39,16 @@ class Cursor {
     return [this.spatial[this.place * 3], this.spatial[this.place * 3 + 1], this.spatial[this.place * 3 + 2]];
   }
 
-  advance(): this {
+  /** Once round a single place of the other contour, it would come back to a line that two triangles share already. */
+  mustWaitFor(other: Cursor): boolean {
+    return !this.isOpen && other.size > 1 && other.stepsLeft > 0 && this.#stepsInRow === this.size - 1;
+  }
+
+  advance(other: Cursor): this {
     this.place = this.next;
     this.stepsLeft--;
+    this.#stepsInRow++;
+    other.#stepsInRow = 0;
     return this;
   }
 }
@@ -73,8 +82,9 @@ export function createWallsBasedOnDifferentContours2D(
   moveToNearestPair(a, b);
   while (a.stepsLeft + b.stepsLeft > 0) {
     const prefersB = b.distance(b.next, a, a.place) < a.distance(a.next, b, b.place);
+    const takesB = a.stepsLeft === 0 || a.mustWaitFor(b) || (prefersB && b.stepsLeft > 0 && !b.mustWaitFor(a));
     const [onA, onB] = [a.corner(), b.corner()];
-    const added = (a.stepsLeft === 0 || (prefersB && b.stepsLeft > 0) ? b : a).advance().corner();
+    const added = (takesB ? b.advance(a) : a.advance(b)).corner();
     if (flip) emit(...onA, ...onB, ...added);
     else emit(...added, ...onB, ...onA);
   }
