@@ -82,6 +82,14 @@ describe('a relief', () => {
     await relief(dark, { amount: 50, resolution: 20 });
   });
 
+  test('of a dark disc has one polygon for each side of the plate', async () => {
+    const disc = draw(128, 128, (x, y) => Math.hypot(x - 64, y - 64) < 50);
+    const plate = await relief(disc, { tolerance: 0.5, simplify: true });
+    const sizes = plate.getPolygonFaceStartCount().filter((_, at) => at % 2 === 1);
+    const walls = plate.getVertexAmount() / 2;
+    expect([...sizes].sort((a, b) => a - b)).toEqual([...Array(walls).fill(1), walls - 2, walls - 2]);
+  });
+
   test('is nothing where all samples are left out, and after a cancel', async () => {
     const dot = draw(64, 64, (x, y) => x === 0 && y === 63);
     expect(await makeRelief(dot, { ...RELIEF, tolerance: 0.1, resolution: 20 })).toBeUndefined();

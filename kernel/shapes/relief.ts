@@ -1,6 +1,7 @@
 import { EPSILON } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { type LongOperation, nextTurn } from '../base/slices';
+import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import type { Geometry } from '../geometry/geometry';
 import { extrudePlanePaths } from '../mesh/pathExtrusion';
 import { uniteByWinding } from '../profile/outlines/clip';
@@ -8,7 +9,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { PATH_SCALE, type PathPoint, type PathSet, toPathPoint } from '../profile/outlines/paths';
 import { simplifyPath } from '../profile/pathSimplifying';
 import { makeReadingPlane } from './lettering';
-import { makeFromFaces } from './shapeWriter';
+import { makeFromFaces, turnAndFinish } from './shapeWriter';
 
 /** Red, green, blue and alpha per pixel, the top row first. */
 export interface Pixels {
@@ -265,7 +266,8 @@ async function buildPlate(grid: SampleGrid, settings: ReliefSettings): Promise<G
   if (paths.length === 0) return undefined;
   const height = BASE + settings.amount;
   const plate = extrudePlanePaths(paths, processContourHoleRelations(paths), makeReadingPlane(), height);
-  return makeFromFaces(plate.getVertices() as Float64Array, plate.getFaces());
+  await extractFromVerticesAndFaces(plate);
+  return turnAndFinish(plate, [0, 0, 0]);
 }
 
 /** A plate on which the dark parts of a picture stand out. Nothing when no part is dark enough, or when it was cancelled. */
