@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
+import { makeProfile, type Point, ring, rings, square } from '../../tests/kernel/profiles';
 import { checkSolid } from '../base/solidCheck';
 import { polygonsAndGroupsOf } from '../geometry/layout';
 import { ExtrudeGeometry } from './extrudeGeometry';
@@ -39,6 +39,19 @@ describe.each([
     expect(solid).toMatchObject({ vertices, faces, closed: true });
     expect(solid.volume).toBeCloseTo(volume, 0);
   });
+});
+
+test.each([
+  ['along a line', STRAIGHT],
+  ['round a closed path', pathOf(square(100), true)],
+])('holes stay open and islands in them solid %s, and a line that sticks out is left out', (_, path) => {
+  const around = (size: number) => square(size).map(([x, y, z]): Point => [x - size / 2, y, z - size / 2]);
+  const section = makeProfile([...around(4), ...around(10), ...around(20), [30, 0, 0]], [...rings(4, 4, 4), [9, 12]]);
+  const swept = new ExtrudeGeometry(section, path, 0, 100, 0, 0, true, true, true);
+  const solid = checkSolid(swept.getVertices(), swept.getFaces());
+  expect(solid).toMatchObject({ closed: true, outward: true });
+  expect(solid.volume).toBeCloseTo((400 - 100 + 16) * path.totalDistance, 0);
+  expect(swept.getPolygonAmount()).toBe(path.closedPath ? 48 : 12 + 4);
 });
 
 test('the kept first ring is the section to the bit, and each cap is one polygon', async () => {

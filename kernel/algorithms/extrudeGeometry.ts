@@ -7,11 +7,11 @@ import { drawFacesAtOnce } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { PolygonTables } from '../geometry/passes/drawFaces';
-import { ImprovedFranetFrames, measureDistances, type PathFrames } from '../mesh/pathFrames';
+import { measureDistances } from '../mesh/pathFrames';
+import type { IndexTriple } from '../profile/fill/triangulate';
 import type { PathObject } from './pathObject';
+import { PathSweep } from './pathSweep';
 import { readSection, type SweepSection, triangulateSection } from './sweepSection';
-
-const SHORTEST_RANGE = 0.1;
 
 const vertex = new Vector3();
 
@@ -32,38 +32,24 @@ function sampleRange({ points }: PathObject, start: number, end: number): Vector
   return samples.length > 1 ? samples : [samples[0], samples[0]];
 }
 
-/** 1 at the centre of the taper, and the full growth at the end of the range that lies farther from it. */
-export function scaleAt(distance: number, length: number, taper: number, centre: number): number {
-  if (length <= SHORTEST_RANGE) return Math.max(0, 1 + taper / 100);
-  const away = Math.abs((length * centre) / 100 - distance) / length;
-  return Math.max(0, 1 + (away * taper) / (50 + Math.abs(centre - 50)));
-}
-
-function placeRings(
-  { coordinates }: SweepSection,
-  samples: Vector3[],
-  frames: PathFrames,
-  scales: number[],
-): Float64Array {
-  const vertices = new Float64Array(coordinates.length * samples.length * 3);
-  for (const [point, { x, y, z }] of coordinates.entries()) {
-    for (let ring = 0; ring < samples.length; ring++) {
-      vertex.copy(samples[ring]).addScaledVector(frames.tangents[ring], z);
-      vertex.addScaledVector(frames.normals[ring], x * scales[ring]);
-      vertex.addScaledVector(frames.binormals[ring], y * scales[ring]);
-      vertex.toArray(vertices, (point * samples.length + ring) * 3);
-    }
+function placeRings({ coordinates }: SweepSection, sweep: PathSweep): Float64Array {
+  const rings = sweep.samples.length;
+  const vertices = new Float64Array(coordinates.length * rings * 3);
+  for (const [point, place] of coordinates.entries()) {
+    for (let ring = 0; ring < rings; ring++)
+      sweep.place(place, ring, vertex).toArray(vertices, (point * rings + ring) * 3);
   }
   return vertices;
 }
 
-function joinRings({ points, isLoop }: SweepSection, rings: number, isClosed: boolean): Int32Array {
-  const strips = isLoop ? points.length : points.length - 1;
+function joinRings({ contours, areLoops }: SweepSection, rings: number, isClosed: boolean): Int32Array {
+  const sides = contours.flatMap((contour) =>
+    (areLoops ? contour : contour.slice(0, -1)).map((point, at) => [point, contour[(at + 1) % contour.length]]),
+  );
   const steps = isClosed ? rings : rings - 1;
-  const quads = new Int32Array(strips * steps * 4);
+  const quads = new Int32Array(sides.length * steps * 4);
   let at = 0;
-  for (let point = 0; point < strips; point++) {
-    const beside = (point + 1) % points.length;
+  for (const [point, beside] of sides) {
     for (let ring = 0; ring < steps; ring++) {
       const next = (ring + 1) % rings;
       quads[at++] = point * rings + ring;
@@ -77,17 +63,12 @@ function joinRings({ points, isLoop }: SweepSection, rings: number, isClosed: bo
 
 /** Per cap its triangles, four ids each. */
 function makeCaps(section: SweepSection, rings: number, fillStart: boolean, fillEnd: boolean): number[][] {
-  const triangles = fillStart || fillEnd ? triangulateSection(section) : [];
-  const capAt = (ring: number, faces: number[][]) =>
-    faces.flatMap((face) => [...face.map((point) => point * rings + ring), -1]);
-  const start = fillStart ? capAt(0, triangles) : [];
-  const end = fillEnd
-    ? capAt(
-        rings - 1,
-        triangles.map((face) => face.toReversed()),
-      )
-    : [];
-  return [start, end].filter((cap) => cap.length > 0);
+  const regions = fillStart || fillEnd ? triangulateSection(section) : [];
+  const capsAt = (ring: number, turn: (face: IndexTriple) => number[]) =>
+    regions.map((faces) => faces.flatMap((face) => [...turn(face).map((point) => point * rings + ring), -1]));
+  const start = fillStart ? capsAt(0, (face) => face) : [];
+  const end = fillEnd ? capsAt(rings - 1, (face) => face.toReversed()) : [];
+  return [...start, ...end].filter((cap) => cap.length > 0);
 }
 
 /** Every quad is a polygon, and so is each cap. */
@@ -131,8 +112,8 @@ function writeFaces(geometry: Geometry, quads: Int32Array, caps: number[][]): vo
 }
 
 /**
- * A cross-section carried along a path. Section point i at sample g is vertex i × samples + g; the side quads come
- * first, then the start's cap, then the end's. Range, taper and its centre are per cent.
+ * A cross-section with its holes carried along a path. Section point i at sample g is vertex i × samples + g; the side
+ * quads come first, then the start's caps, then the end's. Range, taper and its centre are per cent.
  */
 export class ExtrudeGeometry extends Geometry {
   constructor(
@@ -155,15 +136,15 @@ export class ExtrudeGeometry extends Geometry {
     planeOut?.copy(section.plane);
     const [start, end] = [rangeStart, rangeEnd].map((share) => (path.totalDistance * share) / 100);
     const samples = sampleRange(path, start, end);
-    const frames = ImprovedFranetFrames(samples, path.closedPath, tangentFrames);
-    const scales = frames.distances.map((distance) => scaleAt(distance, end - start, taper, taperCentre));
-    const vertices = placeRings(section, samples, frames, scales);
+    const { closedPath: closed } = path;
+    const sweep = new PathSweep(samples, { closed, follow: tangentFrames, taper, taperCentre, length: end - start });
+    const vertices = placeRings(section, sweep);
     if (keepFirstSection) {
       for (const [index, point] of section.points.entries()) point.toArray(vertices, index * samples.length * 3);
     }
     this.setVertices(vertices);
-    const caps = path.closedPath ? [] : makeCaps(section, samples.length, fillStart, fillEnd);
-    writeFaces(this, joinRings(section, samples.length, path.closedPath), caps);
+    const caps = closed ? [] : makeCaps(section, samples.length, fillStart, fillEnd);
+    writeFaces(this, joinRings(section, samples.length, closed), caps);
   }
 }
 

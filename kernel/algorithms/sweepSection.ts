@@ -3,36 +3,41 @@ import { EPSILON } from '../base/constants';
 import type { ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { checkPointsOrientation } from '../mesh/orientation';
-import { findEdgePath } from '../profile/edgePaths';
-import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../profile/fill/triangulate';
+import { nameCorners } from '../profile/fill/regionFaces';
+import { type IndexTriple, type Point2, triangulateLoops } from '../profile/fill/triangulate';
+import { partLooseLines } from '../profile/looseLines';
+import { nestLoops } from '../profile/outlines/contourRelations';
+import { listPathObjects } from './followPath/pathWalk';
+import type { PathObject } from './pathObject';
 
 /** A cross-section, ready to be carried along a path. */
 export interface SweepSection {
-  /** Counter-clockwise in the plane's coordinates. */
+  /** Those of one contour after those of the other. */
   points: Vector3[];
   /** x and y in the plane, z the distance from it. */
   coordinates: Vector3[];
-  isLoop: boolean;
+  /** The numbers of their points. In the plane's coordinates, outlines run counter-clockwise and holes clockwise. */
+  contours: number[][];
+  /** Outlines, each followed by its holes. An open chain stands for the outline that its ends close. */
+  regions: number[][][];
+  areLoops: boolean;
   plane: IntersectionPlane;
 }
 
-function walk(profile: ProfileGeometry): { points: Vector3[]; isLoop: boolean } {
-  const edges = findEdgePath(profile, 0).map((id) => profile.getEdges()[id]);
-  const [first, second] = edges;
-  if (!first) throw new Error('A section without edges cannot be swept.');
-  const isShared = (vertex: number) => second?.a === vertex || second?.b === vertex;
-  const ids = [isShared(first.a) && !isShared(first.b) ? first.b : first.a];
-  for (const { a, b } of edges) ids.push(a === ids.at(-1) ? b : a);
-  const isLoop = ids.at(-1) === ids[0];
-  return {
-    points: ids.slice(0, isLoop ? -1 : undefined).map((id) => new Vector3().copy(profile.getVertices()[id])),
-    isLoop,
-  };
+/** Its outlines and their holes; a sketch without any is swept into a sheet for each of its chains. */
+function listContours(profile: ProfileGeometry): PathObject[] {
+  const paths = partLooseLines(profile).flatMap(listPathObjects);
+  if (paths.length === 0) throw new Error('A section without edges cannot be swept.');
+  const loops = paths.filter(({ closedPath }) => closedPath);
+  return loops.length > 0 ? loops : paths;
 }
+
+const middleOf = (points: readonly Vector3[]): Vector3 =>
+  points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
 
 function findPlane(points: readonly Vector3[], normal: Vector3 | null | undefined): IntersectionPlane {
   const plane = new IntersectionPlane(false);
-  const centroid = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
+  const centroid = middleOf(points);
   if (normal) return plane.setFromPointAndNormal(centroid, normal);
   if (points.length > 2) {
     plane.setFromNeighborPoints(centroid, points);
@@ -50,19 +55,36 @@ function findPlane(points: readonly Vector3[], normal: Vector3 | null | undefine
 }
 
 /**
- * The chain or loop through the first edge; without a normal its plane is fitted. The path runs through the section's
- * middle, or where its plane meets the origin.
+ * Without a normal the plane is fitted. The path runs through the middle of the outlines, or where the plane meets the
+ * origin.
  */
 export function readSection(profile: ProfileGeometry, normal?: Vector3 | null, origin?: Vector3 | null): SweepSection {
-  const { points, isLoop } = walk(profile);
+  const found = listContours(profile);
+  const points = found.flatMap((contour) => contour.points);
   const plane = findPlane(points, normal);
-  if (checkPointsOrientation(points, plane._normal)) points.reverse();
-  const { x: shiftX, y: shiftY } = plane.projectPoint((origin ?? plane._center).clone());
+  let first = 0;
+  const contours = found.map((contour) => contour.points.map(() => first++));
+  const regions = nestLoops(contours, (id) => projectFlat(plane, points[id]), false);
+  const outlines = regions.map(([outline]) => outline);
+  for (const contour of contours) {
+    const runsClockwise = checkPointsOrientation(
+      contour.map((id) => points[id]),
+      plane._normal,
+    );
+    if (runsClockwise === outlines.includes(contour)) contour.reverse();
+  }
+  const centre = origin ?? middleOf(outlines.flat().map((id) => points[id]));
+  const [shiftX, shiftY] = projectFlat(plane, centre);
   const coordinates = points.map((point) => {
-    const { x, y } = plane.projectPoint(point.clone());
+    const [x, y] = projectFlat(plane, point);
     return new Vector3(x - shiftX, y - shiftY, plane.distanceToVectorWithoutAbs(point));
   });
-  return { points, coordinates, isLoop, plane };
+  return { points, coordinates, contours, regions, areLoops: found[0].closedPath, plane };
+}
+
+function projectFlat(plane: IntersectionPlane, point: Vector3): Point2 {
+  const { x, y } = plane.projectPoint(point.clone());
+  return [x, y];
 }
 
 const turnOf = (a: Vector3, b: Vector3, c: Vector3) => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
@@ -79,11 +101,12 @@ function crossesItself(outline: readonly Vector3[]): boolean {
   return false;
 }
 
-/** The triangles that close the section, a chain too; none for an outline that crosses itself. */
-export function triangulateSection({ coordinates }: SweepSection): IndexTriple[] {
-  if (crossesItself(coordinates)) return [];
-  return constrainedDelaunayTriangulation(
-    coordinates.map(({ x, y }): Point2 => [x, y]),
-    coordinates.map((_, point): Point2 => [point, (point + 1) % coordinates.length]),
-  );
+/** The triangles that close each region of the section; none for an outline that crosses itself. */
+export function triangulateSection({ coordinates, regions }: SweepSection): IndexTriple[][] {
+  return regions.map((loops) => {
+    const places = loops.map((loop) => loop.map((id) => coordinates[id]));
+    if (places.some(crossesItself)) return [];
+    const triangles = triangulateLoops(places.map((loop) => loop.map(({ x, y }): Point2 => [x, y])));
+    return nameCorners(triangles, loops);
+  });
 }

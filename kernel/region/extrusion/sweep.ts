@@ -1,6 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
+import { PathSweep } from '../../algorithms/pathSweep';
 import { EPSILON } from '../../base/constants';
-import { ImprovedFranetFrames } from '../../mesh/pathFrames';
 
 /** Carries the points of one contour along a path. */
 export interface Sweep {
@@ -12,8 +12,8 @@ export interface Sweep {
 
 export type SweepBuilder = (centre: Vector3, normal: Vector3, alignToNormal: boolean) => Sweep;
 
-/** By so much the section has grown at the far end. */
-const TAPER = 0.01;
+/** The section grows by one per cent up to the far end. */
+const GROWTH = { closed: false, follow: true, taper: 1, taperCentre: 0 };
 
 /** The path is given in the frame of the mesh; its shape counts, from the end that is nearer to the contour. */
 export function buildPathSweep(
@@ -29,19 +29,15 @@ export function buildPathSweep(
   if (alignToNormal) pathTurn.setFromUnitVectors(leaving, normal);
   else sectionTurn.setFromUnitVectors(isInward ? normal.clone().negate() : normal, leaving);
   const samples = points.map((point) => point.clone().sub(points[0]).applyQuaternion(pathTurn).add(centre));
-  const { tangents, normals, binormals, distances } = ImprovedFranetFrames(samples, false, true);
+  const sweep = new PathSweep(samples, GROWTH);
+  const axes = [sweep.frames.normals[0], sweep.frames.binormals[0], sweep.frames.tangents[0]];
   const offset = new Vector3();
   return {
     isInward,
     carry(point) {
       offset.subVectors(point, centre).applyQuaternion(sectionTurn);
-      const [x, y, z] = [normals, binormals, tangents].map(([axis]) => offset.dot(axis));
-      const carried = samples.map((sample, ring) => {
-        const scale = 1 + (TAPER * distances[ring]) / distances[samples.length - 1];
-        const place = sample.clone().addScaledVector(tangents[ring], z);
-        return place.addScaledVector(normals[ring], x * scale).addScaledVector(binormals[ring], y * scale);
-      });
-      return carried.slice(1);
+      const [x, y, z] = axes.map((axis) => offset.dot(axis));
+      return samples.slice(1).map((_, at) => sweep.place({ x, y, z }, at + 1));
     },
   };
 }

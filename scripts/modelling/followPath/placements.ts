@@ -1,8 +1,9 @@
 import { Vector3 } from 'three';
-import { ExtrudeGeometry, scaleAt } from '../../../kernel/algorithms/extrudeGeometry';
+import { ExtrudeGeometry } from '../../../kernel/algorithms/extrudeGeometry';
 import { PathWalk } from '../../../kernel/algorithms/followPath/pathWalk';
 import { listLayers, type WrapSpan, wrapAlong } from '../../../kernel/algorithms/followPath/wrapping';
 import type { PathObject } from '../../../kernel/algorithms/pathObject';
+import { scaleAt } from '../../../kernel/algorithms/pathSweep';
 import type { Mesh as SceneMesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
