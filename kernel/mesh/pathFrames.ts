@@ -59,13 +59,21 @@ function tangentAt(points: readonly Vector3[], index: number, closed: boolean): 
   return middleOf(directionTo(previous, points[index]), directionTo(points[index], next));
 }
 
-/** The frames along a path; with `follow` the sections turn with it, else all stand like the first. */
-export function ImprovedFranetFrames(points: readonly Vector3[], closed: boolean, follow: boolean): PathFrames {
+/**
+ * The frames along a path; with `follow` the sections turn with it, else all stand like the first. The first binormal
+ * of an open path looks up, or where it is told to.
+ */
+export function ImprovedFranetFrames(
+  points: readonly Vector3[],
+  closed: boolean,
+  follow: boolean,
+  up?: Vector3,
+): PathFrames {
   const frames: PathFrames = { tangents: [], normals: [], binormals: [], distances: measureDistances(points) };
   if (points.length < 2) return frames;
   const isRing = closed && points.length > 2;
   const first = tangentAt(points, 0, isRing);
-  plane.setFromPointAndNormal(points[0], first);
+  plane.setFromPointAndNormal(points[0], first, up);
   if (!follow || points.length === 2) {
     repeatFrame(frames, points.length, first);
     return frames;

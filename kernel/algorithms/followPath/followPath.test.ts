@@ -85,3 +85,25 @@ test('the middle of every layer of a bent solid lies on the path, also where two
     }
   }
 });
+
+test.each([
+  ['on the floor', (across: number, on: number): Point => [across, 0, on], 1],
+  ['over an arch', (across: number, on: number): Point => [across, on, 0], 2],
+  ['over an arch behind a straight way', (across: number, on: number): Point => [0, on, across], 0, [200, 0]],
+])('a strip bends the easy way %s', (_, place, axis, ...before: number[][]) => {
+  const arc = Array.from({ length: 33 }, (_, step) => [
+    100 * Math.cos((Math.PI * step) / 32),
+    100 * Math.sin((Math.PI * step) / 32),
+  ]);
+  const walk = walkOf(
+    [...before, ...arc].map(([across, on]) => place(across, on)),
+    false,
+    at(...place(200, 0)),
+  );
+  const box = new BoxGeometry(20, 2, 100, 1, 1, 10).getAttribute('position').array;
+  const strip = { upscale: 1e6, getVertices: () => Float64Array.from(box) };
+  const span = { start: walk.length / 3, end: walk.length };
+  const [bent] = wrapAlong([{ geometry: strip as never, span }], walk, { follow: true, scaleAt: () => 1 });
+  const width = bent.filter((_, coordinate) => coordinate % 3 === axis);
+  expect(Math.max(...width) - Math.min(...width)).toBeCloseTo(20);
+});

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Quaternion, Vector3 } from 'three';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { ImprovedFranetFrames, measureDistances, type PathFrames } from '../../mesh/pathFrames';
 import { findEdgePath } from '../../profile/edgePaths';
@@ -6,6 +6,8 @@ import { createPathObject, type PathObject } from '../pathObject';
 
 /** Equal places would make a leg without length, which has no direction. */
 const SAME_PLACE = 1e-6;
+/** The cosine of a bend that is none. */
+const STRAIGHT = 1 - 1e-5;
 
 /** Every chain of straight edges, from its first edge on. */
 export function listPathObjects(raw: ProfileGeometry): PathObject[] {
@@ -70,9 +72,25 @@ export class PathWalk {
     };
   }
 
-  /** Frames at rising distances, which turn with the path or all stand like the first. */
+  /**
+   * Frames at rising distances, which turn with the path or all stand like the first. Those that turn begin with the
+   * binormal across the first bend, so that a solid bends the same way on the floor and over an arch.
+   */
   framesAt(distances: readonly number[], follow: boolean): PathFrames & { points: Vector3[] } {
     const points = distances.map((distance) => this.at(distance).point);
-    return { ...ImprovedFranetFrames(points, false, follow), points };
+    return { ...ImprovedFranetFrames(points, false, follow, follow ? this.#upAt(distances[0]) : undefined), points };
+  }
+
+  /** What is up where the path begins, carried along it. */
+  #upAt(distance: number): Vector3 | undefined {
+    const legs = this.#points.slice(1).map((point, leg) => point.clone().sub(this.#points[leg]).normalize());
+    const bend = legs.find((leg) => Math.abs(leg.dot(legs[0])) < STRAIGHT);
+    if (!bend) return undefined;
+    const up = legs[0].clone().cross(bend).normalize();
+    if (up.y < -SAME_PLACE) up.negate();
+    const turn = new Quaternion();
+    for (let leg = 1; leg < legs.length && this.#distances[leg] < distance + SAME_PLACE; leg++)
+      up.applyQuaternion(turn.setFromUnitVectors(legs[leg - 1], legs[leg]));
+    return up;
   }
 }
