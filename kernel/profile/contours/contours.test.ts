@@ -43,6 +43,14 @@ test.each<[string, Partial<typeof PRISM>[], object]>([
   ['a wedge', [{ sweep: Math.PI / 2 }], { vertices: 12 }],
   ['half a segment on a whole one', [{}, { sweep: Math.PI, steps: 1 }], {}],
   ['a quarter turned over another', [{ sweep: Math.PI / 2 }, { sweep: Math.PI / 2, twist: 1, gap: 10, steps: 1 }], {}],
+  [
+    'a quarter on a half whose corners it shares',
+    [
+      { sides: 36, sweep: Math.PI },
+      { sides: 4, sweep: Math.PI / 2, twist: (55 * Math.PI) / 180, steps: 6 },
+    ],
+    {},
+  ],
   ['a barrel', [{ sides: 4, level: 1, bulge: 20 }], { volume: expect.closeTo(1_220_000, 0) }],
 ])('%s is closed and looks outward', (_, segments, facts) => {
   expect(solidOf(stack(segments))).toMatchObject({ closed: true, outward: true, ...facts });

@@ -62,9 +62,12 @@ function addSides(mesh: ShapeMesh, lower: Ring, upper: Ring, hasWall: boolean): 
   }
 }
 
-function addTransition(mesh: ShapeMesh, from: Ring, to: Ring, steps: number): void {
+function addTransition(mesh: ShapeMesh, from: Ring, to: Ring, wantedSteps: number): void {
   const keys = ['start', 'sweep', 'sides', 'radius'] as const;
-  if (to.height <= from.height && keys.every((key) => from[key] === to[key])) return;
+  const isFlat = to.height <= from.height;
+  if (isFlat && keys.every((key) => from[key] === to[key])) return;
+  // Rings between two of one size in one plane would lie over each other.
+  const steps = isFlat && from.radius === to.radius ? 1 : wantedSteps;
   const contourAt = (step: number) => {
     const between = (key: keyof Ring) => MathUtils.lerp(from[key], to[key], step / steps);
     const sides = from.sides + Math.floor((step * (to.sides - from.sides)) / steps);

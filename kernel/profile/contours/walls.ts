@@ -1,5 +1,7 @@
 import { THREEkv } from '../../base/namespace';
+import { PairTable } from '../../base/pairTable';
 import { publish } from '../../base/utilities';
+import { PointTable } from '../../base/weld';
 import { pointInPathTest } from '../outlines/paths';
 import '../utilities';
 
@@ -8,25 +10,57 @@ type Numbers = ArrayLike<number>;
 /** Takes x, y and z of three corners. */
 type TriangleCallback = (...corners: [number, number, number, number, number, number, number, number, number]) => void;
 
+type Corner = [x: number, y: number, z: number];
+
+const WELD_SCALE = 1e6;
+
 /** A place on a contour that moves once along it. */
 class Cursor {
   place = 0;
   stepsLeft: number;
-  /** Since the other contour's last step. */
-  #stepsInRow = 0;
   readonly size: number;
+  /** Of the corners; those at one place have the same, also on the other contour. */
+  readonly #ids: number[];
+  readonly #placeOf: Map<number, number>;
 
   constructor(
     private readonly flat: Numbers,
     private readonly spatial: Numbers,
     readonly isOpen: boolean,
+    points: PointTable,
   ) {
     this.size = flat.length / 2;
     this.stepsLeft = isOpen ? this.size - 1 : this.size;
+    this.#ids = Array.from({ length: this.size }, (_, place) => {
+      const [x, y, z] = this.corner(place).map((value) => Math.round(value * WELD_SCALE));
+      return points.add(x, y, z);
+    });
+    this.#placeOf = new Map(this.#ids.map((id, place) => [id, place]));
+  }
+
+  get id(): number {
+    return this.#ids[this.place];
   }
 
   get next(): number {
     return (this.place + 1) % this.size;
+  }
+
+  get nextId(): number {
+    return this.#ids[this.next];
+  }
+
+  get sides(): [from: number, to: number][] {
+    const ends = this.isOpen ? this.#ids.slice(0, -1) : this.#ids;
+    return ends.map((id, place) => [id, this.#ids[(place + 1) % this.size]]);
+  }
+
+  /** Whether it has yet to pass the corner; its last step leads back to the first. */
+  comesTo(id: number): boolean {
+    const place = this.#placeOf.get(id);
+    if (place === undefined) return false;
+    const steps = (place - this.place + this.size) % this.size;
+    return steps > 0 && steps < this.stepsLeft + Number(this.isOpen);
   }
 
   distance(own: number, other: Cursor, theirs: number): number {
@@ -35,20 +69,13 @@ class Cursor {
     );
   }
 
-  corner(): [x: number, y: number, z: number] {
-    return [this.spatial[this.place * 3], this.spatial[this.place * 3 + 1], this.spatial[this.place * 3 + 2]];
+  corner(place = this.place): Corner {
+    return [this.spatial[place * 3], this.spatial[place * 3 + 1], this.spatial[place * 3 + 2]];
   }
 
-  /** Once round a single place of the other contour, it would come back to a line that two triangles share already. */
-  mustWaitFor(other: Cursor): boolean {
-    return !this.isOpen && other.size > 1 && other.stepsLeft > 0 && this.#stepsInRow === this.size - 1;
-  }
-
-  advance(other: Cursor): this {
+  advance(): this {
     this.place = this.next;
     this.stepsLeft--;
-    this.#stepsInRow++;
-    other.#stepsInRow = 0;
     return this;
   }
 }
@@ -66,7 +93,20 @@ function moveToNearestPair(a: Cursor, b: Cursor): void {
   }
 }
 
-/** Stitches a band between two contours by the distances of their flat points, always over the shorter diagonal. */
+/**
+ * Whether the next triangle goes on along B. Over the shorter diagonal, but where contours touch they pass that corner
+ * together, and no line is drawn that the band or a contour has already: a side with more than two faces is no solid's.
+ */
+function goesOnAlongB(a: Cursor, b: Cursor, lines: PairTable): boolean {
+  if (a.stepsLeft === 0 || b.stepsLeft === 0) return a.stepsLeft === 0;
+  const [holdsA, holdsB] = [b.comesTo(a.id), a.comesTo(b.id)];
+  if (holdsA !== holdsB) return holdsA;
+  const [blocksA, blocksB] = [lines.find(a.nextId, b.id) >= 0, lines.find(a.id, b.nextId) >= 0];
+  if (blocksA !== blocksB) return blocksA;
+  return b.distance(b.next, a, a.place) < a.distance(a.next, b, b.place);
+}
+
+/** Stitches a band between two contours by the distances of their flat points. */
 export function createWallsBasedOnDifferentContours2D(
   flatA: Numbers,
   spatialA: Numbers,
@@ -77,14 +117,16 @@ export function createWallsBasedOnDifferentContours2D(
   flip: boolean | undefined,
   emit: TriangleCallback,
 ): void {
-  const [a, b] = [new Cursor(flatA, spatialA, isOpenA), new Cursor(flatB, spatialB, isOpenB)];
+  const points = new PointTable();
+  const [a, b] = [new Cursor(flatA, spatialA, isOpenA, points), new Cursor(flatB, spatialB, isOpenB, points)];
   if (a.size === 0 || b.size === 0) return;
   moveToNearestPair(a, b);
+  const lines = new PairTable();
+  for (const [from, to] of [...a.sides, ...b.sides]) lines.add(from, to);
   while (a.stepsLeft + b.stepsLeft > 0) {
-    const prefersB = b.distance(b.next, a, a.place) < a.distance(a.next, b, b.place);
-    const takesB = a.stepsLeft === 0 || a.mustWaitFor(b) || (prefersB && b.stepsLeft > 0 && !b.mustWaitFor(a));
+    lines.add(a.id, b.id);
     const [onA, onB] = [a.corner(), b.corner()];
-    const added = (takesB ? b.advance(a) : a.advance(b)).corner();
+    const added = (goesOnAlongB(a, b, lines) ? b : a).advance().corner();
     if (flip) emit(...onA, ...onB, ...added);
     else emit(...added, ...onB, ...onA);
   }
