@@ -78,6 +78,8 @@ export class ShapeTool implements ToolImplementation {
   protected readonly startsAfresh: boolean = false;
   /** Values that each use begins with anew. */
   protected readonly fleeting: readonly string[] = [];
+  /** What the user is making, rather than a setting of it: "Reset to default" leaves it. */
+  protected readonly chosen: readonly string[] = [];
 
   constructor() {
     const { eventManagerService: events } = Services;
@@ -259,7 +261,7 @@ export class ShapeTool implements ToolImplementation {
       return;
     }
     for (const [name, value] of Object.entries(creation().getParameterDefault()[tool.id])) {
-      this.setQuietly(tool, name, value);
+      if (!this.chosen.includes(name)) this.setQuietly(tool, name, value);
     }
     void this.refresh(tool);
     this.updateFields(tool);

@@ -59,6 +59,7 @@ const isSide = (name: string | undefined): name is Side => name === 'width' || n
 
 class ImageTool extends ShapeTool implements ImageGeneratorService {
   protected override readonly fleeting = ['mode', 'resolution', 'meshWidthChanged', 'meshHeightChanged'];
+  protected override readonly chosen = ['mode'];
   #tool: Tool | undefined;
   #picture: TracedPicture | undefined;
   /** The last choice counts, whichever picture is read first. */

@@ -185,6 +185,11 @@ describe('a picture', () => {
 
     await choose('ring');
     await expectPreview(306, 306, 5);
+    await page.getByText('Mesh Size Settings').click();
+    await type('depth', 9);
+    await expectPreview(306, 306, 9);
+    await page.getByText('Reset to default').click();
+    await expectPreview(306, 306, 5);
     await page.getByText('Image Settings').click();
     await flipSetting(page, 'invert');
     await expectPreview(512, 384, 5);
