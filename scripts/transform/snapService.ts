@@ -1,4 +1,4 @@
-import { type Box3, Matrix4, Vector3 } from 'three';
+import { Box3, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { holdOrigin } from '../../kernel/gizmos/heldOrigin';
@@ -47,12 +47,26 @@ const sidePoint = new Vector3();
 const isSceneObject = (value: unknown): value is SceneObject =>
   value instanceof THREEkv.Mesh || value instanceof THREEkv.Profile;
 
+/** Vertex by vertex: the box around a turned object's own box is larger than the object. */
+function measureExactly(objects: readonly SceneObject[]): Box3 {
+  const box = new Box3();
+  for (const { geometry, matrixWorld } of objects) {
+    geometry.computeWorldBoundingBox(matrixWorld);
+    box.union(geometry._worldBoundingBox);
+  }
+  return box;
+}
+
 /** The matrix that brings the objects into the workspace, or undefined when they are in it. */
 function findCorrection(objects: readonly SceneObject[]): Matrix4 | undefined {
+  const quick = correctionOf(Services.threejsService.getObjectsContainerBox(objects));
+  return quick && correctionOf(measureExactly(objects));
+}
+
+function correctionOf(box: Box3): Matrix4 | undefined {
   const grid = Services.mainService.getGrid();
   const low = grid.setFromOrigin ? 0 : -grid.size / 2;
   const bounds = { x: [low, low + grid.size], y: [0, grid.size], z: [low, low + grid.size] };
-  const box = Services.threejsService.getObjectsContainerBox(objects);
   const size = box.getSize(new Vector3());
   const center = box.getCenter(new Vector3()).setY(0);
   const largest = Math.max(size.x, size.y, size.z);
@@ -83,7 +97,8 @@ function applyCorrection(objects: readonly SceneObject[], correction: Matrix4): 
     object.updateMatrixWorld();
   }
   bringHandles();
-  if (controller.getSelectionMode() === 'object') return;
+  const { _mesh } = controller._regionParameters;
+  if (controller.getSelectionMode() === 'object' || !_mesh || !objects.includes(_mesh)) return;
   controller._regionParameters._min.applyMatrix4(correction);
   controller._regionParameters._max.applyMatrix4(correction);
 }

@@ -99,7 +99,7 @@ Services.addFactory('bridgeToolService', (): BridgeToolService => {
       const isTurned = loft.getSegments().some(({ _rotation }) => _rotation !== 0);
       if (isTurned && !values.addAsGroup && hasGap(solid, bridged)) warn('tools/utilities/bridgeLeavesGap');
       // The solid itself takes the result: nothing new enters the scene.
-      return { added: [bridged], hidden: [solid], finish: async () => [] };
+      return { added: [bridged], hidden: [solid], adding: { skipSnap: true }, finish: async () => [] };
     }
     const mesh = new Mesh(geometry, []);
     Services.materialService.populateMaterialsFromMaterialData(mesh);

@@ -194,3 +194,19 @@ test('a sketch is swept along another into solids, one for each path or one in a
   await applyTool(page);
   expect(await listNew('Section', 'Paths')).toMatchObject([{ volume: expect.closeTo(12_800, 0), isClosed: true }]);
 });
+
+test('copies that would reach below the floor are lifted together, in the preview already', async () => {
+  const centres = () =>
+    page.evaluate(() => {
+      const { followPathService, threejsService } = Corvane.Services;
+      const shown = followPathService.currentSession()?.result?.added ?? threejsService.getSelectedObjects();
+      return shown.map(({ position }) => Math.round(position.y));
+    });
+  await start([cube], line('Path', [0, 0, 0], [100, 80, 0]));
+  await setSwitch(page, 'spacingEnabled', false);
+  await setSwitch(page, 'tangent', false);
+  await typeSetting(page, 'numberOfCopies', 5);
+  await expect.poll(centres).toEqual([5, 25, 45, 65, 85]);
+  await applyTool(page);
+  expect(await centres()).toEqual([5, 25, 45, 65, 85]);
+});
