@@ -1,5 +1,10 @@
-/** For showing a length. It is rounded, so it is not quite the inverse of the factor below. */
-export const INCHES_PER_MILLIMETRE = 0.03937;
-
-/** For taking in a length that was typed in inches. */
 export const MILLIMETRES_PER_INCH = 25.4;
+
+/** For showing a length in inches. */
+export const INCHES_PER_MILLIMETRE = 1 / MILLIMETRES_PER_INCH;
+
+/** So many decimals of a length are shown: a thousandth of a millimetre, or sixteenths of an inch, are whole there. */
+export const lengthDecimals = (unit: string): number => (unit === 'mm' ? 3 : 4);
+
+/** Typed lengths are kept to a thousandth of a millimetre. */
+export const roundLength = (millimetres: number): number => Math.round(millimetres * 1000) / 1000;

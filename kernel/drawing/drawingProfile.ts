@@ -12,7 +12,7 @@ import type { PathSet } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
 import { append, appendEdge } from '../profile/profileBuilder';
 import type { DrawingTarget, StrokePlace } from './contracts';
-import { roundWithinPlane } from './measurements';
+import { roundWithinPlane, THOUSANDTHS } from './measurements';
 import { NearVertices } from './nearVertices';
 import type { Mirror } from './symmetry';
 import { wrapEdge, wrapLine, wrapOutlines } from './wrapping';
@@ -170,7 +170,7 @@ export class DrawingProfile implements DrawingTarget {
     const { mirror } = this;
     const pairs = outlines.flatMap((outline) => {
       const points = outline.map((point) =>
-        roundWithinPlane(placePathPoint(point, plane, new Vector3()), plane._normal),
+        roundWithinPlane(placePathPoint(point, plane, new Vector3()), plane._normal, THOUSANDTHS),
       );
       const loop = closeLoop(points.map((point) => findOrAdd(point, SAME)));
       if (!mirror) return loop;

@@ -20,14 +20,19 @@ const NEAR_PLANE = 0.05;
 /** Of the sine between two segments that give no plane. */
 const STRAIGHT = 1e-6;
 
+const HUNDREDTHS = 100;
+/** Typed lengths are as exact as that. */
+export const THOUSANDTHS = 1000;
+
+const roundPoint = (point: Vector3, parts: number): Vector3 => point.multiplyScalar(parts).round().divideScalar(parts);
+
 /** Of a unit, in place. */
-export const roundPointToHundredths = (point: Vector3): Vector3 =>
-  point.multiplyScalar(100).round().multiplyScalar(0.01);
+export const roundPointToHundredths = (point: Vector3): Vector3 => roundPoint(point, HUNDREDTHS);
 
 /** What lies in a tilted plane stays in it. */
-export function roundWithinPlane(point: Vector3, normal: Vector3): Vector3 {
+export function roundWithinPlane(point: Vector3, normal: Vector3, parts = HUNDREDTHS): Vector3 {
   const height = normal.dot(point);
-  const gap = height - normal.dot(roundPointToHundredths(point));
+  const gap = height - normal.dot(roundPoint(point, parts));
   return Math.abs(gap) > EPSILON ? point.addScaledVector(normal, gap) : point;
 }
 

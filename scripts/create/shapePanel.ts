@@ -26,7 +26,7 @@ export interface PanelRow {
   readonly lowest: number;
   readonly highest: number;
   readonly step: number;
-  readonly decimals: number;
+  readonly decimals: number | 'length';
   /** "mm", "°" or nothing. */
   readonly unit: string;
   settle(event: Event): void;
@@ -113,7 +113,7 @@ export function checkMaximum(event: Event): void {
 }
 
 /** Where a value is not shown as most are. */
-type Look = Partial<Pick<PanelRow, 'step' | 'decimals' | 'unit' | 'hint'>>;
+type Look = Partial<Pick<PanelRow, 'step' | 'unit' | 'hint'> & { decimals: number }>;
 
 function makeRow(
   name: string,
@@ -139,7 +139,7 @@ function makeRow(
     min: isLength ? step : min,
     lowest: min,
     highest: isLength ? LARGEST * (usesInches ? INCHES_PER_MILLIMETRE : 1) : max,
-    decimals: look.decimals ?? (isLength || unit ? 2 : 0),
+    decimals: isLength ? 'length' : (look.decimals ?? (unit ? 2 : 0)),
     unit: isLength ? Services.mainService.getUnits() : unit,
     settle(event) {
       if (isLength) checkMaximum(event);

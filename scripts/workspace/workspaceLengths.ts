@@ -1,15 +1,13 @@
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../kernel/base/units';
+import { INCHES_PER_MILLIMETRE, lengthDecimals, MILLIMETRES_PER_INCH, roundLength } from '../../kernel/base/units';
 import type { Units } from '../core/events';
 
 /** Lengths are kept in millimetres; only fields show inches. */
 export const toShownLength = (millimetres: number, units: Units): number =>
-  units === 'in' ? Math.round(millimetres * INCHES_PER_MILLIMETRE * 1000) / 1000 : millimetres;
+  units === 'in' ? Number((millimetres * INCHES_PER_MILLIMETRE).toFixed(lengthDecimals(units))) : millimetres;
 
 /** In millimetres; what a field showed before keeps the digits that it didn't show. */
 export const readLength = (typed: number, before: number, units: Units): number =>
-  typed === toShownLength(before, units)
-    ? before
-    : Math.round((units === 'in' ? typed * MILLIMETRES_PER_INCH : typed) * 1000) / 1000;
+  typed === toShownLength(before, units) ? before : roundLength(units === 'in' ? typed * MILLIMETRES_PER_INCH : typed);
 
 export const sizeLimits = (units: Units) => (units === 'in' ? { min: 4, max: 40_000 } : { min: 100, max: 1_000_000 });
 

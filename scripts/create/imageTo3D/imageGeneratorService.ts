@@ -1,4 +1,4 @@
-import { roundToHundredths } from '../../../kernel/base/numbers';
+import { roundLength } from '../../../kernel/base/units';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
@@ -202,10 +202,10 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     this.#size[name] = isTooLarge ? largest / ratio : size;
     this.#size[other] = isTooLarge ? largest : size * ratio;
     if (isTooLarge) {
-      this.enforce(tool, name, roundToHundredths(this.#size[name]));
+      this.enforce(tool, name, roundLength(this.#size[name]));
       warn('messages/valuesSetToLimits');
     }
-    this.setQuietly(tool, other, roundToHundredths(this.#size[other]));
+    this.setQuietly(tool, other, roundLength(this.#size[other]));
     this.setQuietly(tool, CHANGED[other], true);
     for (const side of SIDES) this.#shown[side] = Number(tool.getParameter(side));
   }
@@ -218,7 +218,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
       ['height', size.y],
     ] as const) {
       if (tool.getParameter(CHANGED[side]) || !(measured > 1)) continue;
-      this.#natural[side] = roundToHundredths(measured);
+      this.#natural[side] = roundLength(measured);
       this.#setByPicture(tool, side, this.#natural[side]);
     }
   }

@@ -68,7 +68,7 @@ export class FreehandPanel extends DrawingPanel<FreehandValues> {
       const isFine = name === 'svgScale' || LENGTHS.includes(name);
       const unit = LENGTHS.includes(name) ? (isInches ? 'in' : 'mm') : '';
       const decimals = isFine ? (unit === 'in' ? 3 : 1) : 0;
-      Object.assign(field, { name, decimals, step: 10 ** -decimals, unit });
+      Object.assign(field, { name, decimals: unit ? 'length' : decimals, step: 10 ** -decimals, unit });
     }
   }
 

@@ -54,7 +54,7 @@ test('a panel field rounds what is typed, keeps the value on nonsense, and conve
   expect(type('12.34567')).toEqual([12.346, 12.346]);
   expect(type('abc')).toEqual([12.346, 12.346]);
   Services.getService('threejsService').getUnits = () => 'in';
-  expect(type('1')).toEqual([25.4, 0.999998]);
+  expect(type('1')).toEqual([25.4, expect.closeTo(1, 6)]);
   height?.applyDelta(10);
   expect(height?.unitsValue).toBeCloseTo(35.4 * 0.03937);
   Services.getService('threejsService').getUnits = () => 'mm';

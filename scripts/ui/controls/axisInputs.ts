@@ -22,6 +22,8 @@ export interface AxisEntry {
   isTutorialMode?: boolean;
   min?: number;
   max?: number;
+  /** Two when absent. */
+  decimals?: number;
   /** Called by the owner after it has changed the entry. */
   externalChangeHappened?: Delegate<[]>;
   /** Gives the entry's limits to its input. */
@@ -41,8 +43,6 @@ interface AxisAttributes {
 
 const SUBSCRIBER = 'ui/axisInputs';
 const YES = /^(1|true|TRUE|True|Y|y|yes|Yes|YES)$/;
-
-const crop = (value: number) => Services.codeService.cropDecimals(value, 2);
 
 /** One axis as the inputs show it. */
 class AxisCell {
@@ -64,6 +64,7 @@ class AxisCell {
   isTutorialMode = false;
   min: number | undefined;
   max: number | undefined;
+  decimals = 2;
   isEditable = true;
   isDisabled = false;
   isHighlighted = false;
@@ -83,7 +84,8 @@ class AxisCell {
   /** Takes over what the owner has changed. */
   follow(entry: AxisEntry): void {
     this.value = Number(entry.value) || 0;
-    this.valueText = String(crop(this.value));
+    this.decimals = entry.decimals ?? 2;
+    this.valueText = String(this.#crop(this.value));
     this.tooltipText = entry.tooltipText ?? '';
     this.readonly = Boolean(entry.readonly);
     this.visibility = entry.visibility ?? true;
@@ -97,7 +99,11 @@ class AxisCell {
   }
 
   setValue(value: number): void {
-    this.value = crop(value);
+    this.value = this.#crop(value);
+  }
+
+  #crop(value: number): number {
+    return Services.codeService.cropDecimals(value, this.decimals);
   }
 
   handleFocusOut(): void {

@@ -1,3 +1,4 @@
+import { lengthDecimals } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { type Binding, registerBinder } from '../binding/registry';
 import { fireControlEvent, readTold } from '../widgets/controlEvent';
@@ -23,7 +24,6 @@ export class NumericBox {
   value = 0;
   min = 0;
   max = 0;
-  maxDecimals = 0;
   spinStep = 1;
   spinnerMode = false;
   #shown = 0;
@@ -42,15 +42,20 @@ export class NumericBox {
     nameByRow(input);
   }
 
-  /** Takes limits, step and decimals from the element's attributes. */
+  /** Takes limits and step from the element's attributes. */
   readLimits(): void {
     const step = this.#readSetting('step');
-    const decimals = this.element.dataset['decimals'];
     this.spinStep = Number(step) || 1;
-    this.maxDecimals = decimals === 'true' ? 2 : Number(decimals) || 0;
     this.input.step = step === undefined ? 'any' : String(this.spinStep);
     this.#setLimits(Number(this.#readSetting('min') ?? 0), Number(this.#readSetting('max') ?? 9999));
     this.#boundLimits = this.#describeLimits();
+  }
+
+  /** Those of a length depend on the unit, which may change while the box is there. */
+  get maxDecimals(): number {
+    const { decimals } = this.element.dataset;
+    if (decimals === 'length') return lengthDecimals(Services.mainService.getUnits());
+    return decimals === 'true' ? 2 : Number(decimals) || 0;
   }
 
   /** Limits that are bound to the model come with its value, as when the unit changes. */

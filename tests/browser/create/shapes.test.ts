@@ -126,6 +126,20 @@ test('a shape larger than the workspace makes room only when it is kept', async 
   await expectState({ size, objects: [], undo: 0, tool: 'objects' });
 });
 
+test('fractions of an inch are built as typed', async () => {
+  const setUnits = (units: 'mm' | 'in') =>
+    page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
+  await setUnits('in');
+  await openPanel('cube');
+  await type('width', '0.0625');
+  expect(await field('width').inputValue()).toBe('0.0625');
+  await page.click('.panel-actions .btn-main');
+  await expectState({ undo: 1 });
+  await setUnits('mm');
+  const width = await page.evaluate(() => Corvane.Services.mainService.getSurroundingBox().size().x);
+  expect(width).toBeCloseTo(1.5875, 3);
+});
+
 test('a shape that can not be built is told, and the next value works', async () => {
   await openPanel('torus');
   await page.evaluate(() => {
