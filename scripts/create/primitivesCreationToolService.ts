@@ -80,10 +80,13 @@ export class ShapeTool implements ToolImplementation {
   protected readonly fleeting: readonly string[] = [];
   /** What the user is making, rather than a setting of it: "Reset to default" leaves it. */
   protected readonly chosen: readonly string[] = [];
+  /** The tools whose last place and turn belong to the present project. */
+  readonly #placedHere = new Set<string>();
 
   constructor() {
     const { eventManagerService: events } = Services;
     events.Central.OrientationChanged.subscribe(events.getSubscriber(SUBSCRIBER), () => this.#resetPlacement());
+    events.Central.CurrentSceneChanged.subscribe(events.getSubscriber(SUBSCRIBER), () => this.#placedHere.clear());
   }
 
   createUIModel = (tool: Tool): ShapePanelModel => {
@@ -130,7 +133,10 @@ export class ShapeTool implements ToolImplementation {
       await Services.toolsAPI.resetToolParameters(tool, false);
     }
     const defaults = tool.getParametersDefaults();
-    for (const name of this.fleeting) this.setQuietly(tool, name, defaults[name]);
+    const isPlacedHere = this.#placedHere.has(tool.id);
+    for (const name of isPlacedHere ? this.fleeting : [...this.fleeting, ...PLACEMENT])
+      this.setQuietly(tool, name, defaults[name]);
+    this.#placedHere.add(tool.id);
     this.parametersUpdated(tool);
     return tool;
   };
