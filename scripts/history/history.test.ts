@@ -162,15 +162,21 @@ test('an object that is deleted while a tool hides it comes back visible', async
   expect(objects.get(cube.uuid)?.visible).toBe(true);
 });
 
-test('only the newest steps are kept, and a new change drops what was undone', async () => {
-  change('oldest');
+test('the newest steps are kept, selections cost no work its place, and a new change drops what was undone', async () => {
+  const resize = () => log.beginActionForUndo('resize').captureWorkspaceSize(700).operationCompleted();
+  resize();
   const oldest = log.peekForLatestUndoActivity();
-  for (let step = 0; step < 20; step++) change(`step ${step}`);
-  expect([log.getUndoCounter(), oldest?.discarded]).toEqual([20, true]);
+  for (let step = 0; step < 30; step++) change(`pick ${step}`);
+  for (let step = 0; step < 19; step++) resize();
+  expect([log.getUndoCounter(), oldest?.discarded]).toEqual([50, false]);
+  resize();
+  expect([log.getUndoCounter(), oldest?.discarded]).toEqual([50, true]);
+  for (let step = 0; step < 200; step++) change(`pick ${step}`);
+  expect(log.getUndoCounter()).toBe(200);
   await Promise.all([undoRedoService.undo(), undoRedoService.undo()]);
-  expect(log.getUndoRedoCounter()).toEqual({ undo: 18, redo: 2 });
+  expect(log.getUndoRedoCounter()).toEqual({ undo: 198, redo: 2 });
   change('new');
-  expect(log.getUndoRedoCounter()).toEqual({ undo: 19, redo: 0 });
+  expect(log.getUndoRedoCounter()).toEqual({ undo: 199, redo: 0 });
 });
 
 test('a redo that is asked for while the only step is still being undone brings it back', async () => {

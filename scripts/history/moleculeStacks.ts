@@ -91,7 +91,7 @@ export class MoleculeStacks {
   /** Answers whether steps were dropped. */
   changeDepth(maxDepth: number): boolean {
     this.maxDepth = maxDepth;
-    if (this.#undo.count <= maxDepth) return false;
+    if (this.#undo.load <= maxDepth) return false;
     this.#undo.cropToNewLimit(maxDepth);
     this.#redo.cropToNewLimit(maxDepth);
     return true;
@@ -104,7 +104,11 @@ export class MoleculeStacks {
     this.#redo = this.#createStack();
   }
 
-  #createStack = (): UndoRedoStack<UndoRedoMolecule> => new UndoRedoStack((molecule) => this.#dropValues(molecule));
+  #createStack = (): UndoRedoStack<UndoRedoMolecule> =>
+    new UndoRedoStack(
+      (molecule) => this.#dropValues(molecule),
+      (molecule) => molecule.changesOnlySelection(),
+    );
 
   /** Gives the objects back the versions that they had before the change, and lets go of what the step held. */
   #finishProcessed(molecule: UndoRedoMolecule | undefined): void {

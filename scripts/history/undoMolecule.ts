@@ -2,6 +2,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
 import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
+import { PredefinedChangeTypes } from './changeTypes';
 import type { UndoRedoChangesAtom } from './undoAtom';
 
 export type Purpose = 'undo' | 'redo';
@@ -100,6 +101,12 @@ export class UndoRedoMolecule {
   hasAtomsWithChangeType(type: string, secondType?: string): boolean {
     const wanted = type ? [type, secondType] : [];
     return [...this.#changes.values(), ...this.#specialAtoms.values()].some((atom) => wanted.includes(atom.changeType));
+  }
+
+  /** Nothing of the scene is other than before. */
+  changesOnlySelection(): boolean {
+    const { selectionUpdate } = PredefinedChangeTypes;
+    return this.#changes.size === 0 && [...this.#specialAtoms.keys()].every((type) => type === selectionUpdate);
   }
 
   hasTimestamp = (): boolean => this.timestamp !== 0;

@@ -7,6 +7,9 @@ interface Snapshots {
   large: string | undefined;
 }
 
+/** So many light steps count like one other. */
+const LIGHT_STEPS = 10;
+
 /** Only the newest step still looks like the scene: one pacing for all stacks. */
 const pictures = new PicturePacing();
 
@@ -15,13 +18,21 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   readonly #items: Item[] = [];
   readonly #snapshots = new Map<Item, Snapshots>();
   readonly #onDiscard: (item: Item) => void;
+  readonly #isLight: (item: Item) => boolean;
 
-  constructor(onDiscard: (item: Item) => void = () => {}) {
+  constructor(onDiscard: (item: Item) => void = () => {}, isLight: (item: Item) => boolean = () => false) {
     this.#onDiscard = onDiscard;
+    this.#isLight = isLight;
   }
 
   get count(): number {
     return this.#items.length;
+  }
+
+  /** What is held against the limit: light steps push no work out of the history, unless there are far too many. */
+  get load(): number {
+    const heavy = this.#items.filter((item) => !this.#isLight(item));
+    return Math.max(heavy.length, this.count / LIGHT_STEPS);
   }
 
   isEmpty = (): boolean => this.#items.length === 0;
@@ -55,7 +66,7 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   }
 
   cropToNewLimit(limit: number): void {
-    while (this.count > limit) this.dropOldest();
+    while (this.load > limit) this.dropOldest();
   }
 
   getMoleculesList = (): Item[] => [...this.#items];
