@@ -1,5 +1,5 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { renderProjectionImage, VIEW_DIRECTIONS, type ViewDirection } from './projectionImage';
+import { renderProjectionImage, USUAL_SIDE, VIEW_DIRECTIONS, type ViewDirection } from './projectionImage';
 import { lengthOr, type SheetRecord, type SheetSize, textOr } from './records';
 import { type Pen, SheetObject } from './sheetObject';
 import { readRatio } from './sheetValues';
@@ -53,7 +53,8 @@ export class BaseView extends ScaledObject {
     return this.picture.image;
   }
 
-  render(): void {
+  /** `side` is that of the image in pixels. */
+  render(side = USUAL_SIDE): void {
     const { image, scaleFactor } = renderProjectionImage(
       this.geometries,
       this.view,
@@ -61,6 +62,7 @@ export class BaseView extends ScaledObject {
       0,
       this._brightness,
       this._outlined,
+      side,
     );
     this._imageScale = 1 / scaleFactor;
     this.picture.load(image);

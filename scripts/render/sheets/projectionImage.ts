@@ -53,7 +53,11 @@ interface ProjectionImage {
   scaleFactor: number;
 }
 
-const SIDE = 2000;
+/** In pixels; larger images are drawn in tiles, so that any graphics card has room for them. */
+const TILE = 2000;
+export const USUAL_SIDE = TILE;
+/** An outline reaches one such part of the image to either side. */
+const OUTLINE_PARTS = 1000;
 /** The objects span 2 of it. */
 const SPAN = 2.2;
 const FAR = 1000;
@@ -101,46 +105,92 @@ function paint(surfaces: readonly Surface[], makeMaterial: (look: MaterialParame
   for (const { mesh, look } of surfaces) mesh.material = makeMaterial(look);
 }
 
-function makeOutlinePass(renderer: WebGLRenderer, scene: Scene, camera: OrthographicCamera) {
-  const depthTexture = new DepthTexture(SIDE, SIDE, UnsignedInt248Type);
-  depthTexture.format = DepthStencilFormat;
-  const filters = { minFilter: NearestFilter, magFilter: NearestFilter };
-  const shapes = new WebGLRenderTarget(SIDE, SIDE, { ...filters, stencilBuffer: true, depthTexture });
-  renderer.setRenderTarget(shapes);
-  renderer.render(scene, camera);
-  renderer.setRenderTarget(null);
-  const pass = new ShaderPass(OutlineShader);
-  pass.uniforms['tNormals'].value = shapes.texture;
-  pass.uniforms['tDepth'].value = shapes.depthTexture;
-  pass.uniforms['resolution'].value.setScalar(SIDE / 2);
-  pass.uniforms['span'].value.set(SPAN, FAR);
-  return pass;
+/** What the tiles need to find outlines: the shapes of the scene without its light. */
+class OutlinePass extends ShaderPass {
+  readonly #shapes: WebGLRenderTarget;
+
+  constructor(side: number) {
+    super(OutlineShader);
+    const depthTexture = new DepthTexture(TILE, TILE, UnsignedInt248Type);
+    depthTexture.format = DepthStencilFormat;
+    const filters = { minFilter: NearestFilter, magFilter: NearestFilter };
+    this.#shapes = new WebGLRenderTarget(TILE, TILE, { ...filters, stencilBuffer: true, depthTexture });
+    this.uniforms['tNormals'].value = this.#shapes.texture;
+    this.uniforms['tDepth'].value = depthTexture;
+    this.uniforms['resolution'].value.setScalar((OUTLINE_PARTS * TILE) / side);
+    this.uniforms['span'].value.set((SPAN * TILE) / side, FAR);
+  }
+
+  readShapes(renderer: WebGLRenderer, scene: Scene, camera: OrthographicCamera): void {
+    renderer.setRenderTarget(this.#shapes);
+    renderer.render(scene, camera);
+    renderer.setRenderTarget(null);
+  }
 }
 
-/** In a context of its own; with that context goes all that was made in it. */
-function draw(scene: Scene, surfaces: readonly Surface[], outlined: boolean): string {
-  const camera = new OrthographicCamera(-SPAN / 2, SPAN / 2, SPAN / 2, -SPAN / 2, 0, FAR);
-  camera.position.z = 20;
-  const renderer = new WebGLRenderer({ antialias: !outlined, alpha: true });
-  const composer = new EffectComposer(renderer, new WebGLRenderTarget(SIDE, SIDE, { stencilBuffer: true }));
-  try {
-    renderer.outputColorSpace = LinearSRGBColorSpace;
-    renderer.localClippingEnabled = true;
-    renderer.setSize(SIDE, SIDE, false);
-    composer.addPass(new RenderPass(scene, camera));
-    if (outlined) {
-      paint(surfaces, (look) => new MeshNormalMaterial({ ...look, flatShading: true }));
-      composer.addPass(makeOutlinePass(renderer, scene, camera));
-    }
-    paint(surfaces, (look) => new MeshPhongMaterial({ ...look, color: 0xffffff, specular: 0 }));
-    composer.render();
-    if (renderer.getContext().isContextLost()) throw new Error(text('projections/noGraphics'));
-    return renderer.domElement.toDataURL('image/png');
-  } finally {
-    composer.dispose();
-    renderer.dispose();
-    renderer.forceContextLoss();
+/** Draws parts of an image in a context of its own; with that context goes all that was made in it. */
+class TileRenderer {
+  readonly #camera = new OrthographicCamera(-SPAN / 2, SPAN / 2, SPAN / 2, -SPAN / 2, 0, FAR);
+  readonly #renderer: WebGLRenderer;
+  readonly #composer: EffectComposer;
+  readonly #outlines: OutlinePass | undefined;
+
+  constructor(
+    readonly scene: Scene,
+    readonly surfaces: readonly Surface[],
+    outlined: boolean,
+    readonly side: number,
+  ) {
+    this.#camera.position.z = 20;
+    // The last pass draws straight to the canvas, and the face of a cut needs the stencil there as well.
+    this.#renderer = new WebGLRenderer({ antialias: !outlined, alpha: true, stencil: true });
+    this.#renderer.outputColorSpace = LinearSRGBColorSpace;
+    this.#renderer.localClippingEnabled = true;
+    this.#renderer.setSize(TILE, TILE, false);
+    this.#composer = new EffectComposer(this.#renderer, new WebGLRenderTarget(TILE, TILE, { stencilBuffer: true }));
+    this.#composer.addPass(new RenderPass(scene, this.#camera));
+    if (!outlined) return;
+    this.#outlines = new OutlinePass(side);
+    this.#composer.addPass(this.#outlines);
   }
+
+  draw(x: number, y: number): HTMLCanvasElement {
+    this.#camera.setViewOffset(this.side, this.side, x, y, TILE, TILE);
+    if (this.#outlines) {
+      paint(this.surfaces, (look) => new MeshNormalMaterial({ ...look, flatShading: true }));
+      this.#outlines.readShapes(this.#renderer, this.scene, this.#camera);
+    }
+    paint(this.surfaces, (look) => new MeshPhongMaterial({ ...look, color: 0xffffff, specular: 0 }));
+    this.#composer.render();
+    if (this.#renderer.getContext().isContextLost()) throw new Error(text('projections/noGraphics'));
+    return this.#renderer.domElement;
+  }
+
+  dispose(): void {
+    this.#composer.dispose();
+    this.#renderer.dispose();
+    this.#renderer.forceContextLoss();
+  }
+}
+
+function drawImage(scene: Scene, surfaces: readonly Surface[], outlined: boolean, side: number): string {
+  const image = Object.assign(document.createElement('canvas'), { width: side, height: side });
+  const pen = image.getContext('2d');
+  if (!pen) throw new Error(text('projections/noGraphics'));
+  const tiles = new TileRenderer(scene, surfaces, outlined, side);
+  // They overlap, since an outline is found from both of its sides.
+  const margin = side > TILE ? Math.ceil(side / OUTLINE_PARTS) + 1 : 0;
+  const step = TILE - 2 * margin;
+  try {
+    for (let y = 0; y < side; y += step) {
+      for (let x = 0; x < side; x += step) {
+        pen.drawImage(tiles.draw(x - margin, y - margin), margin, margin, step, step, x, y, step, step);
+      }
+    }
+  } finally {
+    tiles.dispose();
+  }
+  return image.toDataURL('image/png');
 }
 
 /** The objects seen from one side; with a rotation, cut and seen along the arrows of a section marker on that view. */
@@ -151,6 +201,7 @@ export function renderProjectionImage(
   sectionOffset = 0,
   brightness = 0,
   outlined = false,
+  side = USUAL_SIDE,
 ): ProjectionImage {
   const { center, scale } = measure(objects);
   const shapes = objects.map(shareShape);
@@ -163,5 +214,5 @@ export function renderProjectionImage(
     sectionRotation === undefined
       ? shapes.map((mesh) => ({ mesh, look: { side: DoubleSide } }))
       : cutOpen(scene, shapes, -sectionOffset * scale);
-  return { image: draw(scene, surfaces, outlined), scaleFactor: scale / SPAN };
+  return { image: drawImage(scene, surfaces, outlined, side), scaleFactor: scale / SPAN };
 }

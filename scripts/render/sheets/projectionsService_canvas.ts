@@ -109,6 +109,19 @@ export class Canvas {
     this.updatePixelSize();
   }
 
+  /** Does it while the whole sheet is shown, whatever the user has zoomed in on; that stays. */
+  atUsualZoom<Result>(work: () => Result): Result {
+    const { zoom, container } = this;
+    const { scrollLeft, scrollTop } = container;
+    this.setZoom(1);
+    try {
+      return work();
+    } finally {
+      this.setZoom(zoom);
+      container.scrollTo(scrollLeft, scrollTop);
+    }
+  }
+
   updatePixelSize(): void {
     const { offsetLeft, offsetTop, style } = this.canvasContainer;
     // With the room of the scroll bars, which would else change the zoomed sheet by coming and going.

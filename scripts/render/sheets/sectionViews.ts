@@ -1,6 +1,6 @@
 import { MathUtils } from 'three';
 import type { BaseView } from './baseView';
-import { renderProjectionImage } from './projectionImage';
+import { renderProjectionImage, USUAL_SIDE } from './projectionImage';
 import { lengthOr, type SheetRecord, type SheetSize } from './records';
 import { ALL_HANDLES, DASHES, type Pen, type Point, SheetObject, strokeLines } from './sheetObject';
 import { ViewPicture } from './viewPicture';
@@ -133,7 +133,16 @@ export class SectionView2 extends SheetObject {
     if (asked === this.#asked) return;
     this.#asked = asked;
     this.picture.clear();
-    if (view) this.picture.renderSoon(() => this.#renderFrom(view));
+    if (view) this.picture.renderSoon(() => this.render());
+  }
+
+  /** `side` is that of the image in pixels. */
+  render(side = USUAL_SIDE): void {
+    const { view: base, radians } = this.section1;
+    if (!base) return;
+    const { geometries, view, _brightness, _outlined } = base;
+    const { image } = renderProjectionImage(geometries, view, radians, this._offset, _brightness, _outlined, side);
+    this.picture.load(image);
   }
 
   override destroy(): this {
@@ -145,10 +154,5 @@ export class SectionView2 extends SheetObject {
     if (this.section1.view) this.picture.paint(pen, this.width());
     pen.setLineDash(DASHES);
     pen.strokeRect(0, 0, this.width(), this.height());
-  }
-
-  #renderFrom({ geometries, view, _brightness, _outlined }: BaseView): void {
-    const { radians } = this.section1;
-    this.picture.load(renderProjectionImage(geometries, view, radians, this._offset, _brightness, _outlined).image);
   }
 }

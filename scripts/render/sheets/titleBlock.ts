@@ -3,28 +3,27 @@ import { text } from '../../core/texts';
 import { type SheetRecord, textOr } from './records';
 import { makeKey, type Pen, type Point, strokeLines, takePen } from './sheetObject';
 
-/** In millimetres: from the block's left edge, the baseline above its lower edge, and the room for the value. */
+/** In millimetres: from the block's left edge, the baselines above its lower edge, and the room for the value. */
 const PLACES = {
-  dept: { x: 0.5, y: 37.4, width: 23 },
-  technicalReference: { x: 24.5, y: 37.4, width: 33 },
-  createdBy: { x: 58.5, y: 37.4, width: 60 },
-  approvedBy: { x: 119.5, y: 37.4, width: 60 },
-  documentType: { x: 58.5, y: 27.4, width: 60 },
-  documentStatus: { x: 119.5, y: 27.4, width: 60 },
-  title1: { x: 58.5, y: 17.4, width: 60 },
-  title2: { x: 58.5, y: 10.6, width: 60 },
-  title3: { x: 58.5, y: 3.8, width: 60 },
-  dwgNo: { x: 119.5, y: 17.4, width: 60 },
-  rev: { x: 119.5, y: 0.4, width: 9 },
-  dateOfIssue: { x: 129.5, y: 0.4, width: 35 },
-  sheet: { x: 165.5, y: 0.4, width: 14 },
+  dept: { x: 0.5, y: 38.6, labelY: 44.5, width: 23 },
+  technicalReference: { x: 24.5, y: 38.6, labelY: 44.5, width: 33 },
+  createdBy: { x: 58.5, y: 38.6, labelY: 44.5, width: 60 },
+  approvedBy: { x: 119.5, y: 38.6, labelY: 44.5, width: 60 },
+  documentType: { x: 58.5, y: 28.6, labelY: 34.5, width: 60 },
+  documentStatus: { x: 119.5, y: 28.6, labelY: 34.5, width: 60 },
+  title1: { x: 58.5, y: 17.4, labelY: 24.5, width: 60 },
+  title2: { x: 58.5, y: 10.6, labelY: undefined, width: 60 },
+  title3: { x: 58.5, y: 3.8, labelY: undefined, width: 60 },
+  dwgNo: { x: 119.5, y: 17.4, labelY: 24.5, width: 60 },
+  rev: { x: 119.5, y: 1.6, labelY: 7.5, width: 9 },
+  dateOfIssue: { x: 129.5, y: 1.6, labelY: 7.5, width: 35 },
+  sheet: { x: 165.5, y: 1.6, labelY: 7.5, width: 14 },
 };
 
 export type TitleField = keyof typeof PLACES;
 type TitleBlockData = Record<TitleField, string>;
 export const TITLE_FIELDS = Object.keys(PLACES) as TitleField[];
 
-const WITHOUT_LABEL: readonly TitleField[] = ['title2', 'title3'];
 const MARGIN = 10;
 const WIDTH = 180;
 const HEIGHT = 47;
@@ -101,12 +100,12 @@ export class TitleBlock extends Shape {
     strokeLines(pen, ...ROWS.map(({ y, from }) => [at(from, y), at(WIDTH, y)]));
     strokeLines(pen, ...COLUMNS.map(({ x, from, to }) => [at(x, from), at(x, to)]));
     for (const field of TITLE_FIELDS) {
-      const { x, y, width: room } = PLACES[field];
+      const { x, y, labelY, width: room } = PLACES[field];
       pen.font = `${VALUE_SIZE * scale}px Arial`;
       pen.fillText(this.data[field], ...at(x, y), room * across);
-      if (WITHOUT_LABEL.includes(field)) continue;
+      if (labelY === undefined) continue;
       pen.font = `${LABEL_SIZE * scale}px Arial`;
-      pen.fillText(text(`projections/titleBlock/${field}`), ...at(x, y + VALUE_SIZE), room * across);
+      pen.fillText(text(`projections/titleBlock/${field}`), ...at(x, labelY), room * across);
     }
   }
 }

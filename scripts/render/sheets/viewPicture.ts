@@ -57,7 +57,8 @@ export class ViewPicture {
   }
 
   paint(pen: Pen, side: number): void {
-    if (this.image) pen.drawImage(this.#fit(this.image, side), 0, 0, side, side);
+    const { a, b } = pen.getTransform();
+    if (this.image) pen.drawImage(this.#fit(this.image, side * Math.hypot(a, b)), 0, 0, side, side);
     else {
       pen.fillStyle = '#eeeeee';
       pen.fillRect(0, 0, side, side);
@@ -65,7 +66,7 @@ export class ViewPicture {
   }
 
   #fit(image: HTMLImageElement, side: number): HTMLCanvasElement {
-    const pixels = Math.min(image.width, Math.ceil(side * devicePixelRatio));
+    const pixels = Math.min(image.width, Math.ceil(side));
     if (this.#fitted?.width === pixels) return this.#fitted;
     this.#fitted = Object.assign(document.createElement('canvas'), { width: pixels, height: pixels });
     const pen = this.#fitted.getContext('2d');

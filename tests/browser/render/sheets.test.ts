@@ -129,6 +129,9 @@ test('a section shows the walls where its line cuts them', async () => {
     await drag([from, 40], [to, 40]);
     expect(await hasLinesAt(13, 23, 63, 73)).toEqual([true, false, false, true]);
   }
+  await click([205, 70]);
+  await page.click('[data-setting="outlined"] label');
+  expect(await readGreys([45, 45], [12, 45])).toEqual([228, 255]);
 });
 
 test('a sheet is exported true to scale, and comes back for the same objects', async () => {
@@ -149,12 +152,16 @@ test('a sheet is exported true to scale, and comes back for the same objects', a
   await add('dimView', 'angle');
   await drag([50, 50], [300, 170]);
 
+  // The zoom is for the screen.
+  await openPage('Sheet Properties');
+  await control('sheetZoomUp').click();
   await openPage('Export');
   const download = page.waitForEvent('download');
   await control('export').click();
   const file = await (await download).path();
   expect((await download).suggestedFilename()).toBe('drawing.pdf');
   expect(execFileSync('pdfinfo', [file], { encoding: 'utf8' })).toMatch(/Pages: +1\n[\s\S]*1190.55 x 841.89 pts/);
+  expect(execFileSync('pdfimages', ['-list', file], { encoding: 'utf8' })).toMatch(/ 3307 +2339 +gray .* 200 +200 /);
   // One pixel per millimetre, along a line through the view.
   const row = execFileSync('pdftoppm', ['-gray', '-r', '25.4', '-y', '140', '-H', '1', '-W', '240', file]).subarray(
     -240,
@@ -164,6 +171,8 @@ test('a sheet is exported true to scale, and comes back for the same objects', a
     [row.findIndex((grey, x) => x > 14 && isFace(grey)), row.findLastIndex(isFace)].map((x) => Math.round(x / 5) * 5),
   ).toEqual([20, 220]);
 
+  await openPage('Sheet Properties');
+  await control('sheetZoomDown').click();
   const before = await readSheet();
   expect(before).toMatchObject({ text: [{ text: '<b>Ø 8</b>', mm_fontSize: 30 }], titleBlock: { title1: 'Bracket' } });
   await closeSheet();
