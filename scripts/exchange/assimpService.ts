@@ -13,7 +13,10 @@ import { joinCorners, restoreLook } from './simplifiedLook';
 
 /** Reads and writes the files of other programs. */
 interface AssimpService {
-  /** Converts every file whose ending is known; the others lie beside them for the models that name them. */
+  /**
+   * Converts every file whose ending is known; the others lie beside them for the models that name them. The `userData`
+   * of a mesh names its `file`.
+   */
   import(files: FileMap): Promise<ThreeMesh[]>;
   /** The written files by name; rejects when the format cannot be written. */
   export(meshes: readonly ThreeMesh[], format: string, baseName: string): Promise<FileMap>;
@@ -75,6 +78,7 @@ class ForeignFiles implements AssimpService {
       try {
         adoptPictures(mesh.material as MeshPhongMaterial);
         if (countTriangles(mesh.geometry) > MOST_TRIANGLES) await this.#simplify(mesh);
+        mesh.userData['file'] = file;
         meshes.push(mesh);
       } catch (error) {
         tellFailedFile(file, error);

@@ -1,6 +1,7 @@
 import type { Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
 import { nextTurn } from '../../kernel/base/slices';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import type { Mesh } from '../../kernel/geometry/mesh';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import type { FileMap } from '../../libs/assimp/contracts';
 import { isConvertible } from '../../libs/assimp/formats';
@@ -8,6 +9,7 @@ import { Services } from '../core/services';
 import { text } from '../core/texts';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { tellFailedFile } from './failedFile';
+import { joinFittingPieces } from './fittingPieces';
 import { readProjectFile, readStlFile, readSvgFile, toKernelMesh } from './importedObjects';
 import { placeObjects } from './importPlacement';
 import { readBytes } from './readFileService';
@@ -16,6 +18,8 @@ import { readBytes } from './readFileService';
 export interface ImportBatch {
   /** From drawings and foreign files: they are centred and turned as they are placed. */
   converted: SceneObject[];
+  /** Those of them that have their materials already. */
+  finished: Set<SceneObject>;
   /** From project files: they keep the place that is stored with them. */
   stored: SceneObject[];
   /** Its `aborting` asks the batch to stop. */
@@ -89,11 +93,24 @@ async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<vo
     if (mesh) meshes.push(mesh);
   }
   await tasks;
+  await convert(batch, meshes);
+}
+
+async function convert(batch: ImportBatch, meshes: readonly LibraryMesh[]): Promise<void> {
+  /** Pieces of one mesh have its name. */
+  const byOrigin = new Map<string, Mesh[]>();
   for (const mesh of meshes) {
     if (batch.progress.aborting) return;
     batch.progress.updateInfiniteProgress(text('import/makingMeshes'));
     const object = await attempt(batch, mesh, toKernelMesh);
-    if (object) batch.converted.push(object);
+    const origin = `${mesh.userData['file']}/${mesh.name}`;
+    if (object) byOrigin.set(origin, [...(byOrigin.get(origin) ?? []), object]);
+  }
+  for (const pieces of byOrigin.values()) {
+    if (batch.progress.aborting) return;
+    const { finished, others } = await joinFittingPieces(pieces);
+    batch.converted.push(...finished, ...others);
+    for (const object of finished) batch.finished.add(object);
   }
 }
 
@@ -121,11 +138,16 @@ function dropExcessPictures({ material }: SceneObject): number {
   return dropped;
 }
 
-async function addConverted(object: SceneObject, progress: LongOperationState): Promise<SceneObject | false> {
+async function addConverted(
+  object: SceneObject,
+  isFinished: boolean,
+  progress: LongOperationState,
+): Promise<SceneObject | false> {
   const { threejsService, sceneService } = Services;
   const options = { skipUndo: true, skipSnap: true, blocking: progress };
   if (!object.geometry.isMesh()) return threejsService.addProfileToScene(object, options);
-  await sceneService.handleMaterialImporting(object as Parameters<typeof sceneService.handleMaterialImporting>[0]);
+  if (!isFinished)
+    await sceneService.handleMaterialImporting(object as Parameters<typeof sceneService.handleMaterialImporting>[0]);
   return threejsService.addToScene(object, options);
 }
 
@@ -156,8 +178,9 @@ async function addAll(batch: ImportBatch): Promise<SceneObject[]> {
     }
   };
   await addEach(converted, (object, operation) => {
-    droppedPictures += dropExcessPictures(object);
-    return addConverted(object, operation);
+    const isFinished = batch.finished.has(object);
+    if (!isFinished) droppedPictures += dropExcessPictures(object);
+    return addConverted(object, isFinished, operation);
   });
   await addEach(stored, addStored);
   if (droppedPictures > 0) Services.notificationsManager.warning(text('import/tooManyPictures'));

@@ -49,7 +49,15 @@ async function importFiles(approach: unknown, files: readonly File[], isPicked: 
   const canceled = new Promise<void>((resolve) => {
     tellCancel = resolve;
   });
-  const batch: ImportBatch = { converted: [], stored: [], progress, approach, canceled, hasFailures: false };
+  const batch: ImportBatch = {
+    converted: [],
+    finished: new Set(),
+    stored: [],
+    progress,
+    approach,
+    canceled,
+    hasFailures: false,
+  };
   const before = running;
   const work = before.then(() => runBatch(batch, files));
   running = work.catch(() => {});

@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { strToU8, unzipSync, zipSync } from 'fflate';
 import type { Page } from 'playwright-core';
+import { SphereGeometry } from 'three';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { makeBoxStl } from '../../exchangeFiles';
+import { makeBoxStl, SIX_COLORED_CUBES } from '../../exchangeFiles';
 import {
   clearScene,
   countUndoSteps,
@@ -20,6 +21,8 @@ import {
   waitForNotice,
   waitUntilFree,
 } from '../../exchangeHands';
+import { trianglesOf } from '../../kernel/solids';
+import { addSolids, applyTool, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 
 const STEP_FILE = createRequire(import.meta.url).resolve('occt-import-js/test/testfiles/cax-if/as1-oc-214.stp');
@@ -59,6 +62,28 @@ test('an assembly comes in whole, in its colours, and goes with one undo', async
   await undo(page);
   expect(await listScene(page)).toEqual([]);
 });
+
+test.each(Object.entries(SIX_COLORED_CUBES))(
+  'a cube in six materials is one solid, and unites with a ball: %s',
+  async (_, makeFiles) => {
+    const countMaterials = () =>
+      page.evaluate(() => {
+        const [object] = Corvane.Services.threejsService.getSelectedObjects();
+        return 'getMaterialCount' in object ? object.getMaterialCount() : 0;
+      });
+    expect(await importFiles(...makeFiles())).toMatchObject([
+      { name: 'Dice', isClosed: true, volume: expect.closeTo(125_000, 0) },
+    ]);
+    expect(await countMaterials()).toBe(6);
+    await addSolids(page, { name: 'Ball', ...trianglesOf(new SphereGeometry(20, 16, 8).translate(25, 25, 0)) });
+    await pressToolbarEntry(page, 'Boolean', 'union');
+    await applyTool(page);
+    const united = await listScene(page);
+    expect(united).toMatchObject([{ isClosed: true }]);
+    expect(united[0].volume).toBeGreaterThan(135_000);
+    expect(await countMaterials()).toBe(7);
+  },
+);
 
 const FOREIGN_FORMATS = ['collada', 'obj', 'objnomtl', 'stl', 'stlb', 'ply', 'gltf2', 'x3d', 'fbx', 'glb2'];
 const WITHOUT_COLOR = ['objnomtl', 'stl', 'stlb'];

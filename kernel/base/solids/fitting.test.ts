@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { cubeSolid, insideOut, welded } from '../../../tests/kernel/solids';
+import { findFittingPieces } from './fitting';
+
+const { positions, triangles } = cubeSolid();
+const part = (from: number, to: number) => welded({ positions, triangles: triangles.slice(from, to) });
+
+test('sheets whose borders meet belong together, solids that only touch do not', () => {
+  const sheets = [part(0, 12), cubeSolid(100), part(12, 30), cubeSolid(200), part(30, 36)];
+  expect(findFittingPieces(sheets, 1000)).toEqual([[0, 2, 4], [1], [3]]);
+});
+
+test('the back of a sheet belongs to its front', () => {
+  expect(findFittingPieces([cubeSolid(), insideOut(cubeSolid())], 1000)).toEqual([[0, 1]]);
+});
