@@ -1,6 +1,7 @@
 import type { FileMap } from '../contracts';
 import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
+import { findOtherContents } from './contents';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
 import { read3mf } from './readers/read3mf';
 import { readAmf } from './readers/readAmf';
@@ -9,12 +10,14 @@ import { isFirstVersion, readGltf } from './readers/readGltf';
 import { readIrrMesh, readIrrScene } from './readers/readIrr';
 import { readM3d } from './readers/readM3d';
 import { readObj } from './readers/readObj';
+import { readOff } from './readers/readOff';
 import { readPly } from './readers/readPly';
 import { readRaw } from './readers/readRaw';
 import { readStep, type StepModule } from './readers/readStep';
 import { describeMissing, readStl, runThrough } from './readers/readStl';
 import { readTerrain } from './readers/readTerrain';
 import { readBinaryX3d, readX3d } from './readers/readX3d';
+import { narrowText } from './textForm';
 import { writeGlb } from './writers/writeGltf';
 
 /** What the conversion needs of the place where it runs. */
@@ -33,7 +36,7 @@ interface ConvertedFiles {
 }
 
 async function readModel(name: string, files: FileMap, companions: Companions, host: ConversionHost): Promise<Model> {
-  const bytes = files[name];
+  const bytes = /\.stl$/i.test(name) ? files[name] : narrowText(files[name]);
   const title = fileNameOf(name).replace(/\.[^.]*$/, '');
   const ending = /\.[^.]*$/.exec(name.toLowerCase())?.[0] ?? '';
   switch (ending) {
@@ -45,6 +48,11 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return readAmf(unpackIfZipped(bytes), title);
     case '.obj':
       return readObj(bytes, companions, title);
+    case '.off': {
+      const model = readOff(bytes, title);
+      if (model) return model;
+      break;
+    }
     case '.ply':
       return readPly(bytes, companions, title);
     case '.3mf':
@@ -78,9 +86,9 @@ function readPart(name: string, files: FileMap, companions: Companions, host: Co
 }
 
 /** A reader that stumbles over a file throws the engine's own errors, which would pass for a lack of memory. */
-function explainDamage(error: unknown): never {
+function explainDamage(error: unknown): unknown {
   const hasStumbled = error instanceof TypeError || (error instanceof RangeError && /bounds/.test(error.message));
-  throw hasStumbled ? new Error('The file is damaged or breaks off in the middle.', { cause: error }) : error;
+  return hasStumbled ? new Error('The file is damaged or breaks off in the middle.', { cause: error }) : error;
 }
 
 const PICTURE_NAMES = ['map', 'bumpMap', 'normalMap', 'emissiveMap'] as const;
@@ -140,8 +148,12 @@ export async function importFile(
   if (/\.(stp|step)$/i.test(name)) {
     return { files: readStep(files[name], await host.openStepModule()), warnings: [] };
   }
-  const model = await readModel(name, files, companions, host).catch(explainDamage);
+  const model = await readModel(name, files, companions, host).catch((error) => {
+    throw findOtherContents(name, files[name]) ?? explainDamage(error);
+  });
   const meshes = model.meshes.filter(({ positions, index }) => (index?.length ?? positions.length / 3) >= 3);
+  const others = meshes.length === 0 && findOtherContents(name, files[name]);
+  if (others) throw others;
   const unshown = await dropUnshownPictures({ meshes }, host);
   for (const mesh of meshes) completeNormals(mesh);
   const warnings = unshown.map((picture) => `The picture "${picture}" cannot be shown and was left out.`);

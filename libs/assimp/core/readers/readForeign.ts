@@ -15,12 +15,15 @@ interface ForeignResult {
 export interface ForeignModule {
   ConvertFile(
     name: string,
-    format: 'glb2',
+    format: 'glb2' | 'glb',
     bytes: Uint8Array,
     exists: (name: string) => boolean,
     load: (name: string) => Uint8Array,
   ): ForeignResult;
 }
+
+/** The file was understood, and yet nothing came of it. */
+const EXPORT_ERROR = 'export_error';
 
 /** As the model itself spells the name; undefined when it never names the file. */
 function findSpelling(modelText: string, name: string): string | undefined {
@@ -46,17 +49,27 @@ function makeLookup(bytes: Bytes, companions: Companions) {
   };
 }
 
+/** Some animations stop the module from writing the newer form: it can read the older one again, which leaves them out. */
+function convert(bytes: Bytes, name: string, module: ForeignModule, lookUp: ReturnType<typeof makeLookup>) {
+  const write = (file: string, format: 'glb2' | 'glb', content: Uint8Array) =>
+    module.ConvertFile(
+      file,
+      format,
+      content,
+      (path) => lookUp(path) !== undefined,
+      (path) => lookUp(path) ?? new Uint8Array(0),
+    );
+  const result = write(name, 'glb2', bytes);
+  if (result.GetErrorCode() !== EXPORT_ERROR) return result;
+  const older = write(name, 'glb', bytes);
+  return older.IsSuccess() ? write('older.glb', 'glb2', older.GetFile(0).GetContent().slice()) : result;
+}
+
 export function readForeign(bytes: Bytes, companions: Companions, name: string, module: ForeignModule): Model {
   const lookUp = makeLookup(bytes, companions);
   let result: ForeignResult;
   try {
-    result = module.ConvertFile(
-      name,
-      'glb2',
-      bytes,
-      (path) => lookUp(path) !== undefined,
-      (path) => lookUp(path) ?? new Uint8Array(0),
-    );
+    result = convert(bytes, name, module, lookUp);
   } catch {
     throw new Error(`"${name}" could not be converted: the file is damaged, or too large for the memory.`);
   }

@@ -1,0 +1,48 @@
+import type { Bytes } from '../../native/messages';
+import { unpackArchive } from './archive';
+
+const DRAWN = [
+  'LINE',
+  'ARC',
+  'CIRCLE',
+  'ELLIPSE',
+  'SPLINE',
+  'POLYLINE',
+  'LWPOLYLINE',
+  'TEXT',
+  'MTEXT',
+  'HATCH',
+  'POINT',
+];
+
+/** A drawing is a list of pairs of lines, of which those with a 0 begin the next thing. */
+function describeDrawing(bytes: Bytes): string | undefined {
+  const lines = new TextDecoder('latin1').decode(bytes).split('\n');
+  const counts = new Map<string, number>();
+  for (let at = 0; at + 1 < lines.length; at += 2) {
+    const name = lines[at + 1].trim();
+    if (lines[at].trim() === '0') counts.set(name, (counts.get(name) ?? 0) + 1);
+  }
+  const drawn = DRAWN.flatMap((name) => (counts.has(name) ? `${name.toLowerCase()}: ${counts.get(name)}` : []));
+  if (drawn.length === 0 || counts.has('3DFACE')) return undefined;
+  return `The file holds a flat drawing and no surfaces (${drawn.join(', ')}). As an SVG file it can be imported as a sketch.`;
+}
+
+function describeLattice(bytes: Bytes): string | undefined {
+  const parts = Object.values(unpackArchive(bytes, (file) => file.endsWith('.model')));
+  const count = (part: Bytes) => [...new TextDecoder().decode(part).matchAll(/<(?:\w+:)?beam\b/g)].length;
+  const beams = parts.reduce((sum, part) => sum + count(part), 0);
+  return beams > 0
+    ? `The file holds a lattice of ${beams} beams and no surfaces. Its program can export the lattice as a mesh.`
+    : undefined;
+}
+
+/** What a file has in place of surfaces, as an error for the user to read; nothing when that isn't known. */
+export function findOtherContents(name: string, bytes: Bytes): Error | undefined {
+  const contents = /\.dxf$/i.test(name)
+    ? describeDrawing(bytes)
+    : /\.3mf$/i.test(name)
+      ? describeLattice(bytes)
+      : undefined;
+  return contents === undefined ? undefined : new Error(contents);
+}

@@ -1,0 +1,13 @@
+import type { Bytes } from '../../native/messages';
+
+/** By the mark at the beginning, followed by a plain character. */
+function findWideForm([first, second, third, fourth]: Bytes): string | undefined {
+  if (first === 0xff && second === 0xfe && third !== 0 && fourth === 0) return 'utf-16le';
+  return first === 0xfe && second === 0xff && third === 0 && fourth !== 0 ? 'utf-16be' : undefined;
+}
+
+/** A text of two bytes for each character, in the form that all readers know; everything else as it is. */
+export function narrowText(bytes: Bytes): Bytes {
+  const form = findWideForm(bytes);
+  return form ? new TextEncoder().encode(new TextDecoder(form).decode(bytes)) : bytes;
+}
