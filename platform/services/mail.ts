@@ -1,7 +1,7 @@
 import express, { Router } from 'express';
 import type { User } from './accounts';
 import { type MailSettings, readOutsideSettings } from './outsideSettings';
-import { createUserCheck, userOf } from './userCheck';
+import { createUserCheck } from './userCheck';
 
 const PATIENCE = 30_000;
 
@@ -31,9 +31,10 @@ export function createMail(dataFolder: string, findUser: (token: string) => Prom
       throw Object.assign(new Error('A message needs a subject and a text.'), { status: 400 });
     }
     if (!mail) return void response.sendStatus(204);
-    // Otherwise anybody with an account could write to anybody in the maker's name.
-    if (receiver && ![userOf(response)._email, ...mail.receiverMailAddress].includes(receiver)) {
-      throw Object.assign(new Error('Mail goes to the maker or to yourself only.'), { status: 403 });
+    // Otherwise anybody with an account could write to anybody in the maker's name: nobody has checked whose address an
+    // account names.
+    if (receiver && !mail.receiverMailAddress.includes(receiver)) {
+      throw Object.assign(new Error('Mail goes to the maker only.'), { status: 403 });
     }
     const to = mail.receiverMailAddress.map((address) => receiver || address);
     const request = { method: 'POST', body: makeForm(mail, subject, html, to), redirect: 'error' } as const;

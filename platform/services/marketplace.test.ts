@@ -110,10 +110,16 @@ test('the relays reach the marketplace only, also by a redirect', async () => {
   ]) {
     statuses.push((await ask('getStlFileFromMmf', { url, authToken })).status);
   }
-  for (const url of [`${bystanderUrl}/v1/oauth/tokens`, `${apiRoot}/v1/oauth/tokens/../../api/v2/user`]) {
+  const tokens = `${marketplace.settings.signInRoot}/v1/oauth/tokens`;
+  for (const url of [
+    `${bystanderUrl}/v1/oauth/tokens`,
+    `${apiRoot}/v1/oauth/tokens/../../api/v2/user`,
+    `${tokens}?grant_type=client_credentials`,
+    `${tokens}?grant_type=refresh_token&grant_type=password`,
+  ]) {
     statuses.push((await ask('my-mini-factory', { type: 'post', url })).status);
   }
   sender.close();
-  expect(statuses).toEqual(Array(7).fill(403));
+  expect(statuses).toEqual(Array(9).fill(403));
   expect(visits).toEqual([]);
 });

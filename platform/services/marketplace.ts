@@ -7,6 +7,8 @@ import { createUserCheck } from './userCheck';
 
 const CLIENT_ID = 'corvane';
 const TOKENS = '/v1/oauth/tokens';
+/** The ways in which users sign in; others would give out tokens of the program itself. */
+const GRANTS = ['authorization_code', 'refresh_token'];
 /** So long may the marketplace stay silent. */
 const PATIENCE = 30_000;
 const MOST_REDIRECTS = 5;
@@ -37,6 +39,8 @@ const tell = (hear: () => void) =>
 async function requestToken({ signInRoot, clientSecret }: MarketplaceSettings, address: unknown): Promise<Response> {
   const url = typeof address === 'string' && URL.canParse(address) ? new URL(address) : undefined;
   if (url?.origin !== originOf(signInRoot) || url?.pathname !== TOKENS) return fail(403, 'Only tokens are relayed.');
+  const [grant = '', ...others] = url.searchParams.getAll('grant_type');
+  if (others.length > 0 || !GRANTS.includes(grant)) return fail(403, 'Only tokens of users are relayed.');
   const account = Buffer.from(`${CLIENT_ID}:${clientSecret}`).toString('base64');
   return fetch(url.origin + url.pathname, {
     method: 'POST',

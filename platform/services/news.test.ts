@@ -68,9 +68,11 @@ test('mail goes out with the key of the operator, and to nobody else', async () 
   expect(sent).toEqual([]);
   const mail = { url: `${root}/send.json`, apiKey: 'key', senderMailAddress: 'a@x', receiverMailAddress: ['b@x'] };
   await writeFile(path.join(dataFolder, 'outside-services.json'), JSON.stringify({ mail }));
-  expect((await cyd('POST', 'mail', { ...message, receiver: 'victim@example.com' })).status).toBe(403);
-  expect((await cyd('POST', 'mail', { ...message, receiver: 'cyd@example.com' })).status).toBe(204);
-  const to = [{ email: 'cyd@example.com', name: 'Corvane', type: 'to' }];
+  for (const receiver of ['victim@example.com', 'cyd@example.com']) {
+    expect((await cyd('POST', 'mail', { ...message, receiver })).status).toBe(403);
+  }
+  expect((await cyd('POST', 'mail', { ...message, receiver: 'b@x' })).status).toBe(204);
+  const to = [{ email: 'b@x', name: 'Corvane', type: 'to' }];
   const letter = { html: '<b>You</b>', subject: 'Hello', from_email: 'a@x', from_name: 'Corvane', to };
   expect(sent).toEqual([{ key: 'key', message: letter }]);
 });

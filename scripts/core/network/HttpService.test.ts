@@ -28,10 +28,12 @@ test('tries eleven times under one name, waiting longer each time', async () => 
   requests.mockImplementation(async () => answer(503, '{"message":"later"}'));
   const started = Date.now();
   const failure = makeService()
-    .get('/data')
+    .get('/data?access_token=secret&q=1')
     .catch((error: unknown) => error);
   await vi.runAllTimersAsync();
-  expect(await failure).toMatchObject({ statusCode: 503, code: 503, message: 'later', actionDetails: 'GET/data' });
+  // Errors are reported: nobody must be able to sign in with one.
+  const actionDetails = 'GET/data?access_token=…&q=1';
+  expect(await failure).toMatchObject({ statusCode: 503, code: 503, message: 'later', actionDetails });
   expect(requests).toHaveBeenCalledTimes(11);
   expect(Date.now() - started).toBe(3050);
   expect(headersOf(10)['X-Retry-Context-Id']).toBe(headersOf(0)['X-Retry-Context-Id']);

@@ -3,6 +3,7 @@ import { isRecord } from '../../../kernel/base/isRecord';
 import { delay } from '../delay';
 import { Corvane } from '../root';
 import { type ServiceMap, Services } from '../services';
+import { hideTokens } from './hideTokens';
 
 /** Whoever holds the access token of requests; usually `authClient`. */
 export interface AuthSource {
@@ -183,7 +184,8 @@ function makeError(request: HttpRequest, answer: FailedAnswer, sentFrom: string)
   const details = isFile
     ? { statusCode: status, statusText, message: statusText }
     : readErrorDetails(answer.body, status);
-  const message = `Unable to process API request: ${method} to ${request.url} expecting ${expected} due status error (${status}) ${overridingStatus ? `(${overridingStatus})` : ''}`;
+  const url = hideTokens(request.url);
+  const message = `Unable to process API request: ${method} to ${url} expecting ${expected} due status error (${status}) ${overridingStatus ? `(${overridingStatus})` : ''}`;
   return Object.assign(new Error(message), details, {
     message: details['message'] ? String(details['message']) : message,
     isExplained: Boolean(details['message']),
@@ -191,7 +193,7 @@ function makeError(request: HttpRequest, answer: FailedAnswer, sentFrom: string)
     statusCode: findStatusCode(details, status),
     statusText,
     requestSentFrom: sentFrom,
-    actionDetails: `${method}${request.dataType ? `${request.dataType} ` : ''}${request.url}`,
+    actionDetails: `${method}${request.dataType ? `${request.dataType} ` : ''}${url}`,
   }) satisfies HttpRequestError;
 }
 

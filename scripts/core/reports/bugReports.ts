@@ -1,3 +1,4 @@
+import { hideTokens } from '../network/hideTokens';
 import { Corvane } from '../root';
 import { Services } from '../services';
 import { createLocalLog } from './inPageLog';
@@ -178,7 +179,8 @@ function sendReport(
   fetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    // Lists of projects hold the addresses of pictures, with the token in them.
+    body: hideTokens(JSON.stringify(body)),
   }).catch(() => {});
 }
 
