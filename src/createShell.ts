@@ -5,6 +5,7 @@ import { LogWriter } from './logs/logWriter';
 import { createHttpRequests } from './requests/httpRequests';
 import { watchCertificates } from './requests/refusedCertificates';
 import { generateUserAgentString } from './requests/requestRules';
+import { refuseStrangers } from './requests/strangers';
 import { createRuntimeValues } from './runtimeValues';
 import { createSealer, type SecretStore } from './settings/secretKey';
 import { openSettings } from './settings/settings';
@@ -21,9 +22,8 @@ interface ShellParts extends LoadedConfiguration {
 export function createShell({ secrets, ...parts }: ShellParts): Shell {
   const { configuration, log, runtime } = parts;
   const console = new LogWriter({ isEnabled: configuration.localDev, now: parts.host.now });
-  const host = configuration.localDev
-    ? { ...parts.host, fetch: watchCertificates(parts.host.fetch, console) }
-    : parts.host;
+  const ownFetch = refuseStrangers(parts.host);
+  const host = { ...parts.host, fetch: configuration.localDev ? watchCertificates(ownFetch, console) : ownFetch };
   const settings = openSettings(host.userDataFolder, createSealer(secrets, host.userDataFolder), log);
   const userAgent = generateUserAgentString(host, runtime.application.browserVersion, configuration);
   const findSecurity = () => settings('pageContextSecurity').get();

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { createDesktopRuntime } from '../platform/desktop/runtime';
+import { findListener } from '../platform/services/connectionOwner';
 import { loadConfiguration } from './configuration';
 import { createShell } from './createShell';
 import { Logger } from './logs/logger';
@@ -32,6 +33,7 @@ const host: ShellHost = {
   wait: (milliseconds) => wait(milliseconds),
   fetch,
   listen: listenOnLoopback,
+  findListener,
 };
 
 const log = new Logger(host.userDataFolder, host.now);

@@ -4,6 +4,7 @@ import { endWithMessage } from './endWithMessage';
 import { showLoadingWindow } from './loadingSequence';
 import { EDITOR_PORT, LOCAL_BACK_END_PORT } from './requests/outsideServices';
 import { createRequestRules } from './requests/requestRules';
+import { isTakenByStranger, strangerMessage } from './requests/strangers';
 import { findDeploymentId } from './servers/appServer';
 import { createDesktopServer } from './servers/desktopServer';
 import { createLocalBackEnd } from './servers/localBackEnd';
@@ -48,6 +49,10 @@ async function startServers(shell: Shell, editor: EditorWindow): Promise<void> {
 /** From the ready runtime to the editor on the screen. */
 export async function runReadySequence(shell: Shell): Promise<void> {
   const { configuration, console, hasConfigOverride, log, runtime, settings, userAgent } = shell;
+  const { websiteUrl, authUrl } = configuration;
+  for (const url of [websiteUrl, authUrl]) {
+    if (await isTakenByStranger(shell.host, url)) return endWithMessage(shell, new Error(strangerMessage(url)));
+  }
   if (hasConfigOverride) tellOverride(shell);
   const findSecurity = () => settings('pageContextSecurity').get();
   runtime.session.setRules(createRequestRules({ configuration, userAgent, log, console, findSecurity }));

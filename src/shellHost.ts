@@ -1,3 +1,4 @@
+import type { findListener } from '../platform/services/connectionOwner';
 import type { listenOnLoopback } from './servers/localServer';
 
 /** What the shell knows about the computer and its own installation. Handed in, so that every platform's way can be tried on any. */
@@ -20,4 +21,6 @@ export interface ShellHost {
   fetch: typeof fetch;
   /** Serves on this computer only; answers how to stop. */
   listen: typeof listenOnLoopback;
+  /** Whose program answers at a port of this computer. */
+  findListener: typeof findListener;
 }

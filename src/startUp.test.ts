@@ -204,6 +204,21 @@ test('a second start hands over and ends; the very first one starts anew once', 
   await isOpen(start().desktop, 'Corvane Login');
 });
 
+test('a sign-in service of another account is told of, and hears nothing', async () => {
+  const asked: string[] = [];
+  host.fetch = async (input) => {
+    asked.push(String(input));
+    return new Response();
+  };
+  host.findListener = async (address) => (address === '::1' ? 'stranger' : 'nobody');
+  const { websiteUrl, authUrl } = BUILD_CONFIGURATION;
+  const { desktop, shell } = start([], { websiteUrl, authUrl });
+  await until(() => expect(desktop.hasEnded).toBe(true));
+  expect(desktop.boxes).toMatchObject([{ message: expect.stringContaining('57900') }]);
+  await expect(shell.http.postJSON(`${authUrl}/desktop/use-token`, {})).rejects.toThrow('57900');
+  expect(asked).toEqual([]);
+});
+
 test('a port in use is told before the program ends', async () => {
   host.listen = async () => {
     throw Object.assign(new Error('in use'), { code: 'EADDRINUSE' });

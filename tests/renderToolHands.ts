@@ -99,9 +99,11 @@ export class RenderHands {
 
   /** The id of the process that renders for this page, while there is one. */
   async findBackend(): Promise<number | undefined> {
-    const { port } = new URL(
-      await this.page.evaluate(() => Corvane.Services.referencesManager.getReferences().rendererUrl),
-    );
+    const address = await this.page.evaluate(() => Corvane.Services.referencesManager.getReferences().rendererUrl);
+    const sentOn = await fetch(`${address}/renderer`, { method: 'POST', redirect: 'manual' }).catch(() => undefined);
+    const location = sentOn?.headers.get('location');
+    if (!location) return undefined;
+    const { port } = new URL(location);
     for (const id of (await readdir('/proc')).filter(Number)) {
       const command = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '');
       if (!command.includes('renderer.mjs')) continue;

@@ -20,6 +20,7 @@ try {
   );
 } catch (error) {
   if (!isPortTaken(error)) throw error;
+  // The program itself looks whose it is.
   console.log(`Port ${port} is in use; if that is no running Corvane, signing in will fail.`);
 }
 process.send?.('ready');

@@ -3,10 +3,8 @@ import path from 'node:path';
 import express from 'express';
 import { refuseForeignHosts } from '../platform/services/border';
 import { createServices } from '../platform/services/services';
-import { EDITOR_PORT } from '../src/requests/outsideServices';
 import { createAppServer } from '../src/servers/appServer';
 import { findFreePort, listenOnLoopback } from '../src/servers/localServer';
-import { RENDERER_PORT, rendererUrl } from '../src/servers/renderBackend';
 import { startWebRenderer } from './webRenderer';
 
 interface WebRunOptions {
@@ -26,7 +24,7 @@ export async function startWebRun({
 }: WebRunOptions): Promise<() => Promise<void>> {
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
   const websiteUrl = `http://localhost:${port}`;
-  const rendererPort = port === EDITOR_PORT ? RENDERER_PORT : await findFreePort();
+  const rendererPort = await findFreePort();
   const services = createServices({ dataFolder, port, hasEditor: true });
   const app = express().disable('x-powered-by');
   app.get('/', refuseForeignHosts(port), (_request, response) => response.redirect('/app/'));
@@ -39,10 +37,11 @@ export async function startWebRun({
       markers: {
         $auth$: `${websiteUrl}/auth`,
         $editor$: `${websiteUrl}/app/`,
-        $renderer$: rendererUrl(rendererPort),
+        $renderer$: websiteUrl,
         $hdriSite$: websiteUrl,
         $fetchProxy$: websiteUrl,
       },
+      rendererPort,
       pageContext: async (request) => ({
         baseUrl: `${websiteUrl}/`,
         pageId: 'editor',

@@ -15,7 +15,8 @@ function isCompatible(version: string): boolean {
 export class Renderer {
   static readonly VERSION = '1.3.0';
 
-  readonly backend_url: string;
+  /** Whoever answers the first request there may name another address for the rest. */
+  backend_url: string;
   readonly session_id = Math.random().toString(36).slice(2);
   state: RendererState = 'waiting';
   error: RendererError | undefined;
@@ -109,6 +110,7 @@ export class Renderer {
     if (!answer) {
       this.#retry = setTimeout(() => this.#open(), RETRY_PAUSE);
     } else if (isCompatible(answer.headers.get('X-Renderer-Version') ?? '')) {
+      if (answer.redirected) this.backend_url = new URL(answer.url).origin;
       this.state = 'ok';
       this.onchange?.();
     } else this.close('version_mismatch');

@@ -42,9 +42,13 @@ export function allowOrigins(origins: readonly string[]): RequestHandler {
   };
 }
 
-/** Only this computer's own pages and programs get an answer: a foreign page or a rebound name does not. */
-export function refuseForeigners(port: number): RequestHandler[] {
-  const origins = new Set([...ownHosts(port).map((host) => `http://${host}`), EDITOR_ORIGIN, '*']);
+/**
+ * Only this computer's own pages and programs get an answer: a foreign page or a rebound name does not. Where the
+ * editor runs under this same address, a page at the desktop program's is a foreign one.
+ */
+export function refuseForeigners(port: number, hasEditor: boolean): RequestHandler[] {
+  const editors = hasEditor ? [] : [EDITOR_ORIGIN];
+  const origins = new Set([...ownHosts(port).map((host) => `http://${host}`), ...editors, '*']);
   const refuseForeignPages = answerOnly(({ headers: { origin } }) => origin === undefined || origins.has(origin));
-  return [refuseForeignHosts(port), refuseForeignPages, allowOrigins([EDITOR_ORIGIN])];
+  return [refuseForeignHosts(port), refuseForeignPages, allowOrigins(editors)];
 }

@@ -1,23 +1,39 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { promisify } from 'node:util';
 import express from 'express';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { refuseForeignHosts } from './border';
+import { findListener } from './connectionOwner';
 
 const NOBODY = 65534;
+const fault = vi.hoisted(() => ({ code: '' }));
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof import('node:fs/promises')>();
+  const readFile = (...asked: Parameters<typeof real.readFile>) =>
+    fault.code ? Promise.reject(Object.assign(new Error(), fault)) : real.readFile(...asked);
+  return { ...real, readFile };
+});
+afterEach(() => {
+  fault.code = '';
+});
+
+async function serve(): Promise<number> {
+  const app = express();
+  const server = app.listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  app.use(refuseForeignHosts(port), (_request, response) => void response.end());
+  return port;
+}
 
 // Only root can start a program as somebody else.
 test.runIf(process.platform === 'linux' && process.geteuid?.() === 0)(
   'another account of this computer gets no answer',
   async () => {
-    const app = express();
-    const server = app.listen(0, '127.0.0.1');
-    onTestFinished(() => void server.close());
-    await once(server, 'listening');
-    const { port } = server.address() as AddressInfo;
-    app.use(refuseForeignHosts(port), (_request, response) => void response.end());
+    const port = await serve();
     const statusFor = async (uid: number) => {
       // Whoever only asks for a status leaves the connection open, and would wait for it.
       const ask = `process.setuid(${uid}); require('node:http').get('http://127.0.0.1:${port}/', ({ statusCode }) => {
@@ -26,5 +42,21 @@ test.runIf(process.platform === 'linux' && process.geteuid?.() === 0)(
       return (await promisify(execFile)(process.execPath, ['-e', ask])).stdout;
     };
     expect(await Promise.all([statusFor(0), statusFor(NOBODY)])).toEqual(['200', '403']);
+
+    const listen = `process.setuid(${NOBODY}); const server = require('node:net').createServer().listen(0, () =>
+      console.log(server.address().port))`;
+    const stranger = spawn(process.execPath, ['-e', listen]);
+    onTestFinished(() => void stranger.kill());
+    const [theirs] = await once(stranger.stdout, 'data');
+    const listeners = [port, Number(theirs), 1].map((at) => findListener('127.0.0.1', at));
+    expect(await Promise.all(listeners)).toEqual(['ours', 'stranger', 'nobody']);
   },
 );
+
+test.runIf(process.platform === 'linux')('nobody gets in while the table of connections cannot be read', async () => {
+  const address = `http://127.0.0.1:${await serve()}/`;
+  fault.code = 'EMFILE';
+  expect((await fetch(address)).status).toBe(403);
+  fault.code = '';
+  expect((await fetch(address)).status).toBe(200);
+});

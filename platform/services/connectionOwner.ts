@@ -16,8 +16,15 @@ interface SocketRow {
   isOpen: boolean;
 }
 
+/** A system without the table has no such connections; one that can't be read just now may hold anybody's. */
+const readTable = (table: string) =>
+  readFile(table, 'latin1').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return '';
+    throw error;
+  });
+
 async function readSockets(): Promise<SocketRow[]> {
-  const tables = await Promise.all(TABLES.map((table) => readFile(table, 'latin1').catch(() => '')));
+  const tables = await Promise.all(TABLES.map(readTable));
   return tables
     .flatMap((table) => table.trim().split('\n').slice(1))
     .map((row) => {
@@ -60,5 +67,30 @@ export async function isOwnConnection(socket: Socket): Promise<boolean> {
   if (process.platform !== 'linux') return true;
   const answer = answers.get(socket) ?? askOwner(socket);
   answers.set(socket, answer);
-  return answer;
+  try {
+    return await answer;
+  } catch {
+    // The next request may find the table readable again.
+    answers.delete(socket);
+    return false;
+  }
+}
+
+const ANY_ADDRESS = /^0+:/;
+
+/**
+ * Whose program answers at this address and port: ours, a stranger's, or nobody's. Only Linux tells; elsewhere, and in
+ * sandboxes that list no sockets, it always counts as ours.
+ */
+export async function findListener(address: string, port: number): Promise<'ours' | 'stranger' | 'nobody'> {
+  const rows = process.platform === 'linux' ? await readSockets() : [];
+  if (rows.length === 0) return 'ours';
+  const spellings = listSpellings(address, port);
+  const listening = rows.filter(({ state }) => state === LISTENING);
+  // Whoever listens at the very address comes before those who listen at all of them.
+  const listener =
+    listening.find(({ local }) => spellings.includes(local)) ??
+    listening.find(({ local }) => ANY_ADDRESS.test(local) && local.endsWith(portText(port)));
+  if (!listener) return 'nobody';
+  return listener.uid === process.geteuid?.() ? 'ours' : 'stranger';
 }

@@ -1,10 +1,11 @@
+import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import express from 'express';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { createServices } from './services';
 
 let dataFolder: string;
@@ -85,6 +86,24 @@ test.each([
   ],
 ])('refuses %s', async (_, address, body, headers, status) => {
   expect((await post(address, body, headers)).status).toBe(status);
+});
+
+test.each([
+  [false, 200],
+  [true, 403],
+])('a page at the desktop program’s address is let in unless the editor runs here: %s', async (hasEditor, status) => {
+  const app = express();
+  const beside = createServer(app).listen(0, '127.0.0.1');
+  onTestFinished(() => void beside.close());
+  await once(beside, 'listening');
+  const { port } = beside.address() as AddressInfo;
+  app.use(createServices({ dataFolder, port, hasEditor }).router);
+  const headers = { Origin: 'http://localhost:57901' };
+  const answer = await fetch(`http://127.0.0.1:${port}/auth/local-login`, { method: 'POST', headers });
+  expect([answer.status, answer.headers.get('access-control-allow-origin')]).toEqual([
+    status,
+    hasEditor ? null : headers.Origin,
+  ]);
 });
 
 test('counts what was done, also when messages cross', async () => {

@@ -52,7 +52,7 @@ export function createServices({ dataFolder, port, hdriSiteUrl, hasEditor = fals
   const sharedItems = new SharedItems(dataFolder);
   const findUser = async (token: string) => (await sessions.find(token))?.user;
   const router = Router();
-  router.use(refuseForeigners(port));
+  router.use(refuseForeigners(port, hasEditor));
   router.use(createHdriSite(hdriSiteUrl ?? `http://localhost:${port}`));
   router.use('/auth', express.json(), signIn.router);
   router.use('/api/editor/usage', createUsage(dataFolder));

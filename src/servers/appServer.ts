@@ -2,13 +2,16 @@ import { readdir } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import path from 'node:path';
 import express, { type Request, type RequestHandler, Router } from 'express';
+import { findListener } from '../../platform/services/connectionOwner';
 import { buildEditorPage } from './editorPage';
+import { RENDERER_HOST, rendererUrl } from './renderBackend';
 
 interface AppServerOptions {
   dist: string;
   websiteUrl: string;
   apiUrl: string;
   markers?: Record<string, string>;
+  rendererPort: number;
   /** What the page of this request starts with; the signed-in user is part of it. */
   pageContext(request: Request): Promise<unknown>;
   /** The shell's configuration, as the page may see it. */
@@ -47,6 +50,13 @@ function setSlicerHeaders(response: ServerResponse, file: string): void {
 /** Serves the editor page, the files of its deployments and the slicer. */
 export function createAppServer(options: AppServerOptions): Router {
   const router = Router({ strict: true });
+  // The page learns where pictures are rendered with its first request, and only while that is a program of this account.
+  router.post('/renderer', async (request, response) => {
+    const listener = await findListener(RENDERER_HOST, options.rendererPort);
+    if (listener === 'ours') response.redirect(307, `${rendererUrl(options.rendererPort)}/renderer`);
+    // Any answer would count for the program's; without one the page asks again.
+    else request.socket.destroy();
+  });
   router.get('/app', (_request, response) => response.redirect('/app/'));
   const sendPage =
     (page?: string): RequestHandler =>

@@ -8,7 +8,7 @@ import type { Shell } from '../shell';
 import { createAppServer, findDeploymentId } from './appServer';
 import { createOpenWith } from './openWith';
 import { createPageContext } from './pageContext';
-import { RENDERER_PORT, rendererUrl } from './renderBackend';
+import { RENDERER_PORT } from './renderBackend';
 
 type DesktopServerShell = Pick<Shell, 'configuration' | 'host' | 'log' | 'runtimeValues' | 'settings'>;
 
@@ -74,10 +74,11 @@ export function createDesktopServer(
       websiteUrl: EDITOR_URL,
       apiUrl: mode === 'local' ? LOCAL_BACK_END_URL : configuration.apiUrl,
       markers: {
-        $renderer$: rendererUrl(RENDERER_PORT),
+        $renderer$: EDITOR_URL,
         $hdriSite$: configuration.hdriSiteUrl ?? websiteUrl,
         $fetchProxy$: configuration.fetchProxyUrl ?? websiteUrl,
       },
+      rendererPort: RENDERER_PORT,
       desktopConfig: { ...configuration, local: { websiteUrl: EDITOR_URL } },
       async pageContext() {
         log.info('Prepared app page content using config', inspect(configuration));

@@ -58,7 +58,7 @@ export async function listenOnLoopback(listener: Listener, port: number): Promis
 }
 
 /** The program's own are fixed, and it may be started at any time. */
-const isOurPort = (port: number) => port >= 57900 && port < 57910;
+export const isOurPort = (port: number) => port >= 57900 && port < 57910;
 
 export async function findFreePort(): Promise<number> {
   const probe = createServer();

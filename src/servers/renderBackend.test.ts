@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Logger } from '../logs/logger';
@@ -40,7 +40,8 @@ test('the program sees its four variables only, starts anew after a crash, and s
     .trim()
     .split('\n')
     .filter((line) => !/^(PWD|_|SHLVL|OLDPWD)=/.test(line));
-  const folder = path.join(host.temporaryFolder, 'corvane-renderer');
+  const folder = path.join(host.userDataFolder, 'renderer');
+  expect(statSync(folder).mode & 0o777).toBe(0o700);
   expect(seen.sort()).toEqual(['HOST=127.0.0.1', 'PORT=57903', `TMPDIR=${folder}`, 'VERSION=1.3.0']);
   pass(2000);
   writeFileSync(path.join(folder, 'end'), '');

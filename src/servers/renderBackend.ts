@@ -5,14 +5,14 @@ import type { Shell } from '../shell';
 
 const PROGRAMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'renderer.bin', win32: 'renderer.exe' };
 
-const HOST = '127.0.0.1';
+export const RENDERER_HOST = '127.0.0.1';
 export const RENDERER_PORT = 57903;
-export const rendererUrl = (port: number) => `http://${HOST}:${port}`;
+export const rendererUrl = (port: number) => `http://${RENDERER_HOST}:${port}`;
 
 /** All that the program gets to see. */
 export function rendererEnvironment(folder: string, port: number): NodeJS.ProcessEnv {
   // The types ask for a variable that only the web server's own environment has.
-  return { TMPDIR: folder, HOST, PORT: String(port), VERSION: '1.3.0' } as unknown as NodeJS.ProcessEnv;
+  return { TMPDIR: folder, HOST: RENDERER_HOST, PORT: String(port), VERSION: '1.3.0' } as unknown as NodeJS.ProcessEnv;
 }
 
 /** The platform's own program where one is installed, else ours on the shell's Node. */
@@ -50,8 +50,8 @@ class RendererProcess {
 
   _create_process(): ChildProcess {
     const { host, log, runtime } = this.#shell;
-    const folder = path.join(host.temporaryFolder, 'corvane-renderer');
-    mkdirSync(folder, { recursive: true });
+    const folder = path.join(host.userDataFolder, 'renderer');
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
     const [program, ...script] = findCommand(host);
     log.info(`Spawning ${script[0] ?? program}, TMPDIR: ${folder}`);
     const child = spawn(program, script, { env: rendererEnvironment(folder, RENDERER_PORT) });
