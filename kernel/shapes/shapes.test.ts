@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { checkSolid } from '../base/solidCheck';
+import type { Geometry } from '../geometry/geometry';
 import { BoxGeometry, PlaneGeometry } from './boxAndPlane';
 import { CapsuleGeometry } from './capsule';
 import { ConeGeometry, CylinderGeometry } from './coneAndCylinder';
@@ -9,6 +10,13 @@ import { TorusGeometry } from './torus';
 
 const TURN = 2 * Math.PI;
 const HALF = Math.PI;
+
+/** Faces that a picture colours evenly: their corners lie on one place of it. */
+function listFlatColoured(geometry: Geometry): number[] {
+  const uvs = geometry.getFaceUVs() ?? [];
+  const hasExtent = (face: number) => [2, 4].some((at) => uvs[face * 8 + at] !== uvs[face * 8]);
+  return Array.from({ length: geometry.getFaceAmount() }, (_, face) => face).filter((face) => !hasExtent(face));
+}
 
 describe('every shape is closed and looks outward', () => {
   test.each([
@@ -37,6 +45,8 @@ describe('every shape is closed and looks outward', () => {
       outward: true,
       volume: expect.closeTo(volume, -1),
     });
+    if (!geometry.areFaceUVsUsed()) geometry.computeUVs(null, 'Box UV');
+    expect(listFlatColoured(geometry)).toEqual([]);
   });
 });
 
