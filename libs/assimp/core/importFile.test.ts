@@ -259,18 +259,20 @@ test.each([
 });
 
 /** Every corner of every triangle with its texture point, in an order that doesn't depend on the file. */
-const listCorners = ({ positions, uvs, index }: ModelMesh) =>
+const listCorners = ({ positions, uvs, colors, index }: ModelMesh) =>
   Array.from({ length: index?.length ?? positions.length / 3 }, (_, corner) => {
     const vertex = index ? index[corner] : corner;
-    const values = [...positions.slice(vertex * 3, vertex * 3 + 3), ...(uvs?.slice(vertex * 2, vertex * 2 + 2) ?? [])];
+    const [values, paint = []] = [positions, colors].map((all) => [...(all?.slice(vertex * 3, vertex * 3 + 3) ?? [])]);
+    values.push(...(uvs?.slice(vertex * 2, vertex * 2 + 2) ?? []), ...paint);
     return values.map((value) => value.toFixed(2)).join(' ');
   }).sort();
 
 test.each(['collada', 'obj', 'x3d', 'fbx', 'gltf2', 'glb2'])(
-  'texture points stay at their corners: %s',
+  'texture points and colours stay at their corners: %s',
   async (format) => {
     const uvs = Float32Array.from(makeBox().attributes['uv'].array, (value, at) => (at % 2 ? value / 4 : value));
-    const mesh = { ...toModelMesh(makeBox()), uvs };
+    const box = toModelMesh(makeBox());
+    const mesh = { ...box, uvs, colors: box.positions.map((_, at) => (at % 5) / 4) };
     const glb = writeGlb({ meshes: [mesh] }, 'stored');
     const entry = { format, filename: 'a', ext: EXPORT_ENDINGS[format] ?? '', textures: 'ignore' } as const;
     const written = exportFiles([{ ...entry, arrayBuffer: glb.buffer }], 'a');

@@ -1,4 +1,5 @@
 import type { FileMap } from '../../contracts';
+import { CornerTable } from '../cornerTable';
 import { GREY, type Model, type ModelMaterial } from '../model';
 import { PictureNames } from './pictureNames';
 import { type SharedValues, shareCorners } from './sharedCorners';
@@ -48,6 +49,23 @@ function writeTexturePoints(writer: TextWriter, values: Float64Array): void {
   }
 }
 
+/** A point is written once for every colour that it has. Answers the number of points, and that of each corner. */
+function writePoints(writer: TextWriter, { values, ids }: SharedValues, colors?: SharedValues) {
+  if (!colors) {
+    writeValues(writer, 'v', values);
+    return { count: values.length / 3, ids };
+  }
+  const table = new CornerTable(new Int32Array(values.length / 3));
+  const painted = ids.map((id, corner) => table.add(id, colors.ids[corner], -1));
+  const count = table.positionIds.length;
+  for (let point = 0; point < count; point++) {
+    const [place, color] = [table.positionIds.at(point) * 3, table.uvIds.at(point) * 3];
+    const numbers = [...values.subarray(place, place + 3), ...colors.values.subarray(color, color + 3)];
+    writer.write(`v ${numbers.map(formatNumber).join(' ')}\n`);
+  }
+  return { count, ids: painted };
+}
+
 export function writeObj(model: Model, baseName: string, withMaterials: boolean): FileMap {
   const writer = new TextWriter();
   const names = nameMaterials(model);
@@ -55,9 +73,9 @@ export function writeObj(model: Model, baseName: string, withMaterials: boolean)
   /** Numbers run on through the whole file, from 1. */
   const first = { point: 1, uv: 1, normal: 1 };
   for (const mesh of model.meshes) {
-    const { points, uvs, normals } = shareCorners(mesh);
+    const { points: places, uvs, normals, colors } = shareCorners(mesh);
     writer.write(`o ${mesh.name || baseName}\n`);
-    writeValues(writer, 'v', points.values);
+    const points = writePoints(writer, places, colors);
     if (uvs) writeTexturePoints(writer, uvs.values);
     if (normals) writeValues(writer, 'vn', normals.values);
     const name = mesh.material && names.get(mesh.material);
@@ -69,7 +87,7 @@ export function writeObj(model: Model, baseName: string, withMaterials: boolean)
       const text = `${points.ids[corner] + first.point}${uv}${write(normals, first.normal, corner)}`;
       writer.write(corner % 3 === 0 ? `f ${text}` : corner % 3 === 1 ? ` ${text}` : ` ${text}\n`);
     }
-    first.point += points.values.length / 3;
+    first.point += points.count;
     first.uv += (uvs?.values.length ?? 0) / 3;
     first.normal += (normals?.values.length ?? 0) / 3;
   }
