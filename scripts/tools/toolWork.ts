@@ -36,6 +36,7 @@ async function addToScene(result: ToolResult, undoUsage: UndoRedoOperation): Pro
     if (!adding?.skipSnap && holdsTurnOrScale(object)) requestBaking(object);
     if (await threejsService.addToScene(object, { ...adding, undoRedoLogAction })) objects.push(object);
   }
+  threejsService.updateLightReferences(objects);
   return objects;
 }
 

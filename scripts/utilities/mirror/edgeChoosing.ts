@@ -20,9 +20,13 @@ const MISSES = {
 /** Lights the edge under the pointer up until one was clicked. Answers how to leave it earlier. */
 export function chooseEdge(choose: (line: MirrorPicks['edgeData']) => void): { stop(): void } {
   const { edgeSelectionService: edges, interactionService, tutorialModeService: player, threejsService } = Services;
-  let missed: keyof typeof MISSES | undefined;
-  // Of any object in the scene, not only of those that are mirrored.
-  const find = (event: PointerLike) => findPointedEdge(event, threejsService.getAllRealObjects());
+  let missed: { what: keyof typeof MISSES; x: number; y: number } | undefined;
+  // Of any object that is seen, not only of those that are mirrored.
+  const find = (event: PointerLike) =>
+    findPointedEdge(
+      event,
+      threejsService.getAllRealObjects(({ visible }) => visible),
+    );
   const detach = interactionService.attachToolFilters({
     mousemove(event) {
       edges.clearHighlight();
@@ -31,19 +35,22 @@ export function chooseEdge(choose: (line: MirrorPicks['edgeData']) => void): { s
     },
     mousedown(event, context) {
       const found = find(event);
-      context.markEventHandled();
       if (typeof found !== 'object') {
-        missed = isTutorialPlaying() ? undefined : (found ?? 'nothing');
+        if (!isTutorialPlaying()) missed = { what: found ?? 'nothing', x: event.clientX, y: event.clientY };
+        context.invokeLayerFilter('CAMERA', 'mousedown', event);
+        if (!context.accepted) context.markEventHandled();
         return;
       }
+      context.markEventHandled();
       const { object, edgeId } = found;
       if (isTutorialPlaying() && !player.validateToolRegionSelection(object.uuid, [], [], [edgeId], [], [], [])) return;
       stop();
       choose(readEdgeLine(found));
     },
-    mouseup(_event, context) {
+    mouseup({ clientX, clientY }, context) {
       context.markEventHandled();
-      if (missed) warn(MISSES[missed]);
+      // A drag has turned the view.
+      if (missed && missed.x === clientX && missed.y === clientY) warn(MISSES[missed.what]);
       missed = undefined;
     },
   });
