@@ -414,12 +414,28 @@ export class BrowsableList {
     }
   }
 
-  deleteSelectedItems(callback?: () => void): Promise<unknown> {
-    return this.#delete(
-      [...this.#records.keys()].filter((key) => this.#selectedKeys.includes(key)),
-      callback,
-    );
+  /** Answers whether the items are gone; a failure was told. */
+  async askDelete(keys: readonly string[], callback?: () => void): Promise<boolean> {
+    const { dialogsHelper, localizationService, notificationsManager } = Services;
+    const name = this.getItemsByKeys(keys)
+      .map((record) => record.name)
+      .join(', ');
+    const message = localizationService.tryResolveTemplateString(this.settings.deleteConfirmationTemplate, { name });
+    if (!(await dialogsHelper.confirmAction({ message }).catch(() => false))) return false;
+    try {
+      await this.#delete(keys, () => {
+        this.updateListUIIfVisible();
+        callback?.();
+      });
+    } catch (error) {
+      globalThis.reportAppError(error);
+      return false;
+    }
+    notificationsManager.success(text('messages/deleteAlerts/deleteAllSuccessfully'));
+    return true;
   }
+
+  deleteSelectedItems = (callback?: () => void): Promise<boolean> => this.askDelete([...this.#selectedKeys], callback);
 
   deleteItemsByToken(token: DataItemToken, callback?: () => void): Promise<unknown> {
     return this.#delete(

@@ -1,4 +1,3 @@
-import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { type DataItemToken, KnownStorageIdentifiers, type StorageId } from '../storage/storedContent';
 import { openAddToFolderDialog } from './addToFolderDialog';
@@ -62,18 +61,7 @@ export class BrowsableListItemEntry {
 
   useThisItem = (): Promise<unknown> => this.list.loadItemByKey(this.key).catch(globalThis.reportAppError);
 
-  askDelete = async (): Promise<void> => {
-    const { dialogsHelper, localizationService, notificationsManager } = Services;
-    const { deleteConfirmationTemplate } = this.list.settings;
-    const message = localizationService.tryResolveTemplateString(deleteConfirmationTemplate, { name: this.name });
-    if (!(await dialogsHelper.confirmAction({ message }).catch(() => false))) return;
-    try {
-      await this.list.deleteItemByKey(this.key, () => this.list.updateListUIIfVisible());
-      notificationsManager.success(text('messages/deleteAlerts/deleteAllSuccessfully'));
-    } catch (error) {
-      globalThis.reportAppError(error);
-    }
-  };
+  askDelete = (): Promise<boolean> => this.list.askDelete([this.key]);
 
   copyToCloud = async (): Promise<void> => {
     if (await this.list.askForCopyOrMoveToCloud(this.token, this.name)) this.#refreshStorage();

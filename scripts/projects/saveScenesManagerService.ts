@@ -129,8 +129,7 @@ Services.addFactory('saveScenesManagerService', [
       getSelectedScenesCount: () => sidebar.list?.getSelectedItemsCount() ?? 0,
       getSelectedScenes: () => sidebar.list?.getSelectedItemsKeys() ?? [],
       async deleteScenes(callback) {
-        await sidebar.list?.deleteSelectedItems(callback);
-        service.projectDeleted();
+        if (await sidebar.list?.deleteSelectedItems(callback)) service.projectDeleted();
       },
       refreshSavedScenesCounter: () => service.waitForAPIReady((ready) => ready.refreshItemsCounter()),
       openUIAtSidebar(argument) {

@@ -20,13 +20,6 @@ function withSelection(act: () => void): () => void {
   return () => (hasSelection() ? act() : warn('messages/noSelectedObject'));
 }
 
-function hideSelected(): void {
-  const { toolsAPI, visibilityService } = Services;
-  if (toolsAPI.isVisibilityChangesBlocked()) {
-    warn('messages/visibilityModeChangingBlockedByTool', { toolName: toolsAPI.activeTool()?.getName() });
-  } else void visibilityService.hideSelectedObjects();
-}
-
 function showAll(): void {
   const { visibilityService } = Services;
   if (visibilityService.getHiddenObjectsCount() === 0) warn('menus/view/showAll/noHiddenObjects');
@@ -56,7 +49,13 @@ export function makeObjectOptions(refreshList: () => void): ObjectOption[] {
   return [
     { ...option('lockSelected', 'Lock', 'locked', 'scene/lock/lockTooltipText', lock), modeName: 'lock' },
     {
-      ...option('hide', 'Hide', 'eye-closed', 'scene/visibility/hideTooltipText', withSelection(hideSelected)),
+      ...option(
+        'hide',
+        'Hide',
+        'eye-closed',
+        'scene/visibility/hideTooltipText',
+        withSelection(() => void Services.visibilityService.tryHideSelectedObjects()),
+      ),
       modeName: 'visibility',
     },
     option('showAll', 'Show All', 'eye-open', 'scene/visibility/showAllTolltipText', showAll),

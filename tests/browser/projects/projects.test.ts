@@ -366,6 +366,14 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   await expect.poll(() => countUndoSteps(page)).toBe(2);
   const [original, copy] = await describeObjects(page);
   expect({ ...copy, uuid: original.uuid }).toEqual(original);
+
+  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
+  await page.click('.saved-object-picture');
+  await page.keyboard.press('Delete');
+  await page.getByText('Are you sure you want delete saved object').waitFor();
+  await page.click('.modal.in :text-is("Yes")');
+  await page.waitForSelector('.saved-object', { state: 'detached' });
+  expect(await describeObjects(page)).toHaveLength(2);
 });
 
 /** Runs in the page: leaves the only object with its middle beside its origin. */
