@@ -14,11 +14,18 @@ function tellOutcome(request: Promise<unknown>, success: string, failure: string
 
 /** Named groups of settings in the user's storage. Changes show at once; how they ended is told when it is known. */
 export class ProfilesStorage {
-  onchange: (() => void) | undefined;
+  /** A section each, of which several show at once. */
+  readonly #listeners = new Set<() => void>();
   #items: NamedItemRecord[] = [];
 
   async init(): Promise<void> {
     this.#items = await Services.cloudStorageService.getToolOrComponentNamedItemsList(SCOPE);
+  }
+
+  /** Answers what ends it. */
+  listen(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   }
 
   list(group: string): string[] {
@@ -44,7 +51,7 @@ export class ProfilesStorage {
     const request = Services.cloudStorageService.updateToolOrComponentNamedItemContent(update);
     tellOutcome(request, text('render/profiles/updated', { name }), text('render/profiles/notUpdated', { name }));
     item.content = content;
-    this.onchange?.();
+    this.#tellListeners();
   }
 
   remove(group: string, name: string): void {
@@ -56,7 +63,7 @@ export class ProfilesStorage {
     });
     tellOutcome(request, text('render/profiles/deleted', { name }), text('render/profiles/notDeleted', { name }));
     this.#items = this.#items.filter((other) => other !== item);
-    this.onchange?.();
+    this.#tellListeners();
   }
 
   #add(name: string, content: Record<string, unknown>): void {
@@ -64,9 +71,13 @@ export class ProfilesStorage {
       .addToolOrComponentNamedItem({ scope: SCOPE, name, key: String(Date.now()), content })
       .then((item) => {
         this.#items.push(item);
-        this.onchange?.();
+        this.#tellListeners();
       });
     tellOutcome(request, text('render/profiles/saved', { name }), text('render/profiles/notSaved', { name }));
+  }
+
+  #tellListeners(): void {
+    for (const listener of this.#listeners) listener();
   }
 
   #find(group: string, name: string): NamedItemRecord | undefined {

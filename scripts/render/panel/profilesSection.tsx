@@ -22,15 +22,9 @@ interface ProfilesSectionProps<Values> {
 
 const byUpperCase = (one: string, other: string) => (one.toUpperCase() < other.toUpperCase() ? -1 : 1);
 
-/** The storage has one listener: the section that shows. */
 function useNames(storage: ProfilesStorage, group: string): string[] {
   const [names, setNames] = useState(() => storage.list(group));
-  useEffect(() => {
-    storage.onchange = () => setNames(storage.list(group));
-    return () => {
-      storage.onchange = undefined;
-    };
-  }, [storage, group]);
+  useEffect(() => storage.listen(() => setNames(storage.list(group))), [storage, group]);
   return names;
 }
 

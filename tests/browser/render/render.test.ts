@@ -142,6 +142,10 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   await limitDownloads(-1);
   await page.getByRole('article', { name: 'Soft Studio' }).getByRole('button', { name: 'Select' }).click();
 
+  await hands.press('World Lighting Profiles', 'Save the profile');
+  await hands.panel.locator('.select-toggle[aria-label="Load"]', { hasText: 'My Profile' }).waitFor();
+  await hands.press('World Lighting Profiles');
+
   await hands.press('Add a light');
   await hands.choose('Type', 'Spot');
   await hands.field('Position Y').fill('150');
