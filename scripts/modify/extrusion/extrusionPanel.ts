@@ -160,7 +160,7 @@ export class ExtrusionPanel {
   #stepsChanged(): void {
     describeSteps(this.model.macro);
     this.#followTutorial();
-    if (this.session.showing === 'interactive') this.session.applyInteractiveAmounts();
+    this.session.applyInteractiveAmounts();
   }
 
   #modeChosen(mode: string | undefined): void {

@@ -209,11 +209,14 @@ describe('Extrusion and Inset', () => {
     const downloading = page.waitForEvent('download');
     await panelButton(page, 'download').click();
     const { name, content } = await readDownload(await downloading);
-    expect([name, JSON.parse(new TextDecoder().decode(content)).amount]).toEqual(['My_macro_1.json', 10]);
-    await page.setInputFiles('#macroFileInput', { name, mimeType: 'application/json', buffer: Buffer.from(content) });
+    const macro = JSON.parse(new TextDecoder().decode(content));
+    expect([name, macro.amount, macro.repeat]).toEqual(['My_macro_1.json', 10, 3]);
+    const buffer = Buffer.from(JSON.stringify({ ...macro, repeat: 2 }));
+    await page.setInputFiles('#macroFileInput', { name, mimeType: 'application/json', buffer });
     await waitForNotice(page, 'Macro "My macro #1" loaded');
+    await expectVolume(1_181_000);
     await applyTool(page);
-    await expectVolume(1_245_000);
+    await expectVolume(1_181_000);
   });
 
   test('steps move and scale the picked faces', async () => {
