@@ -19,6 +19,15 @@ test('a copy never takes the id of a plane that was stored on another page', () 
   expect(new Set(registry.planes.map(({ _planeId }) => _planeId)).size).toBe(10);
 });
 
+test('a copy after an undo takes a name of its own', () => {
+  const registry = new PlaneRegistry();
+  registry.reset();
+  registry.addCopy(0);
+  registry.restore(registry.store());
+  registry.addCopy(0);
+  expect(registry.planes.slice(3).map(({ _name }) => _name)).toEqual(['B/T_1', 'B/T_2']);
+});
+
 test('a copy lies where its source does, also after the workspace has turned to inches', () => {
   const registry = new PlaneRegistry();
   registry.reset();

@@ -65,7 +65,7 @@ export class PlaneRegistry {
   }
 
   addThrough(first: Vector3, second: Vector3, third: Vector3): DrawingPlane {
-    const plane = makePlane('custom', `Custom_${this.#customPlanes++}`, false, true, this.#makeId());
+    const plane = makePlane('custom', this.#findName('Custom_', this.#customPlanes++), false, true, this.#makeId());
     plane.setFromPoints(first, second, third);
     this.planes.push(plane);
     return plane;
@@ -76,7 +76,7 @@ export class PlaneRegistry {
     const source = this.planes[position];
     if (!source) return undefined;
     const short = SHORT_NAMES[source._nameToSave];
-    const name = short ? `${short}${source._amountOfCopies}` : source._nameToSave;
+    const name = short ? this.#findName(short, source._amountOfCopies) : source._nameToSave;
     const copy = makePlane(source._type, name, false, true, this.#makeId());
     if (source._type === 'custom') {
       for (const part of BASED) copy[part].copy(source[part]);
@@ -98,6 +98,12 @@ export class PlaneRegistry {
       plane.updateUnits(mainService.getUnits());
       plane.updateGridDimensions(mainService.getGridSize(), mainService.getGridStep());
     }
+  }
+
+  /** The counters start anew when planes are taken from an undone stroke or a preset. */
+  #findName(beginning: string, number: number): string {
+    const name = `${beginning}${number}`;
+    return this.planes.some(({ _name }) => _name === name) ? this.#findName(beginning, number + 1) : name;
   }
 
   /** Never used on this page, nor by a stored plane that came from another. */
