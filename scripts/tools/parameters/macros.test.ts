@@ -19,6 +19,8 @@ const collection: Partial<NamedDataItemsCollection> = {
   getItems: async () => [...stored.values()],
   getItemByToken: async (token) => stored.get(String(token)) as NamedDataItem,
   addNewItem: async (content = {}, name = '', storage = 'local') => store(storage, name, content),
+  updateItemByToken: async (token, content, name) =>
+    Object.assign(stored.get(String(token)) as NamedDataItem, { content, name }),
   deleteItemByToken: async (token) => void stored.delete(String(token)),
 };
 
@@ -68,6 +70,9 @@ test('macros of this browser move to the account, and can be chosen, saved and d
     'cloud/tall',
     ['new', 'cloud/old', 'cloud/tall'],
   ]);
+  Object.assign(panel.macro, { name: ' ', height: 10 });
+  await panel.saveMacro();
+  expect(stored.get('cloud/tall')).toMatchObject({ name: 'tall', content: { height: 10 } });
   Services.getService('dialogsHelper').confirmAction = async () => true;
   await panel.deleteSelectedMacro();
   expect([...stored.keys(), panel.selectedMacro]).toEqual(['cloud/old', 'new']);

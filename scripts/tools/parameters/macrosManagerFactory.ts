@@ -269,8 +269,10 @@ class MacrosManager<ToolMacro extends Macro> {
   }
 
   async #update(): Promise<string> {
-    const { macro, selectedMacro } = this.#model;
+    const { macro, selectedMacro, loadedMacros } = this.#model;
     const token = this.#tokenOf(selectedMacro);
+    macro.name =
+      macro.name.trim() || (loadedMacros.find(({ value }) => value === selectedMacro)?.label ?? suggestName());
     const item = await this.#collection.updateItemByToken(token, this.#codec.packMacro(macro), macro.name);
     macro.name = item.name;
     macro.token = item.token;
