@@ -86,7 +86,10 @@ test('the objects arrive upright in either orientation, with what a tool has mad
   await question.waitFor({ state: 'hidden' });
   expect(context.pages().length).toBe(3);
   await chooseInMenu();
-  await handOver(() => page.locator('.modal').getByRole('button', { name: 'Apply' }).click());
+  // As if applying took longer than a browser trusts a click.
+  await page.evaluate(() => Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } }));
+  await page.locator('.modal').getByRole('button', { name: 'Apply' }).click();
+  await handOver(() => page.getByRole('button', { name: 'Open the Slicer' }).click());
   expect(await takeStoredBox(page)).toEqual([-50, -50, 0, 50, 50, 100]);
 });
 
