@@ -17,6 +17,11 @@ const USES: Record<string, RegExp[]> = {
   '.json': [/"stringId": ?"\/?([\w/-]+)"/g],
 };
 
+/** The history shows steps that begin with a small letter by their texts. */
+const STEPS = /\b(?:begin\w*ForUndo|capture\w+|changeSelection)\((?:\w+, )?'([a-z]\w*)'/g;
+
+const findMatches = (text: string, use: RegExp) => [...text.matchAll(use)].map((found) => found[1] ?? '');
+
 async function findKeys(folder: string): Promise<[key: string, file: string][]> {
   const files = await readdir(path.join(root, folder), { recursive: true });
   const named = await Promise.all(
@@ -24,7 +29,9 @@ async function findKeys(folder: string): Promise<[key: string, file: string][]> 
       const uses = file.endsWith('.test.ts') ? undefined : USES[path.extname(file).replace('.tsx', '.ts')];
       if (!uses) return [];
       const text = await readFile(path.join(root, folder, file), 'utf8');
-      return uses.flatMap((use) => [...text.matchAll(use)].map((found) => [found[1] ?? '', path.join(folder, file)]));
+      const steps = file.endsWith('.ts') ? findMatches(text, STEPS).map((name) => `history/${name}`) : [];
+      const keys = [...uses.flatMap((use) => findMatches(text, use)), ...steps];
+      return keys.map((key) => [key, path.join(folder, file)]);
     }),
   );
   return named.flat();
