@@ -19,6 +19,7 @@ const isOffloaded = (values: UndoRedoChangesAtom['values']): values is Offloaded
 export class MoleculeStacks {
   readonly moleculeAdded = new Delegate<[molecule: UndoRedoMolecule], void>();
   readonly moleculeReverted = new Delegate<[molecule: UndoRedoMolecule], void>();
+  readonly pictureTaken = new Delegate<[], void>();
   readonly moleculeUnreverted = new Delegate<[molecule: UndoRedoMolecule], void>();
   maxDepth: number;
   readonly #cache: UndoDataCache;
@@ -48,12 +49,14 @@ export class MoleculeStacks {
     molecule.ensureForTimestamp();
     const { purpose } = molecule;
     if (this.#running === 'undo' && purpose === 'redo') {
-      this.#redo.push(molecule);
+      this.#redo.pushInPlaceOf(this.#undo, molecule);
       this.#finishProcessed(this.#undo.pop());
+      this.#undo.completePictures();
       this.moleculeReverted.call(undefined, molecule);
     } else if (this.#running === 'redo' && purpose === 'undo') {
-      this.#undo.push(molecule);
+      this.#undo.pushInPlaceOf(this.#redo, molecule);
       this.#finishProcessed(this.#redo.pop());
+      this.#undo.completePictures();
       this.moleculeUnreverted.call(undefined, molecule);
     } else if (this.#running === '' && purpose === 'undo') {
       this.#undo.push(molecule);
@@ -108,6 +111,7 @@ export class MoleculeStacks {
     new UndoRedoStack(
       (molecule) => this.#dropValues(molecule),
       (molecule) => molecule.changesOnlySelection(),
+      () => this.pictureTaken.call(undefined),
     );
 
   /** Gives the objects back the versions that they had before the change, and lets go of what the step held. */

@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import type { ToolTypes } from '../tools/toolsAPI';
+import { openHistoryPicture } from '../ui/dialogs/historyPicture';
 import type { SidebarClient } from '../ui/panels/panelsManager';
 import type { UndoRedoMolecule } from './undoMolecule';
 
@@ -30,6 +31,9 @@ interface HistoryEntry {
   action: string;
   objectData: { name: string; names: string[] };
   toolIcon: string;
+  /** How the scene looked after the step, small; a step that was followed at once has none. */
+  picture: string;
+  showPicture(): void;
   /** The step has been undone. */
   isUndone: boolean;
   isLatest: boolean;
@@ -111,15 +115,23 @@ Services.addFactory('objectHistoryService', [
     let chosenIndex = -1;
     let findIcon: ((molecule: UndoRedoMolecule) => string) | undefined;
 
-    const describe = (molecule: UndoRedoMolecule, index: number, undoCount: number): HistoryEntry => {
+    const describe = (
+      molecule: UndoRedoMolecule,
+      index: number,
+      undoCount: number,
+      [small = '', large = small]: readonly (string | undefined)[],
+    ): HistoryEntry => {
       findIcon ??= createIconTable();
       const names = molecule.getAffectedObjectNames();
+      const [action, name] = [actionText(molecule.operationName), nameOfObjects(names)];
       return {
         index,
         time: formatTimeOfDay(new Date(Math.floor(molecule.timestamp / 1000))),
-        action: actionText(molecule.operationName),
-        objectData: { names, name: nameOfObjects(names) },
+        action,
+        objectData: { names, name },
         toolIcon: findIcon(molecule),
+        picture: small,
+        showPicture: () => openHistoryPicture({ actionName: action, objName: name, hqImage: large }),
         isUndone: index >= undoCount,
         isLatest: false,
         restoreText: text(index < undoCount ? 'history/restore' : 'history/repeat'),
@@ -129,8 +141,12 @@ Services.addFactory('objectHistoryService', [
 
     const refresh = () => {
       if (!model) return;
-      const { undo, redo } = log.getUndoRedoHistoryContent();
-      const entries = [...undo, ...redo].map((molecule, index) => describe(molecule, index, undo.length));
+      const { undo, redo, ...pictures } = log.getUndoRedoHistoryContent();
+      const small = [...pictures.undoSnapShots, ...pictures.redoSnapShots];
+      const large = [...pictures.undoSnapShotsHQ, ...pictures.redoSnapShotsHQ];
+      const entries = [...undo, ...redo].map((molecule, index) =>
+        describe(molecule, index, undo.length, [small[index], large[index]]),
+      );
       const shown = entries.filter(({ action }) => !HIDDEN_ACTIONS.includes(action));
       const latest = shown.findLast(({ isUndone }) => !isUndone);
       if (latest) latest.isLatest = true;
@@ -170,6 +186,7 @@ Services.addFactory('objectHistoryService', [
     log.subscribeForRevertedMolecules(refresh);
     log.subscribeForUnrevertedMolecules(refresh);
     log.subscribeForUndoRedoLimitChange(refresh);
+    log.subscribeForPictures(refresh);
     events.Central.CurrentSceneChanged.subscribe('services/objectHistoryService', refresh);
 
     return {

@@ -68,6 +68,7 @@ interface HistoryState {
     undoSnapShots: (string | undefined)[];
     undoSnapShotsHQ: (string | undefined)[];
     redoSnapShots: (string | undefined)[];
+    redoSnapShotsHQ: (string | undefined)[];
   };
   getUndoRedoDepthLimit(): number;
   notifyOnUndoRedoLimitChange(): void;
@@ -105,6 +106,8 @@ interface HistoryRuns {
   subscribeForNewUndoRedoMolecules(listener: MoleculeListener): () => void;
   subscribeForRevertedMolecules(listener: MoleculeListener): () => void;
   subscribeForUnrevertedMolecules(listener: MoleculeListener): () => void;
+  /** A step's picture of the scene is there, some time after the step. */
+  subscribeForPictures(listener: () => void): () => void;
   unsubscribeFromNewUndoRedoMolecules(listener: MoleculeListener): void;
   unsubscribeFromRevertedMolecules(listener: MoleculeListener): void;
   unsubscribeFromUnrevertedMolecules(listener: MoleculeListener): void;
@@ -231,6 +234,7 @@ function createHistoryState(stacks: MoleculeStacks, strokes: StrokeSession, read
       undoSnapShots: stacks.undo.getSnapshotList(),
       undoSnapShotsHQ: stacks.undo.getSnapshotListHQ(),
       redoSnapShots: stacks.redo.getSnapshotList(),
+      redoSnapShotsHQ: stacks.redo.getSnapshotListHQ(),
     }),
     getUndoRedoDepthLimit: readLimit,
     notifyOnUndoRedoLimitChange: () => void applyLimit(),
@@ -259,6 +263,10 @@ function createHistoryRuns(stacks: MoleculeStacks): HistoryRuns {
     subscribeForNewUndoRedoMolecules: subscribe(stacks.moleculeAdded),
     subscribeForRevertedMolecules: subscribe(stacks.moleculeReverted),
     subscribeForUnrevertedMolecules: subscribe(stacks.moleculeUnreverted),
+    subscribeForPictures(listener) {
+      stacks.pictureTaken.add(listener);
+      return () => stacks.pictureTaken.remove(listener);
+    },
     unsubscribeFromNewUndoRedoMolecules: (listener) => stacks.moleculeAdded.remove(listener),
     unsubscribeFromRevertedMolecules: (listener) => stacks.moleculeReverted.remove(listener),
     unsubscribeFromUnrevertedMolecules: (listener) => stacks.moleculeUnreverted.remove(listener),

@@ -19,10 +19,16 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
   readonly #snapshots = new Map<Item, Snapshots>();
   readonly #onDiscard: (item: Item) => void;
   readonly #isLight: (item: Item) => boolean;
+  readonly #onPicture: () => void;
 
-  constructor(onDiscard: (item: Item) => void = () => {}, isLight: (item: Item) => boolean = () => false) {
+  constructor(
+    onDiscard: (item: Item) => void = () => {},
+    isLight: (item: Item) => boolean = () => false,
+    onPicture = () => {},
+  ) {
     this.#onDiscard = onDiscard;
     this.#isLight = isLight;
+    this.#onPicture = onPicture;
   }
 
   get count(): number {
@@ -43,6 +49,21 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
     this.#items.push(item);
     this.#snapshots.set(item, { small: undefined, large: undefined });
     pictures.request(() => this.#takeSnapshot(item));
+  }
+
+  /** The item stands for the newest one of the other stack, and gets its pictures. */
+  pushInPlaceOf(other: UndoRedoStack<Item>, item: Item): void {
+    const replaced = other.peek();
+    const kept = replaced && other.#snapshots.get(replaced);
+    this.#items.push(item);
+    this.#snapshots.set(item, kept ?? { small: undefined, large: undefined });
+    if (replaced) other.#snapshots.delete(replaced);
+  }
+
+  /** For when the scene has come to look as after the newest step again. */
+  completePictures(): void {
+    const newest = this.peek();
+    if (newest && !this.#snapshots.get(newest)?.small) pictures.request(() => this.#takeSnapshot(newest));
   }
 
   pop(): Item | undefined {
@@ -93,6 +114,7 @@ export class UndoRedoStack<Item extends { discarded: boolean }> {
     const large = snapshot.imageHQ && (await addressOf(snapshot.imageHQ));
     if (this.#snapshots.get(item) === kept) kept.large = large;
     else if (large) URL.revokeObjectURL(large);
+    this.#onPicture();
   }
 }
 

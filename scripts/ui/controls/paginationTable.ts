@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { registerBinder } from '../binding/registry';
+import { openHistoryPicture } from '../dialogs/historyPicture';
 import type { BoundView } from '../templatesManager';
 import { fireControlEvent } from '../widgets/controlEvent';
 import { findState, keepState } from './controlTemplate';
@@ -112,13 +113,7 @@ function takeRowMarkup(table: HTMLElement): string {
 
 function openSnapshot(picture: HTMLElement): void {
   const { objName = '', hqImage = '', actionName = '' } = picture.dataset;
-  Services.dialogsHelper.openCustomDialog({
-    modalId: 'history-panel-image-modal',
-    backdrop: false,
-    keyboard: false,
-    templateUrl: 'historypanel-fullscreen.html',
-    model: { objName, hqImage, actionName },
-  });
+  openHistoryPicture({ objName, hqImage, actionName });
 }
 
 function hearClicks(table: HTMLElement): void {

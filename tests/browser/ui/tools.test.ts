@@ -456,6 +456,9 @@ test('the history panel lists the changes and goes to any of them', async () => 
   });
   const rows = page.locator('.history-entry');
   await expect.poll(() => rows.count()).toBe(5);
+  await rows.first().locator('.image-container-scene-snapshot').click();
+  await page.locator('#history-panel-image-modal img.dialog-picture').waitFor();
+  await page.locator('#history-panel-image-modal .close').click();
   expect(await page.locator('.history-object').allTextContents()).toEqual([
     '<img src=x onerror=a()>',
     'Three',
