@@ -74,6 +74,10 @@ test('news are asked for every minute, told once, and keep their order', async (
 
 test('a click hides the entry, marks it as seen and opens a web address only', async () => {
   const [second, first] = service.getNotificationsPackage();
+  // The click on a button of the row reaches the row as well.
+  const button = document.createElement('button');
+  button.addEventListener('click', (event) => first.actionDiv?.(event));
+  button.click();
   first.actionDiv?.();
   second.actionDiv?.();
   await vi.advanceTimersByTimeAsync(0);

@@ -48,6 +48,10 @@ const api = (path: string) => Services.referencesManager.resolvePrefixedUrl(`~ap
 const signed = () => ({ auth: Services.authClient });
 const isWebAddress = (link: string) => URL.canParse(link) && /^https?:$/.test(new URL(link).protocol);
 
+/** A row's buttons have uses of their own. */
+const isOnButton = (event?: Event): boolean =>
+  event?.target instanceof Element && event.target.closest('button') !== null;
+
 /** A message of the web service; nothing for a damaged one. */
 function readMessage(element: unknown): Record<string, unknown> | undefined {
   try {
@@ -87,7 +91,7 @@ class Notifications implements NotificationsService {
       buttonLabel: buttonText,
       customData,
       isNew: true,
-      actionDiv: () => void this.#use(entry, item, true),
+      actionDiv: (event) => void (isOnButton(event) || this.#use(entry, item, true)),
       action: () => void this.#use(entry, item, false),
     };
     this.#entries.unshift(entry);

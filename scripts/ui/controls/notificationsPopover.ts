@@ -20,7 +20,7 @@ export interface NotificationEntry {
   link?: string;
   buttonLabel?: string;
   customData?: unknown;
-  actionDiv?(): void;
+  actionDiv?(event?: Event): void;
   action?(): void;
 }
 
@@ -35,10 +35,10 @@ const model = {
     await Services.notificationsService.markAsAllRead();
     for (const notification of model.notifications) {
       if (!notification.systemNotification) continue;
-      notification.isVisible = false;
+      notification.isVisible = notification.isNew = false;
       notification.systemNotification = false;
     }
-    model.hasSystemNotifications = false;
+    update(undefined, 'click');
   },
 };
 

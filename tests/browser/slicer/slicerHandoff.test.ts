@@ -87,9 +87,12 @@ test('the objects arrive upright in either orientation, with what a tool has mad
   expect(context.pages().length).toBe(3);
   await chooseInMenu();
   // As if applying took longer than a browser trusts a click.
-  await page.evaluate(() => Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } }));
+  await page.evaluate(() =>
+    Object.defineProperty(navigator, 'userActivation', { value: { isActive: false }, configurable: true }),
+  );
   await page.locator('.modal').getByRole('button', { name: 'Apply' }).click();
   await handOver(() => page.getByRole('button', { name: 'Open the Slicer' }).click());
+  await page.evaluate(() => Reflect.deleteProperty(navigator, 'userActivation'));
   expect(await takeStoredBox(page)).toEqual([-50, -50, 0, 50, 50, 100]);
 });
 
