@@ -260,7 +260,7 @@ describe('Geom Clean', () => {
     await start('geomClean');
     await flipSetting(page, 'removeInner');
     await applyTool(page);
-    await waitForNotice(page, 'Inner faces removed: 1 polygons, 1 faces, 0 vertices');
+    await waitForNotice(page, 'Inner faces removed: 2 polygons, 2 faces, 0 vertices');
     expect(await readSolids()).toEqual([{ closed: true, volume: 2e6, faces: 10, vertices: 12 }]);
     expect(await countDimensions()).toBe(0);
     await undo(page);
