@@ -37,6 +37,8 @@ interface SketchChange {
   isCentered?: boolean;
   progress: string;
   success: string;
+  /** What a lesson calls the settings, where the panel has other names for them. */
+  labels?: Partial<Record<keyof SketchSettings, string>>;
 }
 
 const DEFAULTS: SketchSettings = { smoothness: 1, convertToSpline: false, convertToEdges: false };
@@ -135,6 +137,11 @@ export function createSketchTool(change: SketchChange): ExplicitSaveTool<SketchS
       results = [];
     },
     completed: ({ tool }) =>
-      recordToolUse(tool, { category: 'editObject', values: settings.read(), defaults: DEFAULTS }),
+      recordToolUse(tool, {
+        category: 'editObject',
+        values: settings.read(),
+        defaults: DEFAULTS,
+        labels: change.labels,
+      }),
   });
 }

@@ -51,7 +51,7 @@ const DEFAULTS: SimplifySettings = {
   quality_weight: false,
 };
 const ADVANCED = ['optimal_placement', 'normal_check', 'preserve_topology'];
-const LABELS = { smoothness: 'Intensity' };
+export const LABELS = { smoothness: 'Intensity' };
 /** The share of the triangles that one step of the intensity takes away. */
 const SHARE_PER_STEP = 0.18;
 const FEWEST_TRIANGLES = 4;

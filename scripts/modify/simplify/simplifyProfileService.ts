@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import type { ExplicitSaveTool } from '../../tools/explicitSaveTool';
 import { createSketchTool, type SketchSettings, setWorkerFolder } from '../changedSketches';
+import { LABELS } from './simplifyMeshService';
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -19,5 +20,6 @@ Services.addFactory('simplifyProfileService', () => {
     tidies: true,
     progress: 'messages/simplify/processing',
     success: 'tools/toolkit/simplifyShape/success',
+    labels: LABELS,
   });
 });
