@@ -3,6 +3,8 @@ import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
 import { findOtherContents } from './contents';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
+import { divideColladaPolygons } from './polygons/colladaPolygons';
+import { divideFbxPolygons } from './polygons/fbxPolygons';
 import { read3mf } from './readers/read3mf';
 import { readAmf } from './readers/readAmf';
 import { type ForeignModule, readForeign } from './readers/readForeign';
@@ -48,6 +50,10 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return readAmf(unpackIfZipped(bytes), title);
     case '.obj':
       return readObj(bytes, companions, title);
+    case '.fbx':
+      return readForeign(divideFbxPolygons(bytes), companions, fileNameOf(name), await host.openForeignModule());
+    case '.dae':
+      return readForeign(divideColladaPolygons(bytes), companions, fileNameOf(name), await host.openForeignModule());
     case '.off': {
       const model = readOff(bytes, title);
       if (model) return model;

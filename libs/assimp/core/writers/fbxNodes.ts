@@ -17,13 +17,24 @@ export class Real {
   }
 }
 
+/** A value of another file with the letter of its kind, to be written as it was read. */
+export class RawValue {
+  readonly bytes: Uint8Array;
+
+  constructor(bytes: Uint8Array) {
+    this.bytes = bytes;
+  }
+}
+
 /** Plain numbers are whole ones of 32 bits. */
-export type FbxValue = string | number | boolean | Long | Real | Uint8Array | Int32Array | Float64Array;
+export type FbxValue = string | number | boolean | Long | Real | RawValue | Uint8Array | Int32Array | Float64Array;
 
 export interface FbxNode {
   name: string;
   values: FbxValue[];
   children: FbxNode[];
+  /** Of other files: readers look for a place for children even where there are none. */
+  hasEmptyBlock?: boolean;
 }
 
 export const node = (name: string, values: FbxValue[] = [], children: FbxNode[] = []): FbxNode => ({
@@ -47,15 +58,18 @@ function sizeOfValue(value: FbxValue): number {
   if (typeof value === 'boolean') return 2;
   if (typeof value === 'number') return 5;
   if (value instanceof Long || value instanceof Real) return 9;
+  if (value instanceof RawValue) return value.bytes.length;
   if (value instanceof Uint8Array) return 5 + value.length;
   return ARRAY_HEADER + value.byteLength;
 }
 
 const sizeOfValues = ({ values }: FbxNode) => values.reduce((sum: number, value) => sum + sizeOfValue(value), 0);
 
+const hasBlock = ({ children, hasEmptyBlock }: FbxNode) => children.length > 0 || hasEmptyBlock === true;
+
 function sizeOfNode(one: FbxNode): number {
   const inner = one.children.reduce((sum, child) => sum + sizeOfNode(child), 0);
-  return HEADER + one.name.length + sizeOfValues(one) + inner + (one.children.length > 0 ? END_MARK : 0);
+  return HEADER + one.name.length + sizeOfValues(one) + inner + (hasBlock(one) ? END_MARK : 0);
 }
 
 class FbxWriter {
@@ -98,6 +112,8 @@ class FbxWriter {
       this.#putKind(typeof value === 'string' ? 'S' : 'R');
       this.putWord(bytes.length);
       this.put(bytes);
+    } else if (value instanceof RawValue) {
+      this.put(value.bytes);
     } else if (typeof value === 'boolean') {
       this.#putKind('C');
       this.bytes[this.at++] = value ? 1 : 0;
@@ -130,7 +146,7 @@ class FbxWriter {
     this.put(encoder.encode(one.name));
     for (const value of one.values) this.#putValue(value);
     for (const child of one.children) this.putNode(child);
-    if (one.children.length > 0) this.at += END_MARK;
+    if (hasBlock(one)) this.at += END_MARK;
   }
 }
 

@@ -1,0 +1,76 @@
+import { createRequire } from 'node:module';
+import { expect, test } from 'vitest';
+import { volumeOf } from '../../../../kernel/base/solids/enclosed';
+import { isClosed } from '../../../../kernel/base/solids/triangles';
+import { makeBox, toModelMesh } from '../../../../tests/exchangeFiles';
+import { welded } from '../../../../tests/kernel/solids';
+import type { Bytes } from '../../../native/messages';
+import { Companions } from '../companions';
+import { importFile } from '../importFile';
+import { readGltf } from '../readers/readGltf';
+import { encodeFbx, type FbxNode } from '../writers/fbxNodes';
+import { writeFbx } from '../writers/writeFbx';
+import { readBinaryFbx } from './fbxBinary';
+
+const require = createRequire(import.meta.url);
+
+/** Stairs of 1 by 1 by 1, three of them and three wide: their corners lie in line. */
+const PROFILE = [0, 0, 3, 0, 3, 1, 2, 1, 2, 2, 1, 2, 1, 3, 0, 3];
+const STEPS = PROFILE.length / 2;
+const POINTS = [0, 3]
+  .flatMap((z) => Array.from({ length: STEPS }, (_, at) => [PROFILE[at * 2], PROFILE[at * 2 + 1], z]))
+  .flat();
+const FRONT = Array.from({ length: STEPS }, (_, at) => at);
+const POLYGONS = [
+  FRONT.toReversed(),
+  FRONT.map((at) => at + STEPS),
+  ...FRONT.map((at) => [at, (at + 1) % STEPS, ((at + 1) % STEPS) + STEPS, at + STEPS]),
+];
+
+function makeFbxNodes(): FbxNode[] {
+  const nodes = readBinaryFbx(Object.values(writeFbx({ meshes: [toModelMesh(makeBox())] }, 'a'))[0]);
+  const geometry = nodes.flatMap(({ children }) => children).find(({ name }) => name === 'Geometry');
+  const outlines = POLYGONS.flatMap((outline) =>
+    outline.map((at, place) => (place === outline.length - 1 ? -at - 1 : at)),
+  );
+  if (geometry) {
+    geometry.children = geometry.children.filter(({ name }) => !name.startsWith('Layer'));
+    for (const child of geometry.children) {
+      if (child.name === 'Vertices') child.values = [Float64Array.from(POINTS)];
+      if (child.name === 'PolygonVertexIndex') child.values = [Int32Array.from(outlines)];
+    }
+  }
+  return nodes;
+}
+
+const makeCollada = () => `<COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
+  <library_geometries><geometry id="g"><mesh><source id="p"><float_array id="a" count="${POINTS.length}">${POINTS.join(' ')}</float_array>
+    <technique_common><accessor source="#a" count="${POINTS.length / 3}" stride="3"><param name="X" type="float"/><param name="Y" type="float"/>
+    <param name="Z" type="float"/></accessor></technique_common></source><vertices id="v"><input semantic="POSITION" source="#p"/></vertices>
+    <polylist count="${POLYGONS.length}"><input semantic="VERTEX" source="#v" offset="0"/>
+    <vcount>${POLYGONS.map(({ length }) => length).join(' ')}</vcount><p>${POLYGONS.flat().join(' ')}</p></polylist></mesh></geometry></library_geometries>
+  <library_visual_scenes><visual_scene id="s"><node><instance_geometry url="#g"/></node></visual_scene></library_visual_scenes>
+  <scene><instance_visual_scene url="#s"/></scene></COLLADA>`;
+
+test.each([
+  ['a.fbx', () => encodeFbx(makeFbxNodes())],
+  ['a.dae', () => new TextEncoder().encode(makeCollada())],
+])('stairs whose sides are one polygon each come in whole: %s', async (name, makeBytes) => {
+  const files = { [name]: makeBytes() as Bytes };
+  const host = {
+    openForeignModule: () => require('assimpjs')(),
+    openStepModule: () => require('occt-import-js')(),
+    canShow: async () => true,
+    log() {},
+  };
+  const { files: converted } = await importFile(name, files, new Companions(files, name), host);
+  const [{ positions, index = new Uint32Array() }] = readGltf(
+    converted['assimp.glb'],
+    new Companions({}, ''),
+    '',
+    'stored',
+  ).meshes;
+  const solid = welded({ positions: Float64Array.from(positions), triangles: index });
+  expect(isClosed(solid.triangles)).toBe(true);
+  expect(volumeOf(solid)).toBeCloseTo(18, 3);
+});
