@@ -19,7 +19,7 @@ import {
   lookAt,
   reachCube,
 } from './learnerPlaces';
-import { findAxisHandle } from './modellingHands';
+import { findAxisHandle, waitForToolbar } from './modellingHands';
 import { clickPoint, hoverPoint, lookFrom, settle, showPoints, type WorldPoint } from './pickingHands';
 
 /** What the page lights for the learner. */
@@ -70,6 +70,7 @@ async function clickLit(page: Page): Promise<void> {
   const lit = await reachLit(page);
   const fold = lit.locator('xpath=ancestor::details[not(@open)]/summary');
   if ((await fold.count()) > 0) await fold.click();
+  await waitForToolbar(page);
   await lit.click();
   await restPointer(page);
 }
@@ -109,7 +110,11 @@ async function fillLitSettings(page: Page, { parameters }: { parameters: object 
     const isAwaited = (name: string) =>
       Corvane.Services.tutorialModeService.getAvailableParameters()?.[name]?.validated === false;
     if (await page.evaluate(isAwaited, name))
-      await fillControl(page, page.locator(`:is([data-setting="${name}"], [data-axis="${name}"])${LIT}`), value);
+      await fillControl(
+        page,
+        page.locator(`:is([data-setting="${name}"], [data-axis="${name}"])${LIT}:visible`),
+        value,
+      );
   }
 }
 
@@ -370,6 +375,8 @@ const WAYS: { [Type in StepType]?: (page: Page, data: StepData<Type>) => Promise
       await reachLit(page),
       (await uuidOf(page, objectKey)) || (toolId === 'align' ? 'grid' : 'origin'),
     ),
+  drawingProfileSelect: async (page, { selectedObject }) =>
+    fillControl(page, await reachLit(page), await uuidOf(page, selectedObject)),
   transformation: transform,
   dragCopy,
   objectSelection: selectRows,

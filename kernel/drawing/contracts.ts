@@ -177,11 +177,23 @@ export type LabelTip = 'draw1Point' | 'draw2Point' | 'typeIn' | 'typeInPoint' | 
 export type MeasuredValue = 'length' | 'angle' | 'radius' | 'bulge' | 'width';
 
 /** A click as a tutorial keeps it: it gives the same stroke from wherever the learner looks. */
+export interface DrawnClick {
+  point: Vector3;
+  /** That of the stroke, from the side that was drawn on. */
+  plane: { normal: Vector3; constant: number };
+  /** What the pointer was on. Lines have no face, and are met from all sides. */
+  met: { object?: Object3D; direction: Vector3 | null; faceNormal: Vector3 | null };
+  /** Of the surface at the clicks of the stroke, the latest last. */
+  faceNormals: readonly Vector3[];
+}
+
+/** A click that a playing tutorial asks for. */
 export interface TaughtClick {
   point: Vector3;
-  /** Of the stroke's plane, on the side that was drawn on. */
   planeNormal: Vector3;
-  surface?: DrawingSurface;
+  /** What was clicked, and how its surface lay there and at the clicks before. */
+  mesh?: Mesh;
+  faceNormals: readonly Vector3[];
 }
 
 /** How tutorials take part: while one is recorded each step is told, while one plays only what it awaits counts. */
@@ -192,7 +204,7 @@ export interface DrawingTutorial {
   typed(labelId: string, value: number): void;
   recordTyped(labelId: string, caption: string, value: number): void;
   /** A straight one was locked by Shift. */
-  recordClick(click: TaughtClick, action: string, isStraight: boolean): void;
+  recordClick(click: DrawnClick, action: string, isStraight: boolean): void;
   recordEscape(): void;
   /** The click that is awaited, when the pointer is on its mark; without a place, whatever the pointer does. */
   findClick(place?: PointerPlace): TaughtClick | undefined;

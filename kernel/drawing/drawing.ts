@@ -1,5 +1,6 @@
 import { Matrix3, type Object3D, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
+import type { SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import { intersectPaths, simplifyPaths } from '../profile/outlines/clip';
@@ -16,17 +17,19 @@ import type {
   DrawingSurface,
   DrawingSymmetrySettings,
   DrawingTarget,
+  DrawnClick,
   PointerPlace,
   StrokePlace,
   TaughtClick,
 } from './contracts';
-import { DrawingLabels, LABEL_IDS, type LabelFieldName, type LabelFields, type PointCaption } from './drawingLabels';
+import { DrawingLabels, type LabelFieldName, type LabelFields, type PointCaption } from './drawingLabels';
 import { type DrawingPlane, SketchPlane } from './drawingPlane';
 import { DrawingPreview } from './drawingPreview';
 import { DrawingTools } from './drawingTools';
-import { PointerSnapping } from './pointerSnapping';
+import { DEFAULT_SNAPPING, PointerSnapping } from './pointerSnapping';
 import { Mirror } from './symmetry';
 import { findTopologySnap } from './topologySnap';
+import { takeTyped } from './typedValues';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -42,18 +45,6 @@ const NEAR_PLANE = 0.05;
 const PARALLEL = 0.9999;
 const UP = new Vector3(0, 1, 0);
 const toWorld = new Matrix3();
-
-const DEFAULT_SNAPPING: DrawingSnapSettings = {
-  autoPrecision: false,
-  decimalPrecision: 10,
-  autoAnglePrecision: false,
-  anglePrecision: 15,
-  snapToActiveProfile: true,
-  snapToAllProfiles: true,
-  snapToObjects: true,
-  snapToGridVertices: false,
-  overrideStepSize: false,
-};
 
 /** What lies under the pointer, and where it would draw. */
 interface Found extends Cursor {
@@ -95,6 +86,7 @@ export abstract class Drawing extends HiddenObject3D {
   #isPressed = false;
   #pressedAt: PointerPlace = { clientX: 0, clientY: 0 };
   #hovered: Vector3 = new Vector3();
+  #met: DrawnClick['met'] = { direction: null, faceNormal: null };
   #highlighted: IntersectionPlane | undefined;
 
   constructor(
@@ -126,7 +118,7 @@ export abstract class Drawing extends HiddenObject3D {
 
   start(): void {
     this.preview.open();
-    this.labels.fields.listener = (field, value) => this.#takeTyped(field, value);
+    this.labels.fields.listener = (field, value) => takeTyped(this, field, value, this.#hovered);
     this.updateDrawingPlanes();
   }
 
@@ -187,6 +179,11 @@ export abstract class Drawing extends HiddenObject3D {
     this._drawingTools.preparePlanePath(this._gridSize / 2, plane);
     intersectPaths(outlines, this._drawingTools._planePath);
     return simplifyPaths(outlines);
+  }
+
+  /** What is drawn and is no object of the scene yet. */
+  get lines(): readonly SceneObject[] {
+    return [];
   }
 
   /** Where the next stroke goes. */
@@ -257,6 +254,12 @@ export abstract class Drawing extends HiddenObject3D {
 
   // The pointer
 
+  /** The pointer has left the view. */
+  leave(): void {
+    this.mode?.hidePreview();
+    this.#highlight(undefined);
+  }
+
   hover(place: PointerPlace): void {
     const { mode, host } = this;
     const taught = host.tutorial.isPlaying ? host.tutorial.findClick(place) : undefined;
@@ -281,6 +284,9 @@ export abstract class Drawing extends HiddenObject3D {
       return false;
     }
     this.#pressedAt = place;
+    const { object, face, point } = found.hit;
+    const direction = face ? host.getViewDirection(point).normalize() : null;
+    this.#met = { object, direction, faceNormal: face ? this.normalOf(found.hit) : null };
     this.#begin(found, () => {
       if (this.labels.isPointTyped) this.setStartPointPlane(found.point);
       else this.choosePlane(found.hit);
@@ -299,7 +305,7 @@ export abstract class Drawing extends HiddenObject3D {
   /** Types the awaited value for the learner. */
   replayTyping(field: LabelFieldName, value: number): void {
     this.labels.fields[field].setValue(value);
-    this.#takeTyped(field, value);
+    takeTyped(this, field, value, this.#hovered);
   }
 
   /** The axes of the plane lie the wrong way round for who looks at it. */
@@ -308,8 +314,9 @@ export abstract class Drawing extends HiddenObject3D {
   }
 
   /** How a tutorial keeps a click there. */
-  describeClick(point: Vector3): TaughtClick {
-    return { point, planeNormal: this._intersectionPlane._normal, surface: this.surface };
+  describeClick(point: Vector3): DrawnClick {
+    const { _normal: normal, _constant: constant } = this._intersectionPlane;
+    return { point, plane: { normal, constant }, met: this.#met, faceNormals: [] };
   }
 
   drag(place: PointerPlace): void {
@@ -339,8 +346,13 @@ export abstract class Drawing extends HiddenObject3D {
   #beginTaught(taught: TaughtClick): void {
     this.#begin({ point: taught.point, snap: 'none', isPressed: true }, () => {
       this.setStrokePlane(taught.point, taught.planeNormal);
-      this.surface = taught.surface;
+      this.surface = this.findTaughtSurface(taught);
     });
+  }
+
+  /** What the stroke is laid onto, if onto anything. */
+  protected findTaughtSurface(_taught: TaughtClick): DrawingSurface | undefined {
+    return undefined;
   }
 
   #begin(cursor: Cursor, choosePlane: () => void): void {
@@ -369,6 +381,8 @@ export abstract class Drawing extends HiddenObject3D {
     if (!mode || this.isOnObject || host.tutorial.isPlaying) return;
     labels.fields.takeTyped();
     this.#write(() => {
+      const below = new Vector3().copy(this._intersectionPlane._normal).negate();
+      this.#met = { direction: below, faceNormal: below };
       if (!labels.isPointTyped) {
         if (!mode._lastPoint) this.layLevelPlane(this.#hovered);
         if (mode.beginsStroke) this.beginDrawingStroke();
@@ -385,6 +399,12 @@ export abstract class Drawing extends HiddenObject3D {
   }
 
   pressEscape(): void {
+    this.cancelStroke(() => this.host.tutorial.recordEscape());
+  }
+
+  /** A lesson is told before the history takes note. */
+  cancelStroke(tell?: () => void): void {
+    tell?.();
     this.#isPressed = false;
     this.mode?.cancelCurrentStroke();
     this.updateDrawingPlanes();
@@ -467,8 +487,9 @@ export abstract class Drawing extends HiddenObject3D {
     return hit;
   }
 
-  /** Where steps alone decide, nothing is near. */
+  /** Where steps alone decide, or Shift is held, nothing is near. */
   topologyScale(): number {
+    if (this.isShiftPressed && !this.isOnObject) return 0;
     const { autoPrecision, autoAnglePrecision, overrideStepSize } = this.snapSettings;
     const hasSteps = autoPrecision || (autoAnglePrecision && this.mode?._allowAnglePrecision);
     return hasSteps && !overrideStepSize ? 0 : this.preview.reachScale ** TOPOLOGY_EXPONENT;
@@ -481,31 +502,6 @@ export abstract class Drawing extends HiddenObject3D {
       Math.abs(plane._normal.dot(stroke._normal)) > PARALLEL && plane.distanceToVector(point) < NEAR_PLANE;
     this._anglePlane.copy(this._planesArray.find(isSame) ?? stroke);
     this._anglePlane.updateCenter(point);
-  }
-
-  #takeTyped(field: LabelFieldName, value: number): void {
-    const { mode } = this;
-    if (!mode) return;
-    if (field === 'label1') mode.handleLabel1Update(value);
-    else if (field === 'label2') mode.handleLabel2Update(value);
-    else this.#takeCoordinate(mode, field, value);
-  }
-
-  /** Typed coordinates hold the next point; lengths and angles wait. */
-  #takeCoordinate(mode: DrawingMode, field: 'x' | 'y' | 'z', value: number): void {
-    const { host, labels, listener } = this;
-    const id = LABEL_IDS[field];
-    if (host.tutorial.isPlaying && !host.tutorial.canTypeInto(id)) {
-      labels.fields[field].resetFlags();
-      listener.optionBlockedByTutorial();
-      return;
-    }
-    for (const label of ['label1', 'label2'] as const) {
-      labels.enable(label, false);
-      host.changeLabelTooltip(label, 'measurementsTogetherWithPoint', 'length');
-    }
-    mode.showPreview({ point: labels.getStartPoint(this.#hovered), snap: 'none', isPressed: false });
-    if (host.tutorial.isPlaying) host.tutorial.typed(id, value);
   }
 }
 

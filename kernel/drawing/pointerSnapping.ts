@@ -1,5 +1,5 @@
 import { type Object3D, Vector3 } from 'three';
-import type { DrawingHit, SnapKind } from './contracts';
+import type { DrawingHit, DrawingSnapSettings, SnapKind } from './contracts';
 import type { Drawing } from './drawing';
 import { roundWithinPlane } from './measurements';
 import { applySteps, findLockedDirection, type StepContext } from './steps';
@@ -9,6 +9,18 @@ const HELPING_POINT_REACH = 3;
 /** Of the grid step. */
 const GRID_REACH = 0.2;
 const MIRROR_REACH = 2;
+
+export const DEFAULT_SNAPPING: DrawingSnapSettings = {
+  autoPrecision: false,
+  decimalPrecision: 10,
+  autoAnglePrecision: false,
+  anglePrecision: 15,
+  snapToActiveProfile: true,
+  snapToAllProfiles: true,
+  snapToObjects: true,
+  snapToGridVertices: false,
+  overrideStepSize: false,
+};
 
 /** What a place under the pointer is drawn to: the grid, vertices and edges nearby, steps, and its mirror image. */
 export class PointerSnapping {
@@ -35,14 +47,15 @@ export class PointerSnapping {
     const isLocked = isShiftPressed && allowsAngle && !isOnObject;
     const hasSteps = settings.autoPrecision || (allowsAngle && settings.autoAnglePrecision) || isLocked;
     const isFree = near.kind === 'none' && !isOnGrid;
+    const isStepped = hasSteps && !host.tutorial.isPlaying && (isFree || !settings.overrideStepSize);
     let snap: SnapKind = 'none';
-    if (hasSteps && !host.tutorial.isPlaying && (isFree || !settings.overrideStepSize)) {
+    if (isStepped) {
       applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
     } else if (near.kind !== 'none') {
       snap = near.kind;
       point.copy(near.point);
     } else roundWithinPlane(point, this.#drawing.normalOf(hit));
-    this.#mergeWithMirror(point);
+    if (!isStepped || settings.overrideStepSize) this.#mergeWithMirror(point);
     return { point, snap };
   }
 
@@ -54,8 +67,7 @@ export class PointerSnapping {
 
   #findSnap({ object, point }: DrawingHit): { kind: SnapKind; point: Vector3 } {
     const none = { kind: 'none' as const, point };
-    const { isShiftPressed, isOnObject, mode, snapSettings, preview } = this.#drawing;
-    if (isShiftPressed && !isOnObject && mode?._allowAnglePrecision) return none;
+    const { snapSettings, preview } = this.#drawing;
     const scale = this.#drawing.topologyScale();
     const near = this.#drawing.canSnapTo(object) ? findTopologySnap(object, point, scale) : none;
     if (near.kind !== 'none' || !snapSettings.snapToAllProfiles) return near;

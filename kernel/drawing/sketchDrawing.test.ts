@@ -67,6 +67,15 @@ describe('lines', () => {
     expect(points().map(([x]) => x)).toEqual(expect.arrayContaining([0, 40, -40]));
     expect(edges().length).toBe(4);
   });
+
+  test('beside the mirror, a step of length stays whole', () => {
+    const { click, drawing, points } = startSketch();
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    drawing.snapSettings = { ...drawing.snapSettings, autoPrecision: true, decimalPrecision: 10 };
+    click([20, 0], [0.5, 23]);
+    const [from, to] = [points().find(([x]) => x === 20) ?? [], points().find(([x]) => Math.abs(x) < 2) ?? []];
+    expect(distance(from, to)).toBeCloseTo(30, 2);
+  });
 });
 
 describe('on a cube, a stroke lies in the plane where it began', () => {
@@ -124,6 +133,16 @@ test('near a corner the click lands on it, unless steps of length decide', async
   drawing.snapSettings = { ...drawing.snapSettings, overrideStepSize: true };
   click([1, 97], [50, 40]);
   expect(points()[4]).toEqual([0, 100, 100]);
+});
+
+test('with Shift held, nothing near counts', async () => {
+  const { click, drawing, points, show } = startSketch('circleDrawing', { edges: 4 });
+  const cube = await makeBox(100);
+  cube.updateMatrixWorld(true);
+  show(cube);
+  drawing.isShiftPressed = true;
+  click([98, 97], [68, 97]);
+  expect(points()).toContainEqual([68, 100, 97]);
 });
 
 test('on an object, a line follows its surface, and a shaking hand adds nothing to a click', async () => {

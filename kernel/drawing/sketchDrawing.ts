@@ -3,8 +3,18 @@ import type { Mesh, SceneObject } from '../geometry/contracts';
 import type { Profile } from '../geometry/profile';
 import { MarkerPoints } from '../gizmos/markers/markerPoints';
 import { isSceneObject } from '../gizmos/snapping/hoverSnap';
+import { MaterialUtils } from '../materials/materialUtils';
 import type { ViewCamera } from '../scene/viewCamera';
-import type { DrawingHit, DrawingHost, DrawingListener, DrawingParameters, PointerPlace } from './contracts';
+import type {
+  DrawingHit,
+  DrawingHost,
+  DrawingListener,
+  DrawingParameters,
+  DrawingSurface,
+  DrawnClick,
+  PointerPlace,
+  TaughtClick,
+} from './contracts';
 import { Drawing } from './drawing';
 import type { LabelFields } from './drawingLabels';
 import type { DrawingPlane } from './drawingPlane';
@@ -26,6 +36,9 @@ const SELECTED = new Color(0xffff00);
 const UNSELECTED = new Color(0x000000);
 const VERTEX_SIZE = 6;
 
+const averageOf = (directions: readonly Vector3[]) =>
+  directions.reduce((sum, each) => sum.add(each), new Vector3()).normalize();
+
 export const isProfile = (object: Object3D): object is Profile => isSceneObject(object) && !object.geometry.isMesh();
 const isMesh = (object: Object3D): object is Mesh => isSceneObject(object) && object.geometry.isMesh();
 
@@ -37,6 +50,8 @@ export class SketchDrawing extends Drawing {
   #objects: readonly SceneObject[] = [];
   /** Too heavy to be drawn on. */
   #complexObjects: readonly SceneObject[] = [];
+  /** The solid under the pointer. */
+  #lit: Mesh | undefined;
   /** Of the surface at the last clicks. */
   #normals: Vector3[] = [];
 
@@ -74,6 +89,22 @@ export class SketchDrawing extends Drawing {
     this.updateMirror();
     this.updateDrawingPlanes();
     this.mode?.cancelCurrentStroke();
+  }
+
+  override hover(place: PointerPlace): void {
+    super.hover(place);
+    const [hit] = this.isOnObject ? [] : this.host.intersect(place, this.#objects.filter(isMesh));
+    this.#light(hit && isMesh(hit.object) && !hit.object.selected ? hit.object : undefined);
+  }
+
+  override leave(): void {
+    super.leave();
+    this.#light(undefined);
+  }
+
+  override stop(): void {
+    super.stop();
+    this.#light(undefined);
   }
 
   override press(place: PointerPlace): boolean {
@@ -146,8 +177,8 @@ export class SketchDrawing extends Drawing {
   }
 
   /** What was ended stays so, whatever else is undone. */
-  override pressEscape(): void {
-    super.pressEscape();
+  override cancelStroke(tell?: () => void): void {
+    super.cancelStroke(tell);
     const { geometry } = this.getActiveProfile();
     geometry._prevPoint = geometry._lastPoint = geometry._lastSymmetricalPoint = null;
     this.listener.strokeDropped?.();
@@ -155,7 +186,7 @@ export class SketchDrawing extends Drawing {
 
   /** After an undo or redo, the stroke goes on from the vertices at the places where it stood. */
   updatePrevDataFromGeometry(): void {
-    super.pressEscape();
+    super.cancelStroke();
     const { geometry } = this.getActiveProfile();
     const mode = geometry._lastMode && this._modeMap[geometry._lastMode];
     if (!(mode instanceof PathMode)) return;
@@ -246,10 +277,27 @@ export class SketchDrawing extends Drawing {
     this.setStrokePlane(point, facing);
   }
 
+  #light(mesh: Mesh | undefined): void {
+    if (this.#lit === mesh) return;
+    if (this.#lit) MaterialUtils.updateSelection(this.#lit.material, this.#lit.selected);
+    if (mesh) MaterialUtils.updateSelection(mesh.material, false, true);
+    this.#lit = mesh;
+  }
+
   #takeSurface(mesh: Mesh, hit: DrawingHit): void {
     if (!this.mode?._lastPoint) this.#normals = [];
     this.#normals = [...this.#normals, this.normalOf(hit)].slice(-3);
-    const normal = this.#normals.reduce((sum, each) => sum.add(each), new Vector3()).normalize();
-    this.surface = { mesh, normal };
+    this.surface = { mesh, normal: averageOf(this.#normals) };
+  }
+
+  /** In a lesson that was drawn on planes, the objects behind them don't matter. */
+  protected override findTaughtSurface({ mesh, faceNormals }: TaughtClick): DrawingSurface | undefined {
+    const { _lastPoint, _prevPoint } = this.mode ?? {};
+    const clicks = _prevPoint ? 3 : _lastPoint ? 2 : 1;
+    return this.isOnObject && mesh ? { mesh, normal: averageOf(faceNormals.slice(-clicks)) } : undefined;
+  }
+
+  override describeClick(point: Vector3): DrawnClick {
+    return { ...super.describeClick(point), faceNormals: this.isOnObject ? this.#normals : [] };
   }
 }

@@ -25,6 +25,8 @@ export interface ToolButton extends Choice {
 interface DrawingTool<Values extends Record<string, unknown>> {
   readonly settings: HeldSettings<Values>;
   readonly surroundings: ToolSurroundings;
+  /** Tells a recording what has changed since the last time. */
+  recordChanges(): void;
 }
 
 const ALIGNMENTS = [
@@ -51,7 +53,7 @@ export abstract class DrawingPanel<Values extends DrawingSymmetrySettings & Reco
   readonly #settings: HeldSettings<Values>;
   readonly #tool: Tool;
 
-  constructor({ settings, surroundings }: DrawingTool<Values>, tool: Tool, isFreehand: boolean) {
+  constructor({ settings, surroundings, recordChanges }: DrawingTool<Values>, tool: Tool, isFreehand: boolean) {
     const { drawingService } = Services;
     const updatePlanes = () => drawingService.updateDrawingPlanes(isFreehand);
     this.#settings = settings;
@@ -67,12 +69,14 @@ export abstract class DrawingPanel<Values extends DrawingSymmetrySettings & Reco
       describe: () => ({ id: tool.id, typeId: tool.typeId, name: tool.getName() }),
       planesChanged: updatePlanes,
       planeMoved: updatePlanes,
+      findTargets: () => drawingService.listPlaneTargets(isFreehand),
     });
     this.fonts = tool.hasParameter('isText')
       ? new FontSection({
           inputId: isFreehand ? 'basicFontSelector' : 'fontSelector',
           getFont: () => drawingService.getLastUsedFont(isFreehand),
           setFont: (id) => drawingService.setFont(isFreehand, id),
+          fontChosen: recordChanges,
         })
       : null;
   }

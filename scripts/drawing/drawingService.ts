@@ -21,6 +21,7 @@ import { FlatShapeDrop } from './engine/flatShapeDrop';
 import { SketchEngine } from './engine/sketchEngine';
 import { clickTaughtPlanePoint } from './planePicking';
 import { PlaneRegistry } from './planeRegistry';
+import type { PlaneTargets } from './planeSnapping';
 
 export type DrawingKey = 'tab' | 'esc' | 'return';
 
@@ -42,6 +43,8 @@ interface DrawingPlanesMembers {
   updatePlaneRotation(isFreehand: boolean, id: string): void;
   updatePlanesOffset(isFreehand: boolean, id: string): void;
   isAnyPlaneVisible(isFreehand?: boolean): boolean;
+  /** What planes can be laid through beside the objects that show. */
+  listPlaneTargets(isFreehand?: boolean): PlaneTargets | undefined;
   resetDrawingPlanes(): void;
 }
 
@@ -49,6 +52,8 @@ interface DrawingPlanesMembers {
 interface RunningDrawingMembers {
   pressedButtonHandler(key: DrawingKey, isFreehand?: boolean): void;
   cancelCurrentStroke(isFreehand?: boolean): void;
+  /** An undo takes back the stroke in progress, as Esc does. */
+  undoCurrentStroke(isFreehand?: boolean): void;
   /** The stroke goes on from where the history has left it. */
   undoRedoUsed(isFreehand?: boolean): void;
   /** Reads the visible objects, which are drawn on and snapped to. */
@@ -153,9 +158,10 @@ function drawFreehand(): FreehandMembers {
 
 function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: SketchEngine): DrawingPlanesMembers {
   const of = (isFreehand = false) => (isFreehand ? freehand : sketch);
+  const findDrawing = (isFreehand = false): Drawing | undefined =>
+    isFreehand ? Services.freehandEngine.drawing : engine.drawing;
   const refresh = (isFreehand = false) => {
-    const drawing = isFreehand ? Services.freehandEngine.drawing : engine.drawing;
-    drawing?.updateDrawingPlanes();
+    findDrawing(isFreehand)?.updateDrawingPlanes();
     Services.eventManagerService.drawingPlanesChanged();
   };
   const move = (isFreehand: boolean, id: string, change: (plane: DrawingPlane) => void) => {
@@ -188,6 +194,12 @@ function keepPlanes(sketch: PlaneRegistry, freehand: PlaneRegistry, engine: Sket
     updatePlaneRotation: (isFreehand, id) => move(isFreehand, id, (plane) => plane.updatePlaneRotation()),
     updatePlanesOffset: (isFreehand, id) => move(isFreehand, id, (plane) => plane.updateOffset()),
     isAnyPlaneVisible: (isFreehand) => of(isFreehand).isAnyVisible(),
+    listPlaneTargets(isFreehand) {
+      const drawing = findDrawing(isFreehand);
+      if (!drawing) return undefined;
+      const { lines, _planeHolder, _drawingTools } = drawing;
+      return { lines, planes: _planeHolder.children, color: _drawingTools._pathColor };
+    },
     resetDrawingPlanes: () => sketch.reset(),
   };
 }
@@ -203,7 +215,6 @@ function endStrokeByKey(drawing: Drawing): void {
     return;
   }
   drawing.pressEscape();
-  drawing.host.tutorial.recordEscape();
   if (isPlaying) player.validateHotKeyPress('esc');
 }
 
@@ -234,7 +245,8 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
       else if (key === 'return') drawing.pressEnter();
       else endStrokeByKey(drawing);
     },
-    cancelCurrentStroke: (isFreehand) => of(isFreehand)?.pressEscape(),
+    cancelCurrentStroke: (isFreehand) => of(isFreehand)?.cancelStroke(),
+    undoCurrentStroke: (isFreehand) => of(isFreehand)?.pressEscape(),
     undoRedoUsed: (isFreehand) => void (isFreehand || engine.continueAfterUndo()),
     setIntersectionArray: (isFreehand) => void (isFreehand || engine.updateTargets()),
     setSnapSettings(isFreehand, settings) {
@@ -246,7 +258,7 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     setSymmetrySettings(isFreehand, settings, dropsStroke) {
       const drawing = of(isFreehand);
       drawing?.setSymmetry(settings);
-      if (dropsStroke) drawing?.pressEscape();
+      if (dropsStroke) drawing?.cancelStroke();
     },
     setFont(isFreehand, id) {
       Services.fontStore.setLastUsedFont(isFreehand, id);

@@ -11,8 +11,8 @@ interface FontTool {
   inputId: string;
   getFont(): string;
   setFont(id: string): void;
-  /** In the steps of a recording; without it they say nothing of fonts. */
-  recordFont?(font: string, previous: string): void;
+  /** While a tutorial is recorded. Where the font is a parameter like others, it is told as one. */
+  fontChosen?(): void;
 }
 
 /** What a file holds, when it is an outline font. */
@@ -61,7 +61,7 @@ export class FontSection {
     if (isTutorialPlaying() && (!expected || expected.validated)) this.font = String(expected?.value ?? previous);
     this.use(this.font);
     if (isTutorialPlaying()) player.validateParameters({ font: this.font });
-    else if (recorder.getTutorialRecordingStatus()) this.#tool.recordFont?.(this.font, previous);
+    else if (recorder.getTutorialRecordingStatus()) this.#tool.fontChosen?.();
   };
 
   use(id: string): void {

@@ -2,10 +2,11 @@ import type { Vector3 } from 'three';
 import { arePointsInLine } from '../../kernel/drawing/drawingPlane';
 import { warn } from '../core/texts';
 import { type PointPicking, pickPoints } from '../selection/pointPicking/pickPoints';
-import type { PointTargets } from '../selection/pointPicking/snappedPoint';
+import { swallowKeyUp } from '../ui/widgets/floating';
+import { PlaneSnapping, type PlaneTargets } from './planeSnapping';
 
 export type PlanePoints = [Vector3, Vector3, Vector3];
-type FindTargets = () => PointTargets;
+type FindTargets = () => PlaneTargets | undefined;
 
 let endRunningPick: (() => void) | undefined;
 let runningPick: PointPicking | undefined;
@@ -24,8 +25,10 @@ export function clickTaughtPlanePoint(): boolean {
 /** Until the points are there, or Esc or another pick ends it; then `done` is called, once. */
 function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points: Vector3[]) => void): PointPicking {
   stopPlanePicking();
+  const snapping = new PlaneSnapping(findTargets);
   const end = (points: Vector3[]) => {
     picking.stop();
+    snapping.stop();
     window.removeEventListener('keydown', leaveByKey, true);
     endRunningPick = runningPick = undefined;
     done(points);
@@ -35,9 +38,15 @@ function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points
     if (event.key !== 'Escape') return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    swallowKeyUp(event.key);
     end([]);
   };
-  const picking = pickPoints({ amount, findTargets, onDone: (points) => end(points.map(({ point }) => point)) });
+  const picking = pickPoints({
+    amount,
+    findPoint: snapping.find,
+    onMiss: amount === 1 ? () => end([]) : undefined,
+    onDone: (points) => end(points.map(({ point }) => point)),
+  });
   window.addEventListener('keydown', leaveByKey, true);
   endRunningPick = () => end([]);
   runningPick = picking;

@@ -2,7 +2,6 @@ import type { Vector3 } from 'three';
 import type { DrawingPlane } from '../../kernel/drawing/drawingPlane';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
-import type { PointTargets } from '../selection/pointPicking/snappedPoint';
 import { isNameAsked, isTutorialPlaying, performGated } from '../tools/tutorialGate';
 import { followTutorial, type TutorialFollower } from '../tools/tutorialSettings';
 import type { ExpectedParameters, ParameterValues } from '../tutorials/tutorialModeService';
@@ -10,6 +9,7 @@ import type { TutorialRecordService } from '../tutorials/tutorialRecordService';
 import type { OptionItem } from '../ui/controls/selects';
 import { type PlanePoints, pickPlaneOffset, pickPlanePoints, stopPlanePicking } from './planePicking';
 import type { PlaneRegistry } from './planeRegistry';
+import type { PlaneTargets } from './planeSnapping';
 
 /** Whose planes a section shows, and who hears of their changes. */
 interface PlaneTool {
@@ -23,8 +23,8 @@ interface PlaneTool {
   planeMoved(plane: DrawingPlane): void;
   /** The user has finished a change of any kind. */
   changeFinished?(): void;
-  /** What the magnet and the three points are drawn to, if not to all that shows. */
-  findTargets?(): PointTargets;
+  /** What the magnet and the three points are drawn to beside the objects. */
+  findTargets?(): PlaneTargets | undefined;
 }
 
 interface PlaneScope {

@@ -25,7 +25,6 @@ const FEATURES = ['group', 'ungroup', 'copyOffset'];
 const UNTAUGHT = new Map([
   ['selection/objects', 'it is what remains when no tool is open'],
   ['basicDrawing/updateDrawing', 'its steps have kinds of their own'],
-  ['drawingProfileSelect', 'only older files have it'],
   ['segmentSelect', 'only older files have it'],
 ]);
 

@@ -1,10 +1,10 @@
 import { type Object3D, Vector3 } from 'three';
-import type { ProfileVertex } from '../../geometry/contracts';
+import type { ProfileVertex, SceneObject } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { simplifyPaths } from '../../profile/outlines/clip';
 import type { PathSet } from '../../profile/outlines/paths';
 import type { ViewCamera } from '../../scene/viewCamera';
-import type { DrawingHit, DrawingHost, DrawingListener, PointerPlace, TaughtClick } from '../contracts';
+import type { DrawingHit, DrawingHost, DrawingListener, DrawnClick, PointerPlace } from '../contracts';
 import { Drawing } from '../drawing';
 import type { LabelFields } from '../drawingLabels';
 import type { DrawingPlane } from '../drawingPlane';
@@ -149,11 +149,16 @@ export class FreehandDrawing extends Drawing {
     this.#before = undefined;
   }
 
-  override pressEscape(): void {
+  override cancelStroke(tell?: () => void): void {
     const isOpen = this.#isStrokeOpen;
     if (isOpen) this.beginDrawingStroke();
-    super.pressEscape();
+    super.cancelStroke(tell);
     if (isOpen) this.finishDrawingStroke();
+  }
+
+  override get lines(): readonly SceneObject[] {
+    const { _shape, _eraserShape, _lines, _eraserLines } = this.target;
+    return [_shape, _eraserShape, _lines, _eraserLines];
   }
 
   get isAnythingDrawn(): boolean {
@@ -210,8 +215,9 @@ export class FreehandDrawing extends Drawing {
     return new Vector3().crossVectors(_dx, _dy).dot(this.#side) > 0;
   }
 
-  override describeClick(point: Vector3): TaughtClick {
-    return { ...super.describeClick(point), planeNormal: this.#side };
+  override describeClick(point: Vector3): DrawnClick {
+    const constant = -this._intersectionPlane._center.dot(this.#side);
+    return { ...super.describeClick(point), plane: { normal: this.#side, constant } };
   }
 
   protected choosePlane({ object, point }: DrawingHit): void {

@@ -1,16 +1,17 @@
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import { Profile } from '../../geometry/profile';
 import { BufferProfileGeometry } from '../../geometry/sketch/profileGeometry';
 import { processContourHoleRelationsForMultiplePlanes } from '../../profile/outlines/contourRelations';
 import type { PathSet } from '../../profile/outlines/paths';
 import { projectClippedPathsForMultiplePlanes } from '../../profile/planes/planeUtils';
-import { WideLine } from '../../scene/previewHelper';
 import type { Lines, Sheet, SplineSamples } from './sheets';
 
 const LINE_WIDTH = 2;
 
-export function makeSegments(color: number): WideLine {
+/** They can be picked as the lines of a sketch. */
+export function makeSegments(color: number): Profile {
   const material = new LineMaterial({ color, transparent: true, depthTest: false, linewidth: LINE_WIDTH });
-  const lines = new WideLine(new BufferProfileGeometry(), material);
+  const lines = new Profile(new BufferProfileGeometry(), material);
   lines.renderOrder = 1;
   lines.visible = false;
   lines.frustumCulled = false;
@@ -18,7 +19,7 @@ export function makeSegments(color: number): WideLine {
 }
 
 /** Takes six numbers for each segment. */
-export function showSegments(lines: WideLine, positions: Float32Array): void {
+export function showSegments(lines: Profile, positions: Float32Array): void {
   const drawn = lines.geometry;
   drawn.setPositions(positions);
   drawn.setColors(new Float32Array(positions.length));

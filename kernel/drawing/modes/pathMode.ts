@@ -35,7 +35,7 @@ export abstract class PathMode extends BaseMode {
     } else if (!last || last.distanceTo(aim.point) > this.spacing(isPress)) {
       this.#extendTo(aim.point, last, isPress ? this.pieces : 1, isPress, snap);
       this.recordPoint(aim.point);
-      if (this.endsAtVertices && isPress && isStored(aim.near) && this._prevPoint) this.endPath();
+      if (this.endsAtVertices && isPress && aim.near && this._prevPoint) this.endPath();
     }
     this.settle();
   }

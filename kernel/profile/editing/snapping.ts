@@ -162,16 +162,21 @@ function snappedResult(hit: SnapHit, options: SnapOptions): SnapResult {
   return result;
 }
 
-function showMarker(marker: SnapMarker, result: SnapResult | undefined, options: SnapOptions): void {
-  marker.visible = result !== undefined;
-  if (!result) return;
+/** Of the marker, which tells what the point was drawn to. */
+export function colorOfSnap({ snappedToTopology }: SnapResult, options: SnapOptions = {}): number {
   const colors = {
     vertex: options.vertexColor || 0x44ff44,
     edge: options.edgeColor || 0x4444ff,
     none: options.defaultColor || 0x000000,
   };
+  return colors[snappedToTopology];
+}
+
+function showMarker(marker: SnapMarker, result: SnapResult | undefined, options: SnapOptions): void {
+  marker.visible = result !== undefined;
+  if (!result) return;
   marker.position.copy(result.point);
-  marker.material.color.setHex(colors[result.snappedToTopology]);
+  marker.material.color.setHex(colorOfSnap(result, options));
 }
 
 /** The snapped point under the pointer on the primary objects, else the plain hit on the secondary ones. */

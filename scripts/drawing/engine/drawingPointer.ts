@@ -38,7 +38,7 @@ export function attachDrawingPointer(drawing: Drawing): () => void {
       if (isDrawing) context.markEventHandled();
     },
     mouseout() {
-      if (!isDrawing) drawing.mode?.hidePreview();
+      if (!isDrawing) drawing.leave();
     },
   });
   // The button may be released anywhere, or never within this window.

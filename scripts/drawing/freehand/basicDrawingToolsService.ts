@@ -63,6 +63,7 @@ export class FreehandTool implements ToolImplementation {
     };
   }
 
+  recordChanges = (): void => this.#tutorial?.changed();
   isActive = (): boolean => Services.toolsAPI.BasicDrawing.isActive();
   setPlaneFromPoints = (): void => this.panel?.planes.setPlaneFromPoints();
 

@@ -39,6 +39,7 @@ export class SketchTool implements ToolImplementation {
     };
   }
 
+  recordChanges = (): void => this.#tutorial?.changed();
   isActive = (): boolean => Services.toolsAPI.Drawing.isActive();
 
   get isDrawOnObjectAtive(): boolean {
@@ -205,7 +206,7 @@ export class SketchTool implements ToolImplementation {
       if (mode !== 'findObject' && this.#isRunning()) void toolsAPI.dynamicTransform.tryPause();
     });
     events.Central.UndoRedoUsed.subscribe(SUBSCRIBER, () => drawingService.undoRedoUsed());
-    events.Central.CancelToolStroke.subscribe(SUBSCRIBER, () => drawingService.cancelCurrentStroke());
+    events.Central.CancelToolStroke.subscribe(SUBSCRIBER, () => drawingService.undoCurrentStroke());
     const followWorkspace = () => {
       drawingService.updateSettings();
       this.settings.refreshUnits();

@@ -150,7 +150,9 @@ export class SketchTutorial {
     }
     if (PRECISION.some(awaits)) panel.open('precision');
     else if (panel.isTutorialPlaying && arePlanesAwaited(expected)) panel.open('planes');
-    else if (Services.tutorialModeService.isButtonPressAvailable('createNewProfile')) panel.open('sketch');
+    else if (awaits('activeProfile') || Services.tutorialModeService.isButtonPressAvailable('createNewProfile'))
+      panel.open('sketch');
     panel.refresh();
+    panel.refreshProfiles();
   }
 }

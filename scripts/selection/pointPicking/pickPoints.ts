@@ -27,6 +27,10 @@ interface PointPick {
   amount: 1 | 2 | 3;
   /** Asked at each move and click. */
   findTargets?(): PointTargets;
+  /** Instead of what is usually near. */
+  findPoint?(event: PointerLike): SnappedPoint | undefined;
+  /** Nothing was under the click. */
+  onMiss?(): void;
   /** Other buttons click as the left one does, instead of moving the camera. */
   takesAnyButton?: boolean;
   /** After each click, the last one included. */
@@ -57,7 +61,8 @@ export function pickPoints(pick: PointPick): PointPicking {
     for (const part of [hover, line, ...clicked]) part.visible = false;
   };
 
-  const find = (event: PointerLike) => findTaughtPoint(event) ?? findSnappedPoint(event, pick.findTargets?.());
+  const findOwn = pick.findPoint ?? ((event: PointerLike) => findSnappedPoint(event, pick.findTargets?.()));
+  const find = (event: PointerLike) => findTaughtPoint(event) ?? findOwn(event);
 
   const click = (found: SnappedPoint) => {
     // Two clicks at one place make neither a line nor a plane.
@@ -77,7 +82,7 @@ export function pickPoints(pick: PointPick): PointPicking {
     hover.visible = false;
     if (!found) return;
     highlightSnappedVertex(found);
-    hover.material.color.setHex(found.isSnapped ? SNAPPED_COLOR : POINT_COLOR);
+    hover.material.color.setHex(found.color ?? (found.isSnapped ? SNAPPED_COLOR : POINT_COLOR));
     showMarker(hover, found.point);
     if (pick.amount === 2 && points.length === 1) drawLine(line, points[0].point, found.point);
     context.markEventHandled();
@@ -85,7 +90,12 @@ export function pickPoints(pick: PointPick): PointPicking {
 
   const press = (event: PointerLike, context: InteractionFilterContext) => {
     const found = isTutorialPlaying() ? findTaughtPoint(event) : find(event);
-    if (!found) return;
+    if (!found) {
+      if (!pick.onMiss || isTutorialPlaying()) return;
+      context.markEventHandled();
+      pick.onMiss();
+      return;
+    }
     context.markEventHandled();
     click(found);
   };

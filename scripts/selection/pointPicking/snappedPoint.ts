@@ -22,6 +22,8 @@ export interface SnappedPoint {
   hit?: KernelHit;
   /** The plane of the grid that it lies on. */
   plane?: PlaneName;
+  /** Of its marker, when that tells more than `isSnapped`. */
+  color?: number;
 }
 
 export interface PointTargets {

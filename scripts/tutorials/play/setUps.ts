@@ -45,6 +45,10 @@ export function expectObjects(keys: readonly (string | undefined)[], values: Par
   expect(Object.assign(awaitAll(values), { selectedObjects }));
 }
 
+/** The list of sketches lights up. */
+export const expectSketch = ({ selectedObject }: StepData<'drawingProfileSelect'>): void =>
+  expectObjects([selectedObject], { activeProfile: playing.uuidOf(selectedObject) });
+
 export function expectTool({ toolId }: { toolId: string }): void {
   const { toolsAPI } = Services;
   if (NON_TOOL_FEATURES.includes(toolId)) toolsAPI.setExpectedByTutorialNonToolFeatureId(toolId);

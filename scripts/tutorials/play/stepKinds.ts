@@ -102,7 +102,7 @@ const STEP_KINDS: { [Type in StepType]: StepKind<StepData<Type>> } = {
   },
   pickingModeChanged: { isDone: goals.isPickingModeActive, findAction: objects.changePickingMode },
   drawingProfileSelect: {
-    setUp: ({ selectedObject }) => setUps.expectObjects([selectedObject]),
+    setUp: setUps.expectSketch,
     describe: naming(({ selectedObject }) => ({ objectsName: nameObject(selectedObject) })),
     findAction: objects.selectProfile,
   },

@@ -1,3 +1,4 @@
+import { DrawingFonts } from '../../../kernel/drawing/drawingFonts';
 import { isSameValue, type ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { copyAsSaved } from './recording';
@@ -34,9 +35,13 @@ export function findChanges(values: ParameterValues, previous: ParameterValues):
   return changed.length > 0 ? copyAsSaved(Object.fromEntries(changed)) : undefined;
 }
 
+/** Fonts are chosen by their names. */
+const nameValue = (name: string, value: unknown) =>
+  (name === 'font' && DrawingFonts.getFontStylesList().find((font) => font.value === value)?.label) || value;
+
 export const listChanges = (changes: ParameterValues, labels?: ParameterLabels): string =>
   Object.entries(changes)
-    .map(([name, value]) => `${labelOf(name, labels)} to ${value}`)
+    .map(([name, value]) => `${labelOf(name, labels)} to ${nameValue(name, value)}`)
     .join(', ');
 
 export const whereParametersAre = (place?: string): string =>

@@ -41,7 +41,7 @@ test('a typed line and an arc are the same from wherever the learner looks', asy
   });
 });
 
-test('a lesson teaches to copy, name, move, remove and span a plane', async () => {
+test('a lesson teaches to copy, name, move, remove and span a plane, and to draw over an edge', async () => {
   const { page } = editor;
   const plane = page.locator('.drawing-plane').first();
   const press = async (name: string) => {
@@ -70,10 +70,15 @@ test('a lesson teaches to copy, name, move, remove and span a plane', async () =
     await waitForRest(page);
     await draw(page, [0, 50, 50], [0, 70, 50]);
     await waitForRest(page);
+    await chooseSketchMode(page, 'lineDrawing');
+    await page.click('.sketch-panel button[name="Objects"]');
+    await waitForRest(page);
+    await draw(page, [20, 100, 20], [30, 60, 50]);
+    await waitForRest(page);
   });
 });
 
-test('a lesson teaches outlines of every kind, a new sketch, and a pause', async () => {
+test('a lesson teaches outlines of every kind, another sketch, a stroke taken back, a font, and a pause', async () => {
   const { page } = editor;
   const pressSketch = async () => {
     await waitForToolbar(page);
@@ -93,12 +98,23 @@ test('a lesson teaches outlines of every kind, a new sketch, and a pause', async
     await waitForRest(page);
     await drawOutline('ellipseDrawing', [-50, 0, 0], [0, 0, 0], [0, 0, 20]);
     await drawOutline('donutDrawing', [50, 0, 0], [100, 0, 0], [100, 0, 20]);
+    await fillControl(page, page.locator('[data-setting="activeProfile"]'), 'profile_1');
+    await waitForRest(page);
+    await drawOutline('lineDrawing', [-150, 0, -60], [-100, 0, -60]);
+    await page.keyboard.press('Escape');
+    await draw(page, [-150, 0, -90]);
+    await page.keyboard.press('Control+z');
+    await draw(page, [-100, 0, -120], [-50, 0, -120]);
+    await page.keyboard.press('Escape');
+    await waitForRest(page);
     await pressSketch();
     await pressSketch();
     await drawOutline('splineDrawing', [-100, 0, 100], [-50, 0, 120], [0, 0, 100]);
     await page.keyboard.press('Escape');
     await waitForRest(page);
-    await drawOutline('textDrawing', [50, 0, 100], [100, 0, 100]);
+    await chooseSketchMode(page, 'textDrawing');
+    await fillControl(page, page.locator('[data-setting="font"]'), 'helvetiker');
+    await drawOutline('textDrawing', [0, 0, -150], [100, 0, -150]);
     await page.click('.close-link:visible');
     await waitForRest(page);
   });
