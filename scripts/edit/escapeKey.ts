@@ -21,6 +21,7 @@ function isRefusedForTutorial(): boolean {
 
 async function askToLeaveTool(): Promise<boolean> {
   const { dialogsHelper, toolsAPI } = Services;
+  if (toolsAPI.complexTransform.isUntouched()) return hasToolEnded(toolsAPI.complexTransform.tryCancelChanges());
   const describe = (choice: string) => ({
     text: text(`buttons/confirmSelectionChange/${choice}/text`),
     tooltip: text(`buttons/confirmSelectionChange/${choice}/tooltip`),

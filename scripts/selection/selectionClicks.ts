@@ -17,7 +17,7 @@ export interface SelectionClick {
   readonly mode: RegionSelectionToolMode | undefined;
   readonly modeName: RegionPickingModeName;
   readonly isPaused: boolean;
-  /** A plain click replaces the selection, and Shift adds to it. */
+  /** A plain click replaces the selection. Shift adds to it and clears nothing, also when the click goes amiss. */
   readonly multi: boolean;
   readonly shift: boolean;
 }
@@ -139,6 +139,7 @@ export async function clickInObjectMode(click: SelectionClick): Promise<void> {
   }
   const pointHit = findVertexPoint(click);
   if (pointHit) clickOnVertexPoint(click, pointHit);
+  else if (click.shift) return;
   else if (click.modeName === 'findObject') await clearSelection();
   else if (Services.toolsAPI.complexTransform.chosen()) return;
   else if (!regions().hasSelection()) leaveRegionPicking(click);
@@ -170,8 +171,9 @@ export async function clickInRegionMode(click: SelectionClick): Promise<void> {
   else if (hit) {
     if (isPaused) return;
     if (modeName !== 'findObject' && selected.includes(hit.object.uuid)) pickRegion(click, hit);
-    else await clickBesideRegion();
-  } else if (tool?.isRegionSelectionChangesBlocked()) {
+    else if (!click.shift) await clickBesideRegion();
+  } else if (click.shift) return;
+  else if (tool?.isRegionSelectionChangesBlocked()) {
     warn('messages/regionSelectionBlockedByTool', { toolName: toolsAPI.getToolNameForCancellationConfirmation() });
   } else if (!player.isTutorialMode() || player.isDeselectAllRegionsAvailable()) clearRegionsWithUndo();
 }

@@ -183,6 +183,7 @@ export function createExplicitSaveTool<Settings extends object = Record<string, 
       }
       tool.invokeCallback(callback);
     },
+    isUntouched: () => session?.isUntouched() ?? false,
     cancelChanges: cancel,
     ...(definition.recordsStrokes && { makeUndoForStroke: replay, makeRedoForStroke: replay }),
   };

@@ -19,6 +19,8 @@ export interface ToolImplementation {
    * told the user itself, rejects with false: the tool then stays open.
    */
   saveChanges?(tool: Tool, callback: SaveCallback): unknown;
+  /** The user has changed nothing since it opened: it may go without a question. */
+  isUntouched?(): boolean;
   pause?(tool: Tool): unknown;
   resume?(tool: Tool): unknown;
   makeInactive?(tool: Tool): unknown;

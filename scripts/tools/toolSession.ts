@@ -32,6 +32,9 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   #shownSettings: Settings | undefined;
   #lastStroke: StrokeState | undefined;
   #isOver = false;
+  #isTouched = false;
+  /** What the tool itself has set, such as limits that a preview has found. */
+  #ownSettings: Settings | undefined;
   readonly #earlierMode = THREEkv.RENDERING_MODE;
 
   static async open<Settings extends object>(tool: Tool, definition: ExplicitSaveToolDefinition<Settings>) {
@@ -64,7 +67,10 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   }
 
   createPanel(): object {
-    const members = createPanelMembers(this.tool, () => this.#previewAsStroke());
+    const members = createPanelMembers(this.tool, () => {
+      this.#isTouched = true;
+      return this.#previewAsStroke();
+    });
     const model = this.#bindFields(this.#definition.createPanel?.(members, this) ?? members);
     const { tutorial, settings } = this.#definition;
     if (settings?.fields) settings.onChange = () => this.settingsChanged();
@@ -83,10 +89,17 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
       },
     });
     this.#refreshPreviewButton();
+    this.#ownSettings ??= this.readSettings();
     return model;
   }
 
+  isUntouched(): boolean {
+    const hasStrokes = Services.undoRedoLogService.getUndoStrokesCount() > 0;
+    return !this.#isTouched && !hasStrokes && isSame(this.#ownSettings, this.readSettings());
+  }
+
   async settingsChanged(): Promise<void> {
+    this.#isTouched = true;
     if (this.#tutorial?.check() !== false) await this.#follow();
   }
 
@@ -97,10 +110,12 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   async preview(): Promise<boolean> {
     if (this.#isOver || this.#work.isApplying()) return false;
     const settings = this.readSettings();
+    if (this.#ownSettings && !isSame(this.#ownSettings, settings)) this.#isTouched = true;
     // More than the settings may have changed: until the new result is there, Apply must not take the old one.
     this.#shownSettings = undefined;
     const isComputed = await this.#work.show(settings);
     if (isComputed) this.#shownSettings = settings;
+    this.#ownSettings = this.readSettings();
     this.#tellShown();
     return isComputed;
   }

@@ -101,6 +101,7 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
     cancelIfChosen(source) {
       return slot.chosen() ? this.tryCancelChanges(source) : undefined;
     },
+    isUntouched: () => framework.explicitSaveTool?.getToolService().isUntouched?.() ?? false,
     async tryResume() {
       const tool = framework.explicitSaveTool;
       if (!tool || tool === framework.activeTool) return tool;

@@ -50,6 +50,7 @@ test('clicks select, Shift adds, empty space clears, and undo goes back through 
   await expectSelected('left', 1);
   await page.keyboard.down('Shift');
   await click('right');
+  await click('nothing');
   await page.keyboard.up('Shift');
   await expectSelected('left,right', 2);
   await click('right');

@@ -329,8 +329,8 @@ test('a tool that fails to start gives way to the next, and a quick second click
     sample.activation = 'takes 300 ms';
   });
   await page.click('#sampleLift');
+  // In the first one nothing was changed: it goes without a question.
   await page.click('#sampleSink');
-  await dialogButton('Discard').click();
   await expectState({ tool: 'sampleSink', pending: 'sampleSink' });
   expect(await readVertices()).toEqual(before);
   editor.consoleErrors.length = 0;
