@@ -1,14 +1,20 @@
 import type { Drawing } from '../../../kernel/drawing/drawing';
+import type { DrawingPlane } from '../../../kernel/drawing/drawingPlane';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
+import { explainEdgeOnPlanes } from '../edgeOnPlanes';
+
+/** A hand that only clicks moves the pointer by less, in pixels. */
+const CLICK_REACH = 4;
 
 /** Hands the pointer to a drawing; where there is nothing to draw on, it turns the view. Answers the way back. */
-export function attachDrawingPointer(drawing: Drawing): () => void {
+export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingPlane[]): () => void {
   const { interactionService, objectSelectionService } = Services;
   const listening = new AbortController();
   let isDrawing = false;
   let latest: PointerLike | undefined;
   let frame = 0;
+  let missed: PointerLike | undefined;
 
   const follow = () => {
     frame = 0;
@@ -29,6 +35,7 @@ export function attachDrawingPointer(drawing: Drawing): () => void {
     mousedown(event, context) {
       catchUp();
       isDrawing = drawing.press(event);
+      missed = isDrawing ? undefined : event;
       if (isDrawing) context.markEventHandled();
       else context.invokeLayerFilter('CAMERA', 'mousedown', event);
     },
@@ -45,6 +52,10 @@ export function attachDrawingPointer(drawing: Drawing): () => void {
   const release = (event?: MouseEvent) => {
     if (!isDrawing) {
       drawing.releasedBeside(event);
+      const way =
+        event && missed ? Math.hypot(event.clientX - missed.clientX, event.clientY - missed.clientY) : Infinity;
+      missed = undefined;
+      if (way < CLICK_REACH) explainEdgeOnPlanes(planes);
       return;
     }
     catchUp();

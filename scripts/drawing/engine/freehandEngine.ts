@@ -53,7 +53,7 @@ class FreehandEngine {
     this.applySettings(settings);
     Services.mainService.addToSceneHelpers(drawing);
     drawing.start();
-    this.#detachPointer = attachDrawingPointer(drawing);
+    this.#detachPointer = attachDrawingPointer(drawing, this.#registry.planes);
   }
 
   stop(): void {

@@ -92,7 +92,7 @@ export class SketchEngine {
     if (!drawing || this.#detachPointer) return;
     Services.mainService.addToSceneHelpers(drawing);
     drawing.start();
-    this.#detachPointer = attachDrawingPointer(drawing);
+    this.#detachPointer = attachDrawingPointer(drawing, this.registry.planes);
     this.updateTargets();
     drawing.mode?.refreshLabels();
   }
