@@ -13,6 +13,8 @@ export interface SearchEntry {
   /** Of tools: favourites and other names go by it. */
   featureId?: string;
   canUseNow(): boolean;
+  /** What is missing while it can't be used. */
+  explain?(): string;
   run(event: Event): void;
 }
 
@@ -30,6 +32,8 @@ const TOOL_TYPES = [
 ] as const;
 const HIDDEN_TOOLS = ['Pick Objects', 'Move Points'];
 
+const explain = (commandId: string) =>
+  Services.commandsManager.getCommandUIAdapter(commandId).getBlockReason(false).text;
 const use = (commandId: string) => void Services.commandsManager.tryUseCommand(commandId, 'search');
 
 export const featureIdOf = ({ typeId, id }: Pick<Tool, 'typeId' | 'id'>): string => `tools:${typeId}:${id}`;
@@ -44,6 +48,7 @@ function describeTool(tool: Tool, name: string, aliases: ReadonlyMap<string, rea
     tool,
     featureId,
     canUseNow: () => tool.canUseNow(),
+    explain: () => explain(tool.getCommandId()),
     run: () => use(tool.getCommandId()),
   };
 }
@@ -64,7 +69,8 @@ function describeCommand(id: string, group = ''): SearchEntry[] {
   const { commandsManager } = Services;
   if (!commandsManager.isKnownCommand(id)) return [];
   const command = commandsManager.getCommandUIAdapter(id);
-  return [{ id, name: command.getName(), aliases: [], group, canUseNow: command.canUseNow, run: () => use(id) }];
+  const { getName, canUseNow } = command;
+  return [{ id, name: getName(), aliases: [], group, canUseNow, explain: () => explain(id), run: () => use(id) }];
 }
 
 /** None when the menus have no such entry. */

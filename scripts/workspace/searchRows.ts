@@ -30,14 +30,15 @@ function markHit(text: string, word: string): MarkedText {
 }
 
 function makeRow(entry: SearchEntry, favorites: readonly string[], word = '', text = entry.name): SearchRow {
+  const isDisabled = !entry.canUseNow();
   return {
     ...markHit(text, word),
     text,
-    group: entry.group,
+    group: (isDisabled && entry.explain?.()) || entry.group,
     isTool: entry.tool !== undefined,
     isRecent: false,
     isFavorite: entry.featureId !== undefined && favorites.includes(entry.featureId),
-    isDisabled: !entry.canUseNow(),
+    isDisabled,
     featureId: entry.featureId,
     entry,
   };

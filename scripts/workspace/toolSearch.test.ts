@@ -36,6 +36,11 @@ test.each([
   expect(search(word, favorites)).toEqual(rows);
 });
 
+test('a tool that can not be used says what is missing', () => {
+  const bevel = { ...entry('Fillet'), group: 'Modify', canUseNow: () => false, explain: () => 'Select an object' };
+  expect(findRows([bevel], 'fil', [], '').main).toMatchObject([{ isDisabled: true, group: 'Select an object' }]);
+});
+
 test('an empty field offers four favourites, then the tools used last', () => {
   const many = ['A', 'B', 'C', 'D', 'E'].map((name) => entry(name));
   const ids = many.map(({ featureId }) => String(featureId));

@@ -1,4 +1,4 @@
-import { INCHES_PER_MILLIMETRE, lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import type { ProjectionMode } from '../../scene/camera/cameraService';
@@ -25,10 +25,7 @@ function convert({ x, y, z }: PlainPoint, convertLength: (length: number) => num
 
 const isInInches = () => Services.mainService.getUnits() === 'in';
 const toPanel = (point: PlainPoint) =>
-  convert(point, (length) => {
-    const shown = length * (isInInches() ? INCHES_PER_MILLIMETRE : 1);
-    return Number(shown.toFixed(lengthDecimals(Services.mainService.getUnits()))) + 0;
-  });
+  convert(point, (length) => Math.round(length * (isInInches() ? INCHES_PER_MILLIMETRE : 1) * 100) / 100 + 0);
 const toScene = (point: PlainPoint) =>
   convert(point, (length) => (Number(length) || 0) * (isInInches() ? MILLIMETRES_PER_INCH : 1));
 
