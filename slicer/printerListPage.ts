@@ -1,4 +1,11 @@
+/** For whom no other printer fits. */
+const GENERAL_PRINTER = 'Custom FFF printer';
+
 const search = document.querySelector<HTMLInputElement>('#search-printer');
+const noMatch = document.querySelector<HTMLElement>('#no-printer');
+
+/** "Ender-3", "ender 3" and "Ender 3" are the same. */
+const readWords = (text: string): string[] => text.toLowerCase().split(/[\s_-]+/);
 
 function readPattern(text: string): RegExp | undefined {
   try {
@@ -8,13 +15,20 @@ function readPattern(text: string): RegExp | undefined {
   }
 }
 
-/** A text that is no pattern yet, as in the middle of typing one, leaves the tiles as they are. */
 function filterTiles(): void {
-  const pattern = readPattern(search?.value ?? '');
-  if (!pattern) return;
-  for (const tile of document.querySelectorAll<HTMLElement>('.grid .module')) {
-    tile.hidden = !pattern.test(tile.querySelector('.name')?.textContent ?? '');
-  }
+  const wanted = search?.value.trim() ?? '';
+  const pattern = readPattern(wanted);
+  const words = readWords(wanted);
+  const tiles = [...document.querySelectorAll<HTMLElement>('.grid .module')];
+  const nameOf = (tile: HTMLElement) => tile.querySelector('.name')?.textContent ?? '';
+  const isMatch = (tile: HTMLElement) => {
+    const name = nameOf(tile);
+    return pattern?.test(name) || words.every((word) => readWords(name).join(' ').includes(word));
+  };
+  const matches = tiles.filter(isMatch);
+  const shown = matches.length > 0 ? matches : tiles.filter((tile) => nameOf(tile) === GENERAL_PRINTER);
+  for (const tile of tiles) tile.hidden = !shown.includes(tile);
+  if (noMatch) noMatch.hidden = matches.length > 0;
 }
 
 search?.addEventListener('input', filterTiles);
