@@ -19,6 +19,7 @@ test.each([
   ['part.obj', 'stl', '/models/part.obj'],
   ['/other/part.stl', 'stl', '/other/part.stl'],
   ['README', '', '/models/README'],
+  ['part.stl', 'zip', '/models/part.stl.zip'],
 ])('the typed name %s of a .%s file means %s', (typed, extension, expected) => {
   expect(chosenPath('/models', typed, extension)).toBe(expected);
 });

@@ -36,11 +36,23 @@ export function proposedName(fileName: string): string {
   return path.win32.basename(fileName) || 'untitled';
 }
 
+/** Any ending will do, but nobody can open an archive that is named like what it holds. */
+const hasEnding = (name: string, extension: string): boolean =>
+  extension === 'zip' ? path.extname(name).toLowerCase() === '.zip' : path.extname(name) !== '';
+
 /** The path that a user means who typed this name: a name without an ending gets that of the file's kind. */
 export function chosenPath(folder: string, typed: string, extension: string): string {
   const name = typed.trim();
-  const named = path.extname(name) || !extension ? name : `${name}.${extension}`;
+  const named = !extension || hasEnding(name, extension) ? name : `${name}.${extension}`;
   return path.resolve(folder, named);
+}
+
+/** The system has asked only about the name as it was typed: under another one nothing is replaced. */
+function completePath(chosen: string, extension: string): string {
+  if (extension !== 'zip' || hasEnding(chosen, extension)) return chosen;
+  let free = `${chosen}.zip`;
+  for (let number = 2; existsSync(free); number++) free = `${chosen} ${number}.zip`;
+  return free;
 }
 
 export class SaveDialog {
@@ -51,7 +63,8 @@ export class SaveDialog {
   async ask(options: SaveDialogOptions): Promise<string | undefined> {
     const fileName = proposedName(options.fileName);
     const answer = await askSystem({ ...options, fileName });
-    return answer === 'absent' ? this.askInWindow({ ...options, fileName }) : answer.path;
+    if (answer === 'absent') return this.askInWindow({ ...options, fileName });
+    return answer.path && completePath(answer.path, options.filter.extension);
   }
 
   private async askInWindow({ fileName, filter, button }: SaveDialogOptions): Promise<string | undefined> {

@@ -49,7 +49,9 @@ export async function chooseAndExport(): Promise<void> {
   let isRemembered = false;
   const request = (await Services.dialogsHelper.makeChoiceAboutObjects({
     objects: candidates.map(toListed),
-    message: text('downloads/dialogMessage'),
+    message: [text('downloads/dialogMessage'), ...(candidates.length > 1 ? [text('downloads/archiveNote')] : [])].join(
+      ' ',
+    ),
     choices: [...FURTHER_FORMATS.filter(isFurtherButton), ...MAIN_FORMATS.filter(({ id }) => id === preferred)].map(
       toButton,
     ),
@@ -86,11 +88,15 @@ async function confirmSize(content: Blob): Promise<boolean> {
   return answer === 'yes';
 }
 
-async function saveAll(format: ExportFormat, files: WrittenFiles): Promise<void> {
+/** Answers whether the user took any. */
+async function saveAll(format: ExportFormat, files: WrittenFiles): Promise<boolean> {
   const entries = format.id === 'glb2' ? [...files].slice(0, 1) : [...files];
+  let isSaved = false;
   for (const [name, content] of entries) {
-    if (format.id !== 'glb2' || (await confirmSize(content))) await saveFile(content, name);
+    if (format.id === 'glb2' && !(await confirmSize(content))) continue;
+    if (await saveFile(content, name)) isSaved = true;
   }
+  return isSaved;
 }
 
 async function write(format: ExportFormat, objects: readonly SceneObject[], progress: LongOperationState) {
@@ -99,8 +105,9 @@ async function write(format: ExportFormat, objects: readonly SceneObject[], prog
     return;
   }
   try {
-    await saveAll(format, await writeObjects(format, objects, objects.length > 1 ? 'group' : objects[0].name));
-    progress.markAsCompleted(text('download/successMessage'));
+    const files = await writeObjects(format, objects, objects.length > 1 ? 'group' : objects[0].name);
+    if (await saveAll(format, files)) progress.markAsCompleted(text('download/successMessage'));
+    else progress.markAsCanceled();
   } catch (error) {
     const reason = reasonOf(error);
     progress.markAsCanceled(`${text('download/errorMessage')}: ${reason}`);

@@ -1,5 +1,5 @@
 interface DesktopSaving {
-  save(bytes: Uint8Array, fileName: string): Promise<void>;
+  save(bytes: Uint8Array, fileName: string): Promise<unknown>;
 }
 
 const UNSAFE = /[/\\:\p{Cc}]/gu;
@@ -7,12 +7,12 @@ const UNSAFE = /[/\\:\p{Cc}]/gu;
 /** Names of objects may hold what file systems read as folders. */
 export const toFileName = (name: string): string => name.replace(UNSAFE, '_');
 
-/** On the desktop the user chooses the place; a browser puts the file where its downloads go. */
-export async function saveFile(content: Blob, fileName: string): Promise<void> {
+/** On the desktop the user chooses the place, or none; a browser puts the file where its downloads go. */
+export async function saveFile(content: Blob, fileName: string): Promise<boolean> {
   const bridge: unknown = Reflect.get(globalThis, 'desktopBridge');
   if (bridge) {
-    await (bridge as DesktopSaving).save(new Uint8Array(await content.arrayBuffer()), fileName);
-    return;
+    const isSaved = await (bridge as DesktopSaving).save(new Uint8Array(await content.arrayBuffer()), fileName);
+    return isSaved !== false;
   }
   const link = document.createElement('a');
   link.href = URL.createObjectURL(content);
@@ -20,4 +20,5 @@ export async function saveFile(content: Blob, fileName: string): Promise<void> {
   link.click();
   // The browser reads the file after this turn; large ones take a while.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  return true;
 }

@@ -24,7 +24,7 @@ export function registerPageChannels(shell: Shell, renderBackend: RenderBackend)
   channels.handle('log-error', (_window, text) => log.error(`app_error ${text}`));
   channels.handle('save', (_window, bytes, fileName) => {
     if (!isBytes(bytes)) throw new Error('Only bytes can be saved as a file.');
-    void exportFile(shell, bytes, String(fileName));
+    return exportFile(shell, bytes, String(fileName));
   });
   channels.handle('copy_to_clipboard', (window, text) => clipboard.writeText(window, String(text)));
 }

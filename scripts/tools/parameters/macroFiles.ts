@@ -18,9 +18,9 @@ export function readMacroFile(content: string, tool: string): Record<string, unk
   return stored;
 }
 
-export function downloadMacroFile(macro: { name: string }, tool: string): Promise<void> {
+export async function downloadMacroFile(macro: { name: string }, tool: string): Promise<void> {
   const file = writeMacroFile(macro, tool);
-  return saveFile(file, file.name);
+  await saveFile(file, file.name);
 }
 
 export function chooseMacroFile(input: HTMLElement | null | undefined): void {
