@@ -7,7 +7,12 @@ import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
-import { findSnappedPoint, findTaughtPoint, type SnappedPoint } from '../../selection/pointPicking/snappedPoint';
+import {
+  findMissedCorner,
+  findSnappedPoint,
+  findTaughtPoint,
+  type SnappedPoint,
+} from '../../selection/pointPicking/snappedPoint';
 import type { MeasurePreview } from './measurePreview';
 
 /** A point on a guide, moved along it until it is level with a vertex that is nearly so. */
@@ -39,13 +44,15 @@ export function findMeasuredPoint(
   preview: MeasurePreview,
 ): SnappedPoint | undefined {
   preview.showLevel();
-  const taught = findTaughtPoint(event);
-  return taught ?? (last && findGuidePoint(event, last, preview)) ?? findSnappedPoint(event);
+  const found = findTaughtPoint(event) ?? findMissedCorner(event);
+  return found ?? (last && findGuidePoint(event, last, preview)) ?? findSnappedPoint(event);
 }
 
 /** The nearest vertex of what the pointer is on; of one object once the first point is on it. */
 export function findDimensionPoint(event: PointerLike, owner: SceneObject | undefined): SnappedPoint | undefined {
   const { threejsService, vertexSelectionService } = Services;
+  const corner = findMissedCorner(event, owner && { objects: [owner] });
+  if (corner) return corner;
   const hit = (owner ? threejsService.getIntersects(event, owner, false)[0] : threejsService.pickObject(event)) as
     | KernelHit
     | undefined;

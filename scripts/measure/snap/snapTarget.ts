@@ -6,7 +6,7 @@ import { cornersOfFace, facesOfEdge, placeOfVertex } from '../../../kernel/regio
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
-import { findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
+import { findMissedCorner, findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
 
 /** Where the selection would be put. */
 export interface SnapTarget {
@@ -46,6 +46,14 @@ function findNormal(object: SceneObject, { type, vertexId, edgeId, faceId = 0 }:
   return faces.reduce((sum, face) => sum.add(normalOfFace(object, face)), new Vector3()).normalize();
 }
 
+function findCorner(event: PointerLike): SnapTarget | undefined {
+  const corner = findMissedCorner(event);
+  if (!corner?.object) return undefined;
+  const { object, point, vertexId } = corner;
+  const normal = findNormal(object, { object, point, vertexId, edgeId: -1, faceId: undefined, type: 'vertex' });
+  return { point, normal: normal ?? UP.clone(), isFeature: true, object, hasSurface: !!normal };
+}
+
 function findOnObject(event: PointerLike): SnapTarget | undefined {
   const { threejsService } = Services;
   const [hit] = threejsService.getIntersects(event, listVisibleObjects(), false);
@@ -78,7 +86,7 @@ export function findSnapTarget(event: PointerLike, mark: SceneMark): SnapTarget 
     return { point: taught.point, normal: UP.clone(), isFeature: true, object: taught.object, hasSurface: false };
   if (Services.threejsService.getIntersects(event, mark, true).length > 0)
     return { point: mark.position.clone(), normal: UP.clone(), isFeature: true, hasSurface: false };
-  return findOnObject(event) ?? findOnGrid(event);
+  return findCorner(event) ?? findOnObject(event) ?? findOnGrid(event);
 }
 
 type SceneMark = ReturnType<typeof Services.mainService.getPreviewHelper>['_previewCube'];

@@ -8,6 +8,7 @@ import type { PlaneName } from '../../../kernel/scene/planes';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { findCornerBeside } from './cornerBeside';
 
 export interface SnappedPoint {
   /** In the scene, and the caller's own. */
@@ -73,8 +74,16 @@ function findGridPoint(event: PointerLike, only?: PlaneName): SnappedPoint | und
   return undefined;
 }
 
+/** The corner that the pointer only just misses. */
+export function findMissedCorner(event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined {
+  const corner = findCornerBeside(event, (at) => findHit(at, targets));
+  return corner && { ...corner, isSnapped: true };
+}
+
 /** The point under the pointer, drawn to what is near it. Beside the objects it lies on a plane of the grid. */
 export function findSnappedPoint(event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined {
+  const corner = findMissedCorner(event, targets);
+  if (corner) return corner;
   const hit = findHit(event, targets);
   if (hit) return snapHit(hit);
   return targets.withoutGrid ? undefined : findGridPoint(event, targets.gridPlane);

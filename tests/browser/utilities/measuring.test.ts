@@ -226,6 +226,8 @@ test('lengths and angles are read at corners and middles, and typed ones change 
   ];
   expect(await measure(left, front)).toBe('100.0');
   expect(await measure(left, right)).toBe('141.4');
+  // Some pixels beside the corners, over the floor.
+  expect(await measure([-51.5, 100, 51.5], [51.5, 100, 51.5])).toBe('100.0');
   expect(await measure(left, [0, 100, 49])).toBe('50.0');
   expect(Number(await measure(left, [38, 100, 49]))).toBeCloseTo(88, 0);
   await useUnits('in');

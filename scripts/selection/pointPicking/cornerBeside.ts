@@ -1,0 +1,94 @@
+import { Vector3 } from 'three';
+import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
+import { cornersOfFace, placeOfVertex } from '../../../kernel/region/elements';
+import { Services } from '../../core/services';
+import type { PointerLike } from '../../scene/pointer/interactionService';
+
+interface Corner {
+  object: SceneObject;
+  vertexId: number;
+  point: Vector3;
+  hit: KernelHit;
+}
+
+/** How far a hand may miss a corner, in pixels. */
+const REACH = 6;
+/** What lies further behind a corner than so many pixels would reach is no side of it. */
+const DEPTH = 4 * REACH;
+const RING = [3, REACH].flatMap((radius) =>
+  Array.from({ length: 8 }, (_, part) => {
+    const angle = (part * Math.PI) / 4;
+    return { x: radius * Math.cos(angle), y: radius * Math.sin(angle) };
+  }),
+);
+
+const moved = (event: PointerLike, { x, y }: { x: number; y: number }): PointerLike => ({
+  type: event.type,
+  target: event.target,
+  clientX: event.clientX + x,
+  clientY: event.clientY + y,
+  screenX: event.screenX + x,
+  screenY: event.screenY + y,
+  which: event.which,
+  detail: event.detail,
+  altKey: event.altKey,
+  ctrlKey: event.ctrlKey,
+  shiftKey: event.shiftKey,
+  metaKey: event.metaKey,
+  defaultPrevented: true,
+  preventDefault: () => {},
+  stopPropagation: () => {},
+});
+
+/** Measures how far places of the scene show from the pointer, and how deep they lie. */
+function createView(event: PointerLike) {
+  const { uiHelper, mainService, rendererService } = Services;
+  const { x, y } = uiHelper.getOffset(event as MouseEvent);
+  const camera = mainService.getViewport().getActiveCamera(x, y);
+  const place = (at: PointerLike) => rendererService.scaleMousePosition3D(at, camera, undefined, true);
+  const pointer = place(event);
+  const pixel = place(moved(event, { x: 1, y: 1 })).sub(pointer);
+  return {
+    distanceTo(point: Vector3): number {
+      const shown = point.clone().project(camera).sub(pointer);
+      return Math.hypot(shown.x / pixel.x, shown.y / pixel.y);
+    },
+    depthOf: (point: Vector3): number => -point.clone().applyMatrix4(camera.matrixWorldInverse).z,
+    /** So many pixels there, in the scene. */
+    lengthAt(point: Vector3, pixels: number): number {
+      const shown = point.clone().project(camera);
+      shown.x += pixel.x * pixels;
+      return shown.unproject(camera).distanceTo(point);
+    },
+  };
+}
+
+/**
+ * The corner of a solid that the pointer just misses: it lies in front of whatever the pointer is on. Beside an outline
+ * that would be something far behind, or the floor.
+ */
+export function findCornerBeside(
+  event: PointerLike,
+  cast: (event: PointerLike) => KernelHit | undefined,
+): Corner | undefined {
+  const hits = RING.flatMap((offset) => cast(moved(event, offset)) ?? []);
+  if (hits.length === 0) return undefined;
+  const view = createView(event);
+  const behind = cast(event);
+  const depthBehind = behind ? view.depthOf(behind.point) : Number.POSITIVE_INFINITY;
+  let nearest: Corner | undefined;
+  let least = REACH;
+  for (const hit of hits) {
+    const { object, faceIndex } = hit;
+    if (!isMesh(object) || faceIndex === undefined) continue;
+    for (const vertexId of cornersOfFace(object.geometry, faceIndex)) {
+      const point = placeOfVertex(object, vertexId, new Vector3());
+      const distance = view.distanceTo(point);
+      if (distance >= least || depthBehind - view.depthOf(point) < view.lengthAt(point, DEPTH)) continue;
+      least = distance;
+      nearest = { object, vertexId, point, hit };
+    }
+  }
+  return nearest;
+}
