@@ -54,12 +54,15 @@ function chainVertices(edges: readonly { a: number; b: number }[]): number[][] {
   return chains;
 }
 
-/** The curves of a sketch in the scene: the named ones, else the picked ones, else all. */
+/**
+ * The curves of a sketch in the scene: the named ones, else the picked ones, else all. Chains of straight edges whose
+ * points are to be joined become one spline each.
+ */
 export function listProfileCurves(
   object: Profile,
   named: ProfilePathIds | undefined,
   region: PickedRegion | undefined,
-  joinEdges = false,
+  isJoined: (point: LoftPoint) => boolean = () => false,
 ): LoftCurve[] {
   const { geometry } = object;
   const chosen = named ?? (region?._mesh === object ? listPicked(region) : undefined);
@@ -75,9 +78,9 @@ export function listProfileCurves(
   };
   const edges = pick(geometry.getEdges(), chosen?.edgeIds);
   const splines = pick(geometry.getSplines(), chosen?.splineIds);
-  const joined = joinEdges ? chainVertices(edges) : [];
+  const joined = chainVertices(edges.filter(({ a }) => isJoined(points[a])));
   return [
-    ...(joinEdges ? [] : edges.map(({ _ID, a, b }) => describe('line', _ID, [a, b]))),
+    ...edges.filter(({ a }) => !isJoined(points[a])).map(({ _ID, a, b }) => describe('line', _ID, [a, b])),
     ...pick(geometry.getArcs(), chosen?.arcIds).map(({ _ID, vertexIds }) => describe('arc', _ID, vertexIds)),
     ...joined.map((chain, at) => describe('spline', geometry.getSplines().length + at, chain)),
     ...splines.map(({ _ID, vertexIds }) => describe('spline', _ID, vertexIds)),

@@ -61,7 +61,11 @@ type ProfilePick = Pick<LoftRailTutorialData, 'type' | 'edgeId' | 'splineId' | '
 export type RailAnswer = 'success' | 'exists' | 'intersection' | 'sharp';
 
 const MANY_CURVES = 5;
+/** An outline of so many pieces is drawn of lines where a curve is meant. */
+export const TOO_MANY_CURVES = 20;
 const CLOSED_BELOW = 0.0001;
+
+const keyOfPoint = ({ x, y, z }: LoftPoint): string => `${x};${y};${z}`;
 
 const endsOf = (curves: readonly LoftCurve[]): [LoftPoint, LoftPoint] => {
   const last = curves[curves.length - 1].vertices;
@@ -87,14 +91,23 @@ export class ParametricLoft {
   _parameters: LoftParameters = { smoothness: 32, closeLoft: false, fillFirst: true, fillLast: true, quads: true };
   #notify: (notice: string) => void = () => {};
 
-  /** With `convert`, every chain of straight edges becomes one spline. */
+  /** With `convert`, chains of straight edges become splines in outlines of too many curves; others keep their corners. */
   init(objects: readonly SceneObject[], region: PickedRegion | undefined, convert = false): void {
     this._rails = [];
     this._railsTutorialData = [];
-    const curves = objects.flatMap((object) =>
-      isMesh(object) ? listMeshLines(object, region) : listProfileCurves(object, undefined, region, convert),
-    );
-    this._profiles = chainCurves(curves).map((chain, _ID) => ({
+    const findOutlines = (isJoined?: (point: LoftPoint) => boolean) =>
+      chainCurves(
+        objects.flatMap((object) =>
+          isMesh(object) ? listMeshLines(object, region) : listProfileCurves(object, undefined, region, isJoined),
+        ),
+      );
+    let outlines = findOutlines();
+    if (convert) {
+      const tooFine = outlines.filter(({ length }) => length >= TOO_MANY_CURVES).flat();
+      const points = new Set(tooFine.flatMap(({ vertices }) => vertices.map(keyOfPoint)));
+      outlines = findOutlines((point) => points.has(keyOfPoint(point)));
+    }
+    this._profiles = outlines.map((chain, _ID) => ({
       name: chain[0].name,
       _ID,
       curves: chain,

@@ -1,4 +1,4 @@
-import { ParametricLoft, readLoftOutput } from '../../../kernel/algorithms/loft/parametricLoft';
+import { ParametricLoft, readLoftOutput, TOO_MANY_CURVES } from '../../../kernel/algorithms/loft/parametricLoft';
 import type { LoftStage } from '../../../kernel/base/loftRecords';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
@@ -38,8 +38,6 @@ declare module '../../core/services' {
   }
 }
 
-/** An outline of so many pieces is drawn of lines where a curve is meant. */
-const TOO_MANY_CURVES = 20;
 const NOT_LOFTED = "Couldn't create loft surfaces for currently used profiles";
 
 const nameStage = (stage: LoftStage): string =>
