@@ -1,6 +1,5 @@
 import { Services } from '../core/services';
 import type { BrowsableList } from './browsableList';
-import { startLongOperation } from './longOperations';
 import { registerNewProjectFields } from './newProjectForm';
 import { ProjectsPanelModel } from './projectsPanel';
 
@@ -53,14 +52,11 @@ async function openWhatWasShared(panel: ProjectsPanelModel): Promise<void> {
 async function showProjects(panel: ProjectsPanelModel): Promise<void> {
   await waitForStart();
   const list = await waitForList();
-  const operation = await startLongOperation('Loading projects');
   try {
     Services.addConstant('browsableProjectsList', list);
     await list.ensureInitializedAndLogicallyVisible();
-    operation.markAsCompleted();
   } catch (error) {
     globalThis.reportAppError(error);
-    operation.markAsCanceled();
     Services.notificationsManager.error('Unable to load projects list. Please reload page');
   }
   panel.attachList(list);

@@ -23,7 +23,7 @@ export async function showWireframeMessage(): Promise<void> {
     changeRememberMe: () => localStorage.setItem(STORAGE_KEY, String(model.rememberMeValue)),
     closePopup,
     changeRenderMode() {
-      Services.threejsService.setRenderingMode('combined', false, false, true);
+      Services.threejsService.setRenderingMode('combined');
       localStorage.setItem(STORAGE_KEY, 'true');
       closePopup();
     },

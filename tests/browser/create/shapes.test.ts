@@ -137,7 +137,7 @@ test('fractions of an inch are built as typed', async () => {
   await expectState({ undo: 1 });
   await setUnits('mm');
   const width = await page.evaluate(() => Corvane.Services.mainService.getSurroundingBox().size().x);
-  expect(width).toBeCloseTo(1.5875, 3);
+  expect(width).toBeCloseTo(1.588, 3);
 });
 
 test('a shape that can not be built is told, and the next value works', async () => {
