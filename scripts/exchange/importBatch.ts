@@ -82,7 +82,7 @@ async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<vo
       batch.stored.push(...((await attempt(batch, file, readProjectFile)) ?? []));
     }),
     ...ofKind('drawing').map(async (file) => {
-      const profile = await attempt(batch, file, readSvgFile);
+      const profile = await attempt(batch, file, (drawing) => readSvgFile(drawing, batch));
       if (profile) batch.converted.push(profile);
     }),
   ]);

@@ -1,25 +1,20 @@
 // @address scripts/worker/svg-intersections
 import { workerScope } from '../../kernel/base/workerScope';
-import {
-  findCrossings,
-  type PairCrossings,
-  type SvgIntersectionElement,
-  type SvgIntersectionsMessage,
-} from '../../kernel/profile/svg/outlineCrossings';
+import { type CrossingsMessage, type OutlineList, splitAtCrossings } from '../../kernel/profile/svg/outlineCrossings';
 
-const scope = workerScope<SvgIntersectionsMessage, { intersections?: PairCrossings[] }>();
+const REPORT_INTERVAL = 100;
 
-let elements: SvgIntersectionElement[] = [];
+const scope = workerScope<OutlineList, CrossingsMessage>();
 
 scope.onmessage = ({ data }) => {
-  if ('elements' in data) {
-    elements = data.elements;
-    scope.postMessage({});
-    return;
+  const pass = splitAtCrossings(data);
+  let reportedAt = performance.now();
+  let step = pass.next();
+  for (; !step.done; step = pass.next()) {
+    if (performance.now() - reportedAt < REPORT_INTERVAL) continue;
+    reportedAt = performance.now();
+    scope.postMessage(step.value);
   }
-  const crossings = data.pairs.map((pair) => ({
-    pair,
-    points: findCrossings(elements[pair[0]].points, elements[pair[1]].points),
-  }));
-  scope.postMessage({ intersections: crossings.filter(({ points }) => points.length > 0) });
+  const outlines = step.value;
+  scope.postMessage({ outlines }, outlines ? [outlines.points.buffer, outlines.starts.buffer] : []);
 };

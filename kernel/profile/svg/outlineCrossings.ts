@@ -1,39 +1,28 @@
-export interface OutlinePoint {
+import { Box3 } from 'three';
+import { BoxGrid } from '../../base/boxGrid';
+import { PairTable } from '../../base/pairTable';
+import { PointTable } from '../../base/weld';
+
+interface OutlinePoint {
   x: number;
   y: number;
 }
 
-/** The outline of one drawn element, as a shape answers its points. */
-export interface OutlineData {
-  shape: OutlinePoint[];
-  holes: OutlinePoint[][];
+/** The outlines of a drawing: x and y of all their points, and the number of points before each outline and at the end. */
+export interface OutlineList {
+  points: Float64Array<ArrayBuffer>;
+  starts: Uint32Array<ArrayBuffer>;
 }
 
-export interface OutlineBox {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-/** One element of a drawing as the workers get it. */
-export interface SvgIntersectionElement {
-  tagName: string;
-  bb: OutlineBox;
-  points: OutlineData;
-}
-
-export type OutlinePair = [first: number, second: number];
-
-export interface PairCrossings {
-  pair: OutlinePair;
-  points: OutlinePoint[];
-}
-
-/** To a worker: first the elements, then some pairs at a time. */
-export type SvgIntersectionsMessage = { elements: SvgIntersectionElement[] } | { pairs: OutlinePair[] };
+/** From the worker: how far it is, then the outlines, or that there are too many crossings. */
+export type CrossingsMessage = { done: number; total: number } | { outlines: OutlineList | undefined };
 
 const EPSILON = 1e-9;
+/** Nearer than that to an end of a line, a crossing is that end. */
+const SAME_POINT = 1e9 * Number.EPSILON;
+const SHARED = -1;
+/** No sketch could hold so many, and they would fill the memory first. */
+const MOST_CROSSINGS = 1_000_000;
 
 /** How far along the segment the point lies, from 0 to 1; undefined beside it. */
 function placeOn(a: OutlinePoint, b: OutlinePoint, point: OutlinePoint): number | undefined {
@@ -61,27 +50,114 @@ function crossSegments(a: OutlinePoint, b: OutlinePoint, c: OutlinePoint, d: Out
   return isWithin(first) && isWithin(second) ? [{ x: a.x + first * ux, y: a.y + first * uy }] : [];
 }
 
-const areApart = (a: number, b: number, c: number, d: number) =>
-  Math.max(a, b) < Math.min(c, d) - EPSILON || Math.max(c, d) < Math.min(a, b) - EPSILON;
+/** The lines of all outlines, each once: what is drawn over and over costs no more than once. */
+class Lines {
+  readonly #corners = new PointTable();
+  readonly #lines = new PairTable();
+  /** The only outline that has the line, or that several have it. */
+  readonly #owners: number[] = [];
 
-function crossPaths(path: readonly OutlinePoint[], other: readonly OutlinePoint[], found: OutlinePoint[]): void {
-  for (let i = 1; i < path.length; i++) {
-    const [a, b] = [path[i - 1], path[i]];
-    for (let j = 1; j < other.length; j++) {
-      const [c, d] = [other[j - 1], other[j]];
-      if (areApart(a.x, b.x, c.x, d.x) || areApart(a.y, b.y, c.y, d.y)) continue;
-      for (const { x, y } of crossSegments(a, b, c, d)) {
-        if (!found.some((known) => known.x === x && known.y === y)) found.push({ x, y });
+  constructor({ points, starts }: OutlineList) {
+    for (let outline = 0; outline + 1 < starts.length; outline++) {
+      let previous = -1;
+      for (let point = starts[outline]; point < starts[outline + 1]; point++) {
+        const corner = this.#corners.add(points[point * 2], points[point * 2 + 1], 0);
+        if (previous >= 0 && previous !== corner) this.#own(this.#lines.add(previous, corner), outline);
+        previous = corner;
       }
     }
   }
+
+  get count(): number {
+    return this.#lines.size;
+  }
+
+  #own(line: number, outline: number): void {
+    const owner = this.#owners[line] ?? outline;
+    this.#owners[line] = owner === outline ? outline : SHARED;
+  }
+
+  areOfOneOutline(line: number, other: number): boolean {
+    return this.#owners[line] !== SHARED && this.#owners[line] === this.#owners[other];
+  }
+
+  ends(line: number): [OutlinePoint, OutlinePoint] {
+    return [this.#corner(this.#lines.low(line)), this.#corner(this.#lines.high(line))];
+  }
+
+  find(a: OutlinePoint, b: OutlinePoint): number {
+    return this.#lines.find(this.#corners.find(a.x, a.y, 0), this.#corners.find(b.x, b.y, 0));
+  }
+
+  #corner(id: number): OutlinePoint {
+    const { coordinates } = this.#corners;
+    return { x: coordinates[id * 3], y: coordinates[id * 3 + 1] };
+  }
 }
 
-/** Where the lines of two outlines, holes included, meet. */
-export function findCrossings(first: OutlineData, second: OutlineData): OutlinePoint[] {
-  const found: OutlinePoint[] = [];
-  for (const path of [first.shape, ...first.holes]) {
-    for (const other of [second.shape, ...second.holes]) crossPaths(path, other, found);
+const areEqual = (a: OutlinePoint, b: OutlinePoint) => Math.hypot(a.x - b.x, a.y - b.y) <= SAME_POINT;
+
+/** The crossings in the order in which the line from `a` to `b` comes by, without its ends. */
+function sortAlong(a: OutlinePoint, b: OutlinePoint, crossings: readonly OutlinePoint[]): OutlinePoint[] {
+  const distance = ({ x, y }: OutlinePoint) => Math.hypot(x - a.x, y - a.y);
+  const sorted = [...crossings].sort((one, other) => distance(one) - distance(other));
+  let last = a;
+  return sorted.filter((point) => {
+    if (areEqual(point, last) || areEqual(point, b)) return false;
+    last = point;
+    return true;
+  });
+}
+
+function insertCrossings({ points, starts }: OutlineList, lines: Lines, crossings: Map<number, OutlinePoint[]>) {
+  const inserted: number[] = [];
+  const newStarts = new Uint32Array(starts.length);
+  const pointAt = (at: number) => ({ x: points[at * 2], y: points[at * 2 + 1] });
+  for (let outline = 0; outline + 1 < starts.length; outline++) {
+    for (let at = starts[outline]; at < starts[outline + 1]; at++) {
+      const point = pointAt(at);
+      const previous = at > starts[outline] ? pointAt(at - 1) : point;
+      const onLine = crossings.get(lines.find(previous, point));
+      for (const { x, y } of onLine ? sortAlong(previous, point, onLine) : []) inserted.push(x, y);
+      inserted.push(point.x, point.y);
+    }
+    newStarts[outline + 1] = inserted.length / 2;
   }
-  return found;
+  return { points: Float64Array.from(inserted), starts: newStarts };
+}
+
+/**
+ * Gives two outlines a point each wherever they meet, and hands over how many of the lines are done. Nothing where they
+ * meet in too many places.
+ */
+export function* splitAtCrossings(
+  outlines: OutlineList,
+): Generator<{ done: number; total: number }, OutlineList | undefined> {
+  const lines = new Lines(outlines);
+  const crossings = new Map<number, OutlinePoint[]>();
+  const grid = new BoxGrid();
+  const box = new Box3();
+  let count = 0;
+  const add = (line: number, points: readonly OutlinePoint[]) => {
+    const known = crossings.get(line);
+    if (known) known.push(...points);
+    else crossings.set(line, [...points]);
+    count += points.length;
+  };
+  for (let line = 0; line < lines.count; line++) {
+    const [a, b] = lines.ends(line);
+    box.min.set(Math.min(a.x, b.x) - EPSILON, Math.min(a.y, b.y) - EPSILON, 0);
+    box.max.set(Math.max(a.x, b.x) + EPSILON, Math.max(a.y, b.y) + EPSILON, 0);
+    for (const other of grid.find(box)) {
+      if (lines.areOfOneOutline(line, other)) continue;
+      const points = crossSegments(a, b, ...lines.ends(other));
+      if (points.length === 0) continue;
+      add(line, points);
+      add(other, points);
+    }
+    if (count > MOST_CROSSINGS) return undefined;
+    grid.add(box);
+    yield { done: line, total: lines.count };
+  }
+  return insertCrossings(outlines, lines, crossings);
 }

@@ -1,28 +1,27 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findCrossings, type SvgIntersectionsMessage } from './outlineCrossings';
+import { makeRandom } from '../../../tests/kernel/random';
+import { DrawingTooLarge } from './drawingWalk';
+import { type OutlineList, splitAtCrossings } from './outlineCrossings';
 import { type SvgOutline, svgIntersections } from './svgIntersections';
 
-/** Answers like the worker script, or breaks when it is given pairs. */
+function split(outlines: OutlineList): OutlineList | undefined {
+  const pass = splitAtCrossings(outlines);
+  let step = pass.next();
+  while (!step.done) step = pass.next();
+  return step.value;
+}
+
+/** Answers like the worker script, or breaks. */
 class FakeWorker {
   static isBroken = false;
   onmessage: ((event: object) => void) | null = null;
   onerror: ((event: object) => void) | null = null;
-  #elements: Extract<SvgIntersectionsMessage, { elements: unknown }>['elements'] = [];
 
-  postMessage(message: SvgIntersectionsMessage): void {
+  postMessage(outlines: OutlineList): void {
     setTimeout(() => {
-      if ('elements' in message) {
-        this.#elements = message.elements;
-        this.onmessage?.({ data: {} });
-      } else if (FakeWorker.isBroken) this.onerror?.({ preventDefault: () => {} });
-      else {
-        const intersections = message.pairs.map((pair) => ({
-          pair,
-          points: findCrossings(this.#elements[pair[0]].points, this.#elements[pair[1]].points),
-        }));
-        this.onmessage?.({ data: { intersections } });
-      }
+      if (FakeWorker.isBroken) this.onerror?.({ preventDefault: () => {}, message: 'broken' });
+      else this.onmessage?.({ data: { outlines: split(outlines) } });
     });
   }
 
@@ -36,8 +35,8 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals());
 
 const draw = async (content: string): Promise<number[][][]> => {
-  const outlines = await new Promise<SvgOutline[]>((resolve) =>
-    svgIntersections(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`, resolve),
+  const outlines = await new Promise<SvgOutline[]>((resolve, failed) =>
+    svgIntersections(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`, resolve, { failed }),
   );
   return outlines.map(({ shape }) => shape.map(({ x, y }) => [x, y]));
 };
@@ -101,16 +100,59 @@ test.each([
   expect(await draw(content)).toEqual(outlines);
 });
 
-test('a worker that breaks costs only its crossings', async () => {
-  FakeWorker.isBroken = true;
-  expect(await draw('<line x2="10"/><line x1="5" y1="-5" x2="5" y2="5"/>')).toEqual([
+test('an element is read wherever it is used, once for each use', async () => {
+  const line =
+    '<defs><line id="a" x2="1" transform="scale(2)"/><g id="b"><use href="#a" y="1"/><use href="#b"/></g></defs>';
+  const hidden = '<style>.off { display: none }</style><line class="off" x2="9"/>';
+  const drawing = `${line}${hidden}<use href="#a"/><g transform="translate(0 10)"><use href="#b" x="5"/></g>`;
+  expect(await draw(drawing)).toEqual([
     [
       [0, 0],
-      [10, 0],
+      [2, 0],
     ],
     [
-      [5, -5],
-      [5, 5],
+      [5, 11],
+      [7, 11],
     ],
   ]);
+});
+
+/** Ten of each in the next: a few hundred bytes that ask for as many elements as there are powers of ten. */
+function unfold(innermost: string, levels: number): string {
+  let groups = `<g id="g0">${innermost}</g>`;
+  for (let level = 0; level < levels; level++) {
+    groups += `<g id="g${level + 1}">${`<use href="#g${level}"/>`.repeat(10)}</g>`;
+  }
+  return `<defs>${groups}</defs><use href="#g${levels}"/>`;
+}
+
+test.each([
+  ['outlines', '<circle r="5"/>'],
+  ['nothing at all', ''],
+])('a small file that unfolds to endless %s is refused', async (_, innermost) => {
+  await expect(draw(unfold(innermost, 12))).rejects.toThrow(DrawingTooLarge);
+});
+
+test('a worker that breaks is a failure', async () => {
+  FakeWorker.isBroken = true;
+  await expect(draw('<line x2="10"/><line x1="5" y1="-5" x2="5" y2="5"/>')).rejects.toThrow('broken');
+});
+
+test.each([1, 2, 3])('lines drawn at random meet where a plain look at every pair finds them: seed %i', (seed) => {
+  const random = makeRandom(seed);
+  const lines = Array.from({ length: 60 }, () => Array.from({ length: 4 }, () => Math.round(random() * 200)));
+  const starts = Uint32Array.from({ length: 61 }, (_, at) => at * 2);
+  const { points, starts: ends } = split({ points: Float64Array.from(lines.flat()), starts }) as OutlineList;
+  const crossed = lines.map(([ax, ay, bx, by], at) => {
+    const places = lines.flatMap(([cx, cy, dx, dy], other) => {
+      const turn = (bx - ax) * (dy - cy) - (by - ay) * (dx - cx);
+      const first = ((cx - ax) * (dy - cy) - (cy - ay) * (dx - cx)) / turn;
+      const second = ((cx - ax) * (by - ay) - (cy - ay) * (bx - ax)) / turn;
+      const isWithin = other !== at && first > 1e-6 && first < 1 - 1e-6 && second >= -1e-9 && second <= 1 + 1e-9;
+      return isWithin ? [first.toFixed(6)] : [];
+    });
+    return new Set(places).size;
+  });
+  expect(Array.from(ends.subarray(1), (end, at) => end - ends[at] - 2)).toEqual(crossed);
+  expect(points.length).toBe(2 * ends[60]);
 });

@@ -1,169 +1,114 @@
 import { Path, type ShapePath, Vector2 } from 'three';
 import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
-import type {
-  OutlineBox,
-  OutlineData,
-  OutlinePair,
-  OutlinePoint,
-  PairCrossings,
-  SvgIntersectionElement,
-  SvgIntersectionsMessage,
-} from './outlineCrossings';
+import { yieldWhenDue } from '../../base/slices';
+import { cutDrawing, DrawingTooLarge } from './drawingWalk';
+import type { CrossingsMessage, OutlineList } from './outlineCrossings';
 
-const BATCH = 10;
-const USUAL_PROCESSORS = 10;
-/** Nearer than that to an end of a line, a crossing is that end. */
-const SAME_POINT = 1e9 * Number.EPSILON;
+/** So many elements are read in a few milliseconds. */
+const PIECE = 50;
+/** A sketch of as many lines takes minutes to draw. */
+const MOST_POINTS = 2_000_000;
 const CLOSED_ELEMENTS = ['rect', 'circle', 'ellipse', 'polygon'];
 
 /** The outline of one element; answers its points like a shape does. */
 export class SvgOutline {
-  readonly shape: Vector2[];
-  readonly holes: Vector2[][];
+  readonly holes: Vector2[][] = [];
+  readonly #numbers: Float64Array;
 
-  constructor({ shape, holes }: OutlineData) {
-    const toVectors = (points: readonly OutlinePoint[]) => points.map(({ x, y }) => new Vector2(x, y));
-    this.shape = toVectors(shape);
-    this.holes = holes.map(toVectors);
+  constructor(numbers: Float64Array) {
+    this.#numbers = numbers;
+  }
+
+  get shape(): Vector2[] {
+    return Array.from({ length: this.#numbers.length / 2 }, (_, at) => new Vector2().fromArray(this.#numbers, at * 2));
   }
 
   extractPoints(): { shape: Vector2[]; holes: Vector2[][] } {
-    return { shape: this.shape, holes: this.holes };
+    return this;
   }
 }
 
-const areEqual = (a: OutlinePoint, b: OutlinePoint) => Math.hypot(a.x - b.x, a.y - b.y) <= SAME_POINT;
+interface ReadingOptions {
+  /** Ends the reading, which then never answers. */
+  signal?: AbortSignal;
+  report?(done: number, total: number): void;
+  /** Called in place of `done`. */
+  failed?(error: unknown): void;
+}
 
 function closeOutline(points: Vector2[]): Vector2[] {
-  return points.length > 2 && !areEqual(points[0], points[points.length - 1]) ? [...points, points[0].clone()] : points;
+  const [first, last] = [points[0], points.at(-1)];
+  return points.length > 2 && first && last && !first.equals(last) ? [...points, first.clone()] : points;
 }
 
 /** Every piece of a path is an element of its own, so that the path can cross itself. */
 function splitPath({ curves, autoClose }: Path): Vector2[][] {
   const pieces = curves.map((curve) => Object.assign(new Path(), { curves: [curve] }).getPoints());
   const [first, last] = [pieces[0]?.[0], pieces.at(-1)?.at(-1)];
-  return autoClose && first && last && !areEqual(first, last) ? [...pieces, [last.clone(), first.clone()]] : pieces;
+  return autoClose && first && last && !first.equals(last) ? [...pieces, [last.clone(), first.clone()]] : pieces;
 }
 
-function readOutlines({ subPaths, userData }: ShapePath): { tagName: string; shape: Vector2[] }[] {
-  const tagName = String((userData as { node?: Element } | undefined)?.node?.nodeName ?? 'path').replace(/^.*:/, '');
+function readOutlines({ subPaths, userData }: ShapePath): Vector2[][] {
+  const tagName = (userData as { node?: Element } | undefined)?.node?.nodeName ?? 'path';
   const outlines = subPaths.flatMap((path) => {
     if (tagName === 'path') return splitPath(path);
     const points = path.getPoints();
     return [CLOSED_ELEMENTS.includes(tagName) ? closeOutline(points) : points];
   });
-  return outlines.filter(({ length }) => length > 1).map((shape) => ({ tagName, shape }));
+  return outlines.filter(({ length }) => length > 1);
 }
 
-function boxOf(points: readonly OutlinePoint[]): OutlineBox {
-  let [left, top, right, bottom] = [points[0].x, points[0].y, points[0].x, points[0].y];
-  for (const { x, y } of points) {
-    left = Math.min(left, x);
-    right = Math.max(right, x);
-    top = Math.min(top, y);
-    bottom = Math.max(bottom, y);
-  }
-  return { x: left, y: top, width: right - left, height: bottom - top };
-}
-
-/** The drawing is only read, never put into a page: whatever scripts it holds stay dead. */
-function readElements(svgText: string): SvgIntersectionElement[] {
-  const { paths } = new SVGLoader().parse(svgText);
-  return paths.flatMap(readOutlines).map(({ tagName, shape }) => ({
-    tagName,
-    bb: boxOf(shape),
-    points: { shape: shape.map(({ x, y }) => ({ x, y })), holes: [] },
-  }));
-}
-
-const doOverlap = (a: OutlineBox, b: OutlineBox) =>
-  a.x + a.width >= b.x && b.x + b.width >= a.x && a.y + a.height >= b.y && b.y + b.height >= a.y;
-
-function pairUp(elements: readonly SvgIntersectionElement[]): OutlinePair[] {
-  const pairs: OutlinePair[] = [];
-  for (let first = 0; first < elements.length; first++) {
-    for (let second = first + 1; second < elements.length; second++) {
-      if (doOverlap(elements[first].bb, elements[second].bb)) pairs.push([first, second]);
+async function readDrawing(svgText: string, signal: AbortSignal | undefined): Promise<OutlineList> {
+  const numbers: number[] = [];
+  const starts = [0];
+  for await (const piece of cutDrawing(svgText, PIECE)) {
+    for (const outline of new SVGLoader().parse(piece).paths.flatMap(readOutlines)) {
+      for (const { x, y } of outline) numbers.push(x, y);
+      starts.push(numbers.length / 2);
     }
+    if (numbers.length > 2 * MOST_POINTS) throw new DrawingTooLarge('tooManyOutlines');
+    signal?.throwIfAborted();
+    await yieldWhenDue();
   }
-  return pairs;
+  return { points: Float64Array.from(numbers), starts: Uint32Array.from(starts) };
 }
 
-function distanceToSegment({ x, y }: OutlinePoint, a: OutlinePoint, b: OutlinePoint): number {
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
-  const square = dx * dx + dy * dy;
-  const place = square === 0 ? 0 : Math.min(1, Math.max(0, ((x - a.x) * dx + (y - a.y) * dy) / square));
-  return Math.hypot(a.x + place * dx - x, a.y + place * dy - y);
-}
-
-/** Between the two points whose line runs nearest. */
-function insertCrossing(path: OutlinePoint[], point: OutlinePoint): void {
-  if (path.length < 2) return;
-  const ends = [path[0], path[path.length - 1]];
-  if (ends.some((end) => areEqual(end, point))) return;
-  if (path.some(({ x, y }) => x === point.x && y === point.y)) return;
-  let nearest = 0;
-  let least = Number.POSITIVE_INFINITY;
-  for (let at = 0; at + 1 < path.length; at++) {
-    const distance = distanceToSegment(point, path[at], path[at + 1]);
-    if (distance < least) [least, nearest] = [distance, at];
-  }
-  path.splice(nearest + 1, 0, { x: point.x, y: point.y });
-}
-
-/** Hands the pairs out to workers; a worker that fails takes its pairs with it as not crossing. */
-function findAllCrossings(
-  elements: SvgIntersectionElement[],
-  report: (crossings: PairCrossings) => void,
-  done: () => void,
-): void {
-  const pairs = pairUp(elements);
-  let next = 0;
-  const pool = new Set<Worker>();
-  const end = (worker: Worker) => {
-    worker.terminate();
-    if (pool.delete(worker) && pool.size === 0) done();
-  };
-  const post = (worker: Worker, message: SvgIntersectionsMessage) => worker.postMessage(message);
-  const count = globalThis.navigator?.hardwareConcurrency || USUAL_PROCESSORS;
-  for (let number = 0; number < count; number++) pool.add(new Worker(svgIntersections.WORKER_PATH));
-  for (const worker of pool) {
-    worker.onmessage = ({ data }: MessageEvent<{ intersections?: PairCrossings[] }>) => {
-      for (const crossings of data.intersections ?? []) report(crossings);
-      if (next < pairs.length) {
-        post(worker, { pairs: pairs.slice(next, next + BATCH) });
-        next += BATCH;
-      } else end(worker);
+function splitInWorker(outlines: OutlineList, { signal, report }: ReadingOptions): Promise<OutlineList> {
+  const worker = new Worker(svgIntersections.WORKER_PATH);
+  const split = new Promise<OutlineList>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<CrossingsMessage>) => {
+      if ('done' in data) report?.(data.done, data.total);
+      else if (data.outlines) resolve(data.outlines);
+      else reject(new DrawingTooLarge('tooManyCrossings'));
     };
     worker.onerror = (event) => {
       event.preventDefault();
-      end(worker);
+      reject(new Error(event.message));
     };
-    post(worker, { elements });
-  }
+    signal?.addEventListener('abort', () => reject(signal.reason));
+    worker.postMessage(outlines, [outlines.points.buffer, outlines.starts.buffer]);
+  });
+  return split.finally(() => worker.terminate());
+}
+
+async function readCrossing(svgText: string, options: ReadingOptions): Promise<SvgOutline[]> {
+  const { points, starts } = await splitInWorker(await readDrawing(svgText, options.signal), options);
+  return Array.from(starts.subarray(1), (end, at) => new SvgOutline(points.subarray(starts[at] * 2, end * 2)));
 }
 
 /**
  * Reads a drawing into the outlines of its elements. Wherever two of them cross, both get a point. `done` is called
- * once, later, with the outlines in the order of the drawing.
+ * once, later, with the outlines in the order of the drawing. The page stays alive meanwhile.
  */
-export function svgIntersections(svgText: string, done: (outlines: SvgOutline[]) => void): void {
-  const elements = readElements(svgText);
-  const crossings: OutlinePoint[][] = elements.map(() => []);
-  findAllCrossings(
-    elements,
-    ({ pair, points }) => {
-      for (const element of pair) crossings[element].push(...points);
-    },
-    () => {
-      for (const [element, { points }] of elements.entries()) {
-        for (const path of [points.shape, ...points.holes]) {
-          for (const point of crossings[element]) insertCrossing(path, point);
-        }
-      }
-      done(elements.map(({ points }) => new SvgOutline(points)));
-    },
-  );
+export function svgIntersections(
+  svgText: string,
+  done: (outlines: SvgOutline[]) => void,
+  options: ReadingOptions = {},
+): void {
+  const tellFailure = (error: unknown) => {
+    if (!options.signal?.aborted) options.failed?.(error);
+  };
+  readCrossing(svgText, options).then(done, tellFailure);
 }
 
 /** The address of the worker script. */
