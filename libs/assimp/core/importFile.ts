@@ -3,8 +3,7 @@ import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
 import { findOtherContents } from './contents';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
-import { divideColladaPolygons } from './polygons/colladaPolygons';
-import { divideFbxPolygons } from './polygons/fbxPolygons';
+import { dividePolygons } from './polygons/dividePolygons';
 import { read3mf } from './readers/read3mf';
 import { readAmf } from './readers/readAmf';
 import { type ForeignModule, readForeign } from './readers/readForeign';
@@ -50,10 +49,6 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
       return readAmf(unpackIfZipped(bytes), title);
     case '.obj':
       return readObj(bytes, companions, title);
-    case '.fbx':
-      return readForeign(divideFbxPolygons(bytes), companions, fileNameOf(name), await host.openForeignModule());
-    case '.dae':
-      return readForeign(divideColladaPolygons(bytes), companions, fileNameOf(name), await host.openForeignModule());
     case '.off': {
       const model = readOff(bytes, title);
       if (model) return model;
@@ -82,7 +77,7 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
     case '.glb':
       if (!isFirstVersion(bytes)) return readGltf(bytes, companions, title);
   }
-  return readForeign(bytes, companions, fileNameOf(name), await host.openForeignModule());
+  return readForeign(dividePolygons(bytes, ending), companions, fileNameOf(name), await host.openForeignModule());
 }
 
 /** A scene that names another scene could name itself. */

@@ -53,7 +53,6 @@ function divideMesh(text: string): string {
     : text;
 }
 
-/** The file with triangles in place of polygons of more than four corners, of which the module loses some. */
 export function divideColladaPolygons(bytes: Bytes): Bytes {
   const text = new TextDecoder().decode(bytes);
   const divided = text.replace(/<mesh>[\s\S]*?<\/mesh>/g, divideMesh);

@@ -72,23 +72,12 @@ function divideShape(shape: FbxNode): boolean {
   return true;
 }
 
-function readFbx(bytes: Bytes): FbxNode[] {
-  try {
-    return isBinaryFbx(bytes) ? readBinaryFbx(bytes) : readTextFbx(new TextDecoder().decode(bytes));
-  } catch {
-    // The module knows older forms too, and has the last word on what is damaged.
-    return [];
-  }
-}
-
-/**
- * The file with triangles in place of polygons: the module loses parts of those that have a slit or steps. Itself when
- * it has none of them.
- */
+/** The file itself when it has no larger polygons. */
 export function divideFbxPolygons(bytes: Bytes): Bytes {
-  const nodes = readFbx(bytes);
+  const isBinary = isBinaryFbx(bytes);
+  const nodes = isBinary ? readBinaryFbx(bytes) : readTextFbx(new TextDecoder().decode(bytes));
   const shapes = nodes.flatMap(({ name, children }) => (name === 'Objects' ? children : []));
   const divided = shapes.filter((shape) => shape.name === 'Geometry' && divideShape(shape));
   if (divided.length === 0) return bytes;
-  return isBinaryFbx(bytes) ? encodeFbx(nodes) : new TextEncoder().encode(printTextFbx(nodes));
+  return isBinary ? encodeFbx(nodes) : new TextEncoder().encode(printTextFbx(nodes));
 }

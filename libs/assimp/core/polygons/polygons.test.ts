@@ -52,7 +52,27 @@ const makeCollada = () => `<COLLADA xmlns="http://www.collada.org/2005/11/COLLAD
   <library_visual_scenes><visual_scene id="s"><node><instance_geometry url="#g"/></node></visual_scene></library_visual_scenes>
   <scene><instance_visual_scene url="#s"/></scene></COLLADA>`;
 
+function makeLwo(): Uint8Array {
+  const short = (value: number) => [value >> 8, value & 255];
+  const chunk = (name: string, bytes: number[]) => [...Buffer.from(name), 0, 0, ...short(bytes.length), ...bytes];
+  const points = Buffer.alloc(POINTS.length * 4);
+  for (const [at, value] of POINTS.entries()) points.writeFloatBE(value, at * 4);
+  const outlines = POLYGONS.flatMap((outline) => [outline.length, ...outline].flatMap(short));
+  const tags = POLYGONS.flatMap((_, at) => [...short(at), 0, 0]);
+  const body = [
+    ...Buffer.from('LWO2'),
+    ...chunk('TAGS', [...Buffer.from('red\0')]),
+    ...chunk('LAYR', Array(18).fill(0)),
+    ...chunk('PNTS', [...points]),
+    ...chunk('POLS', [...Buffer.from('FACE'), ...outlines]),
+    ...chunk('PTAG', [...Buffer.from('SURF'), ...tags]),
+    ...chunk('SURF', [...Buffer.from('red\0'), 0, 0]),
+  ];
+  return Uint8Array.from(chunk('FORM', body));
+}
+
 test.each([
+  ['a.lwo', makeLwo],
   ['a.fbx', () => encodeFbx(makeFbxNodes())],
   ['a.dae', () => new TextEncoder().encode(makeCollada())],
 ])('stairs whose sides are one polygon each come in whole: %s', async (name, makeBytes) => {
