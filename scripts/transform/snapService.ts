@@ -15,6 +15,8 @@ interface SnapService {
    */
   adjustObjectPositionToGridSize(objects: SceneObject | readonly SceneObject[], extra?: unknown): Vector3 | false;
   adjustPositionToGridSize(extra?: unknown): Vector3 | false;
+  /** How far the object will be moved when it is kept; the workspace makes room for one that is too large. */
+  findWayInside(object: SceneObject): Vector3;
   /** True when the workspace has grown. `objects` true means those that the undo usage records. */
   performAutoSnapIfEnabled(
     mode: string,
@@ -64,24 +66,36 @@ function findCorrection(objects: readonly SceneObject[]): Matrix4 | undefined {
 }
 
 function correctionOf(box: Box3): Matrix4 | undefined {
-  const grid = Services.mainService.getGrid();
-  const low = grid.setFromOrigin ? 0 : -grid.size / 2;
-  const bounds = { x: [low, low + grid.size], y: [0, grid.size], z: [low, low + grid.size] };
+  const { size: room } = Services.mainService.getGrid();
+  const largest = Math.max(...box.getSize(new Vector3()).toArray());
+  const factor = largest > room + TOLERANCE ? room / largest : 1;
+  const shift = findShift(box, factor, room);
+  if (factor === 1 && shift.lengthSq() === 0) return undefined;
+  return new Matrix4().makeScale(factor, factor, factor).setPosition(shift);
+}
+
+/** What brings a box that was scaled about the scene's origin into a workspace of that size. */
+function findShift(box: Box3, factor: number, room: number): Vector3 {
+  const low = Services.mainService.getGrid().setFromOrigin ? 0 : -room / 2;
+  const bounds = { x: [low, low + room], y: [0, room], z: [low, low + room] };
   const size = box.getSize(new Vector3());
-  const center = box.getCenter(new Vector3()).setY(0);
-  const largest = Math.max(size.x, size.y, size.z);
-  const factor = largest > grid.size + TOLERANCE ? grid.size / largest : 1;
+  const center = box.getCenter(new Vector3());
   const shift = new Vector3();
   for (const axis of AXES) {
     const [start, end] = bounds[axis];
-    // Scaled about the scene's origin, the box may still stick out on any axis.
+    // The box may still stick out on any axis.
     const [from, to] = [box.min[axis] * factor, box.max[axis] * factor];
-    if (size[axis] > grid.size + TOLERANCE && axis !== 'y') shift[axis] = (start + end) / 2 - center[axis] * factor;
+    if (size[axis] > room + TOLERANCE && axis !== 'y') shift[axis] = (start + end) / 2 - center[axis] * factor;
     else if (from < start - TOLERANCE) shift[axis] = start - from;
     else if (to > end + TOLERANCE) shift[axis] = end - to;
   }
-  if (factor === 1 && shift.lengthSq() === 0) return undefined;
-  return new Matrix4().makeScale(factor, factor, factor).setPosition(shift);
+  return shift;
+}
+
+function findWayInside(object: SceneObject): Vector3 {
+  const box = measureExactly([object]);
+  const room = Math.max(Services.mainService.getGrid().size, ...box.getSize(new Vector3()).toArray());
+  return findShift(box, 1, room);
 }
 
 function applyCorrection(objects: readonly SceneObject[], correction: Matrix4): void {
@@ -191,6 +205,7 @@ Services.addFactory('snapService', (): SnapService => {
   return {
     adjustObjectPositionToGridSize: adjust,
     adjustPositionToGridSize: (extra) => adjust([...Services.threejsService.getSelectedObjects()], extra),
+    findWayInside,
     performAutoSnapIfEnabled: performAutoSnap,
     getSurroundingBoxAlignmentPoints() {
       own.length = 0;

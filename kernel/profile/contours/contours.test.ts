@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { makeRandom } from '../../../tests/kernel/random';
 import { checkSolid } from '../../base/solidCheck';
 import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
 import { rectangle2 } from '../outlines/pathShapes';
@@ -54,6 +55,26 @@ test.each<[string, Partial<typeof PRISM>[], object]>([
   ['a barrel', [{ sides: 4, level: 1, bulge: 20 }], { volume: expect.closeTo(1_220_000, 0) }],
 ])('%s is closed and looks outward', (_, segments, facts) => {
   expect(solidOf(stack(segments))).toMatchObject({ closed: true, outward: true, ...facts });
+});
+
+test.each([1, 2, 3])('segments of any kind on each other are closed and look outward: seed %i', (seed) => {
+  const random = makeRandom(seed);
+  const choose = <Item>(...items: Item[]) => items[Math.floor(random() * items.length)];
+  for (let round = 0; round < 60; round++) {
+    const segments = Array.from({ length: 3 }, () => ({
+      sides: 3 + Math.floor(random() * 30),
+      sweep: choose(2 * Math.PI, Math.PI, Math.PI / 2, 0.2 + random() * 6),
+      bottom: choose(80, 50, 100 * random()),
+      top: choose(80, 50, 100 * random()),
+      twist: choose(0, Math.PI / 2, Math.PI / 3, 6 * random()),
+      gap: choose(0, 0, 10),
+      steps: 1 + Math.floor(random() * 8),
+      level: 2,
+      bulge: choose(0, 5),
+    }));
+    segments[0].gap = segments[0].twist = 0;
+    expect(solidOf(stack(segments)), JSON.stringify(segments)).toMatchObject({ closed: true, outward: true });
+  }
 });
 
 test('each segment tells its first triangle, and holes in a row keep all their sides', () => {

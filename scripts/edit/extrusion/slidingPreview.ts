@@ -32,6 +32,9 @@ export class SlidingPreview {
   readonly #holder = new HiddenObject3D();
   readonly #direction = new Vector3();
   #shown: SceneObject | undefined;
+  /** Where the object stands, and how far the workspace moves it when it is kept. */
+  readonly #place = new Vector3();
+  readonly #wayInside = new Vector3();
   #hidden: SceneObject | undefined;
   #redraw: (() => void) | undefined;
 
@@ -67,16 +70,16 @@ export class SlidingPreview {
     if (staysPositive && this.distance + step < -LEAST_DISTANCE) return this.distance;
     this.distance += step;
     if (Math.abs(step) < LEAST_DISTANCE) return this.distance;
-    this.#redraw?.();
+    this.#draw();
     const { _gizmoHolder, _origin } = Services.mainService.getTransformations();
-    _gizmoHolder.position.copy(_origin).addScaledVector(this.#direction, this.distance);
+    _gizmoHolder.position.copy(_origin).addScaledVector(this.#direction, this.distance).add(this.#wayInside);
     _gizmoHolder.updateMatrixWorld();
     return this.distance;
   }
 
   stepHoles(step: number): number {
     this.holesDistance += step;
-    if (Math.abs(step) >= LEAST_DISTANCE) this.#redraw?.();
+    if (Math.abs(step) >= LEAST_DISTANCE) this.#draw();
     return this.holesDistance;
   }
 
@@ -89,18 +92,27 @@ export class SlidingPreview {
     this.distance = this.holesDistance = 0;
   }
 
+  #draw(): void {
+    const shown = this.#shown;
+    if (!shown) return;
+    this.#redraw?.();
+    shown.position.copy(this.#place);
+    shown.updateMatrixWorld();
+    shown.position.add(this.#wayInside.copy(Services.snapService.findWayInside(shown)));
+    shown.updateMatrixWorld();
+  }
+
   #show(shown: SceneObject, object: SceneObject, redraw: () => void): void {
     this.clear();
-    shown.position.copy(object.position);
+    this.#place.copy(object.position);
     shown.quaternion.copy(object.quaternion);
     shown.scale.copy(object.scale);
     shown.frustumCulled = false;
     this.#shown = shown;
     this.#redraw = redraw;
     this.#direction.copy(readArrow() ?? new Vector3());
-    redraw();
+    this.#draw();
     Services.mainService.addToSceneHelpers(this.#holder.add(shown));
-    shown.updateMatrixWorld();
     // A sketch stays beside the solid that is made of it.
     if (!object.visible || shown.geometry.isMesh() !== object.geometry.isMesh()) return;
     object.visible = false;

@@ -209,6 +209,8 @@ export class ExtrusionSession {
     if (showing === 'interactive') return this.#showInteractive();
     if (this.showing === 'interactive' && this.object.visible) await this.#showInteractive();
     if (!(await this.#run({ progress, keepSelection: true }))) throw false;
+    this.object.position.add(Services.snapService.findWayInside(this.object));
+    this.object.updateMatrixWorld();
     this.showing = showing;
     this.#updateArrow();
   }

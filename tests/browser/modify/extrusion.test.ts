@@ -67,6 +67,15 @@ async function dragArrow(up: number): Promise<void> {
   await page.mouse.up();
 }
 
+/** How high the solid stands that the tool shows. */
+const readShownFoot = () =>
+  page.evaluate(() => {
+    const { mainService, threejsService } = Corvane.Services;
+    const previews = mainService.getSceneHelpers().children.flatMap(({ children }) => children);
+    const solids = previews.filter((preview) => preview instanceof THREEkv.Mesh);
+    return Math.round(threejsService.getObjectsContainerBox(solids).min.y);
+  });
+
 async function openAdvanced(): Promise<void> {
   if ((await page.locator('.extrusion-panel details[open]').count()) === 0)
     await page.click('.extrusion-panel summary');
@@ -142,6 +151,8 @@ describe('Extrusion and Inset', () => {
     await start('extrusion');
     await type('extrusionAmount', 5);
     await flipSetting(page, 'isJoined');
+    // The lower side would be below the floor.
+    await expect.poll(readShownFoot).toBe(0);
     await applyTool(page);
     await expectVolume(1_315_167);
   });
