@@ -323,6 +323,9 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
   hidePart(part: number): void {
     this._materialData.hidePart(part);
   }
+  arrangeParts(geometry: Geometry): void {
+    this._materialData.arrangeParts(geometry);
+  }
   drawParts(picked?: readonly number[]): void {
     this._materialData.drawParts(picked);
   }

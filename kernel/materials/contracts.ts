@@ -1,6 +1,6 @@
 import type { Color, Material, ShaderMaterial } from 'three';
 import type { RenderingMode } from '../base/constants';
-import type { Mesh } from '../geometry/contracts';
+import type { Geometry, Mesh } from '../geometry/contracts';
 
 /** The shader material of one slot. */
 export interface KernelMaterial extends ShaderMaterial {
@@ -38,6 +38,8 @@ export interface MaterialSlots {
    * materials, the render groups or the tree have changed.
    */
   drawParts(picked?: readonly number[]): void;
+  /** For a geometry that is shown in the place of the mesh's own, with the same materials. */
+  arrangeParts(geometry: Geometry): void;
 }
 
 /**

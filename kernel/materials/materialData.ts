@@ -1,6 +1,6 @@
 import { type BufferGeometry, Color } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { Mesh } from '../geometry/contracts';
+import type { Geometry, Mesh } from '../geometry/contracts';
 import type { KernelMaterial, MaterialData as Slots } from './contracts';
 import {
   COLORS_PER_SLOT,
@@ -105,7 +105,7 @@ export class MaterialData extends SlotNumbers implements Slots {
     for (const one of dimmed) one.uniforms.lightAmount.value = THREEkv.DEFAULT_LIGHT_AMOUNT;
     for (const one of hidden) one.visible = false;
     material.splice(0, material.length, ...own, ...dimmed, ...hidden);
-    if (allDeselected) for (const index of geometry.groups.keys()) this.moveGroup(index, BAND.shown);
+    if (allDeselected) for (const group of geometry.groups) this.moveGroup(group, BAND.shown);
     this._partRendering = true;
   }
 
@@ -113,23 +113,25 @@ export class MaterialData extends SlotNumbers implements Slots {
     if (!this._partRendering) return;
     const slots = this.getMaterialCount();
     for (const copy of this._mesh.material.splice(slots)) copy.dispose();
-    for (const index of this._mesh.geometry.groups.keys()) this.moveGroup(index, BAND.selected);
+    for (const group of this.#groups) this.moveGroup(group, BAND.selected);
     this._partRendering = false;
   }
 
   /** Lights up the picked parts and leaves out those that the part tree hides. */
   drawParts(picked?: readonly number[]): void {
     if (picked) this.#pickedParts = new Set(picked);
-    const hidden = new Set(listHiddenParts(this._mesh));
     this.disablePartRendering();
-    // The geometry may have been drawn by another mesh, or with other slots.
-    for (const index of this.#groups.keys()) this.moveGroup(index, BAND.selected);
-    if (this.#pickedParts.size === 0 && hidden.size === 0) return;
-    this.enablePartRendering(this.#pickedParts.size > 0);
-    for (const [index, group] of this.#groups.entries()) {
+    if (this.#pickedParts.size > 0 || listHiddenParts(this._mesh).length > 0) this.enablePartRendering();
+    this.arrangeParts(this._mesh.geometry);
+  }
+
+  arrangeParts({ groups }: Geometry): void {
+    const hidden = new Set(listHiddenParts(this._mesh));
+    const picked = this.#pickedParts;
+    for (const [index, group] of groups.entries()) {
       const part = partOf(group, index);
-      if (hidden.has(part)) this.moveGroup(index, BAND.hidden);
-      else if (this.#pickedParts.has(part)) this.moveGroup(index, BAND.selected);
+      const isPlain = picked.size === 0 || picked.has(part);
+      this.moveGroup(group, hidden.has(part) ? BAND.hidden : isPlain ? BAND.selected : BAND.shown);
     }
   }
 
@@ -147,11 +149,10 @@ export class MaterialData extends SlotNumbers implements Slots {
   }
 
   private movePart(part: number, band: number): void {
-    for (const [index, group] of this.#groups.entries()) if (partOf(group, index) === part) this.moveGroup(index, band);
+    for (const [index, group] of this.#groups.entries()) if (partOf(group, index) === part) this.moveGroup(group, band);
   }
 
-  private moveGroup(index: number, band: number): void {
-    const group = this.#groups[index];
+  private moveGroup(group: RenderGroup, band: number): void {
     group.slot = this.slotOf(group);
     group.materialIndex = group.slot + band * this.getMaterialCount();
   }

@@ -47,6 +47,7 @@ export class SlidingPreview {
     moving.moveTo(TRIAL_DISTANCE, TRIAL_DISTANCE / 2);
     await rebuildFromTopology(geometry, parameters);
     markSelected(moving, selectedFaces);
+    look.arrangeParts(geometry);
     this.#show(new NewMesh(geometry, look.material), object, () => {
       moving.moveTo(this.distance, this.holesDistance);
       geometry.updateFacesAabbAndNormal(movingFaces);
