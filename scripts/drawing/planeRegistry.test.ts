@@ -25,7 +25,8 @@ test('a copy after an undo takes a name of its own', () => {
   registry.addCopy(0);
   registry.restore(registry.store());
   registry.addCopy(0);
-  expect(registry.planes.slice(3).map(({ _name }) => _name)).toEqual(['B/T_1', 'B/T_2']);
+  registry.addCopy(3);
+  expect(registry.planes.slice(3).map(({ _name }) => _name)).toEqual(['B/T_1', 'B/T_2', 'B/T_1 (1)']);
 });
 
 test('a copy lies where its source does, also after the workspace has turned to inches', () => {

@@ -1,5 +1,6 @@
 import type { Vector3 } from 'three';
 import { DrawingPlane, type DrawingPlaneType } from '../../kernel/drawing/drawingPlane';
+import { findFreeName } from '../core/freeName';
 import { Services } from '../core/services';
 
 const DEFAULT_PLANES = [
@@ -76,7 +77,9 @@ export class PlaneRegistry {
     const source = this.planes[position];
     if (!source) return undefined;
     const short = SHORT_NAMES[source._nameToSave];
-    const name = short ? this.#findName(short, source._amountOfCopies) : source._nameToSave;
+    const name = short
+      ? this.#findName(short, source._amountOfCopies)
+      : findFreeName(source._nameToSave, this.#isNamed);
     const copy = makePlane(source._type, name, false, true, this.#makeId());
     if (source._type === 'custom') {
       for (const part of BASED) copy[part].copy(source[part]);
@@ -103,8 +106,10 @@ export class PlaneRegistry {
   /** The counters start anew when planes are taken from an undone stroke or a preset. */
   #findName(beginning: string, number: number): string {
     const name = `${beginning}${number}`;
-    return this.planes.some(({ _name }) => _name === name) ? this.#findName(beginning, number + 1) : name;
+    return this.#isNamed(name) ? this.#findName(beginning, number + 1) : name;
   }
+
+  #isNamed = (name: string): boolean => this.planes.some(({ _name }) => _name === name);
 
   /** Never used on this page, nor by a stored plane that came from another. */
   #makeId(): string {

@@ -1,8 +1,8 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
+import { findFreeName } from '../core/freeName';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
-import { findFreeName } from './freeName';
 
 export interface BakedMap {
   object: Mesh;

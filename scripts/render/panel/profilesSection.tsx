@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { findFreeName } from '../../core/freeName';
 import { text } from '../../core/texts';
-import { findFreeName } from '../freeName';
 import type { LoadingJob } from '../hdriDownload';
 import type { ProfilesStorage } from '../profilesStorage';
 import { pick } from '../renderSettings';
