@@ -9,7 +9,6 @@ import type { ObjectPackages } from '../../../kernel/geometry/packages/contracts
 import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
 import { Services } from '../../core/services';
-import { showLightSettings } from '../../materials/lightSource';
 import { GEOMETRY_VERSION, OBJECT_VERSION, type ObjectAdding } from './objectAdding';
 import type { ObjectStates } from './objectStates';
 
@@ -73,15 +72,14 @@ export async function describeWithGeometry(object: SceneObject): Promise<ObjectG
   return { name, uuid, matrix, ...opacityOf(object), geometryStructure: await new ObjectPacker().pack(object) };
 }
 
-/** Gives objects that were lamps when they were stored or copied their light again, on or off as it was. */
+/** Lets objects that shone when they were stored or copied shine again. */
 export function updateLightReferences(objects: readonly SceneObject[], states: ObjectStates): void {
   for (const object of objects) {
     if (!isMesh(object)) continue;
-    const { lightSource, lightSourceActive, lightTargetUUID } = object.getObjectData();
-    if (!lightSource) continue;
-    Services.materialService.toggleObjectAsLightSource(object, true, states.find(lightTargetUUID));
-    object.setObjectLightSourceActive(lightSourceActive);
-    showLightSettings(object);
+    const { lightSource, lightTargetUUID } = object.getObjectData();
+    if (lightSource) {
+      Services.materialService.toggleObjectAsLightSource(object, true, states.find(lightTargetUUID));
+    }
   }
 }
 
