@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { GEOM_TOLERANCE } from '../base/constants';
 import type { SceneObject } from '../geometry/contracts';
 import { findMagnetGrip } from './snapping/magnetGrip';
 import type { Transformations } from './transformations';
@@ -34,23 +35,44 @@ function findNearestVertex(objects: readonly SceneObject[], point: Vector3): Foo
   return nearest;
 }
 
+const isAmong = (objects: readonly SceneObject[], { uuid }: { uuid: string }): boolean =>
+  objects.some((object) => object.uuid === uuid);
+
+/** The corner or middle that the handles were placed on, where it is now. */
+function refindPlace({ _placedOn }: Transformations, objects: readonly SceneObject[]) {
+  const isRefound = _placedOn && REFOUND.includes(_placedOn.type) && isAmong(objects, _placedOn.object);
+  return isRefound ? findMagnetGrip(_placedOn)?.point : undefined;
+}
+
+function standsOnOther({ _placedOn, _origin }: Transformations, objects: readonly SceneObject[]) {
+  const grip = _placedOn && !isAmong(objects, _placedOn.object) && findMagnetGrip(_placedOn);
+  return grip && grip.point.distanceTo(_origin) < GEOM_TOLERANCE;
+}
+
+function bringOrigin(controller: Transformations, place: Vector3): void {
+  controller.keepManualOrigin(place);
+  controller.updatePivotPosition();
+}
+
 /**
  * Handles that were placed by hand go with the objects when these are moved by something else than the handles. Call it
  * before the move, and the answer afterwards.
  */
 export function holdOrigin(controller: Transformations, objects: readonly SceneObject[]): () => void {
-  const foothold = controller.isPlacedByHand && findNearestVertex(objects, controller._origin);
+  if (!controller._manualPositionEnabled || standsOnOther(controller, objects)) return () => {};
+  const foothold = findNearestVertex(objects, controller._origin);
   if (!foothold) return () => {};
   return () => {
     const { object, vertex, place } = foothold;
     if (vertex >= object.geometry.getVertexAmount()) return;
     object.updateMatrixWorld();
     const way = readVertex(object, vertex, new Vector3()).sub(place);
-    const { _intersectionData: picked, _origin } = controller;
-    const isRefound =
-      picked && REFOUND.includes(picked.type) && objects.some(({ uuid }) => uuid === picked.object.uuid);
-    const grip = isRefound && findMagnetGrip(picked);
-    controller.keepManualOrigin(grip ? grip.point : way.add(_origin));
-    controller.updatePivotPosition();
+    bringOrigin(controller, refindPlace(controller, objects) ?? way.add(controller._origin));
   };
+}
+
+/** For objects that were turned or stretched: only a corner or middle of theirs says where the handles belong. */
+export function refindOrigin(controller: Transformations, objects: readonly SceneObject[]): void {
+  const place = controller._manualPositionEnabled && refindPlace(controller, objects);
+  if (place) bringOrigin(controller, place);
 }

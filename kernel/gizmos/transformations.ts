@@ -38,6 +38,7 @@ import { layRegionFrame, reachFarthest } from './regionFrame';
 import { emptyRegion, sortRegion } from './regionParameters';
 import { TransformationRulers } from './rulers/transformationRulers';
 import { keepBounds, measureObjects, measureRegion } from './selectionMeasures';
+import type { HoverRecord } from './snapping/hoverSnap';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -78,6 +79,8 @@ export class Transformations extends GizmoHandles {
   /** Per axis: 1 the selection's top, 0 its centre, -1 its bottom, -2 the manually placed origin. */
   readonly _offset = new Vector3(0, -1, 0);
   readonly _manualOrgin = new Vector3();
+  /** What the user has placed the gizmo on; the latest hover may have been about something else. */
+  _placedOn: HoverRecord | undefined;
   readonly _manualTransformationSecondPoint = new Vector3();
   readonly _intersectionPlane = Transformations.intersectionAuxPlane;
   readonly _intersectionAuxPlane = Transformations.intersectionAuxPlane;
@@ -175,6 +178,7 @@ export class Transformations extends GizmoHandles {
     this._interactionParameters._removeFilters = undefined;
     if (!keepSnapState) {
       this._intersectionData = undefined;
+      this._placedOn = undefined;
       this._wasSnapped = false;
       this._bendTransformation.setDynamicOrigin(false);
       this._moveTransformation.setSnap(false);
@@ -365,6 +369,8 @@ export class Transformations extends GizmoHandles {
   }
 
   placeOrigin(point: Vector3): void {
+    const { _intersectionData: hovered } = this;
+    this._placedOn = this._wasSnapped && hovered ? { ...hovered, point: point.clone() } : undefined;
     this._manualPositionEnabled = true;
     this.keepManualOrigin(point);
     this.updatePivotPosition();

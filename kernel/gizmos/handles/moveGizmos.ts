@@ -99,8 +99,8 @@ export class MoveGizmos extends HandleSet {
 
   /** Takes hold of the selection where the user has placed the gizmo. */
   updateSnapPoint(): void {
-    const { _intersectionData: picked } = this._transformations;
-    const grip = picked && findMagnetGrip(picked);
+    const { _placedOn } = this._transformations;
+    const grip = _placedOn && findMagnetGrip(_placedOn);
     if (!grip) return;
     this._snapFromPointSet = true;
     this._normalToSnapFrom.copy(grip.normal);
