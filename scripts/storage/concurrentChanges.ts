@@ -16,7 +16,7 @@ const PARTS: readonly ObjectPart[] = [
     fields: ['matrix'],
     isSame: (one, other) => one.matrix.every((value, at) => Math.abs(value - (other.matrix[at] ?? 0)) < GEOM_TOLERANCE),
   },
-  { fields: ['geometryTimestamp', 'overrideGeometryVersions'], isSame: hasSameGeometry },
+  { fields: ['geometryTimestamp', 'overrideGeometryVersions', 'userMediaIds'], isSame: hasSameGeometry },
 ];
 
 export function hasSameGeometry(one: ObjectRecord, other: ObjectRecord): boolean {

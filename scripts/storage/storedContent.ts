@@ -1,4 +1,5 @@
 import type { ObjectPackages } from '../../kernel/geometry/packages/contracts';
+import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
 import type { LoadedObjectPackage } from './objectSerializer';
 
 /** Where content is kept. The unsaved scene's storage is hidden: no list shows it. */
@@ -80,6 +81,8 @@ export interface ObjectRecord {
   /** The newest stored geometry counts, whatever version is named. */
   overrideGeometryVersions?: boolean;
   persistedPreview?: boolean;
+  /** The user's pictures in its geometry, which names them by their places: those differ between windows. */
+  userMediaIds?: UserMediaIds;
   /** The geometry lies in a file of its own. */
   useGeometrySnapshot?: boolean;
   /** Packed while it is on its way to a storage, unpacked when it comes from one. */

@@ -11,6 +11,8 @@ let run: ProjectsRun;
 afterEach(() => run?.remove());
 
 const PANEL = '.projects-panel';
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
 const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
 
 async function waitForStart(page: Page): Promise<void> {
@@ -297,6 +299,37 @@ const resize = (page: Page, name: string, width: number) =>
     [name, width] as const,
   );
 
+/** Covers a solid with a picture of the user's own. */
+const cover = (page: Page, uuid: string, picture: string) =>
+  page.evaluate(
+    async ([uuid, picture, url]) => {
+      const { defaultStorageService: storage, sceneService, threejsService, undoRedoLogService } = Corvane.Services;
+      const { ImageMaps } = THREEkv;
+      const token = sceneService.getCurrentSceneToken();
+      await ImageMaps.addCustomTexture(picture, url, 0, 0xffffff);
+      storage.saveProjectTexture(token, picture, picture, {}, url);
+      storage.updateSceneMaterialSettings(token, ImageMaps.getCustomData());
+      const solid = threejsService.getObjectByUUID(uuid);
+      if (!solid || !('setMaterialMaps' in solid)) throw new Error('There is no solid.');
+      const step = undoRedoLogService.beginActionForUndo('material').objectUpdated(solid);
+      solid.setMaterialMaps(solid.getMaterialMaps().fill(ImageMaps.textureMap[picture], 0, 1));
+      step.operationCompleted();
+    },
+    [uuid, picture, PIXEL] as const,
+  );
+
+const readCovers = (page: Page) =>
+  page.evaluate(() =>
+    Corvane.Services.threejsService
+      .getAllRealObjects()
+      .flatMap((solid) =>
+        'getMaterialMaps' in solid
+          ? `${solid.name}: ${THREEkv.ImageMaps.textureData[solid.getMaterialMaps()[0]]?.id}`
+          : [],
+      )
+      .sort(),
+  );
+
 test('two windows with one project keep what both add, and both sizes of one object', async () => {
   run = await ProjectsRun.start();
   const one = await openEditor();
@@ -304,12 +337,12 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await addCube(one, 'Both');
   await waitForBuffer(one);
   await save(one);
-  await addCube(one, 'First');
+  await cover(one, await addCube(one, 'First'), 'wood');
   await waitForBuffer(one);
   const { page: other, wasOffered } = await restart();
   expect(wasOffered).toBe(false);
   await openProject(other, 'Box');
-  await addCube(other, 'Second');
+  await cover(other, await addCube(other, 'Second'), 'stone');
   await resize(other, 'Both', 200);
   await resize(one, 'Both', 50);
   await Promise.all([waitForBuffer(one), waitForBuffer(other)]);
@@ -322,6 +355,7 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await openProject(one, 'Box');
   const widths = (await listScene(one)).map(({ name, size }) => `${name} ${size[0]}`).sort();
   expect(widths).toEqual(['Both (copy) 50', 'Both 200', 'First 100', 'Second 100']);
+  expect((await readCovers(one)).slice(2)).toEqual(['First: wood', 'Second: stone']);
 });
 
 /** Runs in the page: the share of the picture that is not background. */
