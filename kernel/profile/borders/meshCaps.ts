@@ -13,6 +13,7 @@ import { endsOfEdge, isOpenEdge } from '../../geometry/meshElements';
 import { countPolygons } from '../../mesh/merging';
 import { type PlaneGroup, readVertex } from '../coplanarPaths';
 import { FaceList, facesOfRegion, nameCorners } from '../fill/regionFaces';
+import { spanRim } from '../fill/rimSpan';
 import { triangulateLoops } from '../fill/triangulate';
 import { nestLoops } from '../outlines/contourRelations';
 import { areaVectorOf, flatten } from '../planes/planeFrames';
@@ -93,6 +94,14 @@ interface CapJob {
   plane?: IntersectionPlane;
 }
 
+/** For a loop that crosses itself, or another, in its plane. */
+function spanLoop(loop: Loop, outward: Vector3, positionOf: (vertex: number) => Vector3) {
+  const runsOutward = areaVectorOf(loop.map(positionOf)).dot(outward) >= 0;
+  // As seen in the plane's coordinates, which run the other way.
+  const seen = runsOutward ? loop.toReversed() : loop;
+  return nameCorners(spanRim(seen.map(positionOf)), [seen]);
+}
+
 async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promise<Geometry> {
   const faces = new FaceList(source);
   const old = source._faceData.polygonsAndGroups();
@@ -113,7 +122,9 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
     makeAxesExact(plane);
     for (const loops of nestLoops(job.loops, pointOf, false)) {
       if (plane._normal.dot(rims.outwardOf(loops)) < 0) plane.negate();
-      const triangles = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
+      const flat = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
+      const spanAlone = (loop: Loop) => spanLoop(loop, rims.outwardOf([loop]), positionOf);
+      const triangles = flat.length > 0 ? flat : loops.flatMap(spanAlone);
       const group = rims.groupOf(loops[0]);
       for (const corners of facesOfRegion(triangles, positionOf)) faces.add(corners, polygon, group);
       if (triangles.length > 0) polygon++;

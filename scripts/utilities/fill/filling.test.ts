@@ -22,6 +22,15 @@ test.each([
   expect(open.getFaceAmount()).toBe(5);
 });
 
+test('a hole whose rim crosses itself is closed as well', async () => {
+  const open = await makeCellCube(1, (side) => side === 3);
+  const vertices = open.getVertices();
+  for (let at = 0; at < vertices.length; at += 3)
+    if (vertices[at + 1] === 100 && vertices[at + 2] === 100) vertices[at] = 100 - vertices[at];
+  const filled = await fillHoles(open, undefined, { ...settings, mode: 'basic' }, [], progress);
+  expect(filled && checkSolid(vertices, filled.getFaces()).closed).toBe(true);
+});
+
 test('the openings that are left are counted, of all or along the picked edges', async () => {
   const tube = await makeCellCube(1, (side) => side === 2 || side === 3);
   const height = (edge: number) => tube.getVertices()[endsOfEdge(tube, edge)[0] * 3 + 1];
