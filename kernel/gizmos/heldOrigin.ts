@@ -35,18 +35,17 @@ function findNearestVertex(objects: readonly SceneObject[], point: Vector3): Foo
   return nearest;
 }
 
-const isAmong = (objects: readonly SceneObject[], { uuid }: { uuid: string }): boolean =>
-  objects.some((object) => object.uuid === uuid);
-
-/** The corner or middle that the handles were placed on, where it is now. */
-function refindPlace({ _placedOn }: Transformations, objects: readonly SceneObject[]) {
-  const isRefound = _placedOn && REFOUND.includes(_placedOn.type) && isAmong(objects, _placedOn.object);
-  return isRefound ? findMagnetGrip(_placedOn)?.point : undefined;
+/** The corner or middle that the handles were placed on, where it is now; an undo may have made its object anew. */
+function refindPlace({ _placedOn }: Transformations, objects: readonly SceneObject[]): Vector3 | undefined {
+  const object = objects.find(({ uuid }) => uuid === _placedOn?.object.uuid);
+  if (!_placedOn || !object || !REFOUND.includes(_placedOn.type)) return undefined;
+  return findMagnetGrip({ ..._placedOn, object })?.point;
 }
 
-function standsOnOther({ _placedOn, _origin }: Transformations, objects: readonly SceneObject[]) {
-  const grip = _placedOn && !isAmong(objects, _placedOn.object) && findMagnetGrip(_placedOn);
-  return grip && grip.point.distanceTo(_origin) < GEOM_TOLERANCE;
+function standsOnOther({ _placedOn, _origin }: Transformations, objects: readonly SceneObject[]): boolean {
+  if (!_placedOn || objects.some(({ uuid }) => uuid === _placedOn.object.uuid)) return false;
+  const grip = findMagnetGrip(_placedOn);
+  return !!grip && grip.point.distanceTo(_origin) < GEOM_TOLERANCE;
 }
 
 function bringOrigin(controller: Transformations, place: Vector3): void {
