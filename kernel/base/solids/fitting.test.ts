@@ -10,6 +10,7 @@ test('sheets whose borders meet belong together, solids that only touch do not',
   expect(findFittingPieces(sheets, 1000)).toEqual([[0, 2, 4], [1], [3]]);
 });
 
-test('the back of a sheet belongs to its front', () => {
+test('the back of a sheet belongs to its front, a second sheet in its place does not', () => {
   expect(findFittingPieces([cubeSolid(), insideOut(cubeSolid())], 1000)).toEqual([[0, 1]]);
+  expect(findFittingPieces([part(0, 12), part(0, 12)], 1000)).toEqual([[0], [1]]);
 });

@@ -1,15 +1,17 @@
 import { GrowingNumbers } from '../growingNumbers';
 import { PairTable } from '../pairTable';
 import { PointTable } from '../weld';
-import { nextCorner, type Triangles } from './triangles';
+import { nextCorner, previousCorner, type Triangles } from './triangles';
 
-/** The edges of a piece in order, and which of them have only one triangle. */
-interface PieceEdges {
-  all: Uint32Array;
-  open: Uint32Array;
+interface Piece {
+  place: number;
+  /** The points of its triangles. */
+  corners: Uint32Array;
+  edges: Uint32Array;
 }
 
-function sortEdges(sides: Uint32Array): PieceEdges {
+/** The edges in order, and which of them have only one triangle. */
+function sortEdges(sides: Uint32Array): { all: Uint32Array; open: Uint32Array } {
   const sorted = sides.sort();
   const all = new GrowingNumbers(new Uint32Array(sorted.length));
   const open = new GrowingNumbers(new Uint32Array(64));
@@ -24,15 +26,23 @@ function sortEdges(sides: Uint32Array): PieceEdges {
 const areSame = (one: Uint32Array, other: Uint32Array) =>
   one.length === other.length && one.every((edge, at) => edge === other[at]);
 
+/** Whether one of the triangles has these corners, and looks the same way. */
+function holdsTriangle(corners: Uint32Array, [a, b, c]: Uint32Array): boolean {
+  for (let at = 0; at < corners.length; at++) {
+    if (corners[at] === a && corners[nextCorner(at)] === b && corners[previousCorner(at)] === c) return true;
+  }
+  return false;
+}
+
 /**
  * Which pieces belong together, as places in the list: those whose open edges meet, and the two sides of one sheet.
- * Points are equal when they agree to `upscale`.
+ * A copy of another piece stays alone. Points are equal when they agree to `upscale`.
  */
 export function findFittingPieces(pieces: readonly Triangles[], upscale: number): number[][] {
   const points = new PointTable();
   const edges = new PairTable();
   const pieceOfOpenEdge = new Map<number, number>();
-  const known: PieceEdges[] = [];
+  const known: Piece[] = [];
   const groupOf: number[] = [];
   const join = (piece: number, other: number) => {
     const [from, to] = [groupOf[piece], groupOf[other]];
@@ -44,16 +54,17 @@ export function findFittingPieces(pieces: readonly Triangles[], upscale: number)
     const pointOf = new Uint32Array(positions.length / 3).map((_, vertex) =>
       points.add(cellAt(vertex * 3), cellAt(vertex * 3 + 1), cellAt(vertex * 3 + 2)),
     );
-    const sides = triangles.map((vertex, side) => edges.add(pointOf[vertex], pointOf[triangles[nextCorner(side)]]));
-    const { all, open } = sortEdges(sides);
+    const corners = triangles.map((vertex) => pointOf[vertex]);
+    const { all, open } = sortEdges(corners.map((point, side) => edges.add(point, corners[nextCorner(side)])));
+    const twin = known.find((one) => areSame(one.edges, all));
+    if (twin && holdsTriangle(twin.corners, corners)) continue;
+    if (twin) join(piece, twin.place);
+    known.push({ place: piece, corners, edges: all });
     for (const edge of open) {
       const other = pieceOfOpenEdge.get(edge);
       if (other === undefined) pieceOfOpenEdge.set(edge, piece);
       else if (groupOf[other] !== groupOf[piece]) join(piece, other);
     }
-    const twin = known.findIndex((one) => areSame(one.all, all));
-    if (twin >= 0) join(piece, twin);
-    known.push({ all, open });
   }
   return [...new Set(groupOf)].map((group) => [...groupOf.keys()].filter((piece) => groupOf[piece] === group));
 }
