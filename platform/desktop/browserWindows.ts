@@ -107,10 +107,11 @@ export class BrowserWindows implements Windows {
   /** The window starts with an empty page that carries a mark, so that the right session is told from the others. */
   private async openPage(title: string): Promise<PageConnection> {
     const mark = `corvane-window-${++this.lastMark}`;
-    const head = `<meta name=color-scheme content=dark><title>${encodeURIComponent(title.replaceAll('<', '&lt;'))}</title>`;
+    // Until it has loaded, the window is named by its address, of which all behind the question mark is left out.
+    const head = `<?><meta charset=utf-8><meta name=color-scheme content=dark><title>${encodeURIComponent(title.replaceAll('<', '&lt;'))}</title>`;
     const attached = new Promise<Attached>((resolve) => this.expected.set(mark, resolve));
     try {
-      const process = await this.startBrowser(`data:text/html;charset=utf-8,${head}<body id=${mark}>`);
+      const process = await this.startBrowser(`data:text/html,${head}<body id=${mark}>`);
       const lost = process.ended.then(() => {
         throw new Error(`The browser ended before the window "${title}" opened.`);
       });
