@@ -124,9 +124,18 @@ export interface Messages {
 
 export const fullTypeName = (type: keyof Messages) => `${PACKAGE}.${type}`;
 
+/** Left by the last message, for its memory: fresh memory takes longer than the encoding. */
+let spareWriter: protobuf.Writer | undefined;
+const MOST_KEPT = 2 ** 24;
+
 /** The bytes lie in a buffer of their own, which can be transferred. */
-export const encode = <Type extends keyof Messages>(type: Type, message: Messages[Type]): Bytes =>
-  new Uint8Array(root.lookupType(fullTypeName(type)).encode(message).finish());
+export function encode<Type extends keyof Messages>(type: Type, message: Messages[Type]): Bytes {
+  const writer = spareWriter?.reset() ?? new protobuf.Writer();
+  spareWriter = undefined;
+  const bytes = new Uint8Array(root.lookupType(fullTypeName(type)).encode(message, writer).finish(true));
+  if (bytes.length <= MOST_KEPT) spareWriter = writer;
+  return bytes;
+}
 
 /** The byte fields of the result are views into the given bytes. */
 export function decode<Type extends keyof Messages>(type: Type, bytes: Uint8Array): Messages[Type] {

@@ -25,6 +25,7 @@ const ALWAYS = {
 
 const THINNEST_LAYER = 0.001;
 const ENGINE_SHARE = 0.95;
+const LARGE_PIECE = 2 ** 24;
 /** What stands in the header for a bounding box that the flavour does not keep. */
 const UNKNOWN_BOUND = /:-?2\.14748e\+06$/;
 
@@ -91,6 +92,20 @@ function finishTail(tail: string, settings: PrintSettings): string {
   return tail.slice(0, tail.indexOf(END_MARK)) + lastLines.map((line) => line + settings.lineEnd).join('');
 }
 
+/** Joins neighbours up to that many bytes: the page copies what it has with every piece that comes. */
+function* joinPieces(pieces: readonly Uint8Array[]): Generator<Bytes> {
+  let size = 0;
+  let from = 0;
+  for (const [at, piece] of pieces.entries()) {
+    size += piece.length;
+    if (size < LARGE_PIECE && at < pieces.length - 1) continue;
+    const joined = new Uint8Array(size);
+    for (let place = 0; from <= at; place += pieces[from++].length) joined.set(pieces[from], place);
+    yield joined;
+    size = 0;
+  }
+}
+
 function sendPrint({ gcode, header }: EngineOutput, settings: PrintSettings, volume: BuildVolume, send: Send): void {
   const print = new CheckedPrint(gcode, settings, volume);
   if (print.isEmpty) return;
@@ -98,7 +113,8 @@ function sendPrint({ gcode, header }: EngineOutput, settings: PrintSettings, vol
   const [head, tail] = [finishHead(print.head, settings), finishTail(print.tail, settings)];
   for (const layer of print.layers) send('LayerOptimized', layer);
   send('PrintTimeMaterialEstimates', print.estimates);
-  for (const data of [encoder.encode(head), ...print.pieces, encoder.encode(tail)]) send('GCodeLayer', { data });
+  const pieces = [encoder.encode(head), ...print.pieces, encoder.encode(tail)];
+  for (const data of joinPieces(pieces)) send('GCodeLayer', { data });
   send('GCodePrefix', { data: encoder.encode(finishHeader(header, settings, volume)) });
 }
 

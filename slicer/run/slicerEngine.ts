@@ -1,4 +1,5 @@
 import { Box3, BufferAttribute, BufferGeometry, Matrix4 } from 'three';
+import { nextTurn } from '../../kernel/base/slices';
 import type { Bytes, LayerOptimized, PrintTimeMaterialEstimates } from '../../platform/slicing-engine/schema';
 import type { ObjectsManager } from '../objects/objectsManager';
 import { engineOriginOf } from '../objects/positions';
@@ -129,9 +130,15 @@ export class SlicerEngine {
     const toLayers = origin.clone().negate();
     this.#absentPieces = new AbsentPieces(objects.map((object) => placeOf(object).translate(toLayers)));
     const pieces = objects.map(toEntries);
-    const triangles = pieces.map((entries) => entries.map(({ object }) => positionsOf(object)));
-    this.#thinParts = new ThinParts(triangles, origin, Number(values['layer_height']), Number(values['line_width']));
-    const output = await this.slicer.slice(pieces.flat(), settings);
+    const cutOpen = async () => {
+      // The engine is at work meanwhile.
+      await nextTurn();
+      const triangles = pieces.map((entries) => entries.map(({ object }) => positionsOf(object)));
+      this.#thinParts = new ThinParts(triangles, origin, Number(values['layer_height']), Number(values['line_width']));
+      return this.#thinParts;
+    };
+    this.#thinParts = undefined;
+    const [output, thinParts] = await Promise.all([this.slicer.slice(pieces.flat(), settings), cutOpen()]);
     if (!this.hasVolume) throw new Error('No volume detected');
     this.gcode = output;
     this.slicer.restart();
@@ -141,7 +148,7 @@ export class SlicerEngine {
         `Not in the print: ${this.#absentPieces.count} of ${objects.length} objects. An object with gaps in its surface, or thinner than a line, cannot be printed. Repair it in the editor, or take it off the plate.`,
       );
     }
-    this.#tellOfThinParts(this.#thinParts.list().map((at) => objects[at].name));
+    this.#tellOfThinParts(thinParts.list().map((at) => objects[at].name));
   }
 
   #tellOfThinParts(names: readonly string[]): void {
