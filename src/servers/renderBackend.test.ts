@@ -2,6 +2,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, writeFileSync
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Logger } from '../logs/logger';
+import type { ShellHost } from '../shellHost';
 import { createTestHost } from '../testHost';
 import { TestRuntime } from '../testRuntime';
 import { createRenderBackend } from './renderBackend';
@@ -12,9 +13,14 @@ const desktop = new TestRuntime();
 afterEach(() => void desktop.boxes.splice(0));
 
 /** The program is a small script that notes each start and what it sees. */
-function prepare(ending: string, platform: NodeJS.Platform = 'darwin', name = 'renderer.bin') {
+function prepare(
+  ending: string,
+  platform: NodeJS.Platform = 'darwin',
+  name = 'renderer.bin',
+  parts: Partial<ShellHost> = {},
+) {
   let time = 0;
-  const host = createTestHost({ platform, executable: '/bin/sh', now: () => new Date(time) });
+  const host = createTestHost({ platform, executable: '/bin/sh', now: () => new Date(time), ...parts });
   const bin = path.join(host.applicationFolder, 'bin');
   mkdirSync(bin, { recursive: true });
   const notes = path.join(bin, 'notes');
@@ -52,10 +58,15 @@ test('the program sees its four variables only, starts anew after a crash, and s
   expect(readStarts()).toBe(starts);
 });
 
-test('a program that ends at once is told and left alone', async () => {
-  const { backend, readStarts } = prepare('exit 3');
+test.each([
+  ['ours', /^Code 3$/],
+  ['stranger', /^Another account of this computer uses port 57903/],
+] as const)('a program that ends at once is told and left alone: the port is %s', async (listener, message) => {
+  const parts = { findListener: async () => listener };
+  const { backend, readStarts } = prepare('exit 3', 'darwin', 'renderer.bin', parts);
   backend.start_renderer();
-  await until(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Code 3' }]));
+  const box = { title: 'Renderer error', message: expect.stringMatching(message) };
+  await until(() => expect(desktop.boxes).toEqual([box]));
   expect(readStarts()).toBe(1);
   backend.stop_renderer();
 });

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
+import { isTakenByStranger, strangerMessage } from '../requests/strangers';
 import type { Shell } from '../shell';
 
 const PROGRAMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'renderer.bin', win32: 'renderer.exe' };
@@ -68,14 +69,23 @@ class RendererProcess {
       log.info(message);
       if (this.#isStopped) return;
       log.error(message);
-      const startAgain = () => {
-        this.#child = this._create_process();
-      };
-      if (host.now().getTime() - startTime > SHORTEST_RUN) startAgain();
-      else if (code === null) this.#restart = setTimeout(startAgain, SHORTEST_RUN);
-      else void runtime.dialogs.error('Renderer error', `Code ${code}`);
+      void this.#goOn(code, host.now().getTime() - startTime);
     });
     return child;
+  }
+
+  async #goOn(code: number | null, lifetime: number): Promise<void> {
+    const { host, runtime } = this.#shell;
+    const url = rendererUrl(RENDERER_PORT);
+    const isPortTaken = await isTakenByStranger(host, url).catch(() => false);
+    if (this.#isStopped) return;
+    const startAgain = () => {
+      this.#child = this._create_process();
+    };
+    if (isPortTaken) await runtime.dialogs.error('Renderer error', strangerMessage(url));
+    else if (lifetime > SHORTEST_RUN) startAgain();
+    else if (code === null) this.#restart = setTimeout(startAgain, SHORTEST_RUN);
+    else await runtime.dialogs.error('Renderer error', `Code ${code}`);
   }
 }
 
