@@ -12,6 +12,7 @@ const PARTS: readonly ObjectPart[] = [
   { fields: ['name'], isSame: (one, other) => one.name === other.name },
   { fields: ['visible'], isSame: (one, other) => (one.visible ?? true) === (other.visible ?? true) },
   { fields: ['locked'], isSame: (one, other) => (one.locked ?? false) === (other.locked ?? false) },
+  { fields: ['opacity'], isSame: (one, other) => (one.opacity ?? 1) === (other.opacity ?? 1) },
   {
     fields: ['matrix'],
     isSame: (one, other) => one.matrix.every((value, at) => Math.abs(value - (other.matrix[at] ?? 0)) < GEOM_TOLERANCE),

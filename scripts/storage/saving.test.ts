@@ -349,6 +349,18 @@ test.each<[string, Edits, Edits, stored: string[], notices: string[]]>([
   expect(notices).toEqual(heard);
 });
 
+test('a sketch that one window makes transparent and another moves stays transparent', async () => {
+  const [first, second] = await openTwoWindows('sketch');
+  const store = async ({ storage }: ProjectWindow, values: object) => {
+    await storage.scheduleSceneUpdate(new SceneUpdateInformation(box, { objectId: 'sketch' }, values));
+    expect(await storage.initiateManualSaving()).toBe(true);
+  };
+  await store(first, { ...record('sketch'), opacity: 0.3 });
+  await store(second, { ...record('sketch', 7), opacity: 1 });
+  const project = await createStorageFront().loadProjectMetadataByToken(box);
+  expect(Object.values(project?.objects ?? {})).toMatchObject([{ opacity: 0.3, matrix: record('sketch', 7).matrix }]);
+});
+
 test('two windows keep each other’s settings, and who is later hears of what both have set', async () => {
   const textures = (...ids: string[]) => ({ customTextures: Object.fromEntries(ids.map((id) => [id, { id }])) });
   const [first, second] = await openTwoWindows();
