@@ -1,5 +1,6 @@
 import type { Vector3 } from 'three';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
+import { hasDividedOutlines } from '../../../kernel/profile/looseLines';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
@@ -15,7 +16,7 @@ import type { ToolPanelMembers } from '../../tools/toolPanel';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import type { FollowPathTask } from './followPathTask';
-import type { PickedPlaces } from './movedObject';
+import { type PickedPlaces, readSection } from './movedObject';
 import type { Direction, FollowPathMode, FollowPathSettings } from './settings';
 
 const ORIGIN = 'setFollowPathOrigin';
@@ -190,6 +191,7 @@ export class FollowPathPanel {
     if (!chosen || chosen === this.settings.read().mode) return;
     this.#dropOrigin();
     const isOriginBased = this.#direction === 'Origin Based' && chosen !== 'extrude';
+    if (chosen === 'extrude' && hasDividedOutlines(readSection(this.task.moved))) warn('messages/dividedOutlines');
     void this.#write({ mode: chosen, ...(isOriginBased && { direction: 'Back / Front' }) });
   }
 

@@ -210,3 +210,15 @@ test('copies that would reach below the floor are lifted together, in the previe
   await applyTool(page);
   expect(await centres()).toEqual([5, 25, 45, 65, 85]);
 });
+
+test('a section with a line across its outline is named before it is swept', async () => {
+  const corners = polygonSketch('Section', [
+    [0, 100, 0],
+    [10, 100, 0],
+    [10, 100, 10],
+    [0, 100, 10],
+  ]);
+  await start([], { ...corners, edges: [...(corners.edges ?? []), [0, 2]] }, line('Path', [0, 0, 0], [0, 80, 0]));
+  await chooseMode('extrude');
+  await waitForNotice(page, 'Lines across an outline');
+});
