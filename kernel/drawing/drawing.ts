@@ -85,7 +85,9 @@ export abstract class Drawing extends HiddenObject3D {
   readonly #snapping = new PointerSnapping(this);
   #isPressed = false;
   #pressedAt: PointerPlace = { clientX: 0, clientY: 0 };
+  /** Where the marker is, and what the pointer is on. */
   #hovered: Vector3 = new Vector3();
+  #under: DrawingHit | undefined;
   #met: DrawnClick['met'] = { direction: null, faceNormal: null };
   #highlighted: IntersectionPlane | undefined;
 
@@ -380,22 +382,30 @@ export abstract class Drawing extends HiddenObject3D {
     const { mode, labels, host } = this;
     if (!mode || this.isOnObject || host.tutorial.isPlaying) return;
     labels.fields.takeTyped();
+    const isFirst = !mode._lastPoint;
+    const isTyped = labels.isPointTyped;
     this.#write(() => {
+      const point = labels.getStartPoint(this.#hovered);
+      if (isTyped) this.setStartPointPlane(point);
+      else if (isFirst) this.#layPlaneAtPointer();
       const below = new Vector3().copy(this._intersectionPlane._normal).negate();
       this.#met = { direction: below, faceNormal: below };
-      if (!labels.isPointTyped) {
-        if (!mode._lastPoint) this.layLevelPlane(this.#hovered);
-        if (mode.beginsStroke) this.beginDrawingStroke();
-        mode.handleKeyboardEnter();
+      if (mode.beginsStroke) this.beginDrawingStroke();
+      if (isTyped) {
+        mode.draw(point, true, 'none');
+        mode.finish();
         return;
       }
-      const point = labels.getStartPoint(this.#hovered);
-      this.setStartPointPlane(point);
-      if (mode.beginsStroke) this.beginDrawingStroke();
-      mode.draw(point, true, 'none');
-      mode.finish();
+      mode.handleKeyboardEnter();
+      if (isFirst && mode._lastPoint && !mode._keepPlane) this.#countAnglesFrom(point);
     });
     mode.showPreview();
+  }
+
+  /** A stroke goes on from Enter as from a click there; a circle lies level, as around a typed centre. */
+  #layPlaneAtPointer(): void {
+    if (this.#under && this._mode !== 'circleDrawing') this.choosePlane(this.#under);
+    else this.layLevelPlane(this.#hovered);
   }
 
   pressEscape(): void {
@@ -469,8 +479,9 @@ export abstract class Drawing extends HiddenObject3D {
   #find(place: PointerPlace, isDrag: boolean): Found | undefined {
     const hit = this.#cast(place, isDrag);
     if (!hit) return undefined;
-    this.#hovered.copy(hit.point);
     const cursor = this.#snapping.place(hit, isDrag);
+    this.#under = hit;
+    this.#hovered.copy(cursor.point);
     if (this.labels.isPointTyped) cursor.point = this.labels.getStartPoint(cursor.point);
     return { ...cursor, isPressed: this.#isPressed, hit };
   }

@@ -115,6 +115,30 @@ describe('on a cube, a stroke lies in the plane where it began', () => {
   });
 });
 
+test('Enter begins at the marker, also where that has caught a ridge', async () => {
+  const { enter, click, move, points, show } = startSketch('circleDrawing', { edges: 8 });
+  const wedge = await makeBox(100);
+  wedge.rotation.z = Math.PI / 4;
+  wedge.updateMatrixWorld(true);
+  show(wedge);
+  move(1.5, 50);
+  enter();
+  click([300, 50]);
+  expect(new Set(points().map(([, y]) => y))).toEqual(new Set([141.421]));
+});
+
+test('angles can be typed after Enter on a tilted plane, and stay in it', () => {
+  const { drawing, enter, floor, move, points, type } = startSketch();
+  floor.setOffsetAndRotation(100, 30, 0);
+  drawing.updateDrawingPlanes();
+  move(10, 10);
+  enter();
+  move(60, 30);
+  type('label2', 45);
+  enter();
+  expect(points().map((point) => floor.distanceToVector(new Vector3(...point)) < 0.002)).toEqual([true, true]);
+});
+
 test('near a corner the click lands on it, unless steps of length decide', async () => {
   const { click, drawing, points, show } = startSketch();
   const cube = await makeBox(100);
