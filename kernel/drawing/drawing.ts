@@ -373,9 +373,10 @@ export abstract class Drawing extends HiddenObject3D {
 
   // Keys and labels
 
-  pressTab(): void {
+  /** False when there is no field to go to. */
+  pressTab(): boolean {
     this.labels.fields.takeTyped();
-    this.labels.fields.focusNext();
+    return this.labels.fields.focusNext();
   }
 
   pressEnter(): void {

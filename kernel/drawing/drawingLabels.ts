@@ -30,7 +30,8 @@ export interface LabelFields extends Readonly<Record<LabelFieldName, LabelField>
   takeTyped(): void;
   /** To the first field that takes input. */
   resetFocus(): void;
-  focusNext(): void;
+  /** False when no field takes values now. */
+  focusNext(): boolean;
   /** Told of each typed value; undefined ends it. */
   listener: ((field: LabelFieldName, value: number) => void) | undefined;
 }

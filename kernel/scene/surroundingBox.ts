@@ -12,6 +12,9 @@ declare module '../base/namespace' {
 
 const SEGMENTS = [0, 1, 1, 2, 2, 3, 3, 0, 4, 5, 5, 7, 7, 6, 6, 4];
 const GROUND = 0.1;
+/** The accents of the two themes: a grey would be lost on the floor or before a grey object. */
+const ON_LIGHT = 0x0a6b7d;
+const ON_DARK = 0x3fbdd3;
 const worldBox = new Box3();
 
 /** A straight sketch has no box worth showing. */
@@ -32,10 +35,14 @@ export class SurroundingBox extends LineSegments<BufferGeometry, LineBasicMateri
   constructor() {
     const geometry = new BufferGeometry();
     geometry.setAttribute('position', new BufferAttribute(new Float32Array(SEGMENTS.length * 3), 3));
-    super(geometry, new LineBasicMaterial({ color: 0x2c2c2c, transparent: true, opacity: 0.8 }));
+    super(geometry, new LineBasicMaterial({ color: ON_LIGHT, transparent: true, opacity: 0.8 }));
     this.visible = false;
     this.innerBox = new InnerBox(this);
     this.add(this.innerBox);
+  }
+
+  showTheme(isDark: boolean): void {
+    this.material.color.set(isDark ? ON_DARK : ON_LIGHT);
   }
 
   /** `force` shows the box of sketches too. */

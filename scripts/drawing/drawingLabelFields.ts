@@ -87,6 +87,7 @@ function createFields(container: HTMLElement) {
       const enabled = boxes.filter((box) => box.isEnabled());
       const focused = enabled.findIndex(({ isFocused }) => isFocused);
       enabled[(focused + 1) % enabled.length]?.focus();
+      return enabled.length > 0;
     },
   };
   return { fields, model: { label1: label1.view, label2: label2.view, x: x.view, y: y.view, z: z.view, point } };

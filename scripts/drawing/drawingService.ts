@@ -50,7 +50,7 @@ interface DrawingPlanesMembers {
 
 /** What both sketch tools ask of their drawing; without one, nothing happens. */
 interface RunningDrawingMembers {
-  pressedButtonHandler(key: DrawingKey, isFreehand?: boolean): void;
+  pressedButtonHandler(key: DrawingKey, isFreehand?: boolean): boolean;
   cancelCurrentStroke(isFreehand?: boolean): void;
   /** An undo takes back the stroke in progress, as Esc does. */
   undoCurrentStroke(isFreehand?: boolean): void;
@@ -240,10 +240,11 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     updateVertexVisualization: () => engine.showVertices(),
     pressedButtonHandler(key, isFreehand) {
       const drawing = of(isFreehand);
-      if (!drawing) return;
-      if (key === 'tab') drawing.pressTab();
-      else if (key === 'return') drawing.pressEnter();
+      if (!drawing) return false;
+      if (key === 'tab') return drawing.pressTab();
+      if (key === 'return') drawing.pressEnter();
       else endStrokeByKey(drawing);
+      return true;
     },
     cancelCurrentStroke: (isFreehand) => of(isFreehand)?.cancelStroke(),
     undoCurrentStroke: (isFreehand) => of(isFreehand)?.pressEscape(),

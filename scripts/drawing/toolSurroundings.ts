@@ -59,9 +59,10 @@ export class ToolSurroundings {
 
   readonly #useKey = (event: KeyboardEvent, key: string): void => {
     if (isKeyOfField(event)) return;
+    const isUsed = Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
+    if (key === 'tab' && !isUsed) return;
     event.preventDefault();
     Services.hotKeysService.blockKeyUpEvent(event);
-    Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
   };
 
   readonly #useModifiers = ({ shift }: ModifiersState): void =>

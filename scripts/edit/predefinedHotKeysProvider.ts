@@ -128,8 +128,8 @@ Services.addFactory('PredefinedHotKeysProvider', () => ({
     for (const [key, id, label, isExtra] of SYSTEM_KEYS) {
       hotKeys.registerSystemKeyHandler(key, guardUnsavedWork, id, label, isExtra);
     }
-    // Full screen and developer tools.
-    for (const key of ['f11', 'f12']) hotKeys.protectDefaultBehaviorForKey(key);
+    // Full screen, developer tools, and the way from control to control.
+    for (const key of ['f11', 'f12', 'tab', 'shift+tab']) hotKeys.protectDefaultBehaviorForKey(key);
     for (const [key, act] of Object.entries(ARROWS)) hotKeys.replaceDefaultHandler(key, act, false);
     for (const [key, label, id, often, act] of GLOBAL_KEYS) {
       hotKeys.installGlobalHotKey(key, act, label, false, false, often === 'while held', id);

@@ -132,7 +132,7 @@ export class MeasuringFront<Panel extends MeasuringPanel> {
     const { Preferences, Central } = eventManagerService;
     const subscriber = this.#subscriber;
     const pressKey = (event: KeyboardEvent, key: string) => {
-      if (event.target instanceof Element && event.target.closest('.tool-panel')) return;
+      if (key === 'tab' || (event.target instanceof Element && event.target.closest('.tool-panel'))) return;
       event.stopPropagation();
       event.preventDefault();
       if (key === 'esc' && !isTutorialPlaying()) engine.hidePreview();

@@ -70,6 +70,10 @@ export class ProjectsPanelModel {
   #setShown(shown: boolean): void {
     this.showProjectPanel = shown;
     Services.viewportService.setCovered(shown);
+    // What the panel covers must not take the focus.
+    for (const area of this.#host.parentElement?.children ?? []) {
+      if (area !== this.#host && area instanceof HTMLElement) area.inert = shown;
+    }
   }
 
   show(): void {
@@ -81,6 +85,7 @@ export class ProjectsPanelModel {
   hide = (): void => {
     Services.hotKeysService.leaveProjectView();
     this.#setShown(false);
+    Services.hotKeysService.activateViewportScope();
     this.showBackToEditorButton = true;
     this.searchKeyword = '';
     this.#list?.logicallyHide();

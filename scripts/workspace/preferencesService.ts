@@ -157,10 +157,13 @@ class PreferencesPanel {
   }
 
   /** The open panel follows what was changed elsewhere, such as by the button in the header. */
-  showChanges(): void {
-    if (!this.#panel.model) return;
-    Object.assign(this.#panel.model, showable(this.#preferences));
-    this.#panel.isChanged = true;
+  showChanges(changes: Partial<Preferences>): void {
+    this.#panel.accept(changes);
+    this.#showPreferences();
+  }
+
+  #showPreferences(): void {
+    if (this.#panel.model) Object.assign(this.#panel.model, showable(this.#preferences));
   }
 
   apply(): void {
@@ -182,7 +185,6 @@ class PreferencesPanel {
       const { notificationsManager, localizationService } = Services;
       notificationsManager.error(localizationService.tryResolveString('messages/settingsNotStored'));
     }
-    this.#panel.isChanged = false;
     this.#panel.hide();
   }
 
@@ -194,7 +196,8 @@ class PreferencesPanel {
     mainService.initSelectionColors(defaults);
     this.#saving = corvanePluginService.restorePanelSettings(SAVING) as SaveSettings;
     this.#isSavingChanged = true;
-    this.showChanges();
+    this.#panel.isChanged = true;
+    this.#showPreferences();
     this.#showSaving();
   }
 
@@ -238,9 +241,10 @@ Services.addFactory('preferencesService', () => {
   const takeTheme = (themeMode: string) => {
     const loaded = load();
     const isDark = themeMode === 'dark';
-    Object.assign(loaded, { themeMode, applyThemeModeToGrid: isDark, applyThemeModeToBackground: isDark });
+    const theme = { themeMode, applyThemeModeToGrid: isDark, applyThemeModeToBackground: isDark };
+    Object.assign(loaded, theme);
     showTheme(loaded);
-    panel?.showChanges();
+    panel?.showChanges(theme);
   };
 
   const service: PreferencesService = {
@@ -254,12 +258,12 @@ Services.addFactory('preferencesService', () => {
     setDefaultStorage(storage) {
       load().storage = readPreferences({ storage }).storage;
       Services.eventManagerService.defaultContentStorageChanged(service.defaultStorage());
-      panel?.showChanges();
+      panel?.showChanges({ storage: service.defaultStorage() });
     },
     toggleLightMode: () => takeTheme(load().themeMode === 'dark' ? 'light' : 'dark'),
     setDarkGrid(isDark) {
       changePreference(load(), 'applyThemeModeToGrid', isDark);
-      panel?.showChanges();
+      panel?.showChanges({ applyThemeModeToGrid: isDark });
     },
     storeTheme() {
       const { corvanePluginService: settings } = Services;

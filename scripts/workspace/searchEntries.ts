@@ -38,13 +38,19 @@ const use = (commandId: string) => void Services.commandsManager.tryUseCommand(c
 
 export const featureIdOf = ({ typeId, id }: Pick<Tool, 'typeId' | 'id'>): string => `tools:${typeId}:${id}`;
 
+/** Both sketch tools have a circle: their button in the toolbar tells them apart. */
+function nameSketchGroup({ typeId }: Tool): string {
+  if (typeId === 'drawing') return text('toolbars/groups/sketch');
+  return typeId === 'basicDrawing' ? text('toolbars/groups/freehand') : '';
+}
+
 function describeTool(tool: Tool, name: string, aliases: ReadonlyMap<string, readonly string[]>): SearchEntry {
   const featureId = featureIdOf(tool);
   return {
     id: tool.id,
     name,
     aliases: [...new Set([...tool.getAliases(), ...(aliases.get(featureId) ?? [])])],
-    group: tool.getToolbarName(),
+    group: tool.getToolbarName() || nameSketchGroup(tool),
     tool,
     featureId,
     canUseNow: () => tool.canUseNow(),

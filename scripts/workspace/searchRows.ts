@@ -53,7 +53,11 @@ export function findRows(entries: readonly SearchEntry[], word: string, favorite
     return { main: [row], aliases: [] };
   }
   const main = matches.map((entry) => makeRow(entry, favorites, word));
-  const aliases = matches.flatMap((entry) => entry.aliases.map((alias) => makeRow(entry, favorites, word, alias)));
+  const nameFully = ({ name, group }: SearchEntry) =>
+    group && matches.filter((entry) => entry.name === name).length > 1 ? `${name}, ${group}` : name;
+  const aliases = matches.flatMap((entry) =>
+    entry.aliases.map((alias) => ({ ...makeRow(entry, favorites, word, alias), group: nameFully(entry) })),
+  );
   return { main: [...main.filter((row) => row.isFavorite), ...main.filter((row) => !row.isFavorite)], aliases };
 }
 

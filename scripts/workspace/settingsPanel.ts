@@ -10,7 +10,7 @@ const TEMPLATES = '~currentDeployment/modules/settings/templates/';
 export class SettingsPanel<Model extends object, Settings extends object> {
   /** None while the panel is closed. */
   model: Model | undefined;
-  /** The panel has edits that were not applied; a discard and a new opening leave it so. */
+  /** The panel has edits that were not applied. */
   isChanged = false;
   readonly #file: string;
   readonly #title: string;
@@ -51,9 +51,15 @@ export class SettingsPanel<Model extends object, Settings extends object> {
     this.forget();
   }
 
+  /** Takes over what was changed elsewhere: it is no edit of the panel's, and a discard leaves it. */
+  accept(changes: Partial<Settings>): void {
+    if (this.#before) Object.assign(this.#before, changes);
+  }
+
   forget(): void {
     this.model = undefined;
     this.#before = undefined;
+    this.isChanged = false;
   }
 
   /**

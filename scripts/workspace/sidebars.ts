@@ -27,6 +27,22 @@ function updateScrollArea(element: HTMLElement): void {
   area.update();
 }
 
+const FIELDS = '.panel-collapse.in :is(input, select, textarea):enabled';
+
+/** From the view Tab leads into the open panel, unless a tool has used the key. */
+function leadTabInto(panels: HTMLElement): void {
+  window.addEventListener('keydown', (event) => {
+    const { key, shiftKey, target, defaultPrevented } = event;
+    if (key !== 'Tab' || shiftKey || defaultPrevented || !(target instanceof HTMLElement)) return;
+    if (target !== document.body && !target.matches('.viewport-area')) return;
+    const fields = [...panels.querySelectorAll<HTMLElement>(FIELDS)];
+    const first = fields.find((field) => field.checkVisibility() && !field.closest('[inert]'));
+    if (!first) return;
+    event.preventDefault();
+    first.focus();
+  });
+}
+
 /** The left sidebar: tells the panels where they stand and folds away by the button on its edge. */
 Services.behaviorsManager.registerBehavior('app-sidebar', {
   dependencies: ['panelsManager'],
@@ -43,6 +59,7 @@ Services.behaviorsManager.registerBehavior('app-sidebar', {
       describeToggle(toggle, collapsed, true);
       if (!collapsed) updateScrollArea(tabs);
     };
+    leadTabInto(tabs);
     toggle.classList.add('toggle-sidebar-button');
     // It can be seen only once the panel is open.
     describeToggle(toggle, false, true);

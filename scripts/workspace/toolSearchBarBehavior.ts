@@ -56,6 +56,7 @@ class ToolSearch {
     enterRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row, true),
     leaveRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row, false),
     clickRow: (event: Event, { row }: { row: SearchRow }) => this.#use(row, event),
+    pressRow: (event: KeyboardEvent, { row }: { row: SearchRow }) => this.#press(row, event),
   };
   readonly #element: HTMLElement;
   readonly #field: HTMLInputElement;
@@ -65,6 +66,7 @@ class ToolSearch {
   #aliases: ReadonlyMap<string, readonly string[]> | undefined;
   #entries: SearchEntry[] | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #highlighted: SearchRow | undefined;
 
   constructor(element: HTMLElement) {
     this.#element = element;
@@ -95,6 +97,7 @@ class ToolSearch {
 
   clear(): void {
     clearTimeout(this.#timer);
+    if (this.#highlighted) this.#highlight(this.#highlighted, false);
     this.model.searchKeyword = '';
     this.#show([], []);
   }
@@ -120,12 +123,26 @@ class ToolSearch {
   #use({ entry }: SearchRow, event: Event): void {
     entry?.run(event);
     if (entry && !entry.tool && this.model.searchKeyword) return;
-    highlightInToolbar(entry?.tool, false);
+    this.#leave();
+  }
+
+  /** The keyboard returns to the view. */
+  #leave(): void {
+    Services.hotKeysService.activateViewportScope();
     this.clear();
-    this.#field.blur();
+  }
+
+  #press(row: SearchRow, event: KeyboardEvent): void {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    swallowKeyUp(event.key);
+    if (event.key === 'Enter') this.#use(row, event);
+    else this.#leave();
   }
 
   #highlight(row: SearchRow, on: boolean): void {
+    this.#highlighted = on ? row : undefined;
     const names = row.entry ? [row.entry.name, ...row.entry.aliases] : [];
     for (const element of this.#element.querySelectorAll<HTMLElement>('.result-element-item')) {
       element.classList.toggle(HIGHLIGHT, on && names.includes(element.dataset['text'] ?? ''));
@@ -147,12 +164,16 @@ class ToolSearch {
       field.addEventListener(name, () => this.searchSoon());
     }
     field.addEventListener('keydown', (event) => {
+      // The results that Tab goes to are those of the word as it stands.
+      if (event.key === 'Tab' && !event.shiftKey) this.#search();
       if (event.key !== 'Escape') return;
       // Its release would clear the selection in the view.
       swallowKeyUp(event.key);
-      field.blur();
+      this.#leave();
     });
-    field.addEventListener('blur', () => this.clear());
+    this.#element.addEventListener('focusout', ({ relatedTarget }) => {
+      if (!(relatedTarget instanceof Node && this.#element.contains(relatedTarget))) queueMicrotask(() => this.clear());
+    });
     // The field keeps the focus while a row is clicked.
     this.#element.querySelector('#searchResult')?.addEventListener('mousedown', (event) => event.preventDefault());
     window.addEventListener(

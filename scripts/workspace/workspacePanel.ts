@@ -252,7 +252,6 @@ export class WorkspacePanel {
     storeWorkspace();
     Services.preferencesService.storeTheme();
     announceWorkspace();
-    this.#panel.isChanged = false;
     this.#panel.hide();
   }
 

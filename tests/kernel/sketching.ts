@@ -54,7 +54,7 @@ function makeFields() {
     mark() {},
     takeTyped() {},
     resetFocus() {},
-    focusNext() {},
+    focusNext: () => true,
   };
   const type = (name: LabelFieldName, value: number) => fields.listener?.(name, boxes[name].type(value));
   return { boxes, fields, type };

@@ -107,7 +107,7 @@ export class ExtrusionPanel {
   }
 
   readonly #useKey = (event: KeyboardEvent, keyName: string): void => {
-    if (event.target instanceof Element && event.target.closest('form, button, input')) return;
+    if (keyName === 'tab' || (event.target instanceof Element && event.target.closest('form, button, input'))) return;
     event.preventDefault();
     if (keyName === 'return' && !event.repeat) void this.dynamicApply();
   };

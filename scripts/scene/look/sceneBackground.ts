@@ -49,6 +49,7 @@ export function showBackground(graph: SceneGraph, state: SceneState, notificatio
       const dark = grid.getThemeMode() === 'dark' && grid.getIsDarkThemeToGrid() && forceLight !== true;
       grid.updateGridDarkMode(forceLight, reset);
       graph.transformations._ruler.updateThemeColor(dark);
+      graph.selectionBox.showTheme(dark);
     },
     getGridThemeSettings: () => ({
       themeMode: graph.grid.getThemeMode(),

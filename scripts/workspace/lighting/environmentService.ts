@@ -107,7 +107,6 @@ Services.addFactory('environmentService', [
       hideHelpers();
       corvanePluginService.setPanelSettings('environmentSettings', { ...structuredClone(environment) });
       eventManagerService.workspaceSettingsApplied(mainService.getGridSettings());
-      panel.isChanged = false;
       panel.hide();
     }
 
@@ -127,10 +126,7 @@ Services.addFactory('environmentService', [
       },
       closeCallback: () => {
         const close = panel.close((before) => Services.mainService.applyEnvironment(before, false));
-        return close.then(() => {
-          panel.isChanged = false;
-          showHelpers(createModel().sceneLights);
-        });
+        return close.then(() => showHelpers(createModel().sceneLights));
       },
     });
 
@@ -138,7 +134,6 @@ Services.addFactory('environmentService', [
       // A first save or a new name leaves the scene as it is, and edits wait to be applied.
       if (panel.model && isShown(panel.model)) return;
       hideHelpers();
-      panel.isChanged = false;
       if (panel.model) panel.hide();
     });
     return {

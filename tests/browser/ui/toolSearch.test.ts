@@ -14,6 +14,31 @@ afterAll(() => editor?.close());
 const rows = () => page.locator('#searchResult .mainItem:visible .result-element-name').allInnerTexts();
 const focusedId = () => page.evaluate(() => document.activeElement?.id);
 
+test('the keyboard alone finds a tool, works in its panel and leaves a lit result', async () => {
+  const readTool = () => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId());
+  await page.locator('#viewport_area').focus();
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('circle');
+  await expect.poll(rows).toContain('Circle');
+  const circles = page.locator('#searchResult .mainItem', { hasText: 'Circle' });
+  expect(await circles.locator('.result-element-group').allInnerTexts()).toEqual(['3D Sketch', 'Freehand']);
+  await page.keyboard.press('Tab');
+  expect(await page.locator('.top-menu-drop-container-search').count()).toBe(1);
+  await page.keyboard.press('Escape');
+  expect(await page.locator('.top-menu-drop-container-search').count()).toBe(0);
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('chamfer');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect.poll(readTool).toBe('chamfer');
+  await page.locator('.bevel-panel').waitFor();
+  await page.keyboard.press('Tab');
+  expect(
+    await page.evaluate(() => document.activeElement?.closest('[data-setting]')?.matches('[data-setting=size]')),
+  ).toBe(true);
+});
+
 test('the search finds a shape by another name, keeps it as a favourite and opens it', async () => {
   await page.locator('#viewport_area').focus();
   await page.keyboard.press('Control+f');
