@@ -117,13 +117,7 @@ export class MoleculeStacks {
   /** Gives the objects back the versions that they had before the change, and lets go of what the step held. */
   #finishProcessed(molecule: UndoRedoMolecule | undefined): void {
     if (!molecule) return;
-    const attributes = Services.objectAttributesService;
-    for (const atom of molecule.getAtomsAboutObjects()) {
-      const objectVersion = atom.getObjectVersion();
-      const geometryVersion = atom.getGeometryVersion();
-      if (objectVersion) attributes.setAttribute(atom.objectId, 'objectVersionId', objectVersion);
-      if (geometryVersion) attributes.setAttribute(atom.objectId, 'geometryVersionId', geometryVersion);
-    }
+    for (const atom of molecule.getAtomsAboutObjects()) atom.restoreVersions();
     molecule.inversionMolecule = null;
     this.#dropValues(molecule);
   }

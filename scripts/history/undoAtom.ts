@@ -135,6 +135,24 @@ class AtomDetails {
   toolId?: string;
 }
 
+type Versions = Pick<AtomValues, 'objectVersionId' | 'geometryVersionId'>;
+
+const findVersion = (id: string, name: keyof Versions) =>
+  (Services.objectAttributesService.getAttribute(id, name) ?? undefined) as number | undefined;
+
+function makeVersions(id: string, geometryToo: boolean): Versions {
+  const objectVersionId = Services.objectAttributesService.getNewVersionId();
+  return { objectVersionId, geometryVersionId: geometryToo ? objectVersionId : findVersion(id, 'geometryVersionId') };
+}
+
+function readVersions(id: string): Versions {
+  const { getNewVersionId } = Services.objectAttributesService;
+  return {
+    objectVersionId: findVersion(id, 'objectVersionId') ?? getNewVersionId(),
+    geometryVersionId: findVersion(id, 'geometryVersionId') ?? getNewVersionId(),
+  };
+}
+
 /** One change of one object, or of something that belongs to the whole scene, as it was before. */
 export class UndoRedoChangesAtom extends AtomDetails {
   changeType: ChangeType | '' = '';
@@ -143,29 +161,30 @@ export class UndoRedoChangesAtom extends AtomDetails {
   values: AtomValues | OffloadedValues = {};
   timestamp = Date.now();
   context: { workspaceScoped?: boolean } = {};
-  /** Kept beside the values, which may leave the memory. */
-  #versions: Pick<AtomValues, 'objectVersionId' | 'geometryVersionId'> = {};
+  /** By object: a transformation is about several. Kept beside the values, which may leave the memory. */
+  readonly #versions = new Map<string, Versions>();
 
   initialized = (): boolean => this.changeType !== '';
   hasObjectVersion = (): boolean => !!this.getObjectVersion();
   hasGeometryVersion = (): boolean => !!this.getGeometryVersion();
-  getObjectVersion = (): number | undefined => this.#versions.objectVersionId;
-  getGeometryVersion = (): number | undefined => this.#versions.geometryVersionId;
+  getObjectVersion = (): number | undefined => this.#versions.get(this.objectId)?.objectVersionId;
+  getGeometryVersion = (): number | undefined => this.#versions.get(this.objectId)?.geometryVersionId;
 
-  /** Gives the atom a new version, or the version that its object has now. */
+  /** Gives the atom new versions, or those that its objects have now. */
   ensureForVersions(newVersion: boolean, geometryToo: boolean): void {
-    const attributes = Services.objectAttributesService;
-    const current = (name: string) => (attributes.getAttribute(this.objectId, name) ?? undefined) as number | undefined;
-    if (newVersion) {
-      const objectVersionId = attributes.getNewVersionId();
-      const geometryVersionId = geometryToo ? objectVersionId : current('geometryVersionId');
-      this.#versions = { objectVersionId, geometryVersionId };
-    } else {
-      const objectVersionId = current('objectVersionId') ?? attributes.getNewVersionId();
-      const geometryVersionId = current('geometryVersionId') ?? attributes.getNewVersionId();
-      this.#versions = { objectVersionId, geometryVersionId };
+    for (const id of this.objectsIds ?? [this.objectId]) {
+      this.#versions.set(id, newVersion ? makeVersions(id, geometryToo) : readVersions(id));
     }
-    Object.assign(this.values, this.#versions);
+    Object.assign(this.values, this.#versions.get(this.objectId));
+  }
+
+  /** Gives the objects back the versions that they had when the change was recorded. */
+  restoreVersions(): void {
+    const attributes = Services.objectAttributesService;
+    for (const [id, { objectVersionId, geometryVersionId }] of this.#versions) {
+      if (objectVersionId) attributes.setAttribute(id, 'objectVersionId', objectVersionId);
+      if (geometryVersionId) attributes.setAttribute(id, 'geometryVersionId', geometryVersionId);
+    }
   }
 
   rememberTransformation(object: SceneObject): this {
