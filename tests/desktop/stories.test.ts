@@ -179,7 +179,7 @@ test('a box with a lid: sketched, hollowed out, labelled, measured, saved and sl
   await slicer.slice();
   await slicer.button('Save G Code').click();
   const { extruded, filament, header, layers } = readGcodeFacts((await program.save()).content.toString());
-  expect([extruded.y[1] - extruded.y[0] > 140, extruded.z[1], layers > 100]).toEqual([
+  expect([extruded.x[1] - extruded.x[0] > 160, extruded.z[1], layers > 100]).toEqual([
     true,
     expect.closeTo(40, 0),
     true,
