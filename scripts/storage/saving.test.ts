@@ -390,6 +390,22 @@ test('two windows keep each other’s settings, and who is later hears of what b
   expect(await readSettings()).toEqual([{ size: 400, step: 10 }, ['wood', 'stone']]);
 });
 
+test('pictures that come and go between saves are stored so, though the catalogue hands over its live records', async () => {
+  const customTextures: Record<string, { id: string }> = {};
+  const save = async () => {
+    front.updateSceneMaterialSettings(box, { customTextures });
+    expect(await front.initiateManualSaving()).toBe(true);
+    const project = await createStorageFront().loadProjectMetadataByToken(box);
+    return Object.keys(project?.materialSettings?.customTextures ?? {});
+  };
+  customTextures['wood'] = { id: 'wood' };
+  expect(await save()).toEqual(['wood']);
+  customTextures['stone'] = { id: 'stone' };
+  expect(await save()).toEqual(['wood', 'stone']);
+  delete customTextures['wood'];
+  expect(await save()).toEqual(['stone']);
+});
+
 test.each([1, 2, 3])('200 random edits of two windows are stored, or their user hears of it: seed %i', async (seed) => {
   const random = makeRandom(seed);
   const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;

@@ -73,7 +73,10 @@ export async function describeSceneUpdate(update: SceneUpdateInformation): Promi
     const content = toImageFile(values);
     return { files: content ? [{ relationType: 'preview', id: 'LQ', content }] : [], changes: [] };
   }
-  if (componentId) return { files: [], changes: [{ type: 'setProperty', name: componentId, value: values }] };
+  if (componentId) {
+    // Callers hand over live records, which would change what the next change is compared with.
+    return { files: [], changes: [{ type: 'setProperty', name: componentId, value: structuredClone(values) }] };
+  }
   globalThis.reportAppError('Unable to process the scene metadata update ', update);
   return { files: [], changes: [] };
 }
