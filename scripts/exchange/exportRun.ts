@@ -34,7 +34,6 @@ const toListed = ({ uuid, name, visible }: SceneObject): ListedObject => ({
   selectionTooltipText: text('scene/deSelectObject'),
 });
 
-const toButton = ({ id, desc2 }: ExportFormat): FormatChoice => ({ value: id, text: desc2 });
 const toEntry = ({ id, desc }: ExportFormat): FormatChoice => ({ value: id, text: desc });
 
 /** Asks for objects and format, and exports them. */
@@ -46,6 +45,7 @@ export async function chooseAndExport(): Promise<void> {
   const isListed = ({ id }: ExportFormat) => id !== preferred && !NEVER_REMEMBERED.includes(id);
   const isFurtherButton = ({ id }: ExportFormat) =>
     id === preferred || id === 'png' || (id === 'svg' && hasProfiles && !hasMeshes);
+  const toButton = ({ id, desc2 }: ExportFormat) => ({ value: id, text: desc2, isDefaultOption: id === preferred });
   let isRemembered = false;
   const request = (await Services.dialogsHelper.makeChoiceAboutObjects({
     objects: candidates.map(toListed),

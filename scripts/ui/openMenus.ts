@@ -7,9 +7,16 @@ const ROWS = '.menu-row, input';
 /** Unlike the others they open by a click alone. */
 const IGNORES_POINTER = '.autosave-dropdown, .header-dropdown';
 const CLOSED = 'menu-closed';
+/** So long the pointer rests before a list opens: whoever only passes means something else. */
+const REST = 150;
 
 /** The menu whose button was clicked last, until it closes: the next click on it is the second. */
 let pinned: Element | undefined;
+
+/** The menu under the pointer that waits to open. */
+let waiting: { menu: Element; timer: ReturnType<typeof setTimeout> } | undefined;
+/** When the pointer left an open list: the neighbours of that one open at once. */
+let leftListAt = Number.NEGATIVE_INFINITY;
 
 const menuOf = (target: EventTarget | null) => (target instanceof Element ? target.closest(MENUS) : null);
 const listOf = (holder: Element) => [...holder.children].find((child) => child.matches(LISTS));
@@ -43,9 +50,36 @@ export function closeMenuAfterUse({ target }: Event, entrySelector: string): voi
   if (menu) close(menu);
 }
 
-function followPointer({ target, relatedTarget }: PointerEvent): void {
+function stopWaiting(): void {
+  clearTimeout(waiting?.timer);
+  waiting?.menu.classList.remove(CLOSED);
+  waiting = undefined;
+}
+
+function waitForRest(menu: Element): void {
+  clearTimeout(waiting?.timer);
+  menu.classList.add(CLOSED);
+  const open = () => {
+    stopWaiting();
+    closeOthers(menu);
+  };
+  waiting = { menu, timer: setTimeout(open, REST) };
+}
+
+function followPointer({ target, relatedTarget, timeStamp }: PointerEvent): void {
   const menu = menuOf(target);
-  if (menu && menu !== menuOf(relatedTarget) && listOf(menu) && !menu.matches(IGNORES_POINTER)) closeOthers(menu);
+  const left = menuOf(relatedTarget);
+  if (menu === left) return;
+  if (left && !left.classList.contains(CLOSED) && listOf(left)) leftListAt = timeStamp;
+  stopWaiting();
+  if (!menu || !listOf(menu) || menu.matches(IGNORES_POINTER)) return;
+  const isOneOpen = timeStamp - leftListAt < REST || findOpenMenus().some((other) => other !== menu);
+  if (isOneOpen) closeOthers(menu);
+  else if (!menu.contains(document.activeElement)) waitForRest(menu);
+}
+
+function followMove(): void {
+  if (waiting) waitForRest(waiting.menu);
 }
 
 function followFocus({ target }: FocusEvent): void {
@@ -55,6 +89,7 @@ function followFocus({ target }: FocusEvent): void {
 }
 
 function followClick({ target }: MouseEvent): void {
+  stopWaiting();
   const menu = menuOf(target);
   if (!menu || !(target instanceof Element) || target.closest(LISTS)) pinned = undefined;
   else if (pinned === menu) close(menu);
@@ -118,6 +153,7 @@ function followKey(event: KeyboardEvent): void {
 /** Keeps one menu of the page open at a time, and lets the keyboard work in it. */
 export function watchMenus(): void {
   window.addEventListener('pointerover', followPointer, true);
+  window.addEventListener('pointermove', followMove, true);
   window.addEventListener('focusin', followFocus, true);
   window.addEventListener('click', followClick, true);
   window.addEventListener('keydown', followKey, true);

@@ -110,6 +110,8 @@ export interface ObjectsDialogOptions {
 export interface FormatChoice {
   value: string;
   text: string;
+  /** Has the focus; without one the list of formats has it. */
+  isDefaultOption?: boolean;
 }
 
 export interface FormatDialogOptions extends ObjectsDialogOptions {

@@ -303,10 +303,10 @@ export async function makeChoiceAboutObjects(options: FormatDialogOptions): Prom
       picture: FULL_PICTURE,
       retakesPictures: true,
       ownerPicture: true,
-      buttons: choices.map(({ text, value }, index) => ({
+      buttons: choices.map(({ text, value, isDefaultOption = false }, index) => ({
         text,
         tabindex: 500 + index,
-        isDefaultOption: index === 0,
+        isDefaultOption,
         click: () => choose(value),
       })),
       select,

@@ -188,7 +188,7 @@ describe('a picture', () => {
     await page.getByText('Mesh Size Settings').click();
     await type('depth', 9);
     await expectPreview(306, 306, 9);
-    await page.getByText('Reset to default').click();
+    await page.getByText('Reset Defaults').click();
     await expectPreview(306, 306, 5);
     await page.getByText('Image Settings').click();
     await flipSetting(page, 'invert');

@@ -106,7 +106,9 @@ test('a shape let go over the header is not added, whatever the pointer does the
     }
   });
   await page.hover('[data-group-id="shapes"] .tool-button');
-  const item = await page.locator('[data-submenu-fullid="topToolbar/shapes/box"]').boundingBox();
+  const row = page.locator('[data-submenu-fullid="topToolbar/shapes/box"]');
+  await row.waitFor();
+  const item = await row.boundingBox();
   if (!item) throw new Error('The list of shapes is not open.');
   await page.mouse.move(item.x + 10, item.y + 10);
   await page.mouse.down();
