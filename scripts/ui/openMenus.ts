@@ -14,7 +14,7 @@ const REST = 150;
 let pinned: Element | undefined;
 
 /** The menu under the pointer that waits to open. */
-let waiting: { menu: Element; timer: ReturnType<typeof setTimeout> } | undefined;
+let waiting: { menu: Element; timer?: ReturnType<typeof setTimeout> } | undefined;
 /** When the pointer left an open list: the neighbours of that one open at once. */
 let leftListAt = Number.NEGATIVE_INFINITY;
 
@@ -56,14 +56,10 @@ function stopWaiting(): void {
   waiting = undefined;
 }
 
-function waitForRest(menu: Element): void {
-  clearTimeout(waiting?.timer);
-  menu.classList.add(CLOSED);
-  const open = () => {
-    stopWaiting();
-    closeOthers(menu);
-  };
-  waiting = { menu, timer: setTimeout(open, REST) };
+function openWaiting(): void {
+  const menu = waiting?.menu;
+  stopWaiting();
+  if (menu) closeOthers(menu);
 }
 
 function followPointer({ target, relatedTarget, timeStamp }: PointerEvent): void {
@@ -75,11 +71,17 @@ function followPointer({ target, relatedTarget, timeStamp }: PointerEvent): void
   if (!menu || !listOf(menu) || menu.matches(IGNORES_POINTER)) return;
   const isOneOpen = timeStamp - leftListAt < REST || findOpenMenus().some((other) => other !== menu);
   if (isOneOpen) closeOthers(menu);
-  else if (!menu.contains(document.activeElement)) waitForRest(menu);
+  else if (!menu.contains(document.activeElement)) {
+    menu.classList.add(CLOSED);
+    waiting = { menu };
+  }
 }
 
-function followMove(): void {
-  if (waiting) waitForRest(waiting.menu);
+/** A menu that came to lie under a still pointer, as behind a page that closes, was not asked for. */
+function followMove({ movementX, movementY }: PointerEvent): void {
+  if (!waiting || (movementX === 0 && movementY === 0)) return;
+  clearTimeout(waiting.timer);
+  waiting.timer = setTimeout(openWaiting, REST);
 }
 
 function followFocus({ target }: FocusEvent): void {

@@ -1,8 +1,10 @@
+import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { openOutside } from '../projects/userCard';
 import type { DataItemToken } from '../storage/storedContent';
 import { closeMenuAfterUse, watchMenus } from '../ui/openMenus';
+import { swallowKeyUp } from '../ui/widgets/floating';
 import { makeMenu } from './headerMenu';
 
 const SUBSCRIBER = 'behaviors/headerBehavior';
@@ -71,6 +73,23 @@ function createModel() {
 
 type HeaderModel = ReturnType<typeof createModel>;
 
+/** Esc closes the help centre, and so does the tour, which speaks of what lies behind it. */
+function closeHelpWhenLeft(model: HeaderModel, events: EventManagerService): void {
+  const close = () => model.isHelpCenterOpen && model.toggleHelpCenter();
+  events.Central.OpenHelpTour.subscribe(close, `${SUBSCRIBER}/help`);
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || !model.isHelpCenterOpen || document.querySelector('.modal.in')) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      swallowKeyUp(event.key);
+      close();
+    },
+    true,
+  );
+}
+
 function openRenameDialog(header: HeaderModel): void {
   const { dialogsHelper, saveScenesManagerService, notificationsManager } = Services;
   const object = { name: header.nameProject, token: header.tokenProject };
@@ -122,6 +141,7 @@ Services.behaviorsManager.registerBehavior('headerBehavior', {
     drawMenu(header);
     header.querySelector('.navbar')?.classList.toggle('mobile-menu-div', Services.browserDetector.isMobile);
     followMenu(header, model);
+    closeHelpWhenLeft(model, events);
     events.GUI.MenuUpdated.subscribe(() => drawMenu(header), SUBSCRIBER);
     events.Central.CurrentSceneChanged.subscribe((token, name) => {
       model.nameProject = name;
