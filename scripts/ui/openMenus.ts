@@ -15,6 +15,7 @@ let pinned: Element | undefined;
 
 /** The menu under the pointer that waits to open. */
 let waiting: { menu: Element; timer?: ReturnType<typeof setTimeout> } | undefined;
+let pointerPlace = { x: Number.NaN, y: Number.NaN };
 /** When the pointer left an open list: the neighbours of that one open at once. */
 let leftListAt = Number.NEGATIVE_INFINITY;
 
@@ -78,8 +79,10 @@ function followPointer({ target, relatedTarget, timeStamp }: PointerEvent): void
 }
 
 /** A menu that came to lie under a still pointer, as behind a page that closes, was not asked for. */
-function followMove({ movementX, movementY }: PointerEvent): void {
-  if (!waiting || (movementX === 0 && movementY === 0)) return;
+function followMove({ screenX, screenY }: PointerEvent): void {
+  const hasMoved = screenX !== pointerPlace.x || screenY !== pointerPlace.y;
+  pointerPlace = { x: screenX, y: screenY };
+  if (!waiting || !hasMoved) return;
   clearTimeout(waiting.timer);
   waiting.timer = setTimeout(openWaiting, REST);
 }
