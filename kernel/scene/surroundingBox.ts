@@ -1,4 +1,7 @@
-import { Box3, BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments, Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { THREEkv } from '../base/namespace';
 import type { SceneObject } from '../geometry/contracts';
 import type { RegionParameters } from '../gizmos/regionParameters';
@@ -17,13 +20,27 @@ const ON_LIGHT = 0x0a6b7d;
 const ON_DARK = 0x3fbdd3;
 const worldBox = new Box3();
 
+/** Drawn a little nearer than they are, or the faces that stand on the same lines cover half of every pixel. */
+function createLineMaterial(): LineMaterial {
+  const material = new LineMaterial({ color: ON_LIGHT, transparent: true, opacity: 0.8, linewidth: 2 });
+  material.onBeforeCompile = (shader) => {
+    shader.vertexShader = shader.vertexShader.replace(
+      '#include <logdepthbuf_vertex>',
+      `#include <logdepthbuf_vertex>
+      gl_Position.z -= 0.0005 * gl_Position.w;
+      vFragDepth *= 0.998;`,
+    );
+  };
+  return material;
+}
+
 /** A straight sketch has no box worth showing. */
 function isLongInTwoDirections({ min, max }: Box3): boolean {
   return [max.x - min.x, max.y - min.y, max.z - min.z].filter((length) => length > 1).length >= 2;
 }
 
 /** The box around the selected objects or the picked region, drawn as its footprint at its bottom and on the ground. */
-export class SurroundingBox extends LineSegments<BufferGeometry, LineBasicMaterial> {
+export class SurroundingBox extends LineSegments2 {
   readonly min = new Vector3();
   readonly max = new Vector3();
   readonly center = new Vector3();
@@ -33,9 +50,7 @@ export class SurroundingBox extends LineSegments<BufferGeometry, LineBasicMateri
   readonly #corners = Array.from({ length: 8 }, () => new Vector3());
 
   constructor() {
-    const geometry = new BufferGeometry();
-    geometry.setAttribute('position', new BufferAttribute(new Float32Array(SEGMENTS.length * 3), 3));
-    super(geometry, new LineBasicMaterial({ color: ON_LIGHT, transparent: true, opacity: 0.8 }));
+    super(new LineSegmentsGeometry(), createLineMaterial());
     this.visible = false;
     this.innerBox = new InnerBox(this);
     this.add(this.innerBox);
@@ -91,11 +106,7 @@ export class SurroundingBox extends LineSegments<BufferGeometry, LineBasicMateri
     c5.set(max.x, GROUND, min.z);
     c6.set(min.x, GROUND, max.z);
     c7.set(min.x, GROUND, min.z);
-    const positions = this.geometry.getAttribute('position');
-    for (const [index, corner] of SEGMENTS.entries()) positions.setXYZ(index, ...this.#corners[corner].toArray());
-    positions.needsUpdate = true;
-    this.geometry.computeBoundingBox();
-    this.geometry.computeBoundingSphere();
+    this.geometry.setPositions(SEGMENTS.flatMap((corner) => this.#corners[corner].toArray()));
   }
 }
 
