@@ -73,6 +73,13 @@ test('a sign-in outlasts the browser unless the user would rather not be kept', 
   }
 });
 
+test('the site keeps the theme that the editor opened it with, and else follows the system', async () => {
+  const readTheme = async (Cookie = '') => (await fetch(`${root}/pages/theme.css`, { headers: { Cookie } })).text();
+  expect(await readTheme()).toContain('light dark');
+  const opened = await fetch(`${root}/register?theme=light`);
+  expect(await readTheme(opened.headers.get('set-cookie')?.split(';')[0])).toContain('color-scheme: light;');
+});
+
 test.each([
   ['broken JSON', '/auth/password-login', '{', {}, 400],
   ['a body that is too large', '/auth/password-login', `"${'x'.repeat(200_000)}"`, {}, 413],

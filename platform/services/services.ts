@@ -8,6 +8,7 @@ import { createHelp } from './help';
 import { createMail } from './mail';
 import { createMarketplace } from './marketplace';
 import { createNotifications } from './notifications';
+import { createPageTheme } from './pageTheme';
 import { createReports } from './reports';
 import { type SecurityRecord, Sessions } from './sessions';
 import { SharedItems } from './sharing/sharedItems';
@@ -59,6 +60,7 @@ export function createServices({ dataFolder, port, hdriSiteUrl, hasEditor = fals
   router.use('/api/editor', createReports(dataFolder), createHelp(), createSharing(sharedItems, findUser));
   router.use('/api/editor', createNotifications(dataFolder, findUser), createMail(dataFolder, findUser));
   router.use('/api/editor', createMarketplace(dataFolder, findUser));
+  router.use(createPageTheme());
   router.use(createSharedPages(sharedItems, hasEditor, async (request) => (await signIn.findSecurity(request))?.user));
   router.post('/api/editor/logout', signIn.endSession);
   router.use(createWebsite(dataFolder, accounts, sessions, signIn.findSecurity));

@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { withTheme } from '../core/siteAddress';
 
 interface DesktopBridge {
   openExternal(url: string): void;
@@ -26,8 +27,9 @@ export function toOutsideAddress(url: string): string {
 /** Opens a page outside the editor: in the system's browser on the desktop, else in a new window. */
 export function openOutside(url: string): void {
   const desktop = getDesktopBridge();
-  if (desktop) desktop.openExternal(toOutsideAddress(url));
-  else globalThis.open(url, '_blank', 'noopener');
+  const address = withTheme(url);
+  if (desktop) desktop.openExternal(toOutsideAddress(address));
+  else globalThis.open(address, '_blank', 'noopener');
 }
 
 export function describeUser(): { name: string; imageUrl: string } {

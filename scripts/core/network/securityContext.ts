@@ -1,6 +1,7 @@
 import type { SecurityRecord } from '../pageGlobals';
 import type { ReferencesManager } from '../referencesManager';
 import { Services } from '../services';
+import { withTheme } from '../siteAddress';
 import { type AuthClient, asSecurityRecord, type UserData } from './authClient';
 import type { HttpService } from './HttpService';
 import { showSignInForm } from './signInForm';
@@ -109,7 +110,7 @@ function createSecurityContext(
       await http.postJSON(`${apiUrl}/logout`);
       document.body.classList.add('app-redirecting-after-sign-out');
       document.body.classList.remove('app-core-loading', 'web-gl-enabled', 'no-web-gl');
-      setTimeout(() => location.assign(websiteUrl), FAREWELL_TIME);
+      setTimeout(() => location.assign(withTheme(websiteUrl)), FAREWELL_TIME);
     },
     getSessionId: () => sessionId,
     getUserUIDetails() {

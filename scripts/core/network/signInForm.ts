@@ -1,5 +1,6 @@
 import type { SecurityRecord } from '../pageGlobals';
 import { Services } from '../services';
+import { withTheme } from '../siteAddress';
 
 interface SignInRequest {
   nameOrEmail: string;
@@ -105,6 +106,7 @@ export async function showSignInForm(ways: SignInWays): Promise<SecurityRecord> 
     signIn = resolve;
   });
   const view = await Services.templatesManager.render(container, 'sign-in-form.html', makeModel(ways, signIn));
+  for (const link of container.querySelectorAll('a')) link.href = withTheme(link.href);
   classList.remove('app-core-loading');
   classList.add('signing-in');
 
