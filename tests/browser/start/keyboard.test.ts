@@ -5,7 +5,7 @@ import { type OpenEditor, openEditor } from '../../openEditor';
 let editor: OpenEditor;
 let page: Page;
 beforeAll(async () => {
-  editor = await openEditor({ showProjects: true });
+  editor = await openEditor({ address: 'login' });
   page = editor.page;
 });
 afterAll(() => editor?.close());
@@ -35,6 +35,9 @@ async function findAndRun(name: string): Promise<void> {
 
 test('a cube is made, chamfered, saved and exported without a pointer', async () => {
   const { keyboard } = page;
+  await tabTo('Start without an account');
+  await keyboard.press('Enter');
+  await page.locator('body.app-loaded').waitFor();
   await tabTo('New project');
   await keyboard.press('Enter');
   await page.locator('.new-project-name:focus').waitFor();
@@ -42,6 +45,8 @@ test('a cube is made, chamfered, saved and exported without a pointer', async ()
   await keyboard.press('Enter');
   await page.locator('.project-name:visible', { hasText: 'By keys' }).waitFor();
   await page.locator('.projects-panel').waitFor({ state: 'hidden' });
+  await page.locator('button:focus', { hasText: 'Next' }).waitFor();
+  await keyboard.press('Escape');
 
   await findAndRun('Cube');
   await page.locator('#left-sidebar button', { hasText: 'Apply' }).waitFor();
