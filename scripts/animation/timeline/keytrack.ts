@@ -1,3 +1,4 @@
+import { Slider } from '../../ui/widgets/slider';
 import {
   createLayer,
   createView,
@@ -39,6 +40,7 @@ export class Keytrack {
   readonly #clock = new PlayClock();
   readonly #listeners = new AbortController();
   readonly #fields: Record<'currentTime' | 'totalTime' | 'speedFactor', TimelineNumberField>;
+  readonly #preview: Slider;
   readonly #resized: ResizeObserver;
   readonly #recolored = new MutationObserver(() => this.#canvas.repaint());
   #document: TimelineDocument & { ui: TimelineView } = {
@@ -104,7 +106,13 @@ export class Keytrack {
     };
     this.#fields.speedFactor.show(1);
     this.#listenToButtons();
-    this.#listenToSliders();
+    this.#preview = this.#makeSlider('preview', 0, 100, 0, (share) =>
+      this.setCurrentTime((this.getTotalTime() * share) / 100),
+    );
+    this.#makeSlider('zoom', 1, 200, this.#document.ui.timeScale, (scale) => {
+      this.#document.ui.timeScale = scale;
+      this.#canvas.repaint();
+    });
     this.#listenToEdge();
     this.#rows.addEventListener('scroll', () => this.#canvas.scrollTo(this.#rows.scrollTop), { signal });
     this.#find('canvas').addEventListener('wheel', ({ deltaY }) => this.#rows.scrollBy(0, deltaY), {
@@ -225,21 +233,22 @@ export class Keytrack {
       this.#find(`[name="${name}"]`).addEventListener('click', act, { signal: this.#listeners.signal });
   }
 
-  #listenToSliders(): void {
-    const { signal } = this.#listeners;
-    const zoom = this.#find<HTMLInputElement>('[name="zoom"]');
-    zoom.value = String(this.#document.ui.timeScale);
-    zoom.addEventListener(
-      'input',
-      () => {
-        this.#document.ui.timeScale = zoom.valueAsNumber;
-        this.#canvas.repaint();
-      },
-      { signal },
-    );
-    const preview = this.#find<HTMLInputElement>('[name="preview"]');
-    preview.addEventListener('input', () => this.setCurrentTime((this.getTotalTime() * preview.valueAsNumber) / 100), {
-      signal,
+  #makeSlider(
+    name: 'preview' | 'zoom',
+    min: number,
+    max: number,
+    value: number,
+    slid: (value: number) => void,
+  ): Slider {
+    const report = ([value]: readonly number[]) => slid(value);
+    return new Slider(this.#find(`[name="${name}"] > span`), {
+      name: this.texts[name],
+      min,
+      max,
+      step: 0.01,
+      values: [value],
+      slid: report,
+      changed: report,
     });
   }
 
@@ -252,7 +261,7 @@ export class Keytrack {
     frame.addEventListener(
       'pointerdown',
       (event) => {
-        const isControl = event.target instanceof Element && event.target.closest('button, input, select');
+        const isControl = event.target instanceof Element && event.target.closest('button, input, select, .slider');
         if (isControl || this.#isMinimized || !isOnEdge(event)) return;
         isResizing = true;
         frame.setPointerCapture(event.pointerId);
@@ -351,9 +360,8 @@ export class Keytrack {
     const { layers, ui } = this.#document;
     this.#fields.currentTime.show(ui.currentTime);
     this.#fields.totalTime.show(ui.totalTime);
-    const preview = this.#find<HTMLInputElement>('[name="preview"]');
-    if (!preview.matches(':active'))
-      preview.value = String(ui.totalTime > 0 ? (ui.currentTime / ui.totalTime) * 100 : 0);
+    if (!this.#preview.element.matches(':active'))
+      this.#preview.setValues([ui.totalTime > 0 ? (ui.currentTime / ui.totalTime) * 100 : 0]);
     for (const layer of layers) {
       const value = timeAtLayer(layer, ui.currentTime);
       if (value !== undefined) this.targetValues[layer.name] = value;

@@ -25,22 +25,22 @@ export interface TimelineTexts {
 
 const button = (name: string, icon: string) =>
   `<button type="button" class="icon-button" name="${name}"><i class="crv-icon-${icon}"></i></button>`;
-const field = (name: string) =>
-  `<input type="text" inputmode="decimal" class="crv-form-control block-hotkeys" name="${name}">`;
-const slider = (name: string, min: number, max: number) =>
-  `<input type="range" class="animation-slider block-hotkeys" name="${name}" min="${min}" max="${max}" step="0.01">`;
+const field = (name: string, unit: string) =>
+  `<span class="value-box"><input type="text" inputmode="decimal" class="crv-form-control block-hotkeys" name="${name}"><span class="value-unit">${unit}</span></span>`;
+/** The slider itself is put in its place. */
+const slider = (name: string) => `<span class="animation-slider block-hotkeys" name="${name}"><span></span></span>`;
 
 const FRAME = `
 <header class="timeline-title">
-  <label><span data-text="speed"></span>${field('speedFactor')}</label>
-  <span class="timeline-zoom"><i class="crv-icon-scale-small"></i>${slider('zoom', 1, 200)}<i class="crv-icon-scale-big"></i></span>
+  <label><span data-text="speed"></span>${field('speedFactor', '×')}</label>
+  <span class="timeline-zoom"><i class="crv-icon-scale-small"></i>${slider('zoom')}<i class="crv-icon-scale-big"></i></span>
   <span class="timeline-window">${button('minimize', 'minimize-animation')}${button('restore', 'maximize-animation')}${button('finalize', 'finalize')}${button('close', 'close-animation')}</span>
 </header>
 <div class="timeline-body">
   <div class="timeline-left">
     <div class="timeline-controls">
-      <section><h5 data-text="time"></h5><div>${field('currentTime')}<span>/</span>${field('totalTime')}</div></section>
-      <section><h5 data-text="preview"></h5><div>${button('play', 'play-animation')}${button('stop', 'stop-animation')}${slider('preview', 0, 100)}</div></section>
+      <section><h5 data-text="time"></h5><div>${field('currentTime', 's')}<span>/</span>${field('totalTime', 's')}</div></section>
+      <section><h5 data-text="preview"></h5><div>${button('play', 'play-animation')}${button('stop', 'stop-animation')}${slider('preview')}</div></section>
       <section><h5 data-text="options"></h5><div>${button('undo', 'quick-undo')}${button('redo', 'quick-redo')}${button('save', 'save-animation')}</div></section>
     </div>
     <div class="timeline-rows"></div>

@@ -22,7 +22,7 @@ export function CameraSection(props: RenderPanelProps) {
         setter={onChange}
         storage={props.profilesStorage}
       />
-      {rows.slider('camera_fov', text('render/camera/fov'), 10, 120, 1)}
+      {rows.slider('camera_fov', text('render/camera/fov'), 10, 120, 1, '°')}
       {rows.checkbox('camera_optic_blur', text('render/camera/blur'))}
       {props.camera_optic_blur && (
         <>

@@ -70,7 +70,7 @@ function LightEditor({ light, onChange }: LightEditorProps) {
     <>
       <SettingRow name={name}>
         <input
-          className="crv-form-control render-text"
+          className="crv-form-control"
           aria-label={name}
           value={light.name}
           onChange={({ target }) => onChange({ name: target.value })}
@@ -93,8 +93,8 @@ function LightEditor({ light, onChange }: LightEditorProps) {
             {...rows.field<Point>('spot_target', text('render/lights/target'))}
             onFocus={() => setAiming(true)}
           />
-          {rows.slider('spot_coneangle', text('render/lights/angle'), 1, 120, 1)}
-          {rows.slider('spot_conedeltaangle', text('render/lights/deltaAngle'), 1, 20, 0.1)}
+          {rows.slider('spot_coneangle', text('render/lights/angle'), 1, 120, 1, '°')}
+          {rows.slider('spot_conedeltaangle', text('render/lights/deltaAngle'), 1, 20, 0.1, '°')}
         </>
       )}
       {rows.color('color', text('render/color'))}
@@ -131,7 +131,7 @@ export function LightsSection({ lights, onChange, profilesStorage, warning }: Li
           {text('render/lights/outshoneAdvice')}
         </Notice>
       )}
-      <div className="render-row render-light-choice">
+      <div className="render-with-buttons">
         <SelectBox
           name={text('render/lights/choice')}
           value={selected?.uuid ?? ''}

@@ -136,12 +136,13 @@ export function MaterialEditor({ profilesStorage, ...editing }: Editing & { prof
         min={0}
         max={100}
         step={1}
+        unit="%"
       />
       {rows.checkbox('emission_enable', text('render/material/emission'))}
       {material.emission_enable && [
         rows.color('emission_color', text('render/material/emissionColor')),
         rows.slider('emission_gain', text('render/material/emissionGain'), 0, 1, 0.01),
-        rows.slider('emission_theta', text('render/material/emissionTheta'), 1, 90, 1),
+        rows.slider('emission_theta', text('render/material/emissionTheta'), 1, 90, 1, '°'),
       ]}
       {rows.checkbox('shadow_catcher', text('render/material/shadowCatcher'))}
       <RestoreDefaultsButton onClick={restore} />

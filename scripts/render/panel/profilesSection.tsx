@@ -48,22 +48,24 @@ function SaveRow({ name, onRename, onSave }: { name: string; onRename(name: stri
   };
   return (
     <SettingRow name={text('buttons/save')}>
-      {typed === undefined ? (
-        <button type="button" className="render-profile-name editable-text-display" onClick={() => setTyped(name)}>
-          {name}
-        </button>
-      ) : (
-        <input
-          ref={(input) => input?.focus()}
-          className="crv-form-control render-profile-name"
-          aria-label={text('render/profiles/name')}
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
-          onKeyDown={({ key }) => key === 'Enter' && endEditing()}
-          onBlur={endEditing}
-        />
-      )}
-      <IconButton icon="crv-icon-save" name={text('render/profiles/save')} onClick={onSave} />
+      <div className="render-with-buttons">
+        {typed === undefined ? (
+          <button type="button" className="editable-text-display" onClick={() => setTyped(name)}>
+            {name}
+          </button>
+        ) : (
+          <input
+            ref={(input) => input?.focus()}
+            className="crv-form-control"
+            aria-label={text('render/profiles/name')}
+            value={typed}
+            onChange={({ target }) => setTyped(target.value)}
+            onKeyDown={({ key }) => key === 'Enter' && endEditing()}
+            onBlur={endEditing}
+          />
+        )}
+        <IconButton icon="crv-icon-save" name={text('render/profiles/save')} onClick={onSave} />
+      </div>
     </SettingRow>
   );
 }
@@ -110,8 +112,13 @@ export function ProfilesSection<Values extends object>(props: ProfilesSectionPro
   ];
 
   return (
-    <div className="render-profiles">
-      <button type="button" className="render-heading" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+    <div>
+      <button
+        type="button"
+        className="section-title render-heading"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
         <i className="crv-icon-chevron-right" />
         {props.name}
       </button>
@@ -119,10 +126,12 @@ export function ProfilesSection<Values extends object>(props: ProfilesSectionPro
         <div className="render-profile-rows">
           <div className={job ? 'render-covered' : ''}>
             <SettingRow name={text('render/profiles/load')}>
-              <SelectBox name={text('render/profiles/load')} value={loaded} options={options} onChange={load} />
-              {names.includes(loaded) && (
-                <IconButton icon="crv-icon-menu-delete" name={text('render/profiles/delete')} onClick={remove} />
-              )}
+              <div className="render-with-buttons">
+                <SelectBox name={text('render/profiles/load')} value={loaded} options={options} onChange={load} />
+                {names.includes(loaded) && (
+                  <IconButton icon="crv-icon-menu-delete" name={text('render/profiles/delete')} onClick={remove} />
+                )}
+              </div>
             </SettingRow>
             <SaveRow name={saveName} onRename={setChosenName} onSave={save} />
           </div>

@@ -7,7 +7,7 @@ import { LightsSection } from './lightsSection';
 import { MaterialEditor, SelectionMaterial } from './materialEditor';
 import { PreviewArea } from './previewArea';
 import { FinalOverlay, ProgressBar, RenderProgress } from './renderProgress';
-import { bindRows, listChoices, Notice, RestoreDefaultsButton, SettingRow } from './rows';
+import { bindRows, listChoices, Notice, RestoreDefaultsButton, SettingRow, SwitchRow } from './rows';
 import { BakingResolutionStepper, SelectBox, SwitchField } from './widgets';
 import { WorldSection } from './worldSection';
 
@@ -103,7 +103,7 @@ function PictureSection(props: RenderPanelProps) {
         props.transparent_background === 'color' &&
           rows.color('background_color', text('render/picture/backgroundColor')),
       ]}
-      {rows.checkbox('use_gpu', text('render/picture/gpu'))}
+      <SwitchRow name={text('render/picture/gpu')} value={false} />
       <p className="panel-note">{text('render/picture/gpuNote')}</p>
       <RestoreDefaultsButton onClick={() => onChange(pick(props.defaults, FILM_KEYS))} />
     </div>

@@ -8,32 +8,43 @@ import {
   ColorSwatch,
   type Field,
   IconButton,
-  NumberInput,
-  type NumberInputProps,
+  NumberBox,
+  type NumberBoxProps,
   type Range,
   SelectBox,
   SliderControl,
   Toggle,
+  type ToggleProps,
 } from './widgets';
 
 export function SettingRow({ name, children }: { name: string; children?: ReactNode }) {
   return (
-    <div className="render-row">
-      <span className="render-label">{name}</span>
+    <div className="panel-row wide">
+      <span className="panel-note">{name}</span>
       {children}
     </div>
   );
 }
 
-/** Further controls stand before the number. */
-export function SliderRow({ children, ...field }: NumberInputProps & Range & { children?: ReactNode }) {
+/** Further controls stand before the slider. */
+export function SliderRow({ children, ...field }: NumberBoxProps & Range & { children?: ReactNode }) {
   return (
-    <div className="render-slider-row">
-      <SettingRow name={field.name}>
+    <div className="panel-row">
+      <span className="panel-note">{field.name}</span>
+      <div className="render-slider">
         {children}
-        <NumberInput {...field} />
-      </SettingRow>
-      <SliderControl {...field} />
+        <SliderControl {...field} />
+      </div>
+      <NumberBox {...field} />
+    </div>
+  );
+}
+
+export function SwitchRow(field: ToggleProps) {
+  return (
+    <div className="panel-row panel-switch">
+      <span className="panel-note">{field.name}</span>
+      <Toggle {...field} />
     </div>
   );
 }
@@ -55,15 +66,15 @@ export function bindRows<Values>(values: Values, onChange: (change: Partial<Valu
   );
   return {
     field,
-    slider: (key: KeysOf<Values, number>, name: string, min: number, max: number, step: number) => (
-      <SliderRow key={name} {...field<number>(key, name)} min={min} max={max} step={step} />
+    slider: (key: KeysOf<Values, number>, name: string, min: number, max: number, step: number, unit = '') => (
+      <SliderRow key={name} {...field<number>(key, name)} min={min} max={max} step={step} unit={unit} />
     ),
     length: (key: KeysOf<Values, number>, name: string, min: number, max: number, step: number) => (
       <SliderRow key={name} {...field<number>(key, name)} min={min} max={max} step={step} isLength />
     ),
     input: (key: KeysOf<Values, number>, name: string, min: number, max: number) =>
-      row(name, <NumberInput {...field<number>(key, name)} min={min} max={max} />),
-    checkbox: (key: KeysOf<Values, boolean>, name: string) => row(name, <Toggle {...field<boolean>(key, name)} />),
+      row(name, <NumberBox {...field<number>(key, name)} min={min} max={max} />),
+    checkbox: (key: KeysOf<Values, boolean>, name: string) => <SwitchRow key={name} {...field<boolean>(key, name)} />,
     color: (key: KeysOf<Values, Rgb>, name: string) => row(name, <ColorSwatch {...field<Rgb>(key, name)} />),
     select: (key: KeysOf<Values, string>, name: string, options: readonly Choice<string>[]) =>
       row(name, <SelectBox {...field<string>(key, name)} options={options} />),

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { listAxes } from '../../ui/controls/axisInputs';
@@ -39,23 +39,25 @@ export function SliderControl({ name, value, onChange, min, max, step }: Field<n
   }, [name, min, max, step]);
   useEffect(() => slider.current?.setValues([value]));
   return (
-    <div className="render-slider">
+    <div>
       <span ref={field} />
     </div>
   );
 }
 
-export interface NumberInputProps extends Field<number>, Partial<Range> {
+interface NumberInputProps extends Field<number>, Partial<Range> {
   /** Value and limits are millimetres; the field shows the workspace's unit. */
   isLength?: boolean;
   onFocus?(): void;
 }
 
 /** Keeps its own text while it is typed in, and reports only what is a number within its limits. */
-export function NumberInput(props: NumberInputProps) {
+function NumberInput(props: NumberInputProps) {
   const { name, value, onChange, onFocus, min = -Infinity, max = Infinity } = props;
-  const isInInches = props.isLength && Services.mainService.getUnits() !== 'mm';
-  const shown = isInInches ? (value / MILLIMETRES_PER_INCH).toFixed(3) : value.toPrecision(8);
+  const units = Services.mainService.getUnits();
+  const isInInches = props.isLength && units !== 'mm';
+  const length = isInInches ? value / MILLIMETRES_PER_INCH : value;
+  const shown = props.isLength ? length.toFixed(lengthDecimals(units)) : value.toPrecision(8);
   const [typed, setTyped] = useState<{ text: string; value: number }>();
   const type = (entry: string) => {
     const parsed = Number.parseFloat(entry.replace(',', '.')) * (isInInches ? MILLIMETRES_PER_INCH : 1);
@@ -76,19 +78,35 @@ export function NumberInput(props: NumberInputProps) {
   );
 }
 
+export interface NumberBoxProps extends NumberInputProps {
+  /** A length shows the workspace's. */
+  unit?: string;
+}
+
+export function NumberBox({ unit = '', ...field }: NumberBoxProps) {
+  return (
+    <span className="value-box">
+      <NumberInput {...field} />
+      <span className="value-unit">{field.isLength ? Services.mainService.getUnits() : unit}</span>
+    </span>
+  );
+}
+
 export function VectorInput({ name, value, onChange, onFocus }: Field<Point> & { onFocus(): void }) {
   return (
-    <div className="render-vector">
+    <div className="axis-inputs">
       {listAxes().map(({ id, label = id.toUpperCase() }) => (
-        <span key={id} data-axis={id}>
-          {label}
-          <NumberInput
-            name={`${name} ${label}`}
-            value={value[id]}
-            isLength
-            onChange={(coordinate) => onChange({ ...value, [id]: coordinate })}
-            onFocus={onFocus}
-          />
+        <span key={id} className="axis-input" data-axis={id}>
+          <span className="axis-label">{label}</span>
+          <span className="axis-value">
+            <NumberInput
+              name={`${name} ${label}`}
+              value={value[id]}
+              isLength
+              onChange={(coordinate) => onChange({ ...value, [id]: coordinate })}
+              onFocus={onFocus}
+            />
+          </span>
         </span>
       ))}
     </div>
@@ -126,7 +144,7 @@ export function SelectBox<Value extends string>({
   }, [name]);
   useEffect(() => menu.current?.refresh());
   return (
-    <div className="render-select">
+    <div className="select-box">
       <span ref={field} />
     </div>
   );
@@ -159,11 +177,23 @@ export function ColorSwatch({ name, value, onChange }: Field<Rgb>) {
   );
 }
 
-export function Toggle({ name, value, onChange }: Field<boolean>) {
+export interface ToggleProps extends Omit<Field<boolean>, 'onChange'> {
+  /** Without it the switch is disabled. */
+  onChange?(value: boolean): void;
+}
+
+export function Toggle({ name, value, onChange }: ToggleProps) {
   const id = useId();
   return (
-    <span className="render-toggle">
-      <input id={id} type="checkbox" className="cmn-toggle" checked={value} onChange={() => onChange(!value)} />
+    <span>
+      <input
+        id={id}
+        type="checkbox"
+        className="cmn-toggle"
+        checked={value}
+        disabled={!onChange}
+        onChange={() => onChange?.(!value)}
+      />
       <label htmlFor={id} aria-label={name} />
     </span>
   );

@@ -15,8 +15,8 @@ function DaylightRows(props: RenderPanelProps) {
   const rows = bindRows<WorldLighting>(props, props.onChange);
   return (
     <>
-      {rows.slider('sun_altitude', text('render/world/altitude'), 0, 90, 1)}
-      {rows.slider('sun_azimuth', text('render/world/azimuth'), 0, 360, 1)}
+      {rows.slider('sun_altitude', text('render/world/altitude'), 0, 90, 1, '°')}
+      {rows.slider('sun_azimuth', text('render/world/azimuth'), 0, 360, 1, '°')}
       {rows.slider('sun_gain', text('render/intensity'), 0, HIGHEST_GAIN, 0.01)}
       {rows.slider('sun_turbidity', text('render/world/sunHaze'), 1, 10, 0.1)}
       {rows.slider('sky_turbidity', text('render/world/skyHaze'), 1.8, 10, 0.1)}
@@ -37,7 +37,7 @@ function HdriRows(props: RenderPanelProps) {
         dataSource={props.hdriDataSource}
         onChange={(name) => props.onChange({ hdri_id: name ?? '' })}
       />
-      {rows.slider('hdri_rotation', text('render/world/rotation'), 0, 360, 1)}
+      {rows.slider('hdri_rotation', text('render/world/rotation'), 0, 360, 1, '°')}
       {rows.slider('hdri_gain', text('render/intensity'), 0, HIGHEST_GAIN, 0.01)}
       {rows.slider('hdri_gamma_correction', text('render/picture/gamma'), 0.2, 3, 0.05)}
       {rows.checkbox('hdri_upper_hemisphere_only', text('render/world/upperHalf'))}
