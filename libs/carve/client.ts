@@ -8,6 +8,14 @@ export interface CsgSetting {
   log(text: string): void;
 }
 
+export interface CsgClientSetting extends CsgSetting {
+  /** Gets what has broken the strict module's worker; the healing one does its work. */
+  warn(error: unknown): void;
+}
+
+/** The module works, and takes these operands for no solids. */
+class Refusal extends Error {}
+
 /** A module of one function with an empty try block and a catch-all handler. */
 const EXCEPTIONS_PROBE = Uint8Array.from(
   '0061736d01000000010401600000030201000a080106000640190b0b'.match(/../g) ?? [],
@@ -62,7 +70,7 @@ export class CsgModuleClient extends BooleanWorker<CsgWorkerResult<MeshRecord>> 
     const reply = await this.ask({ mesh_a, mesh_b, operation });
     if (reply.success && reply.method === 'manifold') return reply;
     if (reply.log) this.setting.log(reply.log);
-    if (!reply.success) throw new Error(reply.error);
+    if (!reply.success) throw new Refusal(reply.error);
     return reply;
   }
 }
@@ -83,7 +91,7 @@ export class CsgClient {
   #current: CsgModuleClient | CsgFallbackClient;
   #isDestroyed = false;
 
-  constructor(private readonly setting: CsgSetting) {
+  constructor(private readonly setting: CsgClientSetting) {
     this.#current = new CsgModuleClient(setting);
   }
 
@@ -92,6 +100,7 @@ export class CsgClient {
       return await this.#current.compute(subject, operand, operation);
     } catch (error) {
       if (this.#isDestroyed || this.#current instanceof CsgFallbackClient) throw error;
+      if (!(error instanceof Refusal)) this.setting.warn(error);
       this.#current.destructor();
       this.#current = new CsgFallbackClient(this.setting);
       return this.#current.compute(subject, operand, operation);

@@ -109,6 +109,7 @@ async function write(format: ExportFormat, objects: readonly SceneObject[], prog
     if (await saveAll(format, files)) progress.markAsCompleted(text('download/successMessage'));
     else progress.markAsCanceled();
   } catch (error) {
+    globalThis.reportAppWarning('Export failed', error);
     const reason = reasonOf(error);
     progress.markAsCanceled(`${text('download/errorMessage')}: ${reason}`);
   }

@@ -9,7 +9,7 @@ function describe(error: unknown): string {
 
 /** Names the file, or the object in it, that could not be brought in. */
 export function tellFailedFile(name: string, error: unknown): void {
-  globalThis.skipAppLog(`Import of "${name}" failed`, error);
+  globalThis.reportAppWarning(`Import of "${name}" failed`, error);
   const message = text('import/fileFailed', { name, reason: describe(error) });
   Services.notificationsManager.error(message, undefined, true);
 }

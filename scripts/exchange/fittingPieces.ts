@@ -11,7 +11,7 @@ async function weld([first, ...others]: readonly Mesh[]): Promise<Mesh[]> {
   try {
     await mergeMeshes(first, others, true);
   } catch (error) {
-    globalThis.skipAppLog(`The pieces of "${first.name}" stay apart`, error);
+    globalThis.reportAppWarning(`The pieces of "${first.name}" stay apart`, error);
     return [first, ...others];
   }
   materialService.populateMaterialsFromMaterialData(first);

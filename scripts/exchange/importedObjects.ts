@@ -108,7 +108,7 @@ export async function readProjectFile(file: File): Promise<SceneObject[]> {
   const objects: SceneObject[] = [];
   const damaged: string[] = [];
   const leaveOut = (name: string, error: unknown) => {
-    globalThis.skipAppLog(`"${name}" of "${file.name}" is damaged`, error);
+    globalThis.reportAppWarning(`"${name}" of "${file.name}" is damaged`, error);
     damaged.push(name);
   };
   for (const stored of await Services.corvaneFileFormatService.getObjecsPackagesFromData(await file.text(), leaveOut)) {

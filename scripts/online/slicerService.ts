@@ -46,6 +46,7 @@ async function exportForSlicer(id: string, objects: readonly SceneMesh[]): Promi
   try {
     return { id, files: await Services.assimpService.export(objects.map(toHandoffMesh), 'glb2', objects[0].name) };
   } catch (error) {
+    globalThis.reportAppWarning('The slicer gets no objects', error);
     return { id, error: `Unable to export object from Corvane: ${error instanceof Error ? error.message : error}` };
   }
 }

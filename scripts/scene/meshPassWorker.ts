@@ -29,7 +29,6 @@ async function askWorker<Name extends PassName>(
   const worker = new Worker(new URL('../worker/meshPasses.ts', import.meta.url), { type: 'module' });
   let watch: ReturnType<typeof setInterval> | undefined;
   try {
-    const [copies, buffers] = await copySource(source);
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<PassAnswer<Name>>) =>
         'error' in data ? reject(new Error(data.error)) : resolve(data.result);
@@ -40,7 +39,10 @@ async function askWorker<Name extends PassName>(
       watch = setInterval(() => {
         if (operation?.aborting) reject(new Error('The pass was aborted.'));
       }, ABORT_CHECK);
-      worker.postMessage({ name, source: copies } satisfies PassRequest<Name>, buffers);
+      // The worker may break while the arrays are still being copied.
+      copySource(source).then(([copies, buffers]) => {
+        worker.postMessage({ name, source: copies } satisfies PassRequest<Name>, buffers);
+      }, reject);
     });
   } finally {
     clearInterval(watch);
@@ -53,7 +55,7 @@ export const runPassInWorker: PassRunner = async (name, source, operation) => {
   try {
     return await askWorker(name, source, operation);
   } catch (error) {
-    if (!operation?.aborting) globalThis.skipAppLog('A pass over a mesh runs in the page', error);
+    if (!operation?.aborting) globalThis.reportAppWarning('A pass over a mesh runs in the page', error);
     return meshPasses[name](source, operation);
   }
 };

@@ -26,7 +26,7 @@ export async function buildPickTree(geometry: BufferGeometry): Promise<void> {
       await preparePickTree(geometry, buildInWorker);
       return;
     } catch (error) {
-      globalThis.skipAppLog('A picking tree is built in the page', error);
+      globalThis.reportAppWarning('A picking tree is built in the page', error);
     }
   }
   pickTreeOf(geometry);

@@ -72,8 +72,6 @@ interface ToolTexts {
   completion?: string;
   cancel?: string;
   failure?: string;
-  /** No key: the page of the web site that the notice of a failed computation links to. */
-  failureHelp?: string;
   /** When Apply fails on a result that is there; `failure` when absent. */
   applyFailure?: string;
   /** The warning of an Apply that has nothing to apply. */

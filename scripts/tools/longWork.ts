@@ -42,8 +42,6 @@ export interface LongWork<Result> {
   dropUndoUsage?(): unknown;
   /** What the user reads when the work failed, with `message` filled in. */
   failureText?: string;
-  /** The page of the web site that tells what to do about a failure, such as "~website/help/name". */
-  failureHelp?: string;
   cancelText?: string;
   /** Without it, work that went well ends silently. */
   completionText?: string;
@@ -137,22 +135,30 @@ async function putBack({ restore, dropUndoUsage }: LongWork<unknown>): Promise<v
   }
 }
 
-export function tellFailure(
-  error: unknown,
-  work: Pick<LongWork<unknown>, 'failureText' | 'failureHelp' | 'values'> = {},
-): void {
-  const { failureText = 'messages/longWork/failed', failureHelp, values } = work;
-  const message = readText(failureText, { ...values, message: reasonOf(error) });
-  if (!failureHelp) {
+/** A failure that the user can mend: its message stands alone, beside a link to the page that tells how. */
+export class MendableFailure extends Error {
+  /** Of the web site, such as "~website/help/name". */
+  readonly helpPage: string;
+
+  constructor(message: string, helpPage: string, cause: unknown) {
+    super(message, { cause });
+    this.helpPage = helpPage;
+  }
+}
+
+export function tellFailure(error: unknown, work: Pick<LongWork<unknown>, 'failureText' | 'values'> = {}): void {
+  const { failureText = 'messages/longWork/failed', values } = work;
+  if (!(error instanceof MendableFailure)) {
+    const message = readText(failureText, { ...values, message: reasonOf(error) });
     Services.notificationsManager.error(message, undefined, true);
     return;
   }
-  const open = () => openOutside(Services.referencesManager.resolvePrefixedUrl(failureHelp));
+  const open = () => openOutside(Services.referencesManager.resolvePrefixedUrl(error.helpPage));
   const help = { label: text('buttons/openHelp'), open };
   showToast({
     kind: 'error',
     title: text('messages/notifications/titles/error'),
-    message,
+    message: error.message,
     timeout: TIME_TO_FIND_HELP,
     help,
   });

@@ -84,7 +84,6 @@ export class ToolWork<Settings extends object> {
     const showing = longWork({
       ...this.#commonTexts(),
       text: texts.progress ?? 'messages/longWork/computing',
-      failureHelp: texts.failureHelp,
       cancellable: !isTutorialAtWork(),
       keepsCancelledWork,
       signal,

@@ -7,7 +7,7 @@ import { followChangedObjects, ToolBackup } from '../tools/toolBackup';
 import { QuickApplyImplementation } from '../tools/toolEnumerations';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 
-interface QuickStep extends Pick<LongWork<unknown>, 'cancelText' | 'failureText' | 'failureHelp'> {
+interface QuickStep extends Pick<LongWork<unknown>, 'cancelText'> {
   /** As the progress dialog says it. */
   toolName: string;
   /** The step's name when no tool is active. */

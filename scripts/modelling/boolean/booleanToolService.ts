@@ -1,8 +1,7 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { checkIfMeshesAreFlatAndCoplanar } from '../../../kernel/mesh/orientation';
 import { Services } from '../../core/services';
-import { text, warn } from '../../core/texts';
+import { warn } from '../../core/texts';
 import {
   type Computation,
   createExplicitSaveTool,
@@ -12,6 +11,7 @@ import {
 } from '../../tools/explicitSaveTool';
 import { describeStart } from '../../tools/tutorialSettings';
 import type { CsgOperation } from '../csg/CSGService';
+import { combineForTool } from '../csg/toolBoolean';
 import { BooleanPanel, type BooleanSettings } from './booleanPanel';
 
 /** Union, difference and intersection, and the tool "boolean", which only offers the three. */
@@ -31,16 +31,11 @@ const isOperation = (id: string | undefined): id is CsgOperation =>
 
 /** Nothing when there is nothing to do yet, or nothing is left. */
 async function combine({ tool, settings, progress }: Computation<BooleanSettings>, objects: readonly Mesh[]) {
-  const { CSGService, notificationsManager } = Services;
-  const { id } = tool;
-  if (!isOperation(id) || (id === 'difference' && !Object.values(settings.subtractors).includes(true))) return null;
-  progress.signal.addEventListener('abort', CSGService.cleanPreparedMeshes);
-  const isFlat = checkIfMeshesAreFlatAndCoplanar(objects);
-  const outcome = await CSGService.performExtendedBooleanOperation(id, objects, settings.subtractors, isFlat);
-  if (outcome === 'empty') {
-    notificationsManager.error(text('messages/booleanOperations/empty', { toolName: tool.getName() }), undefined, true);
-  }
-  return CSGService.getPreparedMeshes();
+  const { id: operation } = tool;
+  const { subtractors } = settings;
+  if (!isOperation(operation)) return null;
+  if (operation === 'difference' && !Object.values(subtractors).includes(true)) return null;
+  return combineForTool({ operation, toolName: tool.getName(), objects, subtractors }, progress);
 }
 
 function recordForTutorial(session: ToolSession<BooleanSettings>, keepsSubtracted: boolean): void {
@@ -96,9 +91,6 @@ Services.addFactory('booleanToolService', (): BooleanToolService => {
       completion: 'messages/booleanOperations/finalize',
       cancel: 'messages/booleanOperations/cancel',
       noResult: 'messages/booleanOperations/noResult',
-      failure: 'messages/booleanOperations/failed',
-      failureHelp: '~website/help/non-manifold-meshes',
-      applyFailure: 'messages/longWork/failed',
     },
     opened: (session) => void session.preview(),
     mayApply: ({ tool }) => {

@@ -13,7 +13,7 @@ const MODULE_OPERATIONS = {
 export type CsgOperation = keyof typeof MODULE_OPERATIONS;
 
 /** True for the uuid of every object that is subtracted. */
-type SubtractorMap = Readonly<Record<string, boolean | undefined>>;
+export type SubtractorMap = Readonly<Record<string, boolean | undefined>>;
 
 /** Joins, subtracts and intersects objects; it touches neither the scene nor the history. */
 export interface CSGService {
@@ -94,7 +94,11 @@ Services.addFactory('CSGService', [
       getPreparedMeshes: () => prepared,
       async performExtendedBooleanOperation(operation, objects, subtractors, isFlat) {
         cleanPreparedMeshes();
-        const run = new CsgRun({ folder, log: (line) => globalThis.skipAppLog(line) });
+        const run = new CsgRun({
+          folder,
+          log: (line) => globalThis.skipAppLog(line),
+          warn: (error) => globalThis.reportAppWarning('The strict boolean module is broken', error),
+        });
         const combine: Combine = (plan) => (isFlat ? run.combineSheets(plan) : run.combineSolids(plan));
         running = run;
         try {
@@ -105,7 +109,7 @@ Services.addFactory('CSGService', [
           prepared = meshes.length > 0 ? meshes : null;
           return prepared ? true : 'empty';
         } catch (error) {
-          if (!run.aborting) globalThis.skipAppLog(`The ${operation} failed: ${error}`);
+          if (!run.aborting) globalThis.reportAppWarning(`The ${operation} failed`, error);
           return Promise.reject('error');
         }
       },

@@ -1,7 +1,7 @@
 import type { BooleanOperation } from '../../../kernel/base/solids/booleans';
 import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import type { Mesh } from '../../../kernel/geometry/mesh';
-import { CsgClient, type CsgSetting } from '../../../libs/carve/client';
+import { CsgClient, type CsgClientSetting } from '../../../libs/carve/client';
 import type { MeshRecord } from '../../../libs/carve/contracts';
 import { combineOutlines, findPlane, toOutline, toSurface } from './flatOutlines';
 import { type MaterialMap, toOperand } from './operands';
@@ -22,7 +22,7 @@ export class CsgRun {
   aborting = false;
   #client: CsgClient | undefined;
 
-  constructor(private readonly setting: CsgSetting) {}
+  constructor(private readonly setting: CsgClientSetting) {}
 
   /** Ends the worker at once; the run then fails. */
   stop(): void {

@@ -5,7 +5,7 @@ import type { Pen } from './sheetObject';
 const PAUSE = 300;
 
 export function tellFailedRender(error: unknown): void {
-  globalThis.skipAppLog('A view of a drawing sheet failed', error);
+  globalThis.reportAppWarning('A view of a drawing sheet failed', error);
   const reason = reasonOf(error);
   Services.notificationsManager.error(text('projections/renderFailed', { reason }), undefined, true);
 }

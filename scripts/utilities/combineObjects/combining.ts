@@ -1,9 +1,9 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { checkIfMeshesAreFlatAndCoplanar } from '../../../kernel/mesh/orientation';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { type JoinedObject, joinObjects, takeJoined } from '../../edit/objectJoining';
+import { combineForTool } from '../../modelling/csg/toolBoolean';
 import type { ToolResult } from '../../tools/explicitSaveTool';
 import type { WorkProgress } from '../../tools/longWork';
 
@@ -51,22 +51,11 @@ async function join(objects: readonly SceneObject[], settings: CombineSettings, 
   };
 }
 
-async function unite(objects: readonly SceneObject[], { signal }: WorkProgress): Promise<Combination | undefined> {
-  const { CSGService, notificationsManager } = Services;
-  const meshes = objects.filter(isMesh);
-  signal.addEventListener('abort', CSGService.cleanPreparedMeshes);
-  const isFlat = checkIfMeshesAreFlatAndCoplanar(meshes);
-  const outcome = await CSGService.performExtendedBooleanOperation('union', meshes, {}, isFlat).catch((error) => {
-    if (signal.aborted) throw false;
-    throw new Error(text('messages/booleanOperations/error', { toolName: 'union' }), { cause: error });
-  });
-  const added = CSGService.getPreparedMeshes() ?? [];
-  CSGService.cleanPreparedMeshes();
-  signal.removeEventListener('abort', CSGService.cleanPreparedMeshes);
-  if (added.length === 0) {
-    notificationsManager.error(text(`messages/booleanOperations/${outcome}`, { toolName: 'union' }), undefined, true);
-    return undefined;
-  }
+async function unite(objects: readonly SceneObject[], progress: WorkProgress): Promise<Combination | undefined> {
+  const union = { operation: 'union', toolName: 'Union', objects: objects.filter(isMesh) } as const;
+  const added = await combineForTool(union, progress);
+  Services.CSGService.cleanPreparedMeshes();
+  if (!added) return undefined;
   return {
     added,
     adding: { skipSnap: true, hasEdges: true },

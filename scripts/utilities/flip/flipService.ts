@@ -5,7 +5,7 @@ import { Subdivision_cpp } from '../../../libs/subdivision/client';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { pickedFaces } from '../../edit/selectedRegion';
-import type { WorkProgress } from '../../tools/longWork';
+import { MendableFailure, type WorkProgress } from '../../tools/longWork';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { performGated } from '../../tools/tutorialGate';
 import { withWorker } from '../../tools/workerWork';
@@ -22,9 +22,14 @@ declare module '../../core/services' {
   }
 }
 
-function findTurned({ geometry }: Mesh, progress: WorkProgress): Promise<Uint32Array> {
+async function findTurned({ geometry }: Mesh, progress: WorkProgress): Promise<Uint32Array> {
   const request = { vertices: geometry.getVertices(), quads: Int32Array.from(geometry.getFaces()) };
-  return withWorker(progress, new Subdivision_cpp(), async (client) => (await client.orient(request)).flipped);
+  try {
+    return await withWorker(progress, new Subdivision_cpp(), async (client) => (await client.orient(request)).flipped);
+  } catch (error) {
+    if (progress.aborting) throw error;
+    throw new MendableFailure(text('messages/flip/nonManifold'), '~website/help/non-manifold-meshes', error);
+  }
 }
 
 async function flipFaces(mesh: Mesh, picked: readonly number[] | undefined): Promise<boolean> {
@@ -32,8 +37,6 @@ async function flipFaces(mesh: Mesh, picked: readonly number[] | undefined): Pro
     toolName: text('tools/utilities/flip/name'),
     action: 'flip',
     objects: [mesh],
-    failureText: 'messages/flip/nonManifold',
-    failureHelp: '~website/help/non-manifold-meshes',
     async change(_operation, progress, { objects: [backup] }) {
       const faces = picked ?? (await findTurned(mesh, progress));
       if (progress.aborting) return undefined;

@@ -255,7 +255,9 @@ test('a group minus a cutter keeps its named parts; alone, its parts are joined'
   expect(await listScene(page)).toMatchObject([{ isClosed: true, volume: expect.closeTo(1_375_000, -1) }]);
 });
 
-test('without the first worker the union still comes; without both the toast does, and the tool stays usable', async () => {
+test('without the first worker the union still comes; without both, only open solids are to be repaired', async () => {
+  const warnings: string[] = [];
+  page.on('console', (message) => warnings.push(message.text()));
   const breakWorker = (name: string) =>
     page.route(`**/libs/carve/${name}`, (route) =>
       route.fulfill({ contentType: 'text/javascript', body: 'throw new Error("Broken")' }),
@@ -266,8 +268,13 @@ test('without the first worker the union still comes; without both the toast doe
   await expectPreviews(1);
   await breakWorker('csg*');
   await panelButton(page, 'intersection').click();
-  await waitForNotice(page, 'Unable to perform on non-manifold meshes');
+  await waitForNotice(page, 'nothing was changed: Intersection could not be computed');
   expect(await areAllVisible()).toBe(true);
+  expect(warnings.filter((text) => text.startsWith('The intersection failed'))).toHaveLength(1);
+  await panelButton(page, 'cancel').click();
+  await addSolids(page, { ...red, name: 'Open', triangles: red.triangles.slice(3) });
+  await start('intersection');
+  await waitForNotice(page, 'Unable to perform on non-manifold meshes');
   const opening = editor.context.waitForEvent('page');
   await page.click('.toast-help');
   const help = await opening;
