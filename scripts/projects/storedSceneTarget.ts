@@ -29,8 +29,8 @@ interface CurrentScene {
 function describe(object: SceneObject): ObjectRecord[] {
   const userMediaIds = isMesh(object) ? readUserMediaIds(object.getMaterialMaps()) : {};
   const hasMedia = Object.keys(userMediaIds).length > 0;
-  const records = Services.threejsService.getObjectMetadataForScene([object]);
-  return hasMedia ? records.map((record) => ({ ...record, userMediaIds })) : records;
+  const further = { partsCount: object.geometry._groupObject.getAllGroupIds().size, ...(hasMedia && { userMediaIds }) };
+  return Services.threejsService.getObjectMetadataForScene([object]).map((record) => ({ ...record, ...further }));
 }
 
 function toRecord(uuid: string): ObjectRecord | undefined {

@@ -2,7 +2,7 @@ import { Services } from '../core/services';
 import { text } from '../core/texts';
 import type { Clash, MetadataClash } from './metadataChanges';
 
-const KINDS: readonly Clash[] = ['bothKept', 'restored', 'notDeleted', 'settingsKept'];
+const KINDS: readonly Clash[] = ['bothKept', 'restored', 'notDeleted', 'pictureKept', 'settingsKept'];
 const LISTED = 5;
 const READING_TIME = 20_000;
 

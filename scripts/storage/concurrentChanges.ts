@@ -13,12 +13,17 @@ const PARTS: readonly ObjectPart[] = [
   { fields: ['visible'], isSame: (one, other) => (one.visible ?? true) === (other.visible ?? true) },
   { fields: ['locked'], isSame: (one, other) => (one.locked ?? false) === (other.locked ?? false) },
   { fields: ['opacity'], isSame: (one, other) => (one.opacity ?? 1) === (other.opacity ?? 1) },
-  {
-    fields: ['matrix'],
-    isSame: (one, other) => one.matrix.every((value, at) => Math.abs(value - (other.matrix[at] ?? 0)) < GEOM_TOLERANCE),
-  },
+  // Whoever moves a group means all of its parts.
+  { fields: ['matrix', 'partsCount'], isSame: (one, other) => hasSamePlace(one, other) && hasSameParts(one, other) },
   { fields: ['geometryTimestamp', 'overrideGeometryVersions', 'userMediaIds'], isSame: hasSameGeometry },
 ];
+
+const hasSamePlace = (one: ObjectRecord, other: ObjectRecord) =>
+  one.matrix.every((value, at) => Math.abs(value - (other.matrix[at] ?? 0)) < GEOM_TOLERANCE);
+
+/** Older records don't tell. */
+const hasSameParts = ({ partsCount: one }: ObjectRecord, { partsCount: other }: ObjectRecord) =>
+  one === undefined || other === undefined || one === other;
 
 export function hasSameGeometry(one: ObjectRecord, other: ObjectRecord): boolean {
   return Number(one.geometryTimestamp) === Number(other.geometryTimestamp);
@@ -56,10 +61,14 @@ export interface SettingStates {
   told: unknown;
 }
 
+/** Its place in the catalogue moves when one before it is removed, which is no change of the picture. */
+const isPicture = (value: unknown) => isRecord(value) && 'customIndex' in value;
+
 const isSameText = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /** The stored settings with what this window has changed; what another window changed too stays and is reported. */
 export function mergeSetting({ before, mine, stored, told }: SettingStates, reportClash: () => void): unknown {
+  if ([before, mine, stored].some(isPicture)) return Boolean(before) === Boolean(mine) ? stored : mine;
   if (isRecord(mine) && isRecord(stored)) {
     const memberOf = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined);
     const names = new Set([...Object.keys(stored), ...Object.keys(mine)]);

@@ -462,8 +462,8 @@ export class ContentChangeTransaction {
   async #sendMetadata(): Promise<CommitResult | undefined> {
     const storage = this.#host.implementationOf(this.storageId);
     const remoteId = this.remoteId ?? '';
-    const { metadata, count } = this.#changes;
-    const changed = this.verb === 'update' && count > 0 ? metadata : null;
+    const changed = this.verb === 'update' && this.#changes.count > 0 ? this.#changes.metadata : null;
+    if (changed) this.#changes.keepShownPictures();
     const answer = changed ? await storage.updateMetadataInTransaction(remoteId, changed) : undefined;
     const isDone = this.verb === 'update' && this.preparedUploads.length === 0;
     return isDone ? answer : storage.commitContentTransaction(remoteId);

@@ -8,6 +8,7 @@ import {
   targetOf,
 } from './metadataChanges';
 import { findStoredId, type ObjectCopies, redirectChange } from './objectCopies';
+import { listShownPictures } from './shownPictures';
 import type { ContentMetadata, ObjectRecord } from './storedContent';
 
 /** What a save changes of one stored item, on top of what other windows have stored. */
@@ -21,6 +22,7 @@ export class ItemChanges {
   #stored: ContentMetadata | null = null;
   readonly #changes = new Map<string, MetadataChange>();
   readonly #clashes = new Map<string, MetadataClash>();
+  #pictureClashes: MetadataClash[] = [];
 
   constructor(nameCopy: (name: string) => string) {
     this.#nameCopy = nameCopy;
@@ -35,7 +37,7 @@ export class ItemChanges {
   }
 
   get clashes(): MetadataClash[] {
-    return [...this.#clashes.values()];
+    return [...this.#clashes.values(), ...this.#pictureClashes];
   }
 
   restore(metadata: ContentMetadata | null, changes: readonly MetadataChange[], copies: ObjectCopies, count: number) {
@@ -94,6 +96,15 @@ export class ItemChanges {
     const addition: MetadataChange = { type: 'addObject', objectId, value: copy, before: null };
     this.#changes.set(targetOf(addition), addition);
     this.#apply(addition);
+  }
+
+  /** A picture that one window removed while another laid it on an object stays. */
+  keepShownPictures(): void {
+    const objects = this.metadata ? listShownPictures(this.metadata) : [];
+    this.#pictureClashes = objects.map((value) => ({
+      kind: 'pictureKept',
+      change: { type: 'updateObject', objectId: value.uuid, value },
+    }));
   }
 
   /** Whether another window's geometry of the object stands, which ours must not replace. */

@@ -23,7 +23,7 @@ export type MetadataChange =
   | { type: 'removeMetadataItem'; metadataType: MetadataItems; targetId: string };
 
 /** How a change met what another window had stored meanwhile. */
-export type Clash = 'bothKept' | 'restored' | 'notDeleted' | 'settingsKept';
+export type Clash = 'bothKept' | 'restored' | 'notDeleted' | 'pictureKept' | 'settingsKept';
 
 export interface MetadataClash {
   kind: Clash;

@@ -15,7 +15,7 @@ import { createCloudStorageService } from './cloudStorageService';
 import type { DefaultStorageService } from './defaultStorageService';
 import { SceneUpdateInformation } from './sceneUpdateInformation';
 import { createStorageFront } from './storageFront';
-import type { DataItemToken, PackedObject, ProgressOperation } from './storedContent';
+import type { DataItemToken, ObjectRecord, PackedObject, ProgressOperation } from './storedContent';
 
 const live = vi.hoisted(() => ({ windows: new Set(['first']), current: 'first' }));
 /** What the window that saves shows of its objects. */
@@ -349,17 +349,60 @@ test.each<[string, Edits, Edits, stored: string[], notices: string[]]>([
   expect(notices).toEqual(heard);
 });
 
+async function storeRecord({ storage }: ProjectWindow, values: ObjectRecord): Promise<void> {
+  await storage.scheduleSceneUpdate(new SceneUpdateInformation(box, { objectId: values.uuid }, values));
+  expect(await storage.initiateManualSaving()).toBe(true);
+}
+
 test('a sketch that one window makes transparent and another moves stays transparent', async () => {
   const [first, second] = await openTwoWindows('sketch');
-  const store = async ({ storage }: ProjectWindow, values: object) => {
-    await storage.scheduleSceneUpdate(new SceneUpdateInformation(box, { objectId: 'sketch' }, values));
-    expect(await storage.initiateManualSaving()).toBe(true);
-  };
-  await store(first, { ...record('sketch'), opacity: 0.3 });
-  await store(second, { ...record('sketch', 7), opacity: 1 });
+  await storeRecord(first, { ...record('sketch'), opacity: 0.3 });
+  await storeRecord(second, { ...record('sketch', 7), opacity: 1 });
   const project = await createStorageFront().loadProjectMetadataByToken(box);
   expect(Object.values(project?.objects ?? {})).toMatchObject([{ opacity: 0.3, matrix: record('sketch', 7).matrix }]);
 });
+
+test('a group that one window moves while another takes it apart stays whole where it was moved', async () => {
+  const [first] = await openTwoWindows('group');
+  await storeRecord(first, { ...record('group'), partsCount: 2 });
+  const second = await new ProjectWindow('second').open();
+  await storeRecord(first, { ...record('group'), partsCount: 1, geometryTimestamp: 2 });
+  await storeRecord(second, { ...record('group', 7), partsCount: 2 });
+  expect((await readStored()).map(describe)).toEqual(['group at 0, v2', 'group (copy) at 7, v1']);
+  expect(notices).toEqual(['bothKept: group']);
+});
+
+const listPictures = (...ids: string[]) => ({
+  customTextures: Object.fromEntries(ids.map((id, customIndex) => [id, { id, customIndex }])),
+});
+
+test.each(['removes', 'uses'])(
+  'a picture that one window removes and another uses stays: who %s it is last',
+  async (last) => {
+    const [first] = await openTwoWindows('cube');
+    first.storage.updateSceneMaterialSettings(box, listPictures('wood', 'stone', 'brick'));
+    await first.save();
+    const second = await new ProjectWindow('second').open();
+    const steps = {
+      async removes() {
+        first.storage.updateSceneMaterialSettings(box, listPictures('stone', 'brick'));
+        await first.save();
+      },
+      uses: () => storeRecord(second, { ...record('cube'), geometryTimestamp: 2, userMediaIds: { 0: 'wood' } }),
+    };
+    await steps[last === 'uses' ? 'removes' : 'uses']();
+    expect(notices).toEqual([]);
+    await steps[last as keyof typeof steps]();
+    expect(notices).toEqual(['pictureKept: cube']);
+    const readPictures = async () =>
+      Object.keys((await createStorageFront().loadProjectMetadataByToken(box))?.materialSettings?.customTextures ?? {});
+    expect(await readPictures()).toEqual(['stone', 'brick', 'wood']);
+    // Those behind a removed picture have moved up meanwhile, which is nobody's change of them.
+    second.storage.updateSceneMaterialSettings(box, listPictures('wood', 'brick'));
+    await second.save();
+    expect([await readPictures(), notices.length]).toEqual([['brick', 'wood'], 1]);
+  },
+);
 
 test('two windows keep each other’s settings, and who is later hears of what both have set', async () => {
   const textures = (...ids: string[]) => ({ customTextures: Object.fromEntries(ids.map((id) => [id, { id }])) });
