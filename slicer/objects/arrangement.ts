@@ -152,17 +152,36 @@ function stand(standing: readonly Standing[], areas: readonly Box2[]): void {
   }
 }
 
+/** What fills the plate has no room for its own skirt, which is no reason to refuse the others theirs. */
+function withRoomForEach(sizes: readonly Vector2[], plate: Plate): Plate {
+  const reaches = sizes.map((size) => reachOf([areaAt(-size.x / 2, -size.y / 2, size)], plate));
+  return { ...plate, half: plate.half.clone().multiplyScalar(Math.max(1, ...reaches)) };
+}
+
 /** Sets the objects beside each other and beside what is taken; without room they stay. */
 function place(objects: readonly SlicerObject[], taken: readonly Box2[], plate: Plate): boolean {
   const standing = listStanding(objects, plate);
   const sizes = standing.map(({ size }) => size);
+  const roomy = withRoomForEach(sizes, plate);
   for (const gap of GAPS) {
-    const areas = taken.length > 0 ? findRooms(sizes, taken, plate, gap) : findRows(sizes, plate, gap);
-    if (!areas || reachOf(areas, plate) > 1) continue;
+    const areas = taken.length > 0 ? findRooms(sizes, taken, roomy, gap) : findRows(sizes, roomy, gap);
+    if (!areas || reachOf(areas, roomy) > 1) continue;
     stand(standing, areas);
     return true;
   }
   return false;
+}
+
+/** In rows at the front edge, where they are told from what stood there before. */
+function placeInFront(objects: readonly SlicerObject[], plate: Plate): void {
+  const standing = listStanding(objects, plate);
+  const sizes = standing.map(({ size }) => size);
+  const rows = findRows(sizes, plate, GAPS[0]);
+  const { min, max } = rows.reduce((all, area) => all.union(area), new Box2());
+  const edge = plate.isRound ? plate.half.y * Math.sqrt(Math.max(0, 1 - (max.x / plate.half.x) ** 2)) : plate.half.y;
+  const way = new Vector2(0, Math.min(0, -edge - min.y));
+  const areas = rows.map((area) => area.translate(way));
+  stand(standing, areas);
 }
 
 /**
@@ -176,10 +195,7 @@ export function arrange(arrived: readonly SlicerObject[], present: readonly Slic
     .filter(({ is_arranged }) => is_arranged)
     .sort(({ object: { position: one } }, { object: { position: other } }) => one.y - other.y || one.x - other.x);
   const chosen = present.filter(({ is_arranged }) => !is_arranged).map((object) => areaOf(object, plate));
-  if (place([...movable, ...arrived], chosen, plate)) return true;
-  // At least they don't hide each other.
-  const standing = listStanding(arrived, plate);
-  const sizes = standing.map(({ size }) => size);
-  if (arrived.length > 1) stand(standing, findRows(sizes, plate, GAPS[0]));
-  return false;
+  const hasRoom = place([...movable, ...arrived], chosen, plate);
+  if (!hasRoom) placeInFront(arrived, plate);
+  return hasRoom;
 }

@@ -105,6 +105,13 @@ export class ObjectsManager {
     this.onUpdate.notify(object);
   }
 
+  /** True once for each scale. */
+  tellsNews(object: SlicerObject, shrunk_to: number): boolean {
+    if (readMetadata()[object.batch_id]?.objects[object.slot]?.shrunk_to === shrunk_to) return false;
+    this.#changeEntry(object, { shrunk_to });
+    return true;
+  }
+
   #holdsBatch(id: string): boolean {
     return this.objects.some(({ batch_id }) => batch_id === id);
   }
@@ -189,10 +196,16 @@ export class ObjectsManager {
 
   #arrange(arrived: readonly SlicerObject[]): void {
     const hasRoom = arrange(arrived, this.objects, this.getPlate());
-    for (const object of this.objects) this.updated(object);
+    for (const object of this.objects) {
+      const { position, keep_centered } = object.placement;
+      this.#changeEntry(object, { position, keep_centered });
+      this.onUpdate.notify(object);
+    }
     if (hasRoom) return;
     const names = arrived.map(({ name }) => name).join(', ');
-    showMessage(`The plate has no room to print ${names} apart from the other objects. Remove some, or shrink them.`);
+    showMessage(
+      `The plate has no room to print ${names} apart from the other objects. Remove some, or shrink them. What is new stands at the front edge.`,
+    );
   }
 
   #askAboutPieces(): Promise<boolean> {

@@ -14,10 +14,16 @@ export interface Placement {
   is_arranged?: boolean;
 }
 
+interface StoredObject extends Placement {
+  isDeleted: boolean;
+  /** The user was told of it. It is not the object's own scale, which a larger printer leaves as it is. */
+  shrunk_to?: number;
+}
+
 export interface BatchMetadata {
   /** The batch is one object; else each mesh is one. */
   merge: boolean;
-  objects: (Placement & { isDeleted: boolean })[];
+  objects: StoredObject[];
 }
 
 export type SlicerObjectsMetadata = Record<string, BatchMetadata | undefined>;

@@ -27,6 +27,17 @@ test('a size scales all sides within its limits, and a turn shrinks what no long
   expect([model.getValue(Prop.Scale_Factor), box()[2], box()[5]]).toEqual([expect.closeTo(500), 0, 100]);
 });
 
+test('what was set beside others turns and scales on the spot', () => {
+  const { model, box } = place(new BoxGeometry(20, 10, 6).translate(70, 8, 0));
+  model.object.keep_centered = false;
+  model.object.object.position.setX(-100);
+  model.onValueInput(Prop.Scale_Factor, 200);
+  model.onValueInput(Prop.Rotation_Z, 90);
+  expect(box()).toEqual([-40, -20, 0, -20, 20, 12]);
+  model.restoreDefaults();
+  expect(box()).toEqual([-40, -5, 0, -20, 5, 6]);
+});
+
 test('a flat side has no size to set, and a large model is measured only when its turn is committed', () => {
   const flat = place(new PlaneGeometry(10, 10)).model;
   flat.onValueInput(Prop.Rotation_X, 90);

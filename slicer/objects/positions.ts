@@ -85,6 +85,11 @@ export class Positions {
     return this.object.object;
   }
 
+  /** It was set beside others, and turns and scales on the spot, or it would get among them. */
+  get #holdsPlace(): boolean {
+    return this.object.is_arranged && !this.object.keep_centered;
+  }
+
   getId(): string {
     return this.object.id;
   }
@@ -151,7 +156,7 @@ export class Positions {
   }
 
   restoreDefaults(): void {
-    this.#node.position.set(0, 0, 0);
+    if (!this.#holdsPlace) this.#node.position.set(0, 0, 0);
     this.#node.scale.setScalar(1);
     this.#node.rotation.set(0, 0, 0);
     this.computeRBB();
@@ -188,9 +193,12 @@ export class Positions {
   }
 
   computeSBB(): void {
+    const { position, scale } = this.#node;
+    const place = this.sbb.isEmpty() ? undefined : this.sbb.getCenter(new Vector3()).add(position);
     this.sbb.copy(this.rbb);
-    this.sbb.min.multiplyScalar(this.#node.scale.x);
-    this.sbb.max.multiplyScalar(this.#node.scale.x);
+    this.sbb.min.multiplyScalar(scale.x);
+    this.sbb.max.multiplyScalar(scale.x);
+    if (place && this.#holdsPlace) this.sbb.getCenter(position).negate().add(place);
     this.computePositionMinMax();
   }
 

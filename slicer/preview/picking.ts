@@ -12,6 +12,9 @@ import {
 import type { SlicerObject } from '../objects/slicerObject';
 import type { Renderer } from './renderer';
 
+/** In millimetres, and far less than a pixel. */
+const STEP = 0.01;
+
 /** Draws every object in the colour of its index, into the one pixel under the pointer. */
 export function pickObject(
   view: Renderer,
@@ -26,7 +29,8 @@ export function pickObject(
     const material = new MeshBasicMaterial({ color: index, side: DoubleSide });
     for (const { geometry, matrixWorld } of meshes) {
       const copy = new Mesh(geometry, material);
-      copy.matrix.copy(matrixWorld);
+      // Of two that end at one height, the older is taken: it is the one to be rid of.
+      copy.matrix.makeTranslation(0, -index * STEP, 0).multiply(matrixWorld);
       copy.matrixAutoUpdate = false;
       scene.add(copy);
     }

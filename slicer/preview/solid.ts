@@ -71,7 +71,7 @@ export class Solid {
       this.renderer.rotatedScene.add(object.object);
       this.positions.set(object, new Positions(object, this.#printerValues));
       const { x: scale } = object.object.scale;
-      if (scale < askedScale * (1 - ROUNDING))
+      if (scale < askedScale * (1 - ROUNDING) && this.objectsManager.tellsNews(object, scale))
         shrunk.push(`${object.name} to ${Number((100 * scale).toPrecision(3))} %`);
     }
     if (shrunk.length > 0) showMessage(`Too large for the printer, and scaled down to fit: ${shrunk.join(', ')}.`);

@@ -107,10 +107,16 @@ test('separate pieces keep their places over a reload, and their record goes wit
   await expect.poll(() => slicer.countRecords()).toBe(0);
 });
 
-test('a large box arrives shrunk, with a word, and slices once its skirt fits', async () => {
+test('a large box arrives shrunk, with one word, leaves room beside it, and slices once its skirt fits', async () => {
   await slicer.choose('Quality', 'Extra Coarse');
   await slicer.open(stlFile('long.stl', box(400, 100, 50, 70, 30, 20)));
   expect(await slicer.readMessage()).toContain('scaled down to fit: long to 62.5 %');
+  await slicer.reload();
+  await slicer.open(cubeFile(60));
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
+  await slicer.select(0, 11, 50);
+  expect(await slicer.sizes()).toEqual([60, 60, 60]);
+  await slicer.button('Delete this object').click();
   await slicer.select();
   expect(await slicer.sizes()).toEqual([250, 63, 31]);
   await expect(slicer.slice()).rejects.toThrow(/^The print does not fit the printer: the skirt/);
