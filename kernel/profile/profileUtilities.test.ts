@@ -12,7 +12,7 @@ import { processContourHoleRelations, triangulatePaths } from './outlines/contou
 import { circle2, donut, rectangle2, rectangle3 } from './outlines/pathShapes';
 import { type PathSet, pathArea, pointInPathTest } from './outlines/paths';
 import { createEdgePlanes, intersectRayWithPlane, projectPathsForTriangulation } from './planes/planeUtils';
-import { convertProfileToSvg } from './svg/profileSvg';
+import { convertProfileToSvg, openSvg } from './svg/profileSvg';
 
 const box = (from: number, to: number) => [...rectangle2({ x: from, y: from }, { x: to, y: to })][0];
 const areaOf = (paths: PathSet) => paths.reduce((sum, path) => sum + pathArea(path), 0) / 1e6;
@@ -168,6 +168,7 @@ describe('chains of edges', () => {
       new Box3(new Vector3()),
     );
     expect(svg).toBe('<path d="M 15 5 L 15 15 L 5 15 L 5 5 Z " stroke="black" />');
+    expect(openSvg(new Box3())).toContain('width="10mm" height="10mm"');
   });
 });
 

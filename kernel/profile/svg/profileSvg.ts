@@ -7,8 +7,10 @@ const MARGIN = 5;
 
 /** The tag that opens a drawing of the profiles in that box, which counts in millimetres. */
 export function openSvg({ min, max }: Pick<Box3, 'min' | 'max'>): string {
-  const width = roundToHundredths(max.x - min.x + 2 * MARGIN);
-  const height = roundToHundredths(max.z - min.z + 2 * MARGIN);
+  // Without a profile the box is empty.
+  const [width, height] = [max.x - min.x, max.z - min.z].map((side) =>
+    roundToHundredths(Math.max(0, side) + 2 * MARGIN),
+  );
   const size = `width="${width}mm" height="${height}mm" viewBox="0 0 ${width} ${height}"`;
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none">`;
 }

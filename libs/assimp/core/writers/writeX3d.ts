@@ -1,6 +1,6 @@
 import type { FileMap } from '../../contracts';
 import { GREY, type Model, type ModelMesh } from '../model';
-import { makeIdentifiers } from '../xml';
+import { encodeEntities, makeIdentifiers } from '../xml';
 import { PictureNames } from './pictureNames';
 import { shareCorners } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
@@ -29,7 +29,12 @@ function writeAppearance(writer: TextWriter, { material }: ModelMesh, pictures: 
   const join = (rgb: readonly number[]) => rgb.map(formatNumber).join(' ');
   writer.write(`<Appearance><Material diffuseColor="${join(color)}" emissiveColor="${join(emissive)}" `);
   writer.write(`transparency="${formatNumber(1 - opacity)}"/>`);
-  if (map) writer.write(`<ImageTexture url="&quot;${encodeURIComponent(pictures.nameOf(map))}&quot;"/>`);
+  if (map) {
+    // Some programs take the name as it stands, and one that many build on fails on a list of a single address.
+    const name = pictures.nameOf(map);
+    const addresses = [encodeURIComponent(name), encodeEntities(name)].map((address) => `&quot;${address}&quot;`);
+    writer.write(`<ImageTexture url="${addresses.join(' ')}"/>`);
+  }
   writer.write('</Appearance>\n');
 }
 
