@@ -80,12 +80,14 @@ function writeColored3mf(): Uint8Array {
   return zipSync({ '3D/3dmodel.model': strToU8(model) });
 }
 
-function writeColoredObj() {
+function writeColoredObj(nameOfSide = (_side: number) => 'Dice') {
   const points = CUBE_POINTS.map((point) => `v ${point.join(' ')}`);
-  const faces = CUBE_SIDES.map((side, place) => `usemtl m${place}\nf ${side.map((at) => at + 1).join(' ')}`);
+  const faces = CUBE_SIDES.map(
+    (side, place) => `o ${nameOfSide(place)}\nusemtl m${place}\nf ${side.map((at) => at + 1).join(' ')}`,
+  );
   const looks = SIX_COLORS.map((color, place) => `newmtl m${place}\nKd ${partsOf(color).join(' ')}`);
   return [
-    { name: 'Dice.obj', content: ['mtllib Dice.mtl', 'o Dice', ...points, ...faces].join('\n') },
+    { name: 'Dice.obj', content: ['mtllib Dice.mtl', ...points, ...faces].join('\n') },
     { name: 'Dice.mtl', content: looks.join('\n') },
   ];
 }
@@ -93,6 +95,7 @@ function writeColoredObj() {
 /** A cube of 50 mm with a material for each side. */
 export const SIX_COLORED_CUBES: Record<string, () => { name: string; content: string | Uint8Array }[]> = {
   obj: writeColoredObj,
+  'obj, with a name for each side': () => writeColoredObj((side) => `Dice_part${side}`),
   '3mf': () => [{ name: 'Dice.3mf', content: writeColored3mf() }],
   gltf: () => [{ name: 'Dice.gltf', content: writeColoredGltf() }],
 };

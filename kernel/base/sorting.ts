@@ -69,3 +69,14 @@ function rankSparseIds(ids: Uint32Array): RankedIds {
   const places = new Map(Array.from(used, (id, place) => [id, place]));
   return { ranks: ids.map((id) => places.get(id) ?? 0), ids: used };
 }
+
+/** The items that share a key, in their order. */
+export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>();
+  for (const item of items) {
+    const group = groups.get(keyOf(item));
+    if (group) group.push(item);
+    else groups.set(keyOf(item), [item]);
+  }
+  return groups;
+}

@@ -1,4 +1,5 @@
-import { findFittingPieces } from '../../kernel/base/solids/fitting';
+import { closeTogether, findFittingPieces } from '../../kernel/base/solids/fitting';
+import { groupBy } from '../../kernel/base/sorting';
 import { rebuildFromTopology } from '../../kernel/geometry/drawn/completion';
 import type { Mesh } from '../../kernel/geometry/mesh';
 import { mergeMeshes } from '../../kernel/mesh/merging';
@@ -24,16 +25,53 @@ const trianglesOf = ({ geometry }: Mesh) => ({
   triangles: geometry._faceData.computeTrianglesFromFaces(),
 });
 
-/**
- * Foreign files part a solid by its materials. The pieces of one mesh that fit edge to edge become one object again.
- * Those of `finished` have their materials already, those of `others` are still to take them over.
- */
-export async function joinFittingPieces(pieces: readonly Mesh[]): Promise<{ finished: Mesh[]; others: Mesh[] }> {
-  const [finished, others]: Mesh[][] = [[], []];
-  if (pieces.length < 2) return { finished, others: [...pieces] };
+interface JoinedPieces {
+  /** These have their materials already. */
+  finished: Mesh[];
+  /** These are still to take them over. */
+  others: Mesh[];
+}
+
+async function joinAlike(pieces: readonly Mesh[], { finished, others }: JoinedPieces): Promise<void> {
   for (const group of findFittingPieces(pieces.map(trianglesOf), pieces[0].geometry.upscale)) {
     if (group.length === 1) others.push(pieces[group[0]]);
     else finished.push(...(await weld(group.map((place) => pieces[place]))));
   }
-  return { finished, others };
+}
+
+/** "Cup_red" and "Cup_blue" are parts of a cup; of others the file says best what they are. */
+function nameTogether(pieces: readonly Mesh[], title: string): string {
+  const [first, ...others] = pieces.map(({ name }) => name);
+  let length = 0;
+  while (length < first.length && others.every((name) => name[length] === first[length])) length++;
+  return /^(.*\w)[^a-z\d]/i.exec(first.slice(0, length))?.[1] ?? title;
+}
+
+/** Under names of their own they may be things of their own: only those belong together that are open by themselves. */
+async function joinClosing(pieces: readonly Mesh[], title: string, finished: Mesh[]): Promise<Mesh[]> {
+  if (pieces.every(({ name }) => name === pieces[0].name)) return [...pieces];
+  const rest = new Set(pieces);
+  const solids = pieces.map(trianglesOf);
+  for (const group of findFittingPieces(solids, pieces[0].geometry.upscale)) {
+    const parts = group.map((place) => pieces[place]);
+    const isOne = parts.every(({ name }) => name === parts[0].name);
+    if (isOne || !closeTogether(group.map((place) => solids[place]))) continue;
+    const name = nameTogether(parts, title);
+    const joined = await weld(parts);
+    if (joined.length === 1) joined[0].name = name;
+    finished.push(...joined);
+    for (const part of parts) rest.delete(part);
+  }
+  return [...rest];
+}
+
+/**
+ * Foreign files part a solid by its materials. Pieces that fit edge to edge become one object again when they have one
+ * name, or when they are a closed solid together.
+ */
+export async function joinFittingPieces(pieces: readonly Mesh[], title: string): Promise<JoinedPieces> {
+  const joined: JoinedPieces = { finished: [], others: [] };
+  const byName = groupBy(await joinClosing(pieces, title, joined.finished), ({ name }) => name);
+  for (const alike of byName.values()) await joinAlike(alike, joined);
+  return joined;
 }

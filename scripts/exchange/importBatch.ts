@@ -1,5 +1,6 @@
 import type { Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
 import { nextTurn } from '../../kernel/base/slices';
+import { groupBy } from '../../kernel/base/sorting';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { Mesh } from '../../kernel/geometry/mesh';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
@@ -10,7 +11,7 @@ import { text } from '../core/texts';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { tellFailedFile } from './failedFile';
 import { joinFittingPieces } from './fittingPieces';
-import { readProjectFile, readStlFile, readSvgFile, toKernelMesh } from './importedObjects';
+import { readProjectFile, readStlFile, readSvgFile, toKernelMesh, withoutEnding } from './importedObjects';
 import { placeObjects } from './importPlacement';
 import { readBytes } from './readFileService';
 
@@ -97,18 +98,15 @@ async function readFiles(batch: ImportBatch, files: readonly File[]): Promise<vo
 }
 
 async function convert(batch: ImportBatch, meshes: readonly LibraryMesh[]): Promise<void> {
-  /** Pieces of one mesh have its name. */
-  const byOrigin = new Map<string, Mesh[]>();
-  for (const mesh of meshes) {
-    if (batch.progress.aborting) return;
-    batch.progress.updateInfiniteProgress(text('import/makingMeshes'));
-    const object = await attempt(batch, mesh, toKernelMesh);
-    const origin = `${mesh.userData['file']}/${mesh.name}`;
-    if (object) byOrigin.set(origin, [...(byOrigin.get(origin) ?? []), object]);
-  }
-  for (const pieces of byOrigin.values()) {
-    if (batch.progress.aborting) return;
-    const { finished, others } = await joinFittingPieces(pieces);
+  for (const [file, parts] of groupBy(meshes, ({ userData }) => String(userData['file']))) {
+    const pieces: Mesh[] = [];
+    for (const part of parts) {
+      if (batch.progress.aborting) return;
+      batch.progress.updateInfiniteProgress(text('import/makingMeshes'));
+      const piece = await attempt(batch, part, toKernelMesh);
+      if (piece) pieces.push(piece);
+    }
+    const { finished, others } = await joinFittingPieces(pieces, withoutEnding(file));
     batch.converted.push(...finished, ...others);
     for (const object of finished) batch.finished.add(object);
   }

@@ -27,7 +27,7 @@ const STL_COLOR = 0x4ad7ff;
 
 type ReadingBatch = Pick<ImportBatch, 'progress' | 'canceled'>;
 
-const withoutEnding = (name: string) => name.replace(/\.[^./]*$/, '');
+export const withoutEnding = (name: string) => name.replace(/\.[^./]*$/, '');
 
 /** Read in slices, so that the page stays alive meanwhile. */
 export async function readStlFile(file: File): Promise<LibraryMesh> {
@@ -41,6 +41,7 @@ export async function readStlFile(file: File): Promise<LibraryMesh> {
   const geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(step.value, 3));
   const mesh = new LibraryMesh(geometry, new MeshPhongMaterial({ color: STL_COLOR }));
   mesh.name = withoutEnding(file.name);
+  mesh.userData['file'] = file.name;
   return mesh;
 }
 

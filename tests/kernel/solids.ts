@@ -1,7 +1,6 @@
 import loadEngine from 'manifold-3d';
 import { BoxGeometry, type BufferGeometry, Euler, Matrix4, Vector3 } from 'three';
 import { TeapotGeometry } from 'three/examples/jsm/geometries/TeapotGeometry.js';
-import { extendArray } from '../../kernel/base/arrays';
 import { roundFloat } from '../../kernel/base/numbers';
 import { weldCorners } from '../../kernel/base/solids/healing';
 import { findShells } from '../../kernel/base/solids/shells';
@@ -14,6 +13,8 @@ import {
 } from '../../kernel/base/solids/triangles';
 import { countUp } from '../../kernel/base/sorting';
 import { PointTable } from '../../kernel/base/weld';
+
+export { asOneMesh } from '../../kernel/base/solids/triangles';
 
 export async function startEngine() {
   const engine = await loadEngine();
@@ -64,15 +65,6 @@ export function boxSolid([x, y, z]: number[], [toX, toY, toZ]: number[]): Triang
 export const cubeSolid = (x = 0, y = 0, z = 0): Triangles => boxSolid([x, y, z], [x + 100, y + 100, z + 100]);
 
 export const insideOut = (mesh: Triangles): Triangles => ({ ...mesh, triangles: mesh.triangles.slice().reverse() });
-
-export const asOneMesh = (...meshes: Triangles[]): Triangles =>
-  meshes.reduce((all, { positions, triangles }) => ({
-    positions: extendArray(all.positions, positions),
-    triangles: extendArray(
-      all.triangles,
-      triangles.map((vertex) => vertex + all.positions.length / 3),
-    ),
-  }));
 
 /** 100 long: four open shells that cross each other. */
 export function teapot(): Triangles {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cubeSolid, insideOut, welded } from '../../../tests/kernel/solids';
-import { findFittingPieces } from './fitting';
+import { closeTogether, findFittingPieces } from './fitting';
 
 const { positions, triangles } = cubeSolid();
 const part = (from: number, to: number) => welded({ positions, triangles: triangles.slice(from, to) });
@@ -13,4 +13,9 @@ test('sheets whose borders meet belong together, solids that only touch do not',
 test('the back of a sheet belongs to its front, a second sheet in its place does not', () => {
   expect(findFittingPieces([cubeSolid(), insideOut(cubeSolid())], 1000)).toEqual([[0, 1]]);
   expect(findFittingPieces([part(0, 12), part(0, 12)], 1000)).toEqual([[0], [1]]);
+});
+
+test('sides of a box close together, a box without its lid and a sheet with its back do not', () => {
+  const [walls, lid] = [part(0, 30), part(30, 36)];
+  expect([[walls, lid], [walls], [lid, insideOut(lid)]].map(closeTogether)).toEqual([true, false, false]);
 });

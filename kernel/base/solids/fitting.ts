@@ -1,7 +1,9 @@
 import { GrowingNumbers } from '../growingNumbers';
 import { PairTable } from '../pairTable';
 import { PointTable } from '../weld';
-import { nextCorner, previousCorner, type Triangles } from './triangles';
+import { enclosedVolume } from './enclosed';
+import { weldCorners } from './healing';
+import { asOneMesh, nextCorner, previousCorner, type Triangles } from './triangles';
 
 interface Piece {
   place: number;
@@ -42,7 +44,8 @@ export function findFittingPieces(pieces: readonly Triangles[], upscale: number)
   const points = new PointTable();
   const edges = new PairTable();
   const pieceOfOpenEdge = new Map<number, number>();
-  const known: Piece[] = [];
+  /** By their first edge. */
+  const known = new Map<number, Piece[]>();
   const groupOf: number[] = [];
   const join = (piece: number, other: number) => {
     const [from, to] = [groupOf[piece], groupOf[other]];
@@ -56,10 +59,11 @@ export function findFittingPieces(pieces: readonly Triangles[], upscale: number)
     );
     const corners = triangles.map((vertex) => pointOf[vertex]);
     const { all, open } = sortEdges(corners.map((point, side) => edges.add(point, corners[nextCorner(side)])));
-    const twin = known.find((one) => areSame(one.edges, all));
+    const similar = known.get(all[0]) ?? [];
+    const twin = similar.find((one) => areSame(one.edges, all));
     if (twin && holdsTriangle(twin.corners, corners)) continue;
     if (twin) join(piece, twin.place);
-    known.push({ place: piece, corners, edges: all });
+    known.set(all[0], [...similar, { place: piece, corners, edges: all }]);
     for (const edge of open) {
       const other = pieceOfOpenEdge.get(edge);
       if (other === undefined) pieceOfOpenEdge.set(edge, piece);
@@ -67,4 +71,10 @@ export function findFittingPieces(pieces: readonly Triangles[], upscale: number)
     }
   }
   return [...new Set(groupOf)].map((group) => [...groupOf.keys()].filter((piece) => groupOf[piece] === group));
+}
+
+/** Whether the pieces enclose a space together. */
+export function closeTogether(pieces: readonly Triangles[]): boolean {
+  const { positions, triangles } = asOneMesh(...pieces);
+  return enclosedVolume({ positions, triangles: weldCorners(positions, triangles) }) !== 0;
 }

@@ -55,6 +55,19 @@ export function pairSides(triangles: Uint32Array): Int32Array | undefined {
 
 export const isClosed = (triangles: Uint32Array): boolean => pairSides(triangles) !== undefined;
 
+export function asOneMesh(...meshes: readonly Triangles[]): Triangles {
+  const lengthOf = (list: keyof Triangles) => meshes.reduce((sum, mesh) => sum + mesh[list].length, 0);
+  const positions = new Float64Array(lengthOf('positions'));
+  const triangles = new Uint32Array(lengthOf('triangles'));
+  let [vertices, corners] = [0, 0];
+  for (const mesh of meshes) {
+    positions.set(mesh.positions, vertices * 3);
+    for (const vertex of mesh.triangles) triangles[corners++] = vertex + vertices;
+    vertices += mesh.positions.length / 3;
+  }
+  return { positions, triangles };
+}
+
 /** Writes the triangle's normal, as long as twice its area, and answers that length. */
 export function writeNormal({ positions, triangles }: Triangles, triangle: number, normal: Float64Array): number {
   const a = triangles[triangle * 3] * 3;

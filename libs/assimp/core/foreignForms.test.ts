@@ -27,8 +27,8 @@ test.each(['utf16le', 'utf16be'])('a text of two bytes for each character is rea
   expect(new TextDecoder().decode(narrowText(new Uint8Array(wide)))).toBe('v 1 é');
 });
 
-test('a scene whose animation the module cannot write comes by way of the older form', () => {
-  const older = Uint8Array.of(1);
+test('a scene whose animation the module cannot write comes by way of the older form, whose length it misstates', () => {
+  const older = Uint8Array.from([...toBytes('glTF'), ...[1, 0, 0, 0], ...[9, 0, 0, 0], 0, 0]);
   const answer = (content: Uint8Array, code = 'no_error') => ({
     IsSuccess: () => code === 'no_error',
     GetErrorCode: () => code,
@@ -38,7 +38,9 @@ test('a scene whose animation the module cannot write comes by way of the older 
   const module: ForeignModule = {
     ConvertFile(_name, format, bytes) {
       if (format === 'glb') return answer(older);
-      return bytes[0] === 1 ? answer(writeGlb({ meshes: [toModelMesh(makeBox())] })) : answer(bytes, 'export_error');
+      return bytes[8] === older.length
+        ? answer(writeGlb({ meshes: [toModelMesh(makeBox())] }))
+        : answer(bytes, 'export_error');
     },
   };
   expect(readForeign(toBytes('<COLLADA/>'), new Companions({}, ''), 'a.x', module).meshes).toHaveLength(1);

@@ -1,5 +1,6 @@
 import type { Bytes } from '../../../native/messages';
 import { type Companions, fileNameOf } from '../companions';
+import { isBinaryGltf } from '../gltfFile';
 import { type Model, scaling } from '../model';
 import { readLengthScale } from './lengthUnits';
 import { readGltf } from './readGltf';
@@ -21,6 +22,9 @@ export interface ForeignModule {
     load: (name: string) => Uint8Array,
   ): ForeignResult;
 }
+
+/** How the module begins the names of things to which the file gives none. */
+const MADE_UP = /^(3DSMesh|\$\w+\$?)/;
 
 /** The file was understood, and yet nothing came of it. */
 const EXPORT_ERROR = 'export_error';
@@ -49,13 +53,22 @@ function makeLookup(bytes: Bytes, companions: Companions) {
   };
 }
 
+const LENGTH_AT = 8;
+
+/** The module leaves padding out of the length that it writes into the older glTF, and then reads a corner too little. */
+function stateWholeLength(gltf: Uint8Array): Uint8Array {
+  const bytes = gltf.slice();
+  new DataView(bytes.buffer).setUint32(LENGTH_AT, bytes.length, true);
+  return bytes;
+}
+
 /** Some animations stop the module from writing the newer form: it can read the older one again, which leaves them out. */
 function convert(bytes: Bytes, name: string, module: ForeignModule, lookUp: ReturnType<typeof makeLookup>) {
-  const write = (file: string, format: 'glb2' | 'glb', content: Uint8Array) =>
+  const write = (file: string, format: 'glb2' | 'glb', content: Bytes) =>
     module.ConvertFile(
       file,
       format,
-      content,
+      isBinaryGltf(content) ? stateWholeLength(content) : content,
       (path) => lookUp(path) !== undefined,
       (path) => lookUp(path) ?? new Uint8Array(0),
     );
@@ -78,5 +91,6 @@ export function readForeign(bytes: Bytes, companions: Companions, name: string, 
   }
   const title = name.replace(/\.[^./]*$/, '');
   const base = scaling(readLengthScale(bytes, name));
-  return readGltf(result.GetFile(0).GetContent().slice() as Bytes, companions, title, 'stored', base);
+  const { meshes } = readGltf(result.GetFile(0).GetContent().slice() as Bytes, companions, title, 'stored', base);
+  return { meshes: meshes.map((mesh) => ({ ...mesh, name: mesh.name.replace(MADE_UP, () => title) })) };
 }
