@@ -131,13 +131,14 @@ class ForeignFiles implements AssimpService {
     mesh.matrixAutoUpdate = false;
   }
 
+  /** Keeps the border, which another piece of the solid may meet, and the seams of a picture, where these leave room. */
   async #thin(geometry: BufferGeometry, simplifier: QEEC): Promise<BufferGeometry> {
     const options = { target_simplices: MOST_TRIANGLES, optimal_placement: false, normal_check: true };
-    if (geometry.hasAttribute('uv')) {
-      const joined = await joinCorners(geometry);
-      const simplified = await simplifier.run({ geometry: joined, ...options, preserve_topology: true });
-      // A picture in too many pieces leaves no room between its seams.
-      if (countTriangles(simplified) <= MOST_TRIANGLES) return restoreLook(joined, simplified);
+    const joined = geometry.hasAttribute('uv') ? [await joinCorners(geometry)] : [];
+    for (const source of [...joined, geometry]) {
+      const kept = { preserve_boundary: true, preserve_topology: source !== geometry };
+      const simplified = await simplifier.run({ geometry: source, ...options, ...kept });
+      if (countTriangles(simplified) <= MOST_TRIANGLES) return restoreLook(source, simplified);
     }
     return restoreLook(geometry, await simplifier.run({ geometry, ...options }));
   }
