@@ -15,6 +15,10 @@ const DRAWN = [
   'POINT',
 ];
 
+/** The module knows this format as it was years ago. */
+const NEWER_FORM =
+  'Of this format only files of old versions can be read, and only unpacked ones. Its program can export the model as glTF, OBJ or STL.';
+
 /** A drawing is a list of pairs of lines, of which those with a 0 begin the next thing. */
 function describeDrawing(bytes: Bytes): string | undefined {
   const lines = new TextDecoder('latin1').decode(bytes).split('\n');
@@ -37,12 +41,14 @@ function describeLattice(bytes: Bytes): string | undefined {
     : undefined;
 }
 
-/** What a file has in place of surfaces, as an error for the user to read; nothing when that isn't known. */
+const DESCRIPTIONS: readonly [ending: RegExp, describe: (bytes: Bytes) => string | undefined][] = [
+  [/\.dxf$/i, describeDrawing],
+  [/\.3mf$/i, describeLattice],
+  [/\.blend$/i, () => NEWER_FORM],
+];
+
+/** What a file has in place of surfaces that can be read, as an error for the user; nothing when that isn't known. */
 export function findOtherContents(name: string, bytes: Bytes): Error | undefined {
-  const contents = /\.dxf$/i.test(name)
-    ? describeDrawing(bytes)
-    : /\.3mf$/i.test(name)
-      ? describeLattice(bytes)
-      : undefined;
+  const contents = DESCRIPTIONS.find(([ending]) => ending.test(name))?.[1](bytes);
   return contents === undefined ? undefined : new Error(contents);
 }

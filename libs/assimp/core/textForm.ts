@@ -11,3 +11,19 @@ export function narrowText(bytes: Bytes): Bytes {
   const form = findWideForm(bytes);
   return form ? new TextEncoder().encode(new TextDecoder(form).decode(bytes)) : bytes;
 }
+
+const CHARACTERS_AT_ONCE = 8192;
+
+/** One character for each byte, whatever letters those stand for: `bytesOfText` gives the same bytes again. */
+export function textOfBytes(bytes: Bytes): string {
+  const parts: string[] = [];
+  for (let at = 0; at < bytes.length; at += CHARACTERS_AT_ONCE)
+    parts.push(String.fromCharCode(...bytes.subarray(at, at + CHARACTERS_AT_ONCE)));
+  return parts.join('');
+}
+
+export function bytesOfText(text: string): Bytes {
+  const bytes = new Uint8Array(text.length);
+  for (let at = 0; at < bytes.length; at++) bytes[at] = text.charCodeAt(at);
+  return bytes;
+}

@@ -1,12 +1,19 @@
 import type { Bytes } from '../../../native/messages';
+import { divideAcPolygons } from './acPolygons';
 import { divideColladaPolygons } from './colladaPolygons';
+import { divideDirectXPolygons } from './directXPolygons';
 import { divideFbxPolygons } from './fbxPolygons';
 import { divideLwoPolygons } from './lwoPolygons';
 
 const DIVISIONS: Record<string, ((bytes: Bytes) => Bytes) | undefined> = {
+  '.ac': divideAcPolygons,
+  '.ac3d': divideAcPolygons,
+  '.acc': divideAcPolygons,
   '.dae': divideColladaPolygons,
   '.fbx': divideFbxPolygons,
   '.lwo': divideLwoPolygons,
+  '.lxo': divideLwoPolygons,
+  '.x': divideDirectXPolygons,
 };
 
 /**

@@ -3,7 +3,10 @@ import type { Bytes } from '../../../native/messages';
 import { triangulate } from '../readers/polygons';
 
 const HEADER = 12;
-const FORMAT = 'LWO2';
+/** The second one has the same layers in it. */
+const FORMATS = ['LWO2', 'LXOB'];
+const OLD_FORMAT = 'LWOB';
+const MOST_OLD_SURFACES = 0x7fff;
 /** Of the number of corners; the other bits are marks of the polygon. */
 const COUNT_BITS = 1023;
 /** Ids that don't fit into two bytes begin with this one. */
@@ -78,13 +81,30 @@ function readPoints(chunk: Bytes): Float64Array {
   return new Float64Array(chunk.length >> 2).map(() => reader.readReal());
 }
 
+/** In the old form every polygon ends with the number of its surface, below 0 when others that lie on it follow. */
+function divideOldPolygons(chunk: Bytes, points: Float64Array): Bytes {
+  const [reader, writer] = [new ChunkReader(chunk), new ChunkWriter()];
+  while (!reader.isAtEnd()) {
+    const outline = Array.from({ length: reader.readShort() }, () => reader.readShort());
+    const surface = reader.readShort();
+    if (surface > MOST_OLD_SURFACES) return chunk;
+    const places = outline.length > 4 ? triangulate(points, outline) : outline.keys();
+    const corners = Array.from(places, (place) => outline[place]);
+    const size = outline.length > 4 ? 3 : outline.length;
+    for (let at = 0; at < corners.length; at += size)
+      for (const value of [size, ...corners.slice(at, at + size), surface]) writer.putShort(value);
+  }
+  return writer.finish();
+}
+
 /** The polygons of one layer; what follows them in the file names them by their numbers. */
 class LayerDivision {
   #polygons: Divided[] = [];
   #points: Float64Array = new Float64Array(0);
 
-  divide(name: string, chunk: Bytes): Bytes {
+  divide(name: string, chunk: Bytes, isOld: boolean): Bytes {
     if (name === 'PNTS') this.#points = readPoints(chunk);
+    if (isOld) return name === 'POLS' ? divideOldPolygons(chunk, this.#points) : chunk;
     if (name === 'POLS') return this.#dividePolygons(chunk);
     if (this.#polygons.length === 0) return chunk;
     if (name === 'PTAG') return this.#divideTags(chunk);
@@ -153,12 +173,17 @@ class LayerDivision {
 
 export function divideLwoPolygons(bytes: Bytes): Bytes {
   const [reader, writer, layer] = [new ChunkReader(bytes), new ChunkWriter(), new LayerDivision()];
-  if (new TextDecoder('latin1').decode(bytes.subarray(HEADER - 4, HEADER)) !== FORMAT) return bytes;
+  const format = new TextDecoder('latin1').decode(bytes.subarray(HEADER - 4, HEADER));
+  if (![...FORMATS, OLD_FORMAT].includes(format)) return bytes;
   reader.take(HEADER);
   while (reader.at + 8 <= bytes.length) {
     const name = reader.take(4);
     const length = reader.readLong();
-    const chunk = layer.divide(new TextDecoder('latin1').decode(name), reader.take(length).slice());
+    const chunk = layer.divide(
+      new TextDecoder('latin1').decode(name),
+      reader.take(length).slice(),
+      format === OLD_FORMAT,
+    );
     reader.at += length % 2;
     writer.put(name);
     writer.putShort(chunk.length >>> 16);

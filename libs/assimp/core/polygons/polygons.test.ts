@@ -52,27 +52,52 @@ const makeCollada = () => `<COLLADA xmlns="http://www.collada.org/2005/11/COLLAD
   <library_visual_scenes><visual_scene id="s"><node><instance_geometry url="#g"/></node></visual_scene></library_visual_scenes>
   <scene><instance_visual_scene url="#s"/></scene></COLLADA>`;
 
-function makeLwo(): Uint8Array {
+function makeLwo(form: 'LWO2' | 'LXOB' | 'LWOB'): Uint8Array {
   const short = (value: number) => [value >> 8, value & 255];
   const chunk = (name: string, bytes: number[]) => [...Buffer.from(name), 0, 0, ...short(bytes.length), ...bytes];
   const points = Buffer.alloc(POINTS.length * 4);
   for (const [at, value] of POINTS.entries()) points.writeFloatBE(value, at * 4);
-  const outlines = POLYGONS.flatMap((outline) => [outline.length, ...outline].flatMap(short));
+  const isOld = form === 'LWOB';
+  const outlines = POLYGONS.flatMap((outline) => [outline.length, ...outline, ...(isOld ? [1] : [])].flatMap(short));
   const tags = POLYGONS.flatMap((_, at) => [...short(at), 0, 0]);
   const body = [
-    ...Buffer.from('LWO2'),
-    ...chunk('TAGS', [...Buffer.from('red\0')]),
-    ...chunk('LAYR', Array(18).fill(0)),
+    ...Buffer.from(form),
+    ...chunk(isOld ? 'SRFS' : 'TAGS', [...Buffer.from('red\0')]),
+    ...(isOld ? [] : chunk('LAYR', Array(18).fill(0))),
     ...chunk('PNTS', [...points]),
-    ...chunk('POLS', [...Buffer.from('FACE'), ...outlines]),
-    ...chunk('PTAG', [...Buffer.from('SURF'), ...tags]),
+    ...chunk('POLS', isOld ? outlines : [...Buffer.from('FACE'), ...outlines]),
+    ...(isOld ? [] : chunk('PTAG', [...Buffer.from('SURF'), ...tags])),
     ...chunk('SURF', [...Buffer.from('red\0'), 0, 0]),
   ];
   return Uint8Array.from(chunk('FORM', body));
 }
 
+const POINT_LINES = Array.from({ length: POINTS.length / 3 }, (_, at) => POINTS.slice(at * 3, at * 3 + 3));
+
+function makeDirectX(): string {
+  const points = `${POINT_LINES.length};\n${POINT_LINES.map((point) => `${point.join(';')};`).join(',\n')};`;
+  const faces = `${POLYGONS.length}; // sides\n${POLYGONS.map((outline) => `${outline.length};${outline};`).join(',\n')};`;
+  const materials = `MeshMaterialList { 1; ${POLYGONS.length}; ${POLYGONS.map(() => 0)};;
+    Material red { 1.0;0.0;0.0;1.0;; 5.0; 0.0;0.0;0.0;; 0.0;0.0;0.0;; } }`;
+  return `xof 0303txt 0032\ntemplate Mesh { <3D82AB44-62DA-11cf-AB39-0020AF71E433> DWORD nVertices; }
+    Mesh Stairs { ${points}\n${faces}\nMeshNormals { ${points}\n${faces} }\n${materials} }`;
+}
+
+const makeAc = () => `AC3Db
+MATERIAL "red" rgb 1 0 0 amb 0 0 0 emis 0 0 0 spec 0 0 0 shi 0 trans 0
+OBJECT poly
+numvert ${POINT_LINES.length}
+${POINT_LINES.map((point) => point.join(' ')).join('\n')}
+numsurf ${POLYGONS.length}
+${POLYGONS.map((outline) => `SURF 0x20\nmat 0\nrefs ${outline.length}\n${outline.map((at) => `${at} 0 0`).join('\n')}`).join('\n')}
+kids 0`;
+
 test.each([
-  ['a.lwo', makeLwo],
+  ['a.lwo', () => makeLwo('LWO2')],
+  ['old.lwo', () => makeLwo('LWOB')],
+  ['a.lxo', () => makeLwo('LXOB')],
+  ['a.x', () => new TextEncoder().encode(makeDirectX())],
+  ['a.ac', () => new TextEncoder().encode(makeAc())],
   ['a.fbx', () => encodeFbx(makeFbxNodes())],
   ['a.dae', () => new TextEncoder().encode(makeCollada())],
 ])('stairs whose sides are one polygon each come in whole: %s', async (name, makeBytes) => {
