@@ -41,14 +41,30 @@ function describeLattice(bytes: Bytes): string | undefined {
     : undefined;
 }
 
+const beginningOf = (bytes: Bytes) => new TextDecoder('latin1').decode(bytes.subarray(0, 2000));
+
+function describePoints(bytes: Bytes): string | undefined {
+  const points = /^element vertex (\d+)/m.exec(beginningOf(bytes))?.[1];
+  return (
+    points && `The file holds a cloud of ${points} points and no surfaces. A program for scans can make a mesh of them.`
+  );
+}
+
+/** What a browser saves when the address led to a page about the model. */
+const describePage = (bytes: Bytes) =>
+  /^\s*<(!doctype )?html/i.test(beginningOf(bytes))
+    ? 'The file holds a web page and no model. Download the model itself from that page.'
+    : undefined;
+
 const DESCRIPTIONS: readonly [ending: RegExp, describe: (bytes: Bytes) => string | undefined][] = [
   [/\.dxf$/i, describeDrawing],
   [/\.3mf$/i, describeLattice],
   [/\.blend$/i, () => NEWER_FORM],
+  [/\.ply$/i, describePoints],
 ];
 
 /** What a file has in place of surfaces that can be read, as an error for the user; nothing when that isn't known. */
 export function findOtherContents(name: string, bytes: Bytes): Error | undefined {
-  const contents = DESCRIPTIONS.find(([ending]) => ending.test(name))?.[1](bytes);
+  const contents = describePage(bytes) ?? DESCRIPTIONS.find(([ending]) => ending.test(name))?.[1](bytes);
   return contents === undefined ? undefined : new Error(contents);
 }

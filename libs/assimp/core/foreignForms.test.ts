@@ -49,6 +49,8 @@ test('a scene whose animation the module cannot write comes by way of the older 
 test.each([
   ['a.dxf', toBytes('0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n0\nLINE\n8\n0\n0\nEOF'), 'line: 2'],
   ['a.3mf', zipSync({ 'a.model': strToU8('<b:beams><b:beam v1="0" v2="1"/></b:beams>') }) as Bytes, '1 beams'],
+  ['a.ply', toBytes('ply\nformat ascii 1.0\nelement vertex 3\nend_header\n'), '3 points'],
+  ['a.glb', toBytes('<!DOCTYPE html><html>'), 'web page'],
 ])('a file without surfaces says what it holds: %s', (name, bytes, contents) => {
   expect(findOtherContents(name, bytes)?.message).toContain(contents);
 });
