@@ -83,7 +83,7 @@ class MeshCollector {
     if (element.name === 'triangle') {
       this.#triangles.add(
         element,
-        ['v1', 'v2', 'v3'].map((corner) => Number.parseInt(textOf(element, corner), 10)),
+        ['v1', 'v2', 'v3'].map((corner) => (/\d/.test(textOf(element, corner)) ? Number(textOf(element, corner)) : -1)),
       );
       return true;
     }
@@ -128,9 +128,9 @@ function shapeVolume(
   return { positions: gather(positions, corners, 3), colors, material: { name: '', color: [1, 1, 1] } };
 }
 
-/** Turned about x, then y, then z, and moved. */
+/** Turned about x, then y, then z, and moved. Slicers also write how it is scaled and mirrored. */
 function readPlace(instance: XmlElement): Matrix {
-  const read = (name: string) => Number.parseFloat(textOf(instance, name)) || 0;
+  const read = (name: string, fallback = 0) => Number.parseFloat(textOf(instance, name)) || fallback;
   const turn = (angle: number, from: number, to: number): Matrix => {
     const [cosine, sine] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
     const matrix = [...IDENTITY];
@@ -139,7 +139,9 @@ function readPlace(instance: XmlElement): Matrix {
     matrix[to * 4 + from] = -sine;
     return matrix;
   };
-  const turned = multiply(turn(read('rz'), 0, 1), multiply(turn(read('ry'), 2, 0), turn(read('rx'), 1, 2)));
+  const sizes = ['x', 'y', 'z'].map((axis) => read(`scale${axis}`, read('scale', 1)) * read(`mirror${axis}`, 1));
+  const turns = [turn(read('rz'), 0, 1), turn(read('ry'), 2, 0), turn(read('rx'), 1, 2)];
+  const turned = turns.reduceRight((placed, next) => multiply(next, placed), scaling(sizes[0], sizes[1], sizes[2]));
   return [...turned.slice(0, 12), read('deltax'), read('deltay'), read('deltaz'), 1];
 }
 
@@ -167,8 +169,10 @@ function readEntries(root: XmlElement, collector: MeshCollector): Map<string, En
     const look = readLook(material);
     if (look) materials.set(material.attributes['id'], look);
   }
-  for (const element of root.children) {
-    const id = element.attributes['id'];
+  for (const [at, element] of root.children.entries()) {
+    const stated = element.attributes['id'];
+    // Nothing can place a thing without a number of its own, which still belongs to the file.
+    const id = stated === undefined || entries.has(stated) ? `unnamed ${at}` : stated;
     if (element.name === 'object')
       entries.set(id, { pieces: readObject(element, collector, materials), instances: [] });
     if (element.name !== 'constellation') continue;
