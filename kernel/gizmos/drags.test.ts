@@ -10,7 +10,7 @@ import { Viewport } from '../scene/viewport';
 import { RingGizmos } from './drag/ringDrag';
 import type { GizmoHandle } from './handles/handleSet';
 import { HANDLES } from './handles/handleTables';
-import { holdOrigin } from './heldOrigin';
+import { holdOrigin, refindOrigin } from './heldOrigin';
 import { Transformations } from './transformations';
 
 type Picked = 'object' | 'region' | 'parts';
@@ -185,6 +185,22 @@ test('handles on a corner take it along: an arrow, the magnet and whatever else 
   expect(readCorner()).toEqual(near(target.toArray()));
   release();
   expect(controller._origin.toArray()).toEqual(near(target.toArray()));
+});
+
+test.each([
+  ['a face', [1, 3, 7, 5], [50, 70, 20]],
+  ['a line', [2, 3], [20, 100, -50]],
+])('handles on a free spot of %s are on it again when the object was stretched and turned', (_, vertices, place) => {
+  open('move', 'object', 1);
+  const point = new Vector3().fromArray(place);
+  controller._intersectionData = { object: cube, point, vertexId: -1, edgeId: -1, faceId: 1, type: 'face', vertices };
+  controller.placeOrigin(point.clone());
+  cube.scale.set(3, 1, 2);
+  cube.rotation.set(0, 1, 0.5);
+  cube.updateMatrixWorld();
+  refindOrigin(controller, selection.objects);
+  const onObject = point.clone().setY(point.y - 50);
+  expect(controller._origin.toArray()).toEqual(near(cube.localToWorld(onObject).toArray()));
 });
 
 test.each([

@@ -1,11 +1,8 @@
 import { Vector3 } from 'three';
 import { GEOM_TOLERANCE } from '../base/constants';
 import type { SceneObject } from '../geometry/contracts';
-import { findMagnetGrip } from './snapping/magnetGrip';
+import { placeOfSpot, readVertex } from './snapping/surfaceSpot';
 import type { Transformations } from './transformations';
-
-/** These places are found again on the object; others are only known in the scene. */
-const REFOUND: readonly string[] = ['vertex', 'edgeMiddle', 'faceMiddle'];
 
 const candidate = new Vector3();
 
@@ -13,12 +10,6 @@ interface Foothold {
   object: SceneObject;
   vertex: number;
   place: Vector3;
-}
-
-function readVertex({ geometry, matrixWorld }: SceneObject, vertex: number, out: Vector3): Vector3 {
-  if (geometry.isMesh()) out.fromArray(geometry.getVertices(), vertex * 3);
-  else out.copy(geometry.getVertices()[vertex]);
-  return out.applyMatrix4(matrixWorld);
 }
 
 function findNearestVertex(objects: readonly SceneObject[], point: Vector3): Foothold | undefined {
@@ -35,17 +26,19 @@ function findNearestVertex(objects: readonly SceneObject[], point: Vector3): Foo
   return nearest;
 }
 
-/** The corner or middle that the handles were placed on, where it is now; an undo may have made its object anew. */
+/** Where the spot is now that the handles were placed on; an undo may have made its object anew. */
 function refindPlace({ _placedOn }: Transformations, objects: readonly SceneObject[]): Vector3 | undefined {
   const object = objects.find(({ uuid }) => uuid === _placedOn?.object.uuid);
-  if (!_placedOn || !object || !REFOUND.includes(_placedOn.type)) return undefined;
-  return findMagnetGrip({ ..._placedOn, object })?.point;
+  if (!_placedOn || !object) return undefined;
+  const isThere = _placedOn.spot.vertices.every((vertex) => vertex < object.geometry.getVertexAmount());
+  return isThere ? placeOfSpot(object, _placedOn.spot) : undefined;
 }
 
-function standsOnOther({ _placedOn, _origin }: Transformations, objects: readonly SceneObject[]): boolean {
+function standsOnOther(controller: Transformations, objects: readonly SceneObject[]): boolean {
+  const { _placedOn, _origin } = controller;
   if (!_placedOn || objects.some(({ uuid }) => uuid === _placedOn.object.uuid)) return false;
-  const grip = findMagnetGrip(_placedOn);
-  return !!grip && grip.point.distanceTo(_origin) < GEOM_TOLERANCE;
+  const place = refindPlace(controller, [_placedOn.object]);
+  return !!place && place.distanceTo(_origin) < GEOM_TOLERANCE;
 }
 
 function bringOrigin(controller: Transformations, place: Vector3): void {
@@ -70,7 +63,7 @@ export function holdOrigin(controller: Transformations, objects: readonly SceneO
   };
 }
 
-/** For objects that were turned or stretched: only a corner or middle of theirs says where the handles belong. */
+/** For objects that were turned or stretched: only a spot of theirs says where the handles belong. */
 export function refindOrigin(controller: Transformations, objects: readonly SceneObject[]): void {
   const place = controller._manualPositionEnabled && refindPlace(controller, objects);
   if (place) bringOrigin(controller, place);

@@ -38,7 +38,7 @@ import { layRegionFrame, reachFarthest } from './regionFrame';
 import { emptyRegion, sortRegion } from './regionParameters';
 import { TransformationRulers } from './rulers/transformationRulers';
 import { keepBounds, measureObjects, measureRegion } from './selectionMeasures';
-import type { HoverRecord } from './snapping/hoverSnap';
+import { describePlacement, type Placement } from './snapping/surfaceSpot';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -80,7 +80,7 @@ export class Transformations extends GizmoHandles {
   readonly _offset = new Vector3(0, -1, 0);
   readonly _manualOrgin = new Vector3();
   /** What the user has placed the gizmo on; the latest hover may have been about something else. */
-  _placedOn: HoverRecord | undefined;
+  _placedOn: Placement | undefined;
   readonly _manualTransformationSecondPoint = new Vector3();
   readonly _intersectionPlane = Transformations.intersectionAuxPlane;
   readonly _intersectionAuxPlane = Transformations.intersectionAuxPlane;
@@ -369,8 +369,7 @@ export class Transformations extends GizmoHandles {
   }
 
   placeOrigin(point: Vector3): void {
-    const { _intersectionData: hovered } = this;
-    this._placedOn = this._wasSnapped && hovered ? { ...hovered, point: point.clone() } : undefined;
+    this._placedOn = describePlacement(this._intersectionData, point);
     this._manualPositionEnabled = true;
     this.keepManualOrigin(point);
     this.updatePivotPosition();

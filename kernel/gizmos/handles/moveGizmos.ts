@@ -1,7 +1,7 @@
 import { type Intersection, type Object3D, Quaternion, Vector3 } from 'three';
 import type { Geometry } from '../../geometry/contracts';
 import { moveRegion } from '../drag/movePoints';
-import { findMagnetGrip } from '../snapping/magnetGrip';
+import { findMagnetNormal } from '../snapping/magnetNormal';
 import { findMagnetTarget, isSolid } from '../snapping/magnetTarget';
 import { TUTORIAL_KEEP, tintTutorialCube } from '../snapping/tutorialSnapping';
 import { TransformationGeometry } from '../transformationGeometry';
@@ -100,10 +100,10 @@ export class MoveGizmos extends HandleSet {
   /** Takes hold of the selection where the user has placed the gizmo. */
   updateSnapPoint(): void {
     const { _placedOn } = this._transformations;
-    const grip = _placedOn && findMagnetGrip(_placedOn);
-    if (!grip) return;
+    const normal = _placedOn && findMagnetNormal(_placedOn);
+    if (!normal) return;
     this._snapFromPointSet = true;
-    this._normalToSnapFrom.copy(grip.normal);
+    this._normalToSnapFrom.copy(normal);
   }
 
   /** Without such a point, the side of the selection's box on which the gizmo stands lies against the target. */

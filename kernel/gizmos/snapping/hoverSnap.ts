@@ -1,6 +1,6 @@
 import { type Intersection, type Matrix4, Vector3 } from 'three';
 import type { Geometry, KernelHit, ProfileGeometry, SceneObject } from '../../geometry/contracts';
-import { edgesOfFace, middleOfFace } from './faceCorners';
+import { cornersOfFace, edgesOfFace, middleOfFace } from './faceCorners';
 
 /** What the pointer was on at the last hover. */
 export interface HoverRecord {
@@ -11,6 +11,8 @@ export interface HoverRecord {
   vertexId: number;
   edgeId: number;
   faceId: number | undefined;
+  /** Of the face or line that it was on. */
+  vertices?: readonly number[];
   type: 'none' | 'vertex' | 'edgeMiddle' | 'faceMiddle' | 'face' | 'edge' | 'segmentVertex';
 }
 
@@ -50,6 +52,7 @@ function snapToEdge(record: HoverRecord, endA: number, endB: number, edgeId: num
 
 function snapToFace(record: HoverRecord, geometry: Geometry, matrix: Matrix4): HoverSnap {
   const face = record.faceId ?? 0;
+  record.vertices = [...cornersOfFace(geometry, face)];
   for (const edge of edgesOfFace(geometry, face, matrix)) {
     a.copy(edge.a);
     b.copy(edge.b);
@@ -71,6 +74,7 @@ function snapToCurve(
 ): HoverSnap {
   const positions = geometry.getPositions();
   let candidate: Vector3 | undefined;
+  record.vertices = curve.vertexIds;
   for (const slot of curve._bufferIndexes) {
     a.fromArray(positions, slot * 6).applyMatrix4(matrix);
     b.fromArray(positions, slot * 6 + 3).applyMatrix4(matrix);
@@ -96,6 +100,7 @@ function snapToProfile(record: HoverRecord, hit: CurveHit, geometry: ProfileGeom
     const vertices = geometry.getVertices();
     a.copy(vertices[edge.a]).applyMatrix4(matrix);
     b.copy(vertices[edge.b]).applyMatrix4(matrix);
+    record.vertices = [edge.a, edge.b];
     const snapped = snapToEdge(record, edge.a, edge.b, hit.edgeId);
     if (!snapped) record.type = 'edge';
     return { highlighted: snapped, snapped };
