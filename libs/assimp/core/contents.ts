@@ -44,10 +44,10 @@ function describeLattice(bytes: Bytes): string | undefined {
 const beginningOf = (bytes: Bytes) => new TextDecoder('latin1').decode(bytes.subarray(0, 2000));
 
 function describePoints(bytes: Bytes): string | undefined {
-  const points = /^element vertex (\d+)/m.exec(beginningOf(bytes))?.[1];
-  return (
-    points && `The file holds a cloud of ${points} points and no surfaces. A program for scans can make a mesh of them.`
-  );
+  const points = Number(/^element vertex (\d+)/m.exec(beginningOf(bytes))?.[1]);
+  // A damaged file states more than it can hold.
+  if (!(points > 0 && points < bytes.length)) return undefined;
+  return `The file holds a cloud of ${points} points and no surfaces. A program for scans can make a mesh of them.`;
 }
 
 /** What a browser saves when the address led to a page about the model. */
