@@ -4,6 +4,7 @@ import { makeBox } from '../../tests/kernel/meshes';
 import { startSketch } from '../../tests/kernel/sketching';
 import { PATH_SCALE } from '../profile/outlines/paths';
 import type { DrawingModeId } from './contracts';
+import { findTopologySnap } from './topologySnap';
 
 const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
 
@@ -157,6 +158,22 @@ test('near a corner the click lands on it, unless steps of length decide', async
   drawing.snapSettings = { ...drawing.snapSettings, overrideStepSize: true };
   click([1, 97], [50, 40]);
   expect(points()[4]).toEqual([0, 100, 100]);
+});
+
+test.each<[string, size: number, place: number[], scale: number, string, number[]]>([
+  ['an edge', 100, [30, 100, 6], 1, 'edge', [30, 100, 0]],
+  ['nothing when closer', 100, [30, 100, 6], 0.5, 'none', [0, 0, 0]],
+  ['a corner', 100, [4, 100, 5], 1, 'vertex', [0, 100, 0]],
+  ['only the edge when closer', 100, [4, 100, 3], 0.5, 'edge', [4, 100, 0]],
+  ['the middle of an edge', 100, [52, 100, 5], 1, 'vertex', [50, 100, 0]],
+  ['a corner of a small cube', 5, [-1.7, 6.7, -1.7], 1, 'vertex', [0, 5, 0]],
+  ['nothing of it when closer', 5, [-1.7, 6.7, -1.7], 0.9, 'none', [0, 0, 0]],
+  ['a short edge beside its corner', 10, [1.5, 10, 0.25], 0.5, 'edge', [1.5, 10, 0]],
+])('the reach of the pointer shrinks with the camera: %s', async (_, size, place, scale, kind, point) => {
+  const cube = await makeBox(size);
+  cube.updateMatrixWorld(true);
+  const found = findTopologySnap(cube, new Vector3(...place), scale);
+  expect([found.kind, found.point.toArray()]).toEqual([kind, point]);
 });
 
 test('with Shift held, nothing near counts', async () => {
@@ -344,60 +361,23 @@ test('a spline goes on through its clicks as one, also when its sketch is select
   expect(geometry().getSplines()[0].smoothness).toBe(8);
 });
 
+/** The lowest x and z, then the highest. */
+const frameOf = (points: number[][]) =>
+  [Math.min, Math.max].flatMap((pick) => [0, 2].map((axis) => pick(...points.map((point) => point[axis]))));
+
 describe('shapes', () => {
-  test.each([
-    [
-      'circle',
-      'circleDrawing',
-      [
-        [0, 0],
-        [30, 40],
-      ],
-      60,
-    ],
-    [
-      'circle too small',
-      'circleDrawing',
-      [
-        [0, 0],
-        [0.3, 0],
-      ],
-      0,
-    ],
-    [
-      'rectangle',
-      'rectangleDrawing',
-      [
-        [0, 0],
-        [40, 0],
-        [10, 20],
-      ],
-      4,
-    ],
-    [
-      'ellipse',
-      'ellipseDrawing',
-      [
-        [0, 0],
-        [40, 0],
-        [10, 20],
-      ],
-      60,
-    ],
-    [
-      'donut',
-      'donutDrawing',
-      [
-        [0, 0],
-        [40, 0],
-        [10, 20],
-      ],
-      120,
-    ],
-  ] as const)('%s', (_, mode, places, count) => {
+  test.each<[DrawingModeId, string, clicks: number[], pointsPerLoop: number, ...frames: number[][]]>([
+    ['circleDrawing', 'around its centre', [0, 0, 30, 40], 60, [-50, -50, 50, 50]],
+    ['circleDrawing', 'too small', [0, 0, 0.3, 0], 60],
+    ['rectangleDrawing', '40 by 20', [0, 0, 40, 0, 10, 20], 4, [0, 0, 40, 20]],
+    ['ellipseDrawing', '40 by 40', [0, 0, 40, 0, 10, 20], 60, [0, -20, 40, 20]],
+    ['ellipseDrawing', 'upright', [0, 0, 0, 40, 10, 20], 60, [-10, 0, 10, 40]],
+    ['donutDrawing', '40 by 20', [0, 0, 40, 0, 10, 10], 60, [0, -10, 40, 10], [10, -5, 30, 5]],
+  ])('%s, %s', (mode, _, clicks, amount, ...frames) => {
     const { click, points, edges } = startSketch(mode, { edges: mode === 'rectangleDrawing' ? 1 : 60 });
-    click(...places);
-    expect([points().length, edges().length]).toEqual([count, count]);
+    for (let at = 0; at < clicks.length; at += 2) click([clicks[at], clicks[at + 1]]);
+    expect([points().length, edges().length]).toEqual([frames.length * amount, frames.length * amount]);
+    expect(frames.map((_, loop) => frameOf(points().slice(loop * amount, (loop + 1) * amount)))).toEqual(frames);
     expect(points().every(([, y]) => y === 0)).toBe(true);
   });
 

@@ -9,7 +9,7 @@ import { mergeProfiles, separateProfileGroups } from './editing/profileGroups';
 import { earClippingTriangulation, simpleTriangulation } from './fill/triangulate';
 import { getFilementsOutsidePolygons, mergePaths, pathOffsetter, simplifyPaths, subtractPaths } from './outlines/clip';
 import { processContourHoleRelations, triangulatePaths } from './outlines/contourRelations';
-import { circle2, donut, rectangle2, rectangle3 } from './outlines/pathShapes';
+import { circle2, donut, elipse, rectangle2, rectangle3 } from './outlines/pathShapes';
 import { type PathSet, pathArea, pointInPathTest } from './outlines/paths';
 import { createEdgePlanes, intersectRayWithPlane, projectPathsForTriangulation } from './planes/planeUtils';
 import { convertProfileToSvg, openSvg } from './svg/profileSvg';
@@ -90,7 +90,20 @@ describe('outlines', () => {
   });
 
   test('shapes', () => {
-    expect(circle2({ x: 0, y: 0 }, { x: 2, y: 0 }, 0, 0)[0].length).toBe(30);
+    const [low, high] = [
+      { x: 10, y: 20 },
+      { x: 30, y: 30 },
+    ];
+    const frameOf = (path: PathSet[number]) => {
+      const [xs, ys] = [path.map(({ X }) => X / 1000), path.map(({ Y }) => Y / 1000)];
+      return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+    };
+    expect(circle2({ x: 10, y: 20 }, { x: 30, y: 20 }, 4).map(frameOf)).toEqual([[10, 10, 30, 30]]);
+    expect(elipse(low, high, 4).map(frameOf)).toEqual([[10, 20, 30, 30]]);
+    expect(donut(low, high, 4).map(frameOf)).toEqual([
+      [10, 20, 30, 30],
+      [15, 22.5, 25, 27.5],
+    ]);
     const sides = rectangle3({ x: 0, y: 0 }, { x: 2, y: 0 }, { x: 2, y: 1 }, 0.4, 10)[0];
     expect(sides.map(({ X, Y }) => [X, Y])).toEqual([
       [0, 0],

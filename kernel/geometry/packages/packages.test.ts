@@ -17,9 +17,10 @@ import { Profile } from '../profile';
 import { ProfileEdge, ProfileVertex } from '../sketch/profileElements';
 import { ProfileGeometry } from '../sketch/profileGeometry';
 import type { ObjectPackages } from './contracts';
-import { ObjectPackage } from './objectPackage';
+import { type LoadedObjectPackage, ObjectPackage } from './objectPackage';
 import { ObjectPacker } from './objectPacker';
 import { objectSerializer } from './objectSerializer';
+import { convertOldMaterials, readFirstMaterials } from './oldMaterials';
 import { rebuildFromExtractedGeometryData, rebuildFromExtractedGeometryDataForUndoRedo } from './rebuildGeometry';
 import { UndoRedoGeometryPacker } from './undoGeometryPacker';
 
@@ -57,6 +58,20 @@ test.each([
   expect(color.getHexString()).toBe('3366cc');
   expect(mesh.getObjectData()).toMatchObject({ lightSource: false, lightSourceVisible: true });
   expect(mesh.getDimensions().map((dimension) => dimension._name)).toEqual(name.endsWith('.bin') ? ['width,'] : []);
+});
+
+const [black, grey] = [Float32Array.of(0, 0, 0), Float32Array.of(0, 0, 0, 0.5, 0.5, 0.5, 1, 1, 1)];
+
+test.each<[string, typeof convertOldMaterials, LoadedObjectPackage]>([
+  ['of the whole object', convertOldMaterials, { globalColor: new TextEncoder().encode('0x000000').buffer }],
+  ['of the faces', convertOldMaterials, { faceColors: black }],
+  ['of a face with a slot', convertOldMaterials, { faceColors: black, faceTextures: Uint8Array.of(0) }],
+  ['of a picture', readFirstMaterials, { textureKeys: Uint8Array.of(0), textureColors: black }],
+  ['of a slot', readFirstMaterials, { materialMaps: new Uint8Array(6), materialColors: grey }],
+])('a black %s stays black in old projects', (_, read, source) => {
+  const mesh = new Mesh(new Geometry());
+  read(source, mesh);
+  expect([...mesh.getMaterialColors().slice(0, 3)]).toEqual([0, 0, 0]);
 });
 
 test.each([1, 2, 3, 4, 5, 6])('the square of version %i opens, later ones with their arc', async (version) => {

@@ -72,6 +72,19 @@ test('vertices know their elements, their direction and whether the paths are cl
   expect(straight.getVertices()[1]._normal.length()).toBe(0);
 });
 
+test('a changed sketch is drawn with the marks and lengths that it has now', () => {
+  const geometry = makeProfile(SQUARE, AROUND);
+  const { version } = geometry.getSelectionStates();
+  geometry.getEdges()[1]._selected = true;
+  geometry.drawGeometry();
+  expect([...geometry.getSelectionStates().array]).toEqual([0, 0, 1, 1, 0, 0, 0, 0]);
+  expect(geometry.getSelectionStates().version).toBeGreaterThan(version);
+  geometry.setEdges(geometry.getEdges().slice(0, 2));
+  geometry.drawGeometry();
+  expect(geometry.getSelectionStates()).toMatchObject({ count: 2, array: Uint8Array.of(0, 0, 1, 1) });
+  expect([...geometry.getInstanceDistanceStart().array]).toEqual([0, 10, 10, 20]);
+});
+
 test('clones: one shares nothing, the other takes the place of its source', () => {
   const geometry = makeProfile(SQUARE, AROUND, [[0, 2]]);
   geometry.getEdges()[1]._selected = true;

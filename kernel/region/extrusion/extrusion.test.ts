@@ -118,6 +118,28 @@ describe('faces', () => {
   });
 });
 
+describe('whether a face runs into another', () => {
+  const triangle = [0, 0, 0, 40, 0, 20, 20, 0, 40];
+
+  test.each<[string, other: number[], boolean]>([
+    ['through its middle', [20, -10, 20, 20, 10, 20, 25, 10, 22], true],
+    ['past one of its sides', [35, -10, 35, 35, 10, 35, 40, 10, 40], false],
+    ['on it with the tip', [20, 0, 20, 20, 10, 20, 25, 10, 22], false],
+    ['beside it in its plane', [31, 0, 31, 60, 0, 40, 40, 0, 60], false],
+    ['over it in its plane', [20, 0, 20, 60, 0, 40, 40, 0, 60], true],
+    ['over it in its plane, turned over', [20, 0, 20, 40, 0, 60, 60, 0, 40], true],
+    ['above it', [0, 0.01, 0, 40, 0.01, 20, 20, 0.01, 40], false],
+    ['from its corner up', [0, 0, 0, 40, 10, 20, 20, 10, 40], false],
+    ['from its corner through it', [0, 0, 0, 20, 10, 20, 20, -10, 20], true],
+  ])('%s', async (_, other, expected) => {
+    const geometry = await makeGeometry([...triangle, ...other], [0, 1, 2, -1, 3, 4, 5, -1]);
+    expect([await overlapsOtherFaces(geometry, [0]), await overlapsOtherFaces(geometry, [1])]).toEqual([
+      expected,
+      expected,
+    ]);
+  });
+});
+
 test.each([20, 150])('a corner that is split by %d keeps the shape', async (distance) => {
   const split = await place(splitVertices(await makeCellCube(1), [0]), distance);
   expectSolid(split, 1_000_000, { vertices: 11, faces: 15 });

@@ -50,7 +50,7 @@ function crossesInside(heights: number[]): boolean {
     if (first < 0) from = Math.max(from, first / (first - last));
     if (last < 0) to = Math.min(to, first / (first - last));
   }
-  return from < to;
+  return (to - from) * start.distanceTo(end) > TOUCH;
 }
 
 function doMeet(): boolean {
