@@ -162,6 +162,7 @@ export interface Geometry extends AnyGeometry {
   _octree: Octree;
   _sculptingExtension: SculptingExtension;
 
+  isDrawn(): boolean;
   isManifold(): boolean;
   hasCorrectEdgeStructure(): boolean;
   getFaceAmount(): number;

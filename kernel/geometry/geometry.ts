@@ -76,6 +76,11 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
     return true;
   }
 
+  /** One that comes from a store isn't yet. */
+  isDrawn(): boolean {
+    return this.getFaceTriangles().length > 0;
+  }
+
   isManifold(): boolean {
     return this._isManifold;
   }
@@ -133,7 +138,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
   /** Bakes a matrix into the vertices; normals and bounds are the caller's to renew. */
   applyMatrixTopology(matrix: Matrix4): void {
     this.transformVertices(matrix);
-    this.updateRenderingBuffers(null, true);
+    if (this.isDrawn()) this.updateRenderingBuffers(null, true);
   }
 
   /** The same, but what is drawn is the caller's to renew too. */

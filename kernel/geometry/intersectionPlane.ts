@@ -14,7 +14,7 @@ import {
 } from 'three';
 import { GEOM_TOLERANCE } from '../base/constants';
 import { THREEkv } from '../base/namespace';
-import { axisPlaneOf } from './drawn/triangleNormals';
+import { axisPlaneOf } from './passes/axisPlane';
 
 /** What a plane reads of a pointer hit. */
 export interface SurfaceHit {

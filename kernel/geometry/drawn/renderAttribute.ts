@@ -1,7 +1,14 @@
-import { BufferAttribute } from 'three';
+import { BufferAttribute, type InterleavedBufferAttribute } from 'three';
+import type { Numbers } from '../../base/arrays';
 
 /** Marks that lie closer than this many elements are uploaded in one go. */
 const BLOCK = 1 << 13;
+
+/** Other values in place of as many old ones: fresh memory makes a copy of millions slow. */
+export function replaceValues(attribute: BufferAttribute | InterleavedBufferAttribute, array: Numbers): void {
+  Object.assign(attribute, { array });
+  attribute.needsUpdate = true;
+}
 
 /** A buffer of what is drawn; after a change of some triangles only their part goes to the graphics card. */
 export class RenderAttribute extends BufferAttribute {

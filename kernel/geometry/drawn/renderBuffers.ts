@@ -4,11 +4,11 @@ import { publish } from '../../base/utilities';
 import type { Geometry } from '../contracts';
 import { NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../layout';
 import {
+  areDrawnInOrder,
   type DrawnTriangles,
   drawFaces,
   type FaceSource,
   makeOnePart,
-  makePolygonPerFace,
   type PolygonTables,
   TriangleWriter,
 } from '../passes/drawFaces';
@@ -47,12 +47,11 @@ function writeTriangles(geometry: Geometry, drawn: DrawnTriangles): void {
   geometry.groups = drawn.groups;
 }
 
-function writePolygons(geometry: Geometry, tables: PolygonTables): void {
-  const count = tables.faceStartCount.length / 2;
-  geometry.setPolygonFaceStartCount(tables.faceStartCount);
-  geometry.setPolygonFaceIds(tables.faceIds);
-  geometry.setPolygonVertexStartCount(tables.vertexStartCount);
-  geometry.setPolygonVertexIds(tables.vertexIds);
+/** Without tables every face is a polygon. */
+function writePolygons(geometry: Geometry, tables: PolygonTables | null): void {
+  if (tables) geometry._polygonData.setTables(tables);
+  else geometry._polygonData.makeOnePerFace(facesInUse(geometry));
+  const count = geometry.getPolygonAmount();
   geometry.setPolygonNormals(new Float32Array(count * 3));
   geometry.setPolygonSelectionFlags(new Uint8Array(count));
 }
@@ -85,22 +84,31 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   // What is drawn and the tables that explain it change in one turn, so that nobody ever finds them apart.
   await nextTurn();
   writeTriangles(geometry, drawn);
-  writePolygons(geometry, drawn);
+  writePolygons(geometry, drawn.polygons);
   clearNormalsAndSelection(geometry);
   geometry.setFacePolygonsAndGroups(drawn.polygonsAndGroups);
   return true;
+}
+
+/**
+ * The same for a new geometry, which until then tells its polygons where they are clear beforehand: what follows from
+ * the faces of a scan need not wait for its triangles.
+ */
+export function beginDrawing(geometry: Geometry): Promise<boolean> {
+  if (areDrawnInOrder(describeFaces(geometry))) geometry._polygonData.makeOnePerFace(facesInUse(geometry));
+  return extractFromVerticesAndFaces(geometry);
 }
 
 /** The same in one go, for a geometry of one part and one material whose every face is a polygon. */
 export function drawPlainFaces(geometry: Geometry): void {
   const polygonsAndGroups = new Uint32Array(geometry.getFaceAmount() * 2);
   for (let face = 0; face < polygonsAndGroups.length / 2; face++) polygonsAndGroups[face * 2] = face;
-  drawFacesAtOnce(geometry, makePolygonPerFace(facesInUse(geometry)));
+  drawFacesAtOnce(geometry, null);
   geometry.setFacePolygonsAndGroups(polygonsAndGroups);
 }
 
 /** The same at once, for a generator that knows its polygons and has one part and one material. */
-export function drawFacesAtOnce(geometry: Geometry, tables: PolygonTables): void {
+export function drawFacesAtOnce(geometry: Geometry, tables: PolygonTables | null): void {
   const faceAmount = geometry.getFaceAmount();
   const writer = new TriangleWriter({ ...describeFaces(geometry), slots: null }, makeOnePart(faceAmount));
   for (let face = 0; face < faceAmount; face++) writer.addFace(face);

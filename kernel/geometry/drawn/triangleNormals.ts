@@ -1,8 +1,7 @@
 import type { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
-
-type AxisPlane = 'XY' | 'XZ' | 'YZ';
+import { type AxisPlane, axisPlaneOf } from '../passes/axisPlane';
 
 /** The unit normal of a triangle by the right-hand rule; all zero when its corners lie on one line. */
 export function calculateBufferNormal(
@@ -21,13 +20,6 @@ export function calculateBufferNormal(
   const [x, y, z] = [uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx];
   const length = Math.hypot(x, y, z);
   return length > 0 ? [x / length, y / length, z / length] : [0, 0, 0];
-}
-
-/** The axis plane that a normal is closest to perpendicular to; between equals Y comes first, then X. */
-export function axisPlaneOf(x: number, y: number, z: number): AxisPlane {
-  const [ax, ay, az] = [Math.abs(x), Math.abs(y), Math.abs(z)];
-  if (ay >= ax && ay >= az) return 'XZ';
-  return ax >= az ? 'YZ' : 'XY';
 }
 
 export function checkPlaneBasedOnNormal(normal: Vector3, callback: (plane: AxisPlane) => void): void {

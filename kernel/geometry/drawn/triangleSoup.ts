@@ -1,5 +1,4 @@
 import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from 'three';
-import { DEFAULT_COLOR } from '../../base/constants';
 import { hooks } from '../../base/hooks';
 import { runPass } from '../../base/slices';
 import type { Geometry } from '../contracts';
@@ -66,8 +65,7 @@ export function convertFromBufferGeometry(geometry: Geometry, source: BufferGeom
 }
 
 async function makeTopology(geometry: Geometry, positions: Float32Array, uvs: Float32Array): Promise<void> {
-  const { r, g, b } = DEFAULT_COLOR;
-  const soup = { positions, uvs, color: [r, g, b], upscale: geometry.upscale, digits: geometry.upscaleValue } as const;
+  const soup = { positions, uvs, upscale: geometry.upscale, digits: geometry.upscaleValue };
   const mesh = await runMeshPass('weldTriangles', positions.length / 9, soup);
   if (mesh.brokenAmount > 0)
     hooks.reportWarning(`Left out ${mesh.brokenAmount} triangles with coordinates that are no numbers.`);
@@ -75,7 +73,7 @@ async function makeTopology(geometry: Geometry, positions: Float32Array, uvs: Fl
   const drawn = mesh.positions === positions ? positions.slice() : mesh.positions;
   geometry.setAttribute('position', new RenderAttribute(drawn, 3));
   geometry.setAttribute('normal', new RenderAttribute(new Float32Array(faceAmount * 9), 3));
-  geometry.setAttribute('color', new RenderAttribute(mesh.colors, 3));
+  geometry.setAttribute('color', new RenderAttribute(new Float32Array(faceAmount * 9), 3));
   geometry.setAttribute('uv', new RenderAttribute(mesh.uvs, 2));
   geometry.setAttribute('barycentric', new RenderAttribute(mesh.barycentric, 3));
   geometry.setAttribute('edgestates', new RenderAttribute(new Uint8Array(faceAmount * 9), 3));
@@ -96,10 +94,7 @@ async function makeTopology(geometry: Geometry, positions: Float32Array, uvs: Fl
   geometry.setFaceTexturesUsed(false);
   geometry.setFaceTriangles(mesh.faceTriangles);
   geometry.setFacePolygonsAndGroups(mesh.polygonsAndGroups);
-  geometry.setPolygonFaceStartCount(mesh.polygonFaceRanges);
-  geometry.setPolygonFaceIds(mesh.polygonFaceIds);
-  geometry.setPolygonVertexStartCount(mesh.polygonVertexRanges);
-  geometry.setPolygonVertexIds(mesh.polygonVertexIds);
+  geometry._polygonData.makeOnePerFace(mesh.faces);
   geometry.setPolygonNormals(new Float32Array(faceAmount * 3));
   geometry.setPolygonSelectionFlags(new Uint8Array(faceAmount));
   geometry._hasOnlyTriangles = true;

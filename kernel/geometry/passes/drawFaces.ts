@@ -37,7 +37,9 @@ export interface DrawnTriangles {
   groups: DrawGroup[];
 }
 
-export interface DrawnFaces extends DrawnTriangles, PolygonTables {
+export interface DrawnFaces extends DrawnTriangles {
+  /** Nothing when every face is a polygon. */
+  polygons: PolygonTables | null;
   polygonsAndGroups: Uint32Array;
 }
 
@@ -183,29 +185,64 @@ async function gatherPolygons({ faces, vertices }: FaceSource, polygons: RankedI
   return { faceStartCount, faceIds, vertexStartCount, vertexIds: vertexIds.slice(0, total) };
 }
 
-/** Parts one after the other, within a part its materials, within a material the faces in their order. */
-function orderFaces(faceAmount: number, parts: RankedIds, slots: Uint8Array | null): Uint32Array {
-  const order = slots ? sortByKey(countUp(faceAmount), slots, SLOTS) : countUp(faceAmount);
-  return parts.ids.length > 1 ? sortByKey(order, parts.ranks, parts.ids.length) : order;
+/**
+ * Parts one after the other, within a part its materials, within a material the faces in their order; nothing when that
+ * is the order in which they are.
+ */
+function orderFaces(faceAmount: number, parts: RankedIds, slots: Uint8Array | null): Uint32Array | undefined {
+  const order = slots ? sortByKey(countUp(faceAmount), slots, SLOTS) : undefined;
+  return parts.ids.length > 1 ? sortByKey(order ?? countUp(faceAmount), parts.ranks, parts.ids.length) : order;
+}
+
+function rankParts(stored: Uint32Array): RankedIds {
+  let at = 1;
+  while (at < stored.length && stored[at] === stored[1]) at += 2;
+  if (at < stored.length) return rankIds(takeHalf(stored, 1));
+  return { ranks: new Uint32Array(stored.length / 2), ids: stored.slice(1, 2) };
+}
+
+/** Whether every face is a polygon, with corners of its own. */
+function isPolygonPerFace(polygonsAndGroups: Uint32Array, faces: Int32Array): boolean {
+  for (let at = 0; at < faces.length; at += 4) {
+    const [a, b, c, d] = [faces[at], faces[at + 1], faces[at + 2], faces[at + 3]];
+    const hasOwnCorners = a !== b && b !== c && c !== a && d !== a && d !== b && d !== c;
+    if (polygonsAndGroups[at / 2] !== at / 4 || !hasOwnCorners) return false;
+  }
+  return true;
+}
+
+/** Whether the faces are triangles that are drawn in their order, each a polygon. */
+export function areDrawnInOrder({ faces, slots, polygonsAndGroups }: FaceSource): boolean {
+  for (let at = 3; at < faces.length; at += 4) if (faces[at] >= 0) return false;
+  if (slots && !slots.every((slot) => slot === slots[0])) return false;
+  return (
+    polygonsAndGroups === null ||
+    (rankParts(polygonsAndGroups).ids.length === 1 && isPolygonPerFace(polygonsAndGroups, faces))
+  );
 }
 
 /** Derives triangles, draw groups and polygon tables. */
 export async function drawFaces(source: FaceSource): Promise<DrawnFaces> {
   const { faces, slots, polygonsAndGroups: stored } = source;
   const faceAmount = faces.length / 4;
-  const parts = stored ? rankIds(takeHalf(stored, 1)) : makeOnePart(faceAmount);
+  const parts = stored ? rankParts(stored) : makeOnePart(faceAmount);
   await yieldWhenDue();
   const order = orderFaces(faceAmount, parts, slots);
   const writer = new TriangleWriter(source, parts);
   await runInSlices(faceAmount, SLICE, (from, to) => {
-    for (let place = from; place < to; place++) writer.addFace(order[place]);
+    for (let place = from; place < to; place++) writer.addFace(order ? order[place] : place);
   });
 
-  const polygons = stored ? rankIds(takeHalf(stored, 0)) : { ranks: countUp(faceAmount), ids: countUp(faceAmount) };
+  if (!stored) {
+    const polygonsAndGroups = new Uint32Array(faceAmount * 2);
+    for (let face = 0; face < faceAmount; face++) polygonsAndGroups[face * 2] = face;
+    return { ...writer.drawn, polygons: null, polygonsAndGroups };
+  }
+  if (isPolygonPerFace(stored, faces)) return { ...writer.drawn, polygons: null, polygonsAndGroups: stored };
+  const ranked = rankIds(takeHalf(stored, 0));
   await yieldWhenDue();
-  const tables = stored ? await gatherPolygons(source, polygons) : makePolygonPerFace(faces);
+  const polygons = await gatherPolygons(source, ranked);
   await yieldWhenDue();
-  const polygonsAndGroups = stored ?? new Uint32Array(faceAmount * 2);
-  for (let face = 0; face < faceAmount; face++) polygonsAndGroups[face * 2] = polygons.ranks[face];
-  return { ...writer.drawn, ...tables, polygonsAndGroups };
+  for (let face = 0; face < faceAmount; face++) stored[face * 2] = ranked.ranks[face];
+  return { ...writer.drawn, polygons, polygonsAndGroups: stored };
 }

@@ -4,8 +4,10 @@ import { type LongOperation, runInSlices } from '../../base/slices';
 /** What the edges of a mesh follow from. */
 export interface EdgeSource {
   faces: Int32Array;
-  faceTriangles: Int32Array;
-  polygonsAndGroups: Uint32Array;
+  /** Without them every face is drawn by the triangle of its own number. */
+  faceTriangles: Int32Array | null;
+  /** Without them every face is a polygon. */
+  polygonsAndGroups: Uint32Array | null;
   /** How many numbers the drawn corners take. */
   stateAmount: number;
 }
@@ -79,7 +81,10 @@ class EdgeCollector {
       const a = faces[face * 4 + corner];
       const b = faces[face * 4 + (corner + 1 === corners ? 0 : corner + 1)];
       if (a === b) hooks.trace('Face might have duplicated vertices', face);
-      else this.#addSide(face, a, b, faceTriangles[face * 2 + sides[corner * 2]] * 9 + sides[corner * 2 + 1]);
+      else {
+        const triangle = faceTriangles ? faceTriangles[face * 2 + sides[corner * 2]] : face;
+        this.#addSide(face, a, b, triangle * 9 + sides[corner * 2 + 1]);
+      }
     }
   }
 
@@ -146,7 +151,7 @@ class EdgeCollector {
 class EdgeWriter {
   readonly table: EdgeTable;
   readonly #room: Uint32Array;
-  readonly #polygons: Uint32Array;
+  readonly #polygons: Uint32Array | null;
   readonly #collector: EdgeCollector;
 
   constructor({ faces, polygonsAndGroups, stateAmount }: EdgeSource, collector: EdgeCollector) {
@@ -184,7 +189,7 @@ class EdgeWriter {
     const at = edge * NUMBERS_PER_EDGE;
     const first = edges[at + FIRST_FACE];
     const second = edges[at + SECOND_FACE];
-    const isInner = second >= 0 && this.#polygons[first * 2] === this.#polygons[second * 2];
+    const isInner = second >= 0 && this.#areOnePolygon(first, second);
     innerFlags[edge] = isInner ? 1 : 0;
     this.#draw(edges[at + FIRST_STATE], isInner);
     faceEdges[--this.#room[first]] = edge;
@@ -198,6 +203,11 @@ class EdgeWriter {
     if (!further) return;
     this.table.isManifold = false;
     for (const face of further) faceEdges[--this.#room[face]] = edge;
+  }
+
+  #areOnePolygon(face: number, other: number): boolean {
+    const polygons = this.#polygons;
+    return face === other || (polygons !== null && polygons[face * 2] === polygons[other * 2]);
   }
 
   #draw(stateIndex: number, isInner: boolean): void {

@@ -1,16 +1,19 @@
 import type { LongOperation } from '../../base/slices';
+import { type FinishedFaces, type FinishSource, finishFaces } from './finishFaces';
 import { type EdgeSource, type EdgeTable, listEdges } from './listEdges';
 import { type TriangleSoup, type WeldedMesh, weldTriangles } from './weldTriangles';
 
 interface PassSources {
   weldTriangles: TriangleSoup;
   listEdges: EdgeSource;
+  finishFaces: FinishSource;
 }
 
 interface PassResults {
   weldTriangles: WeldedMesh;
   /** Nothing when the pass was aborted. */
   listEdges: EdgeTable | undefined;
+  finishFaces: FinishedFaces;
 }
 
 export type PassName = keyof PassSources;
@@ -22,7 +25,7 @@ type PassTable = {
 };
 
 /** Long passes over a mesh that know nothing but arrays, so that any thread can run them. */
-export const meshPasses: PassTable = { weldTriangles, listEdges };
+export const meshPasses: PassTable = { weldTriangles, listEdges, finishFaces };
 
 export type PassRunner = <Name extends PassName>(
   name: Name,

@@ -7,7 +7,6 @@ import { PointTable } from '../../base/weld';
 export interface TriangleSoup {
   positions: Float32Array;
   uvs: Float32Array;
-  color: readonly [red: number, green: number, blue: number];
   /** How finely coordinates are told apart. */
   upscale: number;
   digits: number;
@@ -22,15 +21,10 @@ export interface WeldedMesh {
   faceUVs: Float32Array | null;
   /** Those of the soup itself where no triangle was left out. */
   positions: Float32Array;
-  colors: Float32Array;
   uvs: Float32Array;
   barycentric: Uint8Array;
   faceTriangles: Int32Array;
   polygonsAndGroups: Uint32Array;
-  polygonFaceRanges: Uint32Array;
-  polygonFaceIds: Uint32Array;
-  polygonVertexRanges: Uint32Array;
-  polygonVertexIds: Uint32Array;
 }
 
 const SLICE = 10_000;
@@ -87,26 +81,19 @@ const areEqual = (corners: Float64Array, a: number, b: number): boolean =>
   corners[a] === corners[b] && corners[a + 1] === corners[b + 1] && corners[a + 2] === corners[b + 2];
 
 /** Brings the kept triangles together at the front of what is drawn. */
-async function drawTriangles(origins: Uint32Array, { positions: from, uvs: fromUVs, color }: TriangleSoup) {
+async function drawTriangles(origins: Uint32Array, { positions: from, uvs: fromUVs }: TriangleSoup) {
   const count = origins.length;
   const hadUVs = fromUVs.length > 0;
   const isWhole = count * 9 === from.length;
   const positions = isWhole ? from : new Float32Array(count * 9);
-  const colors = new Float32Array(count * 9);
   const uvs = new Float32Array(count * 6);
   const faceUVs = hadUVs ? new Float32Array(count * 8) : null;
   const barycentric = new Uint8Array(count * 9);
-  const [red, green, blue] = color;
   await runPass(count, SLICE, (first, end) => {
     for (let triangle = first; triangle < end; triangle++) {
       const source = origins[triangle] * 9;
       const to = triangle * 9;
       for (let at = 0; at < 9 && !isWhole; at++) positions[to + at] = from[source + at];
-      for (let at = 0; at < 9; at += 3) {
-        colors[to + at] = red;
-        colors[to + at + 1] = green;
-        colors[to + at + 2] = blue;
-      }
       for (let at = 0; at < 9; at += 4) barycentric[to + at] = 1;
       for (let at = 0; faceUVs && at < 6; at++) {
         uvs[triangle * 6 + at] = fromUVs[origins[triangle] * 6 + at];
@@ -114,42 +101,24 @@ async function drawTriangles(origins: Uint32Array, { positions: from, uvs: fromU
       }
     }
   });
-  return { positions, colors, uvs, faceUVs, barycentric };
+  return { positions, uvs, faceUVs, barycentric };
 }
 
-async function makePolygonPerFace(faces: Int32Array) {
-  const count = faces.length / 4;
+async function numberFaces(count: number) {
   const faceTriangles = new Int32Array(count * 2);
   const polygonsAndGroups = new Uint32Array(count * 2);
-  const polygonFaceRanges = new Uint32Array(count * 2);
-  const polygonVertexRanges = new Uint32Array(count * 2);
-  const polygonFaceIds = new Uint32Array(count);
-  const polygonVertexIds = new Uint32Array(count * 3);
   await runPass(count, SLICE, (first, end) => {
     for (let face = first; face < end; face++) {
       faceTriangles[face * 2] = face;
       faceTriangles[face * 2 + 1] = -1;
       polygonsAndGroups[face * 2] = face;
-      polygonFaceRanges[face * 2] = face;
-      polygonFaceRanges[face * 2 + 1] = 1;
-      polygonFaceIds[face] = face;
-      polygonVertexRanges[face * 2] = face * 3;
-      polygonVertexRanges[face * 2 + 1] = 3;
-      for (let corner = 0; corner < 3; corner++) polygonVertexIds[face * 3 + corner] = faces[face * 4 + corner];
     }
   });
-  return {
-    faceTriangles,
-    polygonsAndGroups,
-    polygonFaceRanges,
-    polygonFaceIds,
-    polygonVertexRanges,
-    polygonVertexIds,
-  };
+  return { faceTriangles, polygonsAndGroups };
 }
 
 /** Welds loose triangles into shared vertices; those without area go. */
 export async function weldTriangles(soup: TriangleSoup): Promise<WeldedMesh> {
   const { origins, ...mesh } = await weldCorners(soup);
-  return { ...mesh, ...(await drawTriangles(origins, soup)), ...(await makePolygonPerFace(mesh.faces)) };
+  return { ...mesh, ...(await drawTriangles(origins, soup)), ...(await numberFaces(origins.length)) };
 }

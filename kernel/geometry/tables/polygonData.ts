@@ -2,28 +2,64 @@ import { Vector3 } from 'three';
 import { copyAtOnce } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import type { Geometry } from '../contracts';
+import { makePolygonPerFace, type PolygonTables } from '../passes/drawFaces';
+
+const makeEmptyTables = (): PolygonTables => ({
+  faceStartCount: new Uint32Array(0),
+  faceIds: new Uint32Array(0),
+  vertexStartCount: new Uint32Array(0),
+  vertexIds: new Uint32Array(0),
+});
 
 /** The polygons of a mesh: sets of faces that the user picks and edits as one flat region. */
 export class PolygonData {
-  _polygonFaceStartCount: Uint32Array = new Uint32Array(0);
-  _polygonFaceIds: Uint32Array = new Uint32Array(0);
-  _polygonVertexStartCount: Uint32Array = new Uint32Array(0);
-  _polygonVertexIds: Uint32Array = new Uint32Array(0);
   _polygonNormals: Float32Array = new Float32Array(0);
   _polygonSelectionFlags: Uint8Array = new Uint8Array(0);
   _averagePolygonNormal = new Vector3();
   readonly _geometry: Geometry;
+  /** Of a mesh whose every face is a polygon: tables that say so are large, and made once somebody asks for them. */
+  #lonelyFaces: Int32Array | undefined;
+  #tables: PolygonTables | undefined = makeEmptyTables();
 
   constructor(geometry: Geometry) {
     this._geometry = geometry;
   }
 
+  get tables(): PolygonTables {
+    this.#tables ??= makePolygonPerFace(this.#lonelyFaces ?? new Int32Array(0));
+    return this.#tables;
+  }
+
+  setTables(tables: PolygonTables): void {
+    this.#tables = tables;
+    this.#lonelyFaces = undefined;
+  }
+
+  makeOnePerFace(faces: Int32Array): void {
+    this.#tables = undefined;
+    this.#lonelyFaces = faces;
+  }
+
+  isOnePerFace(): boolean {
+    return this.#lonelyFaces !== undefined;
+  }
+
+  getPolygonAmount(): number {
+    return this.#tables ? this.#tables.faceStartCount.length / 2 : (this.#lonelyFaces?.length ?? 0) / 4;
+  }
+
   clone(owner: Geometry, copyArray = copyAtOnce): PolygonData {
     const copy = new PolygonData(owner);
-    copy._polygonFaceStartCount = copyArray(this._polygonFaceStartCount);
-    copy._polygonFaceIds = copyArray(this._polygonFaceIds);
-    copy._polygonVertexStartCount = copyArray(this._polygonVertexStartCount);
-    copy._polygonVertexIds = copyArray(this._polygonVertexIds);
+    if (this.#lonelyFaces) copy.makeOnePerFace(copyArray(this.#lonelyFaces));
+    else {
+      const { faceStartCount, faceIds, vertexStartCount, vertexIds } = this.tables;
+      copy.setTables({
+        faceStartCount: copyArray(faceStartCount),
+        faceIds: copyArray(faceIds),
+        vertexStartCount: copyArray(vertexStartCount),
+        vertexIds: copyArray(vertexIds),
+      });
+    }
     copy._polygonNormals = copyArray(this._polygonNormals);
     copy._polygonSelectionFlags = copyArray(this._polygonSelectionFlags);
     copy._averagePolygonNormal.copy(this._averagePolygonNormal);

@@ -43,7 +43,7 @@ export abstract class TopologyGeometry extends BufferGeometry {
   }
 
   getPolygonAmount(): number {
-    return this._polygonData._polygonFaceStartCount.length / 2;
+    return this._polygonData.getPolygonAmount();
   }
 
   getEdgeAmount(): number {
@@ -223,35 +223,35 @@ export abstract class TopologyGeometry extends BufferGeometry {
   // Polygons
 
   getPolygonFaceStartCount(): Uint32Array {
-    return this._polygonData._polygonFaceStartCount;
+    return this._polygonData.tables.faceStartCount;
   }
 
   setPolygonFaceStartCount(startCount: Uint32Array): void {
-    this._polygonData._polygonFaceStartCount = startCount;
+    this._polygonData.setTables({ ...this._polygonData.tables, faceStartCount: startCount });
   }
 
   getPolygonFaceIds(): Uint32Array {
-    return this._polygonData._polygonFaceIds;
+    return this._polygonData.tables.faceIds;
   }
 
   setPolygonFaceIds(ids: Uint32Array): void {
-    this._polygonData._polygonFaceIds = ids;
+    this._polygonData.setTables({ ...this._polygonData.tables, faceIds: ids });
   }
 
   getPolygonVertexStartCount(): Uint32Array {
-    return this._polygonData._polygonVertexStartCount;
+    return this._polygonData.tables.vertexStartCount;
   }
 
   setPolygonVertexStartCount(startCount: Uint32Array): void {
-    this._polygonData._polygonVertexStartCount = startCount;
+    this._polygonData.setTables({ ...this._polygonData.tables, vertexStartCount: startCount });
   }
 
   getPolygonVertexIds(): Uint32Array {
-    return this._polygonData._polygonVertexIds;
+    return this._polygonData.tables.vertexIds;
   }
 
   setPolygonVertexIds(ids: Uint32Array): void {
-    this._polygonData._polygonVertexIds = ids;
+    this._polygonData.setTables({ ...this._polygonData.tables, vertexIds: ids });
   }
 
   getPolygonNormals(): Float32Array {

@@ -2,15 +2,14 @@ import { Vector3 } from 'three';
 import { copyAtOnce } from '../../base/arrays';
 import { DEFAULT_COLOR } from '../../base/constants';
 import { THREEkv } from '../../base/namespace';
-import { runPass } from '../../base/slices';
 import { SculptUtils } from '../../sculpt/sculptUtils';
 import type { Geometry, Ids } from '../contracts';
 import { IntersectionPlane } from '../intersectionPlane';
+import { type FaceRings, startFaceRings } from '../passes/faceRings';
 
 /** Paint channels and mask of a vertex that no brush has touched: 1 is free. */
 export const UNTOUCHED = [0.18, 0.08, 1];
 export const MASKED_SHADE = 0.6;
-const RING_SLICE = 100_000;
 
 /** Either one flat list with ranges, or, while the topology changes under the brush, one list per vertex. */
 export type Ring = Uint32Array | number[][];
@@ -117,48 +116,17 @@ export class VertexData {
   initFaceRings(): void {
     const rings = this.#startFaceRings();
     for (const { count, run } of rings.passes) run(0, count);
-    rings.finish();
-  }
-
-  /** The same while the page stays responsive; the faces must not change meanwhile. */
-  async initFaceRingsInSlices(): Promise<void> {
-    const rings = this.#startFaceRings();
-    for (const { count, run } of rings.passes) await runPass(count, RING_SLICE, run);
-    rings.finish();
+    this.setFaceRings(rings.finish());
   }
 
   #startFaceRings() {
-    const faces = this._geometry.getFaces();
     const corners = this._geometry.getFaceAmount() * 4;
-    const startCount = new Uint32Array(this.getVertexAmount() * 2);
-    /** Where the next face goes: lists are written from their ends. */
-    const places = new Uint32Array(startCount.length / 2);
-    let total = 0;
-    let ring: Uint32Array | null = null;
-    const countFaces = (from: number, to: number) => {
-      for (let at = from; at < to; at++) if (faces[at] >= 0) startCount[faces[at] * 2 + 1]++;
-    };
-    const makeRoom = (from: number, to: number) => {
-      for (let vertex = from; vertex < to; vertex++) {
-        startCount[vertex * 2] = total;
-        total += startCount[vertex * 2 + 1];
-        places[vertex] = total;
-      }
-    };
-    const listFaces = (from: number, to: number) => {
-      ring ??= new Uint32Array(total);
-      for (let at = from; at < to; at++) if (faces[at] >= 0) ring[--places[faces[at]]] = at >> 2;
-    };
-    const passes = [
-      { count: corners, run: countFaces },
-      { count: places.length, run: makeRoom },
-      { count: corners, run: listFaces },
-    ];
-    const finish = () => {
-      this._vrfStartCount = startCount;
-      this._vertRingFace = ring ?? new Uint32Array(0);
-    };
-    return { passes, finish };
+    return startFaceRings(this._geometry.getFaces().subarray(0, corners), this.getVertexAmount());
+  }
+
+  setFaceRings({ startCount, faceIds }: FaceRings): void {
+    this._vrfStartCount = startCount;
+    this._vertRingFace = faceIds;
   }
 
   /** The mean of the area normals around each vertex, not of unit length. */

@@ -53,10 +53,12 @@ class PolygonTables {
   }
 
   write(): void {
-    this.geometry.setPolygonFaceStartCount(this.#faceRanges.finish());
-    this.geometry.setPolygonFaceIds(this.#faceIds.finish());
-    this.geometry.setPolygonVertexStartCount(this.#vertexRanges.finish());
-    this.geometry.setPolygonVertexIds(this.#vertexIds.slice(0, this.#vertexCount));
+    this.geometry._polygonData.setTables({
+      faceStartCount: this.#faceRanges.finish(),
+      faceIds: this.#faceIds.finish(),
+      vertexStartCount: this.#vertexRanges.finish(),
+      vertexIds: this.#vertexIds.slice(0, this.#vertexCount),
+    });
   }
 }
 
