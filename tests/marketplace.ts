@@ -104,7 +104,8 @@ export async function startMarketplace(): Promise<MarketplaceStandIn> {
   app.post('/v1/oauth/tokens', express.urlencoded(), ({ headers, query, body }, response) => {
     const account = Buffer.from(headers.authorization?.replace('Basic ', '') ?? '', 'base64').toString();
     if (account !== `corvane:${SECRET}`) return void refuse(response, 401, 'invalid_client');
-    if (Object.keys(query).length > 0) return void refuse(response, 400, 'invalid_request');
+    // Many services read this name as the usual one.
+    if (Object.keys(query).length > 0 || body['grant.type']) return void refuse(response, 400, 'invalid_request');
     if (body.grant_type === 'refresh_token') {
       if (!refreshTokens.delete(body.refresh_token)) return void refuse(response, 400, 'invalid_grant');
     } else {

@@ -64,7 +64,7 @@ async function getCode(): Promise<string> {
 
 const exchange = async (code: string) => {
   const query = `grant_type=authorization_code&code=${encodeURIComponent(code)}&state=s&redirect_uri=http://localhost/back`;
-  const url = `${marketplace.settings.signInRoot}/v1/oauth/tokens?${query}`;
+  const url = `${marketplace.settings.signInRoot}/v1/oauth/tokens?${query}&grant.type=client_credentials`;
   return ask('my-mini-factory', { type: 'post', url });
 };
 

@@ -7,8 +7,11 @@ import { createUserCheck } from './userCheck';
 
 const CLIENT_ID = 'corvane';
 const TOKENS = '/v1/oauth/tokens';
-/** The ways in which users sign in; others would give out tokens of the program itself. */
-const GRANTS = ['authorization_code', 'refresh_token'];
+/** What is sent in the ways in which users sign in; others would give out tokens of the program itself. */
+const SIGN_INS: Partial<Record<string, readonly string[]>> = {
+  authorization_code: ['code', 'state', 'redirect_uri'],
+  refresh_token: ['refresh_token'],
+};
 /** So long may the marketplace stay silent. */
 const PATIENCE = 30_000;
 const MOST_REDIRECTS = 5;
@@ -40,12 +43,14 @@ async function requestToken({ signInRoot, clientSecret }: MarketplaceSettings, a
   const url = typeof address === 'string' && URL.canParse(address) ? new URL(address) : undefined;
   if (url?.origin !== originOf(signInRoot) || url?.pathname !== TOKENS) return fail(403, 'Only tokens are relayed.');
   const [grant = '', ...others] = url.searchParams.getAll('grant_type');
-  if (others.length > 0 || !GRANTS.includes(grant)) return fail(403, 'Only tokens of users are relayed.');
+  const fields = Object.hasOwn(SIGN_INS, grant) && others.length === 0 ? SIGN_INS[grant] : undefined;
+  if (!fields) return fail(403, 'Only tokens of users are relayed.');
+  const sent = [...url.searchParams].filter(([name]) => fields.includes(name));
   const account = Buffer.from(`${CLIENT_ID}:${clientSecret}`).toString('base64');
   return fetch(url.origin + url.pathname, {
     method: 'POST',
     headers: { Accept: 'application/json', Authorization: `Basic ${account}` },
-    body: url.searchParams,
+    body: new URLSearchParams([['grant_type', grant], ...sent]),
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
   });
