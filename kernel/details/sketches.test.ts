@@ -5,6 +5,7 @@ import type { ProfileGeometry } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
 import { append } from '../profile/profileBuilder';
+import { findEdges, joinMemories, rememberEdges } from './edgeMemory';
 import { collapseProfileVertices, removeProfileVertex } from './profileRemoval';
 import { addCopies, copyChain, copyEdge, findPlaneVertices, findSelectedChain } from './sketchCopies';
 import { buildSketch, readSketchData } from './sketchData';
@@ -124,16 +125,21 @@ describe('vertices', () => {
     for (const point of drawn) expect([point.length(), point.y > -0.01]).toEqual([expect.closeTo(50, 2), true]);
   });
 
-  test('a spline gets one more, between its neighbours there', () => {
+  test.each([
+    [3, [0, 4, 1, 2, 3]],
+    [10.2, [0, 1, 4, 2, 3]],
+    [15, [0, 1, 4, 2, 3]],
+    [20.2, [0, 1, 2, 4, 3]],
+  ])('a spline gets one more at %d, between its neighbours there', (place, expected) => {
     const profile = makeProfile(
-      [0, 10, 20, 30].map((x): Point => [x, x % 20, 0]),
+      [0, 10, 20, 30].map((x): Point => [x, 0, 0]),
       [],
     );
     append(profile.getSplines(), Object.assign(new ProfileSpline(), { vertexIds: [0, 1, 2, 3] }));
     profile.drawGeometry();
     profile.computeVertexRings();
-    const edited = addVertexToProfileEdge(profile, { kind: 'spline', id: 0 }, new Vector3(15, 6, 0));
-    expect(edited.getSplines()[0].vertexIds).toEqual([0, 1, 4, 2, 3]);
+    const edited = addVertexToProfileEdge(profile, { kind: 'spline', id: 0 }, new Vector3(place, 0, 0));
+    expect(edited.getSplines()[0].vertexIds).toEqual(expected);
   });
 
   test.each([0, 1])('a closed spline stays closed without its vertex %i', (vertex) => {
@@ -156,6 +162,14 @@ describe('vertices', () => {
     expect(collapseProfileVertices(line, 0, 1, 'start', 0)).toBeUndefined();
     expect(removeProfileVertex(line, 0)).toBeUndefined();
   });
+});
+
+test('remembered edges are found again, whichever way they run', () => {
+  const [first, second] = [
+    rememberEdges(new Profile(sketch()), [[1, 0]]),
+    rememberEdges(new Profile(sketch()), [[2, 3]]),
+  ];
+  expect(findEdges(new Profile(sketch()), joinMemories(first, second))).toEqual([0, 2]);
 });
 
 test('a sketch comes back from its plain values, with its parts', () => {

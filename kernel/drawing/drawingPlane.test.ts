@@ -1,8 +1,9 @@
-import { Vector3 } from 'three';
+import { MathUtils, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { connectKernel } from '../base/hooks';
 import type { Units } from '../geometry/contracts';
 import { arePointsInLine, DrawingPlane, type DrawingPlaneType } from './drawingPlane';
+import { measureCorner } from './measurements';
 
 const makePlane = (type: DrawingPlaneType, units: Units = 'mm') =>
   new DrawingPlane(type, 'p', 'Plane', true, true, 700, 50, units);
@@ -19,6 +20,17 @@ test.each([
   expect([rounded(plane._center), rounded(plane._normal)]).toEqual([centre, normal]);
   expect(plane.distanceToVector(plane._planeMesh.position)).toBeCloseTo(0);
   expect(plane._planeMesh.children).toHaveLength(2);
+});
+
+test.each([
+  ['straight on', [20, 0], 0, 10],
+  ['to one side', [10, 5], 270, 5],
+  ['to the other', [10, -5], 90, 5],
+  ['half back', [0, 10], 315, Math.SQRT2 * 10],
+])('the angle at a corner, %s', (_, [x, z], expected, length) => {
+  const [previous, corner, point] = [new Vector3(), new Vector3(10, 0, 0), new Vector3(x, 0, z)];
+  const { angle, distance } = measureCorner(previous, corner, point, makePlane('xz'));
+  expect([MathUtils.radToDeg(angle), distance]).toEqual([expect.closeTo(expected), expect.closeTo(length)]);
 });
 
 test('in inches the slider has whole limits, its controls hear the exact ones, and the plane stays', () => {

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { makeBox, makeGeometry, makeSoupMesh, prepare } from '../../tests/kernel/meshes';
 import { connectKernel } from '../base/hooks';
 import { checkSolid } from '../base/solidCheck';
+import type { UvKind } from './contracts';
 import type { Geometry } from './geometry';
 import { polygonsAndGroupsOf } from './layout';
 
@@ -192,4 +193,20 @@ test('outlines come out as paths that run clockwise in the plane', async () => {
   expect(path.slice(1).map((id) => around[(around.indexOf(id) + 1) % 4])).toEqual([...path.slice(2), path[1]]);
   const open = Array.from(cube._edgeData.sortEdgesIntoPaths([top[2], top[0], top[1]], up, closed));
   expect([open.length, new Set(open.slice(1)).size, closed[1]]).toEqual([5, 4, false]);
+});
+
+test.each<[UvKind, face: number, turn: number, u: number, v: number]>([
+  ['Face UV', 0, 0, 2, 4],
+  ['Face UV', 3, 0, 4, 2],
+  ['Face UV', 5, 0, 2, 4],
+  ['Face UV', 5, 90, -3, 2],
+  ['Box UV', 0, 0, -4, 2],
+  ['Box UV', 3, 0, 4, -2],
+  ['Box UV', 5, 0, -4, 2],
+  ['Plane UV', 3, 0, 2, 4],
+])('%s tiles side %i, turned by %i', async (kind, face, turn, u, v) => {
+  const cube = await makeQuadCube();
+  cube.computeUVs([face], kind, [0, 10, 0, 10, 0, 10, 0.5, 0.25, turn]);
+  const farCorner = cube.getFaceUVs()?.slice(face * 8 + 4, face * 8 + 6) ?? [];
+  expect([...farCorner]).toEqual([expect.closeTo(u), expect.closeTo(v)]);
 });

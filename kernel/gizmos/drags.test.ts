@@ -152,6 +152,16 @@ test.each([
   },
 );
 
+test.each([
+  ['to the opposite face', [-50, 60, 10], 0, -100],
+  ['to the middle of an edge', [3, 100, -48], 3, -50],
+  ['nowhere', [25, 100, 0], 3, 0],
+])('a picked face goes as far as the pointer shows: %s', (_, place, face, length) => {
+  open('extrusion', 'region', 1);
+  const other = new Vector3().fromArray(place);
+  expect(controller.calculateDistanceToIntersectionPoint(other, face)).toBeCloseTo(length);
+});
+
 test('handles on a corner take it along: an arrow, the magnet and whatever else moves the object', () => {
   lookFrom([700, 700, 700]);
   open('move', 'object', 1);

@@ -8,6 +8,7 @@ import { SelectedObject } from '../scene/selectedObject';
 import { SurroundingBox } from '../scene/surroundingBox';
 import { Viewport } from '../scene/viewport';
 import { createWireGeometry } from '../scene/wireGeometry';
+import { FaceHighlight } from './markers/faceHighlight';
 import { Transformations } from './transformations';
 
 let controller: Transformations;
@@ -50,6 +51,20 @@ test('only the known modes have a set of handles, and only one shows the inner b
     [undefined, 0, false],
     [undefined, 0, false],
   ]);
+});
+
+test.each([
+  ['quad', [0, 1, 3, 2], [0, 1, 3, 2]],
+  ['triangle', [0, 1, 2, -1], [0, 1, 2, 2]],
+])('the highlight of a %s covers it', (_, corners, covered) => {
+  const highlight = new FaceHighlight();
+  const { geometry } = cube;
+  geometry.getFaces().set(corners);
+  highlight.show(geometry, 0, cube.matrixWorld);
+  const placeOf = (vertex: number) => new Vector3().fromArray(geometry.getVertices(), vertex * 3).add(cube.position);
+  expect([...highlight.geometry.getAttribute('position').array]).toEqual(
+    covered.flatMap((vertex) => placeOf(vertex).toArray()),
+  );
 });
 
 test('a region is published with its size and forgotten with its lists in place', () => {

@@ -37,6 +37,8 @@ test.each<Partial<ToothSizes>>([
     await makeBevelGear({ ...sizes, pitchAngle: 45, faceWidth: 40 }),
   ];
   for (const solid of solids) expect(solidOf(solid)).toMatchObject({ closed: true, outward: true });
+  const fine = solidOf(await makeGear({ ...sizes, smoothness: 32 }, 10));
+  expect(solidOf(solids[0]).volume / fine.volume).toBeCloseTo(1, 2);
 });
 
 test.each([

@@ -79,7 +79,7 @@ test('a ring, with its hole filled, without a lid, and flat', async () => {
   expect((await listScene(page))[0].name).toMatch(/^profile_/);
 });
 
-test('a rectangle ends at the border of the workspace, and a pattern leaves letters whole', async () => {
+test('a rectangle ends at the border of the workspace, and a pattern fills it, but leaves letters whole', async () => {
   await openFreehand(page, 'rectangleDrawing');
   await typeShape([-200, 0, 0], 400, 400);
   await openSection('height');
@@ -97,7 +97,11 @@ test('a rectangle ends at the border of the workspace, and a pattern leaves lett
     await typeShape([-100, 0, 0], 200);
     return readDrawing(page);
   };
-  expect(await writeLetters('Stars')).toEqual(await writeLetters('None'));
+  const letters = await writeLetters('None');
+  expect(await writeLetters('Stars')).toEqual(letters);
+  await chooseFreehandTool(page, 'rectangleDrawing');
+  await typeShape([0, 0, 200], 200, 200);
+  expect((await readDrawing(page)).paths).toBeGreaterThan(letters.paths + 4);
 });
 
 test('erasing cuts what is there, and what comes later', async () => {

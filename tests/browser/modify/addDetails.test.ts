@@ -342,7 +342,6 @@ describe('Add Details', () => {
     await clickAt([50, 100, 50]);
     await clickAt([50, 100, -50]);
     await clickAt([90, 100, -50]);
-    await page.screenshot({ path: '/tmp/details/guide.png' });
     await type(40);
     await clickAt([50, 100, 50]);
     await expectSolid({ vertices: 9, faces: 7, closed: false });
@@ -545,7 +544,6 @@ describe('Add Details on a sketch', () => {
         return [edgeSelectionService.getEdgeIds().length, ...reach];
       });
     await expect.poll(inner).toEqual([8, 35, 35, 35, 35]);
-    await page.screenshot({ path: '/tmp/details/sketch.png' });
     await applyTool(page);
   });
 
