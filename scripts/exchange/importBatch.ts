@@ -59,7 +59,19 @@ async function attempt<Source extends { name: string }, Result>(
   }
 }
 
+/** Pictures and the like come along with a model; by themselves they hold none. */
+function refuseStrayFiles(batch: ImportBatch, files: readonly File[]): void {
+  for (const { name, type } of files) {
+    batch.hasFailures = true;
+    tellFailedFile(name, text(type.startsWith('image/') ? 'import/picture' : 'import/unknownFormat'));
+  }
+}
+
 async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Promise<LibraryMesh[]> {
+  if (!files.some(({ name }) => isConvertible(name))) {
+    refuseStrayFiles(batch, files);
+    return [];
+  }
   const bytes: FileMap = {};
   await Promise.all(
     files.map(async (file) => {

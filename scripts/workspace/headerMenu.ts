@@ -65,7 +65,8 @@ function makeEntry(item: MenuItem): HTMLElement[] {
 
 function makeSubmenu(item: MenuItem): HTMLElement {
   const entries = make('ul', 'dropdown-menu', ...item.children.flatMap(makeEntry));
-  const link = makeLink('menu-row', makeText(item), make('i', 'crv-icon-chevron-right'));
+  const icon = make('i', `menu-icon ${item.iconCss}`);
+  const link = makeLink('menu-row', icon, makeText(item), make('i', 'crv-icon-chevron-right'));
   return mark(make('li', 'dropdown-submenu', link, entries), item);
 }
 

@@ -13,7 +13,7 @@ const CLIP = { x: 400, y: 260, width: 640, height: 400 };
 const BESIDE_OBJECTS = [720, 800] as const;
 
 export async function apply(page: Page): Promise<void> {
-  await page.locator('.panel-actions .btn-main:visible', { hasText: 'Apply' }).first().click();
+  await page.locator('.panel-actions .btn-main:visible', { hasText: 'Done' }).first().click();
   await page.waitForFunction(() => {
     const { panelsManager, toolsAPI } = Corvane.Services;
     return toolsAPI.complexTransform.tryGetId() === undefined && !panelsManager.isToolSidebarClosing();

@@ -35,7 +35,7 @@ export function makePanelRow(id: string): PanelRow {
   const titleLink = make('a', 'title-link panel-tool-name pull-left', titleText, make('i', 'crv-icon-chevron-down'));
   titleLink.role = 'button';
   titleLink.tabIndex = 0;
-  const finalizeButton = makeButton('finalize-link', 'crv-icon-finalize', 'buttons/apply');
+  const finalizeButton = makeButton('finalize-link', 'crv-icon-finalize', 'buttons/done');
   const closeButton = makeButton('close-link', 'crv-icon-close-animation', 'buttons/close');
   const buttons = make('div', 'buttons-space pull-right', finalizeButton, closeButton);
   const title = make('div', 'panel-title', titleLink, buttons);

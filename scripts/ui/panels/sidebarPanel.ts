@@ -159,6 +159,8 @@ export class SidebarPanel implements SidebarClient {
     if (!this.#visible) return;
     this.#current = false;
     this.#visible = false;
+    // A pressed button keeps the focus while the panel fades, and would swallow the next hot key.
+    if (this.#parts.row.contains(document.activeElement)) Services.hotKeysService.activateViewportScope();
     this.#parts.row.style.display = 'none';
     if (isRowActive(this.#parts.row)) activateRow(this.#owner.tabs);
     if (clear) this.clearContent();

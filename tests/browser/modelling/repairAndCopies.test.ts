@@ -214,7 +214,7 @@ describe('Copy Offsets', () => {
     await panelButton(page, 'addOption').click();
     await expect.poll(() => page.locator('.copy-offset-step').count()).toBe(2);
     await choose('.copy-offset-step', 'Mirror');
-    await page.locator('.copy-offset-axes label:has(.checkbox-control)').first().click();
+    await page.locator('.copy-offset-step .axis-inputs label:has(.checkbox-control)').first().click();
     await copy(2);
     await page.evaluate(() => Corvane.Services.mainService.setUnits('mm'));
     const tips = (await describeObjects(page)).map(

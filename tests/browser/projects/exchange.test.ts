@@ -255,6 +255,11 @@ test('of a damaged project file the whole objects come in, with a word about the
   await waitForNotice(page, /1 of its 2 objects are missing/);
 });
 
+test('a file without a model is refused with a word about what to do', async () => {
+  expect(await importFiles({ name: 'notes.txt', content: 'Bracket' })).toEqual([]);
+  await waitForNotice(page, /notes.txt could not be imported: its format can't be read. Save it as STL/);
+});
+
 test('a huge model grows the workspace only as far as it can be set, and one undo takes both back', async () => {
   const readSize = () => page.evaluate(() => Corvane.Services.mainService.getGridSize());
   const before = await readSize();

@@ -49,17 +49,17 @@ test('a cube is made, chamfered, saved and exported without a pointer', async ()
   await keyboard.press('Escape');
 
   await findAndRun('Cube');
-  await page.locator('#left-sidebar button', { hasText: 'Apply' }).waitFor();
-  await tabTo('Apply');
+  await page.locator('#left-sidebar button', { hasText: 'Done' }).waitFor();
+  await tabTo('Done');
   await keyboard.press('Enter');
   await expect.poll(readTool).toBe('objects');
-  await keyboard.press('m');
-  await keyboard.press('c');
+  // A busy page would take longer between them than a hot key allows.
+  await Promise.all([keyboard.press('m'), keyboard.press('c')]);
   await page.locator('.bevel-panel').waitFor();
   await keyboard.press('Tab');
   await keyboard.press('Control+a');
   await keyboard.type('12');
-  await tabTo('Apply');
+  await tabTo('Done');
   await keyboard.press('Enter');
   await expect.poll(readTool).toBe('objects');
   expect(await countFaces()).toEqual([26]);
