@@ -8,7 +8,7 @@ const READING_TIME = 20_000;
 
 const nameOf = ({ change }: MetadataClash): string => {
   if ('objectId' in change) return ('value' in change ? change.value : change.before)?.name ?? '';
-  return '';
+  return 'targetId' in change ? change.targetId : '';
 };
 
 /** Tells the user what became of changes that met those of another window. */

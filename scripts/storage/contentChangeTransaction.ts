@@ -7,7 +7,8 @@ import { statusOf } from './cloudStorageService';
 import type { CommitResult, ContentStorageImplementation, TransactionVerb } from './contentStorage';
 import { ItemChanges } from './itemChanges';
 import type { MetadataChange, MetadataClash } from './metadataChanges';
-import { findShownId, findStoredId, type ObjectCopies } from './objectCopies';
+import { findShownId, type ObjectCopies } from './objectCopies';
+import { findStoredFileId } from './pictureCopies';
 import {
   type ContentMetadata,
   type ContentType,
@@ -154,7 +155,7 @@ export class ContentChangeTransaction {
   #matchUploads(): void {
     const kept = this.preparedUploads.flatMap((upload) => {
       const { relationType, objectId: shownId, relationTag } = upload;
-      const objectId = findStoredId(this.#changes.copies, shownId);
+      const objectId = findStoredFileId(this.#changes.copies, relationType, shownId);
       if (relationType === 'objectGeometry' && this.#changes.isGeometrySuperseded(objectId)) return [];
       if (objectId === shownId) return upload;
       return { ...upload, objectId, relationTag: relationTag.replace(shownId, objectId) };
@@ -262,7 +263,7 @@ export class ContentChangeTransaction {
     version: VersionId | null | undefined,
     content: FileContent,
   ): Promise<this> {
-    const objectId = findStoredId(this.#changes.copies, shownId);
+    const objectId = findStoredFileId(this.#changes.copies, relationType, shownId);
     const versionId = version ?? null;
     let upload = this.findUpload(relationType, objectId, versionId);
     if (!upload) {

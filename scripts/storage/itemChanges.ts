@@ -8,6 +8,7 @@ import {
   targetOf,
 } from './metadataChanges';
 import { findStoredId, type ObjectCopies, redirectChange } from './objectCopies';
+import { copyPicture, findTakenPictures, redirectPictures } from './pictureCopies';
 import { listShownPictures } from './shownPictures';
 import type { ContentMetadata, ObjectRecord } from './storedContent';
 
@@ -50,6 +51,7 @@ export class ItemChanges {
   /** Makes the changes changes of this state. */
   rebase(stored: ContentMetadata): void {
     this.#stored = stored;
+    this.#separatePictures(stored);
     this.metadata = { ...stored, objects: { ...stored.objects } };
     for (const change of this.list) this.#apply(change);
   }
@@ -58,7 +60,7 @@ export class ItemChanges {
   adoptCopies(copies: ObjectCopies): void {
     this.copies = { ...this.copies, ...copies };
     for (const [target, change] of [...this.#changes]) {
-      const redirected = redirectChange(this.copies, change);
+      const redirected = this.#redirect(change);
       if (redirected === change) continue;
       this.#changes.delete(target);
       this.#changes.set(targetOf(redirected), redirected);
@@ -66,8 +68,9 @@ export class ItemChanges {
   }
 
   add(change: MetadataChange): void {
-    const complete = completeChange(redirectChange(this.copies, change), this.metadata);
-    this.#apply(keepChange(this.#changes, complete));
+    const joined = keepChange(this.#changes, completeChange(this.#redirect(change), this.metadata));
+    if (this.#stored && findTakenPictures(joined, this.#stored).length > 0) this.rebase(this.#stored);
+    else this.#apply(joined);
     this.count++;
   }
 
@@ -77,6 +80,20 @@ export class ItemChanges {
     if (this.#changes.get(target)?.type !== 'addObject') return;
     this.#changes.delete(target);
     delete this.metadata?.objects[objectId];
+  }
+
+  #redirect(change: MetadataChange): MetadataChange {
+    return redirectPictures(this.copies, redirectChange(this.copies, change));
+  }
+
+  /** Another window has added pictures of the same names: ours are stored beside them. */
+  #separatePictures(stored: ContentMetadata): void {
+    const change = this.#changes.get('property/materialSettings');
+    for (const id of findTakenPictures(change, stored)) {
+      this.adoptCopies(copyPicture(id, this.#nameCopy(id)));
+      const told: MetadataChange = { type: 'updateMetaDataItem', metadataType: 'textures', targetId: id, value: null };
+      this.#clashes.set(`picture/${id}`, { kind: 'bothKept', change: told });
+    }
   }
 
   #apply(change: MetadataChange): void {

@@ -404,6 +404,33 @@ test.each(['removes', 'uses'])(
   },
 );
 
+test('pictures that two windows add under one name are both kept, each on its own objects', async () => {
+  const windows = await openTwoWindows('cube', 'ball');
+  const lay = async ({ storage }: ProjectWindow, uuid: string, bytes: string) => {
+    storage.updateSceneMaterialSettings(box, listPictures('wood'));
+    storage.saveProjectTexture(box, 'wood', 'wood', {}, `data:image/png;base64,${bytes}`);
+    await storage.scheduleSceneUpdate(
+      new SceneUpdateInformation(box, { objectId: uuid }, { ...record(uuid), userMediaIds: { 0: 'wood' } }),
+    );
+  };
+  await lay(windows[0], 'cube', 'AAE=');
+  await lay(windows[1], 'ball', 'AAEC');
+  for (const window of windows) await window.save();
+  expect(notices).toEqual(['bothKept: wood']);
+  await lay(windows[1], 'cube', 'AAECAw==');
+  await windows[1].save();
+  const reader = createStorageFront();
+  const project = await reader.loadProjectMetadataByToken(box);
+  const names = Object.values(project?.objects ?? {}).map(({ userMediaIds }) => userMediaIds?.[0]);
+  expect([names, Object.keys(project?.materialSettings?.customTextures ?? {}), notices.length]).toEqual([
+    ['wood (copy)', 'wood (copy)'],
+    ['wood', 'wood (copy)'],
+    1,
+  ]);
+  const pictures = await Promise.all(['wood', 'wood (copy)'].map((id) => reader.loadProjectTexture(box, id)));
+  expect(pictures.map((picture) => picture?.size)).toEqual([2, 4]);
+});
+
 test('two windows keep each other’s settings, and who is later hears of what both have set', async () => {
   const textures = (...ids: string[]) => ({ customTextures: Object.fromEntries(ids.map((id) => [id, { id }])) });
   const [first, second] = await openTwoWindows();
