@@ -5,19 +5,19 @@ import { makeKey, type Pen, type Point, strokeLines, takePen } from './sheetObje
 
 /** In millimetres: from the block's left edge, the baselines above its lower edge, and the room for the value. */
 const PLACES = {
-  dept: { x: 0.5, y: 38.6, labelY: 44.5, width: 23 },
-  technicalReference: { x: 24.5, y: 38.6, labelY: 44.5, width: 33 },
-  createdBy: { x: 58.5, y: 38.6, labelY: 44.5, width: 60 },
-  approvedBy: { x: 119.5, y: 38.6, labelY: 44.5, width: 60 },
-  documentType: { x: 58.5, y: 28.6, labelY: 34.5, width: 60 },
-  documentStatus: { x: 119.5, y: 28.6, labelY: 34.5, width: 60 },
-  title1: { x: 58.5, y: 17.4, labelY: 24.5, width: 60 },
+  dept: { x: 0.5, y: 38.9, labelY: 44.7, width: 23 },
+  technicalReference: { x: 24.5, y: 38.9, labelY: 44.7, width: 33 },
+  createdBy: { x: 58.5, y: 38.9, labelY: 44.7, width: 60 },
+  approvedBy: { x: 119.5, y: 38.9, labelY: 44.7, width: 60 },
+  documentType: { x: 58.5, y: 28.9, labelY: 34.7, width: 60 },
+  documentStatus: { x: 119.5, y: 28.9, labelY: 34.7, width: 60 },
+  title1: { x: 58.5, y: 17.4, labelY: 24.7, width: 60 },
   title2: { x: 58.5, y: 10.6, labelY: undefined, width: 60 },
   title3: { x: 58.5, y: 3.8, labelY: undefined, width: 60 },
-  dwgNo: { x: 119.5, y: 17.4, labelY: 24.5, width: 60 },
-  rev: { x: 119.5, y: 1.6, labelY: 7.5, width: 9 },
-  dateOfIssue: { x: 129.5, y: 1.6, labelY: 7.5, width: 35 },
-  sheet: { x: 165.5, y: 1.6, labelY: 7.5, width: 14 },
+  dwgNo: { x: 119.5, y: 17.4, labelY: 24.7, width: 60 },
+  rev: { x: 119.5, y: 1.9, labelY: 7.7, width: 9 },
+  dateOfIssue: { x: 129.5, y: 1.9, labelY: 7.7, width: 35 },
+  sheet: { x: 165.5, y: 1.9, labelY: 7.7, width: 14 },
 };
 
 export type TitleField = keyof typeof PLACES;
