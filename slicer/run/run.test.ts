@@ -69,6 +69,7 @@ test.each([
   ['a fin beside a core', [CORE, fin(0.35)], {}, [0]],
   ['a fin as wide as its lines, on a raft', [CORE, fin(0.8)], { adhesion_type: 'raft' }, []],
   ['a plate whose height is no whole layers', [box(60, 60, 1)], { layer_height: 0.3, layer_height_0: 0.3 }, []],
+  ['a step whose height is no whole layers', [box(60, 30, 2.06), box(30, 30, 10)], {}, []],
   ['layers of varying height', [CORE, fin(0.8)], { adaptive_layer_height_enabled: true }, []],
 ])('parts that are thinner than a line are missed: %s', async (_, parts, changes, expected) => {
   const values: Values = { ...PLAIN_PRINTER, ...changes };

@@ -101,16 +101,22 @@ class SectionedPiece {
 
   lacksParts(thickness: number): boolean {
     const highest = this.#planes.findLastIndex((lines) => lines.some((spans) => spans.some(isPrinted)));
-    // Without any, the whole object is absent. Its height is rounded to whole layers.
+    // Without any, the whole object is absent.
+    if (highest < 0) return false;
+    // Its height is rounded to whole layers.
     const rounding = highest + 1 + thickness / this.#step;
-    let lost = 0;
-    for (const [plane, lines] of this.#planes.entries()) {
-      if (highest < 0 || (plane > highest && plane <= rounding)) continue;
+    const losses = this.#planes.map((lines, plane) => {
+      if (plane > highest && plane <= rounding) return 0;
       const spans = lines.flat();
       const missing = sumOf(spans.filter((span) => !isPrinted(span)));
-      if (missing > LEAST_SHARE * sumOf(spans)) lost += missing * this.#spacing * this.#step;
-    }
-    return lost >= LEAST_VOLUME;
+      return missing > LEAST_SHARE * sumOf(spans) ? missing : 0;
+    });
+    // So is that of steps and curves within it, where one section alone lacks something.
+    const lasting = losses.map((loss, plane) => {
+      const neighbours = [plane - 1, plane + 1].flatMap((beside) => losses[beside] ?? []);
+      return Math.min(loss, Math.max(...(neighbours.length > 0 ? neighbours : [loss])));
+    });
+    return lasting.reduce((sum, loss) => sum + loss, 0) * this.#spacing * this.#step >= LEAST_VOLUME;
   }
 
   #cut(p: Float32Array, triangle: number, planes: Crossing[][][]): void {
