@@ -38,9 +38,10 @@ export async function yieldWhenDue(): Promise<void> {
 }
 
 /**
- * Runs a long pass over `count` elements in slices, with a turn of the event loop before the first and
- * whenever the slices since the last one have filled their time: a page that draws slowly would otherwise
- * draw a frame for each slice. False when the operation was aborted before the last slice.
+ * Runs a pass over `count` elements in slices. A long one begins with a turn of the event loop; further ones come
+ * whenever the slices since the last one have filled their time: a page that draws slowly would otherwise draw a frame
+ * for each slice, and a thousand small objects would take longer for their turns than for their work. False when the
+ * operation was aborted before the last slice.
  */
 export async function runInSlices(
   count: number,
@@ -50,7 +51,7 @@ export async function runInSlices(
 ): Promise<boolean> {
   for (let from = 0; from < count; from += sliceSize) {
     if (operation?.aborting) return false;
-    if (from === 0) await beginTurn();
+    if (from === 0 && count > sliceSize) await beginTurn();
     else await yieldWhenDue();
     run(from, Math.min(from + sliceSize, count));
     operation?.updateFiniteProgress?.(Math.min(from + sliceSize, count), count);

@@ -36,6 +36,7 @@ interface LoadedObject {
 }
 
 const OBJECTS_AT_ONCE = 16;
+const FILES_AT_ONCE = 250;
 const SOMETHING_WRONG = 'Something went wrong. Please try again';
 
 /** The question of whoever came by a shared link; both parameters have to be there. */
@@ -55,10 +56,13 @@ function adoptProject(state: SceneState, metadata: ContentMetadata, token: DataI
   Services.mainService.initVignettePass({});
 }
 
+const versionOf = ({ overrideGeometryVersions, geometryTimestamp }: ObjectRecord) =>
+  overrideGeometryVersions ? null : geometryTimestamp;
+
 async function loadGeometry(token: DataItemToken, record: ObjectRecord): Promise<LoadedObjectPackage> {
   const { codeService, defaultStorageService } = Services;
-  const { uuid, geometryTimestamp, overrideGeometryVersions } = record;
-  const version = overrideGeometryVersions ? null : geometryTimestamp;
+  const { uuid, geometryTimestamp } = record;
+  const version = versionOf(record);
   const geometry = await codeService.runWithRetry(
     () => defaultStorageService.loadObjectsSceneSnapshot(token, uuid, version),
     {
@@ -70,12 +74,37 @@ async function loadGeometry(token: DataItemToken, record: ObjectRecord): Promise
   return geometry;
 }
 
+/** The small files of many objects come together, those of the next ones while these are being added. */
+function createSmallFileLoader(token: DataItemToken, records: readonly (ObjectRecord | undefined)[]) {
+  const known = records.filter((record) => record !== undefined);
+  const places = new Map(known.map((record, place) => [record, place]));
+  const begun = new Map<number, Promise<ReadonlyMap<string, LoadedObjectPackage>>>();
+  const begin = (batch: number) => {
+    const objects = known
+      .slice(batch * FILES_AT_ONCE, (batch + 1) * FILES_AT_ONCE)
+      .map((record) => ({ objectId: record.uuid, versionId: versionOf(record) ?? null }));
+    const loading =
+      begun.get(batch) ??
+      // Whoever gets none asks for the file itself, and learns of the failure.
+      Services.defaultStorageService.loadSmallSceneSnapshots(token, objects).catch(() => new Map());
+    begun.set(batch, loading);
+    return loading;
+  };
+  return async (record: ObjectRecord): Promise<LoadedObjectPackage | undefined> => {
+    if (known.length <= OBJECTS_AT_ONCE) return undefined;
+    const batch = Math.floor((places.get(record) ?? 0) / FILES_AT_ONCE);
+    if ((batch + 1) * FILES_AT_ONCE < known.length) void begin(batch + 1);
+    return (await begin(batch)).get(record.uuid);
+  };
+}
+
 /** Loads files ahead of their use: they arrive while earlier objects are being added. */
 function createGeometryLoader(token: DataItemToken, records: readonly (ObjectRecord | undefined)[]) {
+  const loadSmall = createSmallFileLoader(token, records);
   const followers = new Map(records.map((record, place) => [record, records[place + OBJECTS_AT_ONCE]]));
   const begun = new Map<ObjectRecord, Promise<LoadedObjectPackage>>();
   const begin = (record: ObjectRecord) => {
-    const loading = begun.get(record) ?? loadGeometry(token, record);
+    const loading = begun.get(record) ?? loadSmall(record).then((small) => small ?? loadGeometry(token, record));
     begun.set(record, loading);
     return loading;
   };

@@ -12,6 +12,7 @@ import type {
   UploadResult,
 } from './contentStorage';
 import { decodeDataUrl, encodeDataUrl } from './fileContent';
+import { joinFiles, splitFiles } from './filesTogether';
 import { deserializeObjectPackage, type GeometryRecord, serializeGeometryPackage } from './geometryPackageText';
 import {
   type ContentMetadata,
@@ -20,6 +21,7 @@ import {
   KnownContentTypes,
   type SecurityScope,
   type StorageResult,
+  type VersionId,
 } from './storedContent';
 import {
   OBJECTS_PACKAGE_ON_WIRE,
@@ -140,6 +142,7 @@ export function createCloudStorageService(
     return makeResult(scope, id, key, name, pathOf('LQ'), largeImage, created, updated);
   }
 
+  const tagOf = (objectId: string, versionId?: VersionId | null) => (versionId ? `${objectId}_${versionId}` : objectId);
   const addressOfFile = (
     scope: SecurityScope,
     type: ContentType,
@@ -265,10 +268,30 @@ export function createCloudStorageService(
     getObjectsPackageGeometrySnapshot: (scope, itemId, objectId) =>
       loadFile(scope, KnownContentTypes.SavedObjects, itemId, 'objectGeometry', objectId),
     getObjectSceneSnapshot(scope, itemId, objectId, versionId) {
-      const tag = versionId ? `${objectId}_${versionId}` : objectId;
       return http.downloadFile(
-        addressOfFile(scope, KnownContentTypes.Project, itemId, 'objectGeometry', tag),
+        addressOfFile(scope, KnownContentTypes.Project, itemId, 'objectGeometry', tagOf(objectId, versionId)),
         retried(),
+      );
+    },
+    async getSmallSceneSnapshots(securityScope, itemId, objects) {
+      const values = { securityScope, contentType: KnownContentTypes.Project, itemId };
+      const body = JSON.stringify({ tags: objects.map(({ objectId, versionId }) => tagOf(objectId, versionId)) });
+      const answer = await http.makeAjaxRequest(
+        {
+          url: resolve(`${CONTENT}/small-geometries/{itemId}`, values),
+          method: 'POST',
+          body,
+          headers: { 'Content-Type': 'application/json' },
+          dataType: 'binary',
+        },
+        retried(),
+      );
+      const files = splitFiles(new Uint8Array(await (answer as Blob).arrayBuffer()));
+      return new Map(
+        objects.flatMap(({ objectId, versionId }) => {
+          const file = files.get(tagOf(objectId, versionId));
+          return file ? [[objectId, file] as const] : [];
+        }),
       );
     },
     loadRelatedFileAsBlob: (scope, itemId, type, relationType, fileId) =>
@@ -308,6 +331,16 @@ export function createCloudStorageService(
       const url = `${resolve(`${TRANSACTION}/upload/{relationType}/{objectId}`, values)}${version}`;
       const answer = await upload(url, blob, { ...values, versionId });
       return answer as unknown as UploadResult;
+    },
+
+    async uploadSmallFilesInTransaction(transactionId, files) {
+      const named = files.map(({ relationType, objectId, versionId, data }) => ({
+        relation: relationType,
+        tag: relationType === 'objectGeometry' ? tagOf(objectId, versionId) : objectId,
+        content: data,
+      }));
+      const url = resolve(`${TRANSACTION}/upload-files`, { transactionId });
+      return upload(url, await joinFiles(named), { transactionId, files: files.length });
     },
 
     updateMetadataInTransaction: (transactionId, metadata) =>

@@ -74,6 +74,9 @@ export interface TransactionHost {
 const CHUNK = 8;
 /** So many small files also stay in memory until they are sent: reading each back takes longer than sending it. */
 const KEPT_FILES = 1000;
+/** In bytes; a larger file goes alone. */
+const SMALL_FILE = 60_000;
+const FILES_TOGETHER = 250;
 const PAUSE_AFTER_CHUNK = 150;
 const PAUSE_AFTER_FILE = 100;
 /** The record is written whole, so in a flood of changes a large one is written less often; in milliseconds. */
@@ -413,7 +416,27 @@ export class ContentChangeTransaction {
     }
   }
 
+  /** A service on this computer takes many small files in the time of a few requests. */
+  async #sendSmallFiles(advance: (steps: number) => void): Promise<void> {
+    const storage = this.#host.implementationOf(this.storageId);
+    const small = this.preparedUploads.filter(({ uploaded, contentSize }) => !uploaded && contentSize <= SMALL_FILE);
+    if (!storage.uploadSmallFilesInTransaction || storage.isOnAnotherComputer?.() || small.length <= CHUNK) return;
+    for (let start = 0; start < small.length; start += FILES_TOGETHER) {
+      const uploads = small.slice(start, start + FILES_TOGETHER);
+      const files = await Promise.all(
+        uploads.map(async (upload) => ({ ...upload, data: await this.resolveUploadContent(upload.id) })),
+      );
+      const found = files.flatMap(({ data, ...upload }) => (data ? [{ ...upload, data }] : []));
+      await storage.uploadSmallFilesInTransaction(this.remoteId ?? '', found);
+      advance(found.length);
+      const sent = new Set(found.map(({ id }) => id));
+      for (const upload of uploads) upload.uploaded = sent.has(upload.id);
+      if (performance.now() - this.#writtenAt > REST_WHILE_SENDING) void this.persist();
+    }
+  }
+
   async #sendFiles(advance: (steps: number) => void): Promise<void> {
+    await this.#sendSmallFiles(advance);
     const waiting = this.preparedUploads.filter(({ uploaded }) => !uploaded);
     let next = this.#readContents(waiting.slice(0, CHUNK));
     for (let start = 0; start < waiting.length; start += CHUNK) {

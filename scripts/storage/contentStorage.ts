@@ -112,6 +112,12 @@ export interface ContentStorageImplementation {
     objectId: string,
     versionId?: VersionId | null,
   ): Promise<FileContent | null>;
+  /** The small ones among the files of these objects, by object; the others are asked for one by one. */
+  getSmallSceneSnapshots?(
+    scope: SecurityScope,
+    projectId: ItemId,
+    objects: readonly { objectId: string; versionId: VersionId | null }[],
+  ): Promise<ReadonlyMap<string, FileContent>>;
   getObjectsPackageGeometrySnapshot(scope: SecurityScope, packageId: ItemId, objectId: string): Promise<Blob | null>;
   putSceneGeometrySnapshot?(
     projectId: ItemId,
@@ -172,6 +178,11 @@ export interface ContentStorageImplementation {
     versionId: VersionId | null,
     data: FileContent,
   ): Promise<UploadResult>;
+  /** Sends small files together. */
+  uploadSmallFilesInTransaction?(
+    transactionId: string,
+    files: readonly { relationType: RelationType; objectId: string; versionId: VersionId | null; data: FileContent }[],
+  ): Promise<unknown>;
   updateMetadataInTransaction(transactionId: string, metadata: ContentMetadata): Promise<CommitResult>;
   commitContentTransaction(transactionId: string): Promise<CommitResult>;
 }

@@ -133,6 +133,11 @@ export interface DefaultStorageService extends StorageContext {
     objectId: string,
     versionId?: VersionId | null,
   ): Promise<LoadedObjectPackage | null>;
+  /** Those among these objects whose files are small, where many can be had at once. */
+  loadSmallSceneSnapshots(
+    token: DataItemToken,
+    objects: readonly { objectId: string; versionId: VersionId | null }[],
+  ): Promise<ReadonlyMap<string, LoadedObjectPackage>>;
   loadProjectTexture(token: DataItemToken, imageId: string): Promise<Blob | null>;
   loadProjectAlphaBrush(token: DataItemToken, imageId: string): Promise<Blob | null>;
   loadProjectReferenceImage(token: DataItemToken, imageId: string): Promise<Blob | null>;

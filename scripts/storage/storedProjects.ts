@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 import type { ContentStorageImplementation } from './contentStorage';
 import type { ContentStorageEntry } from './contentStorageEntry';
 import type { DefaultStorageService } from './defaultStorageService';
+import type { LoadedObjectPackage } from './objectSerializer';
 import {
   type ContentMetadata,
   type ContentType,
@@ -114,6 +115,7 @@ export function createStoredProjects(host: StoredProjectsHost) {
     DefaultStorageService,
     | 'loadProjectMetadataByToken'
     | 'loadObjectsSceneSnapshot'
+    | 'loadSmallSceneSnapshots'
     | 'loadProjectTexture'
     | 'loadProjectAlphaBrush'
     | 'loadProjectReferenceImage'
@@ -122,6 +124,24 @@ export function createStoredProjects(host: StoredProjectsHost) {
     loadProjectMetadataByToken: loadMetadata,
     loadObjectsSceneSnapshot: async (token, objectId, versionId) =>
       Services.objectSerializer.deserializeObjectPackage(await loadGeometry(token, objectId, versionId)),
+    async loadSmallSceneSnapshots(token, objects) {
+      const entry = host.entryOf(token.storage);
+      const { implementation } = entry;
+      if (isUnsaved(token) || !implementation.getSmallSceneSnapshots || implementation.isOnAnotherComputer?.()) {
+        return new Map();
+      }
+      const unsent = entry.findEdits(token)?.transactions ?? [];
+      const stored = objects.filter(
+        ({ objectId }) => !unsent.some((transaction) => transaction.findUpload('objectGeometry', objectId, null)),
+      );
+      const files = await implementation.getSmallSceneSnapshots(token.securityScope, token.id, stored);
+      const snapshots = new Map<string, LoadedObjectPackage>();
+      for (const [objectId, file] of files) {
+        const snapshot = await Services.objectSerializer.deserializeObjectPackage(file);
+        if (snapshot) snapshots.set(objectId, snapshot);
+      }
+      return snapshots;
+    },
     loadProjectTexture: (token, id) => loadRelatedFile(token, 'texture', id),
     loadProjectAlphaBrush: (token, id) => loadRelatedFile(token, 'alphaBrush', id),
     loadProjectReferenceImage: (token, id) => loadRelatedFile(token, 'referenceImage', id),

@@ -1,5 +1,5 @@
 import { THREEkv } from '../../base/namespace';
-import { nextTurn, yieldWhenDue } from '../../base/slices';
+import { yieldWhenDue } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { Geometry } from '../contracts';
 import { NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../layout';
@@ -82,7 +82,7 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   geometry.computeBoundingSphere();
 
   // What is drawn and the tables that explain it change in one turn, so that nobody ever finds them apart.
-  await nextTurn();
+  await yieldWhenDue();
   writeTriangles(geometry, drawn);
   writePolygons(geometry, drawn.polygons);
   clearNormalsAndSelection(geometry);

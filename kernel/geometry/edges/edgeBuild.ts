@@ -1,4 +1,4 @@
-import { type LongOperation, nextTurn } from '../../base/slices';
+import { type LongOperation, yieldWhenDue } from '../../base/slices';
 import type { Geometry } from '../contracts';
 import { trianglesUnlessPlain } from '../drawn/completion';
 import { replaceValues } from '../drawn/renderAttribute';
@@ -14,7 +14,7 @@ export async function buildEdges(
   operation?: LongOperation | null,
   drawing?: Promise<unknown>,
 ): Promise<boolean> {
-  await nextTurn();
+  await yieldWhenDue();
   if (geometry.getPolygonAmount() === 0) await drawing;
   geometry.__topologyComplete = false;
   const source = {

@@ -76,7 +76,8 @@ interface ByteSource {
 
 const sourceOfBytes = (bytes: Uint8Array<ArrayBuffer>): ByteSource => ({
   size: bytes.length,
-  read: async (from, to) => (await copyInSlices(bytes.subarray(from, to))).buffer,
+  read: async (from, to) =>
+    to - from <= LARGE_BLOCK ? bytes.slice(from, to).buffer : (await copyInSlices(bytes.subarray(from, to))).buffer,
 });
 
 /** Large files are read entry by entry, so that they are never whole in the memory beside their entries. */

@@ -4,6 +4,7 @@ import { ContentError } from './contentError';
 import { ContentStore, type ListEntry } from './contentStore';
 import { type Disk, nodeDisk } from './disk';
 import { type StoreLog, storeKey } from './fileStore';
+import { joinFiles, splitFiles } from './filesTogether';
 import { type ItemType, readMetadata, type StoredItem, writeMetadata } from './metadata';
 import { createPersonalRoutes } from './personalRoutes';
 import { nextUpdate, Transactions } from './transactions';
@@ -62,6 +63,14 @@ function readToken(request: Request): string | undefined {
   return bearer ?? (isPreview ? readText(request.query['access_token']) : undefined);
 }
 
+function checkRelation(relation: string): void {
+  if (!UPLOADED_RELATIONS.includes(relation)) throw new ContentError(400, `Unsupported relation type ${relation}`);
+}
+
+/** In bytes. A larger file travels alone. */
+const SMALL_FILE = 60_000;
+const readBytes = express.raw({ type: () => true, limit: '64mb' });
+
 /** Read in large pieces, a large model is out in half the time. */
 const FILE_OPTIONS = { dotfiles: 'allow', cacheControl: false, highWaterMark: 1_000_000 } as const;
 
@@ -103,7 +112,7 @@ export function createContentService(options: ContentServiceOptions): Router {
   // Files go to the disk as they arrive: these routes stand before the reader of JSON bodies.
   router.post('/content/transactions/:id/upload/:relation/:tag', async (request, response) => {
     const { id, relation, tag } = request.params;
-    if (!UPLOADED_RELATIONS.includes(relation)) throw new ContentError(400, `Unsupported relation type ${relation}`);
+    checkRelation(relation);
     const contentType = request.headers['content-type'] ?? 'application/octet-stream';
     const contentSize = await contentOf(response).transactions.upload(id, relation, tag, contentType, request);
     const separator = relation === 'objectGeometry' ? tag.lastIndexOf('_') : -1;
@@ -115,6 +124,12 @@ export function createContentService(options: ContentServiceOptions): Router {
       contentType,
       contentSize,
     });
+  });
+  router.post('/content/transactions/:id/upload-files', readBytes, async ({ params, body }, response) => {
+    const files = splitFiles(body);
+    for (const { relation } of files) checkRelation(relation);
+    await contentOf(response).transactions.uploadFiles(params.id, files);
+    response.json({ transactionId: params.id, count: files.length });
   });
   router.post('/related-files/:id/:relation/:tag', async (request, response) => {
     const { id, relation, tag } = request.params;
@@ -155,6 +170,17 @@ export function createContentService(options: ContentServiceOptions): Router {
     const isGeometry = params.relation === 'objectGeometry';
     const related = storeKey('related', item.id, params.relation, params.tag);
     sendFile(store, isGeometry ? store.findGeometry(type, item, params.tag) : related, response);
+  });
+  router.post('/content/personal/:type/small-geometries/:id', ({ params, body }, response) => {
+    const { store } = contentOf(response);
+    const type = readType(params.type);
+    const item = store.getItemOfFile(type, params.id);
+    const tags: unknown[] = Array.isArray(body?.tags) ? body.tags : [];
+    const files = tags.map(readText).flatMap((tag) => {
+      const file = store.files.readSmallImage(store.findGeometry(type, item, tag), SMALL_FILE);
+      return file ? { ...file, relation: 'objectGeometry', tag } : [];
+    });
+    response.type('application/octet-stream').send(joinFiles(files));
   });
   router.post('/content/personal/:type/rename/:id', ({ params, body }, response) => {
     const { store } = contentOf(response);

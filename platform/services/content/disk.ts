@@ -9,6 +9,7 @@ export interface Disk {
   list(folder: string): string[];
   exists(file: string): boolean;
   read(file: string): Buffer;
+  size(file: string): number;
   write(file: string, content: string | Uint8Array): void;
   /** Only what is flushed survives a power cut; a folder is flushed to keep its names. */
   flush(fileOrFolder: string): void;
@@ -72,6 +73,7 @@ export const nodeDisk: Disk = {
   list: (folder) => fs.readdirSync(folder),
   exists: (file) => fs.existsSync(file),
   read: (file) => fs.readFileSync(file),
+  size: (file) => fs.statSync(file).size,
   write: (file, content) => fs.writeFileSync(file, content, { mode: 0o600 }),
   flush,
   flushMeanwhile,

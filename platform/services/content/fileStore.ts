@@ -104,6 +104,13 @@ export class FileStore {
     return { pathname: this.filePath(key), type };
   }
 
+  /** Nothing for one that is missing or larger. */
+  readSmallImage(key: string, largest: number): { type: string; bytes: Buffer } | undefined {
+    if (!this.has(key) || this.disk.size(this.filePath(key)) > largest) return undefined;
+    const { pathname, type } = this.getImage(key);
+    return { type, bytes: this.disk.read(pathname) };
+  }
+
   writeImage(key: string, bytes: Uint8Array, type: string): void {
     this.writeFlushed(key + TYPE, type);
     this.writeFlushed(key, bytes);
@@ -127,6 +134,24 @@ export class FileStore {
     } catch (error) {
       this.disk.remove(temporary);
       this.disk.remove(temporaryType);
+      throw error;
+    }
+  }
+
+  /** The same for many small images, of which all or none are stored. */
+  async receiveImages(images: readonly { key: string; type: string; bytes: Uint8Array }[]): Promise<void> {
+    const files = images.flatMap(({ key, type, bytes }): [string, string | Uint8Array][] => [
+      [this.filePath(key + TYPE), type],
+      [this.filePath(key), bytes],
+    ]);
+    const written = files.map(([file, content]) => ({ file, content, temporary: temporaryName(file) }));
+    try {
+      for (const { temporary, content } of written) this.disk.write(temporary, content);
+      await Promise.all(written.map(({ temporary }) => this.disk.flushMeanwhile(temporary)));
+      for (const { temporary, file } of written) this.disk.rename(temporary, file);
+      await this.#keepNames();
+    } catch (error) {
+      for (const { temporary } of written) this.disk.remove(temporary);
       throw error;
     }
   }

@@ -44,6 +44,7 @@ class MemoryDisk implements Disk {
     if (!found) throw Object.assign(new Error(`${file} is missing.`), { code: 'ENOENT' });
     return found.bytes;
   }
+  size = (file: string) => this.read(file).length;
   write = (file: string, content: string | Uint8Array) => this.#do(['write', file, Buffer.from(content)]);
   flush = (file: string) => this.#do(['flush', file]);
   flushMeanwhile = async (file: string) => this.flush(file);

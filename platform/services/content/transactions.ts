@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import { ContentError } from './contentError';
 import { type ContentStore, type Moves, splitTag } from './contentStore';
 import { decodeKeyPart, storeKey } from './fileStore';
+import type { SmallFile } from './filesTogether';
 import type { ItemMetadata, ItemType, StoredItem } from './metadata';
 
 const KEPT_UNTOUCHED = 30 * 24 * 3600 * 1000;
@@ -79,6 +80,17 @@ export class Transactions {
     let size = 0;
     for await (const chunk of body) size += chunk.length;
     return size;
+  }
+
+  async uploadFiles(id: string, files: readonly SmallFile[]): Promise<void> {
+    // Committed already: they come again because the first answer was lost.
+    if (this.#get(id).answer) return;
+    const images = files.map(({ relation, tag, type, bytes }) => ({
+      key: storeKey('upload', id, relation, tag),
+      type,
+      bytes,
+    }));
+    await this.#store.aside.receiveImages(images);
   }
 
   updateMetadata(id: string, metadata: ItemMetadata): CommitAnswer {

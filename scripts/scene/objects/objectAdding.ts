@@ -1,6 +1,6 @@
 import type { Matrix4 } from 'three';
 import { THREEkv } from '../../../kernel/base/namespace';
-import { type LongOperation, nextTurn } from '../../../kernel/base/slices';
+import { type LongOperation, yieldWhenDue } from '../../../kernel/base/slices';
 import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { completeTopology, completeTopologyWithUVs } from '../../../kernel/geometry/drawn/completion';
 import { beginDrawing } from '../../../kernel/geometry/drawn/renderBuffers';
@@ -252,7 +252,7 @@ export class ObjectAdding {
     const preparePicking = () => void buildPickTree(geometry);
     edges.then(preparePicking, () => {});
     const [hasEdges] = await Promise.all([edges, finishFaces(mesh, drawing)]);
-    await nextTurn();
+    await yieldWhenDue();
     if (!hasEdges || blocking?.aborting) return false;
     await uploadInTurns(mesh);
     this.#main.addToScene(mesh);
