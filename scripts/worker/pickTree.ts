@@ -4,4 +4,8 @@ import { workerScope } from '../../kernel/base/workerScope';
 
 const scope = workerScope<Float32Array, SerializedBVH>();
 
-scope.onmessage = ({ data }) => scope.postMessage(buildTreeData(data));
+scope.onmessage = ({ data }) => {
+  const tree = buildTreeData(data);
+  const indices = tree.indirectBuffer?.buffer;
+  scope.postMessage(tree, [...tree.roots, ...(indices instanceof ArrayBuffer ? [indices] : [])]);
+};

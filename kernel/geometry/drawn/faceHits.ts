@@ -25,9 +25,11 @@ function buildFaceTable(geometry: Geometry): Uint32Array {
 export function faceOfTriangle(geometry: Geometry, triangle: number): number {
   const triangles = geometry.getFaceTriangles();
   const known = faceTables.get(geometry);
-  const face = known?.triangles === triangles ? known.faces[triangle] : -1;
-  // Sculpting moves triangles about within the same arrays.
-  if (triangles[face * 2] === triangle || triangles[face * 2 + 1] === triangle) return face;
+  const listed = known?.triangles === triangles ? known.faces[triangle] : -1;
+  // Sculpting moves triangles about within the same arrays. Faces of one kind are drawn in their order.
+  for (const face of [listed, triangle, triangle >> 1]) {
+    if (triangles[face * 2] === triangle || triangles[face * 2 + 1] === triangle) return face;
+  }
   return buildFaceTable(geometry)[triangle];
 }
 

@@ -1,4 +1,5 @@
 import { Box3, Plane, Triangle, Vector3 } from 'three';
+import type { MeshBVH } from 'three-mesh-bvh';
 import { pickTreeOf } from '../../base/pickTree';
 import { type LongOperation, runInSlices } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
@@ -53,42 +54,109 @@ function crossesInside(heights: number[]): boolean {
   return (to - from) * start.distanceTo(end) > TOUCH;
 }
 
-function doMeet(): boolean {
-  if (other.getArea() < TOUCH ** 2) return false;
-  other.getPlane(plane);
-  const heights = ownCorners.map((corner) => plane.distanceToPoint(corner));
-  const [lowest, highest] = [Math.min(...heights), Math.max(...heights)];
-  if (lowest < -TOUCH && highest > TOUCH) return crossesInside(heights);
-  if (lowest < -TOUCH || highest > TOUCH) return false;
-  const facing = Math.sign(own.getNormal(start).dot(plane.normal));
-  return !isParted(otherCorners, 1, ownCorners) && !isParted(ownCorners, facing, otherCorners);
+/** Numbers of a plane: its normal and its distance. */
+const PLANE = 4;
+
+/** The triangles of a drawn mesh as its tree has them, one leaf after the other. */
+class Leaves {
+  readonly #vertices: Float64Array;
+  readonly #faces: Int32Array;
+  /** Per triangle the half of a face that it draws. */
+  readonly #halves: Uint32Array;
+  readonly #corners: Float32Array;
+  /** Not a number for triangles without area. */
+  readonly #planes: Float64Array;
+
+  constructor(geometry: Geometry, tree: MeshBVH) {
+    const [drawn, positions] = [geometry.getFaceTriangles(), geometry.getPositions()];
+    this.#vertices = geometry.getVertices();
+    this.#faces = geometry.getFaces();
+    const triangleToHalf = new Uint32Array(positions.length / 9);
+    for (const [half, triangle] of drawn.entries()) if (triangle !== NO_ID) triangleToHalf[triangle] = half;
+    this.#halves = new Uint32Array(triangleToHalf.length);
+    this.#corners = new Float32Array(positions.length);
+    this.#planes = new Float64Array(triangleToHalf.length * PLANE);
+    for (let leaf = 0; leaf < triangleToHalf.length; leaf++) {
+      const triangle = tree.resolveTriangleIndex(leaf);
+      this.#halves[leaf] = triangleToHalf[triangle];
+      for (let at = 0; at < 9; at++) this.#corners[leaf * 9 + at] = positions[triangle * 9 + at];
+      this.read(triangleToHalf[triangle], otherCorners);
+      other.getPlane(plane);
+      plane.normal.toArray(this.#planes, leaf * PLANE);
+      this.#planes[leaf * PLANE + 3] = other.getArea() < TOUCH ** 2 ? Number.NaN : plane.constant;
+    }
+  }
+
+  /** The corners of half a face. */
+  read(half: number, corners: Vector3[]): void {
+    for (let at = 0; at < 3; at++)
+      corners[at].fromArray(this.#vertices, this.#faces[(half >> 1) * 4 + (at && at + (half & 1))] * 3);
+  }
+
+  /** Whether the own triangle, half of that face, meets one of these. */
+  meet(first: number, count: number, face: number): boolean {
+    for (let leaf = first; leaf < first + count; leaf++) {
+      if (flat.missesTriangle(this.#corners, leaf * 9) || along.missesTriangle(this.#corners, leaf * 9)) continue;
+      if (this.#halves[leaf] >> 1 !== face && this.#doMeet(leaf)) return true;
+    }
+    return false;
+  }
+
+  #heightOf({ x, y, z }: Vector3, leaf: number): number {
+    const at = leaf * PLANE;
+    return this.#planes[at] * x + this.#planes[at + 1] * y + this.#planes[at + 2] * z + this.#planes[at + 3];
+  }
+
+  #doMeet(leaf: number): boolean {
+    const a = this.#heightOf(own.a, leaf);
+    const b = this.#heightOf(own.b, leaf);
+    const c = this.#heightOf(own.c, leaf);
+    const isBelow = Math.min(a, b, c) < -TOUCH;
+    const isAbove = Math.max(a, b, c) > TOUCH;
+    if (isBelow !== isAbove || Number.isNaN(a)) return false;
+    this.read(this.#halves[leaf], otherCorners);
+    plane.normal.fromArray(this.#planes, leaf * PLANE);
+    if (isBelow) return crossesInside([a, b, c]);
+    const facing = Math.sign(own.getNormal(start).dot(plane.normal));
+    return !isParted(otherCorners, 1, ownCorners) && !isParted(ownCorners, facing, otherCorners);
+  }
 }
 
 /** The space between two parallel planes in which the own triangle just fits. */
 class Slab {
-  readonly #normal = new Vector3();
+  #x = 0;
+  #y = 0;
+  #z = 0;
   #low = 0;
   #high = 0;
 
   fit(normal: Vector3): void {
-    this.#normal.copy(normal).normalize();
-    const [a, b, c] = ownCorners.map((corner) => this.#normal.dot(corner));
+    const { x, y, z } = normal.normalize();
+    const [a, b, c] = ownCorners.map((corner) => normal.dot(corner));
+    this.#x = x;
+    this.#y = y;
+    this.#z = z;
     this.#low = Math.min(a, b, c) - TREE_ROUNDING;
     this.#high = Math.max(a, b, c) + TREE_ROUNDING;
   }
 
   missesBox({ min, max }: Box3): boolean {
-    const { x, y, z } = this.#normal;
+    const x = this.#x;
+    const y = this.#y;
+    const z = this.#z;
     const middle = (x * (min.x + max.x) + y * (min.y + max.y) + z * (min.z + max.z)) / 2;
     const reach = (Math.abs(x) * (max.x - min.x) + Math.abs(y) * (max.y - min.y) + Math.abs(z) * (max.z - min.z)) / 2;
     return middle - reach > this.#high || middle + reach < this.#low;
   }
 
-  missesTriangle({ a, b, c }: Triangle): boolean {
-    const heightA = this.#normal.dot(a);
-    const heightB = this.#normal.dot(b);
-    const heightC = this.#normal.dot(c);
-    return Math.min(heightA, heightB, heightC) > this.#high || Math.max(heightA, heightB, heightC) < this.#low;
+  missesTriangle(corners: Float32Array, at: number): boolean {
+    const x = this.#x;
+    const y = this.#y;
+    const z = this.#z;
+    const a = x * corners[at] + y * corners[at + 1] + z * corners[at + 2];
+    const b = x * corners[at + 3] + y * corners[at + 4] + z * corners[at + 5];
+    const c = x * corners[at + 6] + y * corners[at + 7] + z * corners[at + 8];
+    return Math.min(a, b, c) > this.#high || Math.max(a, b, c) < this.#low;
   }
 }
 
@@ -109,29 +177,23 @@ export async function overlapsOtherFaces(
   faceIds: readonly number[],
   operation?: LongOperation,
 ): Promise<boolean> {
-  const [vertices, faces, drawn] = [geometry.getVertices(), geometry.getFaces(), geometry.getFaceTriangles()];
-  const triangleToHalf = new Uint32Array(drawn.length);
-  for (const [half, triangle] of drawn.entries()) if (triangle !== NO_ID) triangleToHalf[triangle] = half;
-  const read = (half: number, corners: Vector3[]) => {
-    for (let at = 0; at < 3; at++)
-      corners[at].fromArray(vertices, faces[(half >> 1) * 4 + (at && at + (half & 1))] * 3);
-  };
+  const drawn = geometry.getFaceTriangles();
   const tree = pickTreeOf(geometry);
+  const leaves = new Leaves(geometry, tree);
+  let ownFace = 0;
+  const nearby = {
+    intersectsBounds: (bounds: Box3) =>
+      bounds.intersectsBox(box) && !flat.missesBox(bounds) && !along.missesBox(bounds),
+    intersectsRange: (first: number, count: number) => leaves.meet(first, count, ownFace),
+  };
   const overlaps = (half: number) => {
     if (drawn[half] === NO_ID) return false;
-    read(half, ownCorners);
+    leaves.read(half, ownCorners);
     if (own.getArea() < TOUCH ** 2) return false;
     fitSlabs();
     box.setFromPoints(ownCorners).expandByScalar(TREE_ROUNDING);
-    return tree.shapecast({
-      intersectsBounds: (bounds) => bounds.intersectsBox(box) && !flat.missesBox(bounds) && !along.missesBox(bounds),
-      intersectsTriangle(near, triangle) {
-        if (flat.missesTriangle(near) || along.missesTriangle(near)) return false;
-        if (triangleToHalf[triangle] >> 1 === half >> 1) return false;
-        read(triangleToHalf[triangle], otherCorners);
-        return doMeet();
-      },
-    });
+    ownFace = half >> 1;
+    return tree.shapecast(nearby);
   };
   let isFound = false;
   const search = (from: number, to: number) => {

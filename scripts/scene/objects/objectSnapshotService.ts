@@ -1,4 +1,5 @@
 import { Box3, Color, type Object3D, Sphere, Vector3 } from 'three';
+import { copyInSlices } from '../../../kernel/base/arrays';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Profile } from '../../../kernel/geometry/profile';
@@ -287,8 +288,11 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         };
       const measureInWorker: Measure = {
         extentOf(objects, next) {
-          const copies = objects.map((entry) => ({ ...entry, position: entry.position.slice() }));
-          worker.call('computeBoundingBox', copies, pointsOf(copies), take(next));
+          const copying = objects.map(async (entry) => ({ ...entry, position: await copyInSlices(entry.position) }));
+          Promise.all(copying).then(
+            (copies) => worker.call('computeBoundingBox', copies, pointsOf(copies), take(next)),
+            fail,
+          );
         },
         pictureOf: (request, next) =>
           worker.call('computeProjectionBoundingBox', request, pointsOf(request.objects), take(next)),
