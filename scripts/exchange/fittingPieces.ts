@@ -33,6 +33,10 @@ interface JoinedPieces {
 }
 
 async function joinAlike(pieces: readonly Mesh[], { finished, others }: JoinedPieces): Promise<void> {
+  if (pieces.length === 1) {
+    others.push(pieces[0]);
+    return;
+  }
   for (const group of findFittingPieces(pieces.map(trianglesOf), pieces[0].geometry.upscale)) {
     if (group.length === 1) others.push(pieces[group[0]]);
     else finished.push(...(await weld(group.map((place) => pieces[place]))));

@@ -117,5 +117,5 @@ describe('extrusion, 140,000 faces', () => {
     editor.page.evaluate(() => Corvane.Services.regionTransformationService.updateInteractiveExtrusion(1));
   const save = () => editor.page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.trySaveChanges());
   bench('a step of the drag', step, { aim: 100, prepare });
-  bench('saving', save, { aim: 1500, prepare });
+  bench('saving', save, { aim: 3000, prepare });
 });

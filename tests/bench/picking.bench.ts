@@ -26,8 +26,8 @@ function drawOnlyPicks(): void {
 }
 
 /** What the page does for these mouse events, with Shift, at each point of the row. */
-async function timePointer(page: Page, ...types: string[]): Promise<number> {
-  const times = await page.evaluate(
+async function timePointer(page: Page, ...types: string[]): Promise<number[]> {
+  return page.evaluate(
     async ([places, types]) => {
       const { canvas } = Corvane.Services.rendererService;
       const times: number[] = [];
@@ -42,7 +42,6 @@ async function timePointer(page: Page, ...types: string[]): Promise<number> {
     },
     [await showPoints(page, ROW), types] as const,
   );
-  return findMedian(times);
 }
 
 describe('picking on a million triangles', () => {
@@ -58,13 +57,21 @@ describe('picking on a million triangles', () => {
   });
   afterAll(() => editor.close());
 
+  const hoverFirst = async () => {
+    const [first] = await timePointer(page, 'mousemove');
+    // Rays are slower until the tree for them is there.
+    await page.waitForTimeout(3000);
+    return first;
+  };
+  figure('first hover', hoverFirst, 100);
+
   const deselect = () =>
     page.evaluate(() => Corvane.Services.regionSelectionService.deselectRegions()).then(() => settle(page));
 
   for (const mode of ['polygon', 'edge', 'vertex', 'face'] as const) {
     const hover = async () => {
       await chooseMode(page, mode);
-      return timePointer(page, 'mousemove');
+      return findMedian(await timePointer(page, 'mousemove'));
     };
     figure(`hover, ${mode}`, hover, 4);
   }
@@ -75,7 +82,7 @@ describe('picking on a million triangles', () => {
       const [mesh] = threejsService.getSelectedObjects();
       if (mesh instanceof THREEkv.Mesh) faceSelectionService.selectFaces(mesh, [...Array(100).keys()]);
     });
-    return timePointer(page, 'mousedown', 'mouseup');
+    return findMedian(await timePointer(page, 'mousedown', 'mouseup'));
   };
   figure('one face more', pickOneMore, 16);
 

@@ -14,14 +14,15 @@ import {
 } from './roads';
 
 const AIMS: Record<string, number> = {
-  '1000 cubes: first save': 5000,
-  '1000 cubes: reopen': 3000,
+  '1000 cubes: first save': 2000,
+  '1000 cubes: reopen': 1500,
   '1000 cubes: added one by one': 6000,
   '1000 cubes: undo of a move': 250,
-  '1,000,000 triangles: drop an STL': 2000,
-  '1,000,000 triangles: reopen': 1500,
+  '1,000,000 triangles: drop an STL': 1400,
+  '1,000,000 triangles: drop an OBJ': 3000,
+  '1,000,000 triangles: reopen': 1200,
   '1,000,000 triangles: undo of a colour': 200,
-  '1,000,000 triangles: typed rotate': 250,
+  '1,000,000 triangles: typed rotate': 200,
   '1,000,000 triangles: undo of a rotate': 250,
   '1,000,000 triangles: export as binary STL': 1000,
   '1,000,000 triangles: open Material': 1000,

@@ -1,4 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
+import type { Model } from '../../libs/assimp/core/model';
+import { writeObj } from '../../libs/assimp/core/writers/writeObj';
 import { writeBinaryStl } from '../../libs/assimp/core/writers/writeStl';
 import { toModelMesh } from '../exchangeFiles';
 import { waitUntilFree } from '../exchangeHands';
@@ -142,12 +144,24 @@ export async function walkWithManyObjects(page: Page, count: number, measure: Me
   await measure(`${count} cubes: undo of a move`, () => undo(page));
 }
 
+const WRITERS = {
+  'ball.stl': writeBinaryStl,
+  'ball.obj': (model: Model) => writeObj(model, 'ball', false)['ball.obj'],
+};
+
 /** Answers the act that drops the model on the scene. */
-export async function prepareDrop(page: Page, triangles: number): Promise<() => Promise<void>> {
-  const body = Buffer.from(writeBinaryStl({ meshes: [toModelMesh(makeTriangleSoup(triangles))] }));
-  await page.route('**/ball.stl', (route) => route.fulfill({ body }));
-  const file = await page.evaluateHandle(async () => new File([await (await fetch('/ball.stl')).blob()], 'ball.stl'));
-  await page.unroute('**/ball.stl');
+export async function prepareDrop(
+  page: Page,
+  triangles: number,
+  name: keyof typeof WRITERS = 'ball.stl',
+): Promise<() => Promise<void>> {
+  const body = Buffer.from(WRITERS[name]({ meshes: [toModelMesh(makeTriangleSoup(triangles))] }));
+  await page.route(`**/${name}`, (route) => route.fulfill({ body }));
+  const file = await page.evaluateHandle(
+    async (name) => new File([await (await fetch(`/${name}`)).blob()], name),
+    name,
+  );
+  await page.unroute(`**/${name}`);
   return () =>
     file.evaluate((dropped) => {
       const dataTransfer = new DataTransfer();
@@ -182,4 +196,6 @@ export async function walkWithLargeModel(page: Page, triangles: number, measure:
     await download;
   });
   await waitUntilFree(page);
+  const dropObj = await prepareDrop(page, triangles, 'ball.obj');
+  await measure(named('drop an OBJ'), () => step(page, dropObj));
 }

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe } from 'vitest';
-import { type OpenEditor, openEditor } from '../openEditor';
-import { bench } from './figures';
+import { type OpenEditor, openEditor, signInAsKnown } from '../openEditor';
+import { bench, figure, findMedian } from './figures';
 
 /** 200 MB in the undo log, and among them ten small records from one scene: what is measured is the search. */
 async function fillUndoLog(): Promise<void> {
@@ -58,5 +58,29 @@ describe('the editor page', () => {
     { aim: 50 },
   );
   // Last, since the page is busy for a while afterwards.
-  bench('from navigation to the open editor', open, { aim: 3000 });
+  bench('from navigation to the open editor', open, { aim: 2000 });
+
+  /** In a browser that has never seen the editor; signing in is not counted. */
+  const openFirst = async () => {
+    const userAgent = await page.evaluate(() => navigator.userAgent);
+    const context = await editor.context.browser()?.newContext({ userAgent, reducedMotion: 'reduce' });
+    if (!context) throw new Error('The browser is gone.');
+    try {
+      await signInAsKnown(context.request, editor.address);
+      const first = await context.newPage();
+      const loaded = new Promise<void>((resolve) => void first.exposeFunction('announceLoaded', resolve));
+      await first.addInitScript(announceLoading);
+      const start = performance.now();
+      await first.goto(`${editor.address}app/`, { waitUntil: 'commit' });
+      await loaded;
+      return performance.now() - start;
+    } finally {
+      await context.close();
+    }
+  };
+  figure(
+    'first start with an empty profile',
+    async () => findMedian([await openFirst(), await openFirst(), await openFirst()]),
+    3000,
+  );
 });

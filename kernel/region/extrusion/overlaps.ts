@@ -54,6 +54,14 @@ function crossesInside(heights: number[]): boolean {
   return (to - from) * start.distanceTo(end) > TOUCH;
 }
 
+/** A drawn mesh, as far as the search reads it. */
+export interface SearchedFaces {
+  vertices: Float64Array;
+  faces: Int32Array;
+  faceTriangles: Int32Array;
+  positions: Float32Array;
+}
+
 /** Numbers of a plane: its normal and its distance. */
 const PLANE = 4;
 
@@ -67,12 +75,11 @@ class Leaves {
   /** Not a number for triangles without area. */
   readonly #planes: Float64Array;
 
-  constructor(geometry: Geometry, tree: MeshBVH) {
-    const [drawn, positions] = [geometry.getFaceTriangles(), geometry.getPositions()];
-    this.#vertices = geometry.getVertices();
-    this.#faces = geometry.getFaces();
+  constructor({ vertices, faces, faceTriangles, positions }: SearchedFaces, tree: MeshBVH) {
+    this.#vertices = vertices;
+    this.#faces = faces;
     const triangleToHalf = new Uint32Array(positions.length / 9);
-    for (const [half, triangle] of drawn.entries()) if (triangle !== NO_ID) triangleToHalf[triangle] = half;
+    for (const [half, triangle] of faceTriangles.entries()) if (triangle !== NO_ID) triangleToHalf[triangle] = half;
     this.#halves = new Uint32Array(triangleToHalf.length);
     this.#corners = new Float32Array(positions.length);
     this.#planes = new Float64Array(triangleToHalf.length * PLANE);
@@ -172,14 +179,29 @@ function fitSlabs(): void {
 }
 
 /** Whether one of these faces of a drawn mesh passes through another face, or lies on it; false when aborted. */
-export async function overlapsOtherFaces(
+export function overlapsOtherFaces(
   geometry: Geometry,
   faceIds: readonly number[],
   operation?: LongOperation,
 ): Promise<boolean> {
-  const drawn = geometry.getFaceTriangles();
-  const tree = pickTreeOf(geometry);
-  const leaves = new Leaves(geometry, tree);
+  const source = {
+    vertices: geometry.getVertices(),
+    faces: geometry.getFaces(),
+    faceTriangles: geometry.getFaceTriangles(),
+    positions: geometry.getPositions(),
+  };
+  return findOverlap(source, pickTreeOf(geometry), faceIds, operation);
+}
+
+/** The same for plain arrays, so that any thread can search. */
+export async function findOverlap(
+  source: SearchedFaces,
+  tree: MeshBVH,
+  faceIds: ArrayLike<number>,
+  operation?: LongOperation,
+): Promise<boolean> {
+  const { faceTriangles: drawn } = source;
+  const leaves = new Leaves(source, tree);
   let ownFace = 0;
   const nearby = {
     intersectsBounds: (bounds: Box3) =>
@@ -197,7 +219,7 @@ export async function overlapsOtherFaces(
   };
   let isFound = false;
   const search = (from: number, to: number) => {
-    isFound = faceIds.slice(from, to).some((face) => overlaps(face * 2) || overlaps(face * 2 + 1));
+    for (let at = from; at < to && !isFound; at++) isFound = overlaps(faceIds[at] * 2) || overlaps(faceIds[at] * 2 + 1);
   };
   await runInSlices(faceIds.length, SLICE, search, {
     get aborting() {

@@ -4,13 +4,13 @@ import { centerPlacedObject } from '../../../kernel/mesh/baking';
 import { type CombineSolids, cutWithExtrusionQuads } from '../../../kernel/region/extrusion/cut';
 import type { FaceExtrusionOptions } from '../../../kernel/region/extrusion/faceExtrusion';
 import type { MovingMesh } from '../../../kernel/region/extrusion/meshDraft';
-import { overlapsOtherFaces } from '../../../kernel/region/extrusion/overlaps';
 import type { PickedSurface } from '../../../kernel/region/extrusion/pickedSurface';
 import { CsgModuleClient } from '../../../libs/carve/client';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { WorkProgress } from '../../tools/longWork';
 import { withWorker } from '../../tools/workerWork';
+import { crossesItself } from './overlapSearch';
 
 export interface FacesAtDistance {
   surface: PickedSurface;
@@ -44,7 +44,7 @@ export async function cutWhereNeeded(
   progress?: WorkProgress,
 ) {
   const { notificationsManager: notifications } = Services;
-  if (!(await overlapsOtherFaces(moving.geometry, moving.movingFaces, progress))) return undefined;
+  if (!(await crossesItself(moving.geometry, moving.movingFaces, progress))) return undefined;
   if (!surface.source.isManifold()) {
     notifications.info(text('messages/extrusion/openBodyUncut'));
     return undefined;
