@@ -197,8 +197,7 @@ test('a program killed in the middle of a save offers everything again', async (
   const names = Array.from({ length: 24 }, (_, at) => `Cube ${at + 10}`);
   for (const name of names) await addCube(page, name, 10);
   await waitForBuffer(page);
-  let uploads = 0;
-  const middle = page.waitForRequest((request) => /upload/.test(request.url()) && ++uploads > 12);
+  const middle = page.waitForRequest((request) => /upload/.test(request.url()));
   const saving = save(page).catch(() => {});
   await middle;
   await run.killBrowser();
