@@ -13,8 +13,11 @@ const readSelection = (): Selection => ({
   ids: Services.regionSelectionService.getAllSelectionIds(),
 });
 
-const areAlike = (one: readonly unknown[] = [], other: readonly unknown[] = []): boolean =>
-  one.length === other.length && one.every((item, place) => item === other[place]);
+/** A gesture around the same things finds them in an order of its own. */
+function areAlike(one: readonly unknown[] = [], other: readonly unknown[] = []): boolean {
+  const known = new Set(other);
+  return one.length === other.length && one.every((item) => known.has(item));
+}
 
 const isSame = (one: Selection, other: Selection): boolean =>
   areAlike(one.objects, other.objects) &&

@@ -37,13 +37,16 @@ const pickRegion = ({ mode, multi, shift }: SelectionClick, hit?: KernelHit, poi
   changeSelection('regionSelectionChanged', () => mode?.handleSelection(hit, pointHit, multi, shift));
 
 /** The scene tells of it, and what was selected stays. */
-const refuseLocked = (uuid: string) => scene().selectObject(uuid);
+function isRefusedAsLocked(uuid = ''): boolean {
+  if (!scene().isLocked(uuid)) return false;
+  scene().selectObject(uuid);
+  return true;
+}
+
+const findPointed = ({ event }: SelectionClick) => scene().pickObject(event)?.object.uuid;
 
 async function addObject({ multi, shift }: SelectionClick, uuid: string): Promise<void> {
-  if (scene().isLocked(uuid)) {
-    refuseLocked(uuid);
-    return;
-  }
+  if (isRefusedAsLocked(uuid)) return;
   if (!(await mayChangeSelection(SELECTION_DELTA.addToSelection, uuid))) return;
   recordAdding(() => {
     if (multi && !shift) scene().deselectAllObjects();
@@ -104,16 +107,14 @@ async function clearSelection(): Promise<void> {
 }
 
 /** A click beside the object whose regions were to be picked: objects are picked again, first of all the one there. */
-function leaveRegionPicking({ event, modeName, multi, shift }: SelectionClick): void {
+function leaveRegionPicking(click: SelectionClick): void {
+  const { modeName, multi, shift } = click;
   const { tutorialModeService: player, tutorialRecordService: recorder, eventManagerService: events } = Services;
   const isPlaying = player.isTutorialMode();
   const isRecording = recorder.getTutorialRecordingStatus();
   if (isPlaying && !player.isPickingModeChangeAvailable('findObject')) return;
-  const uuid = scene().pickObject(event)?.object.uuid;
-  if (uuid && scene().isLocked(uuid)) {
-    refuseLocked(uuid);
-    return;
-  }
+  const uuid = findPointed(click);
+  if (isRefusedAsLocked(uuid)) return;
   regions().trySetPickingMode('findObject', true);
   if (isRecording) recorder.forceRecordPickingModeChange();
   if (!uuid) {
@@ -143,7 +144,7 @@ export async function clickInObjectMode(click: SelectionClick): Promise<void> {
   else if (click.modeName === 'findObject') await clearSelection();
   else if (Services.toolsAPI.complexTransform.chosen()) return;
   else if (!regions().hasSelection()) leaveRegionPicking(click);
-  else if (await mayClearSelection()) clearRegionsWithUndo();
+  else if (!isRefusedAsLocked(findPointed(click)) && (await mayClearSelection())) clearRegionsWithUndo();
 }
 
 async function clickBesideRegion(): Promise<void> {
@@ -175,5 +176,6 @@ export async function clickInRegionMode(click: SelectionClick): Promise<void> {
   } else if (click.shift) return;
   else if (tool?.isRegionSelectionChangesBlocked()) {
     warn('messages/regionSelectionBlockedByTool', { toolName: toolsAPI.getToolNameForCancellationConfirmation() });
-  } else if (!player.isTutorialMode() || player.isDeselectAllRegionsAvailable()) clearRegionsWithUndo();
+  } else if (player.isTutorialMode() && !player.isDeselectAllRegionsAvailable()) return;
+  else if (!isRefusedAsLocked(findPointed(click))) clearRegionsWithUndo();
 }

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { chooseMode, settle } from '../../pickingHands';
+import { chooseMode, countPicked, settle } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -85,9 +85,11 @@ test('a drag of one pixel is no click, and a locked object stays unselected', as
   await page.locator('.toast', { hasText: /locked/i }).waitFor();
   await expectSelected('left');
   await chooseMode(page, 'face');
+  await click('left');
   await click('right');
   await settle(page);
   await expectSelected('left');
+  expect(await countPicked(page)).toEqual({ faces: 1 });
   await chooseMode(page, 'object');
 });
 
