@@ -1,5 +1,5 @@
 import { THREEkv } from '../base/namespace';
-import type { Group as GroupContract } from './contracts';
+import type { Geometry, Group as GroupContract } from './contracts';
 
 const NAME_MARKER = '^utf8';
 
@@ -163,6 +163,13 @@ export class Group implements GroupContract {
     for (const node of nodes) for (const child of node._children) nodes.push(child);
     return nodes;
   }
+}
+
+/** None of an object that is hidden as a whole: it is not drawn at all. */
+export function hiddenPartsOf({ _groupObject: root }: Geometry): number[] {
+  const ids: number[] = [];
+  if (root?._visible) root.traverse(({ _groupId, _visible }) => void (_visible || ids.push(_groupId)));
+  return ids;
 }
 
 declare module '../base/namespace' {

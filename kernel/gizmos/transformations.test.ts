@@ -4,6 +4,7 @@ import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
 import { Profile } from '../geometry/profile';
+import { showNode } from '../scene/partTree';
 import { SelectedObject } from '../scene/selectedObject';
 import { SurroundingBox } from '../scene/surroundingBox';
 import { Viewport } from '../scene/viewport';
@@ -137,4 +138,13 @@ test('every vertex has its dot, coloured by whether it is selected', () => {
   expect(colors.slice(9, 12)).not.toEqual(colors.slice(0, 3));
   controller.removeVertexVisualization();
   expect([read('size').length, controller._vertexPoints.visible]).toEqual([0, false]);
+});
+
+test('hidden parts have no dots', async () => {
+  const mesh = new Mesh(await makeQuadCube({ parts: [0, 1, 1, 1, 1, 1] }), []);
+  mesh.geometry._groupObject.populateChildrenFromIndex(1);
+  showNode(mesh.geometry._groupObject._children[1], false);
+  controller.showVertexVisualization(mesh);
+  // The corners of the face that looks to -x.
+  expect(Array.from(controller._vertexPoints.geometry.index?.array ?? [])).toEqual([0, 2, 4, 6]);
 });

@@ -1,6 +1,7 @@
 import { type BufferGeometry, Color } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Mesh } from '../geometry/contracts';
+import { hiddenPartsOf } from '../geometry/group';
 import type { KernelMaterial, MaterialData as Slots } from './contracts';
 import {
   COLORS_PER_SLOT,
@@ -26,13 +27,6 @@ export type RenderGroup = BufferGeometry['groups'][number] & { partId?: number; 
 
 /** A part drawn in several materials has several groups; groups that name no part go by their place. */
 const partOf = ({ partId }: RenderGroup, index: number): number => partId ?? index;
-
-/** None of an object that is hidden as a whole: it is not drawn at all. */
-function listHiddenParts({ geometry: { _groupObject: root } }: Mesh): number[] {
-  const ids: number[] = [];
-  if (root?._visible) root.traverse(({ _groupId, _visible }) => void (_visible || ids.push(_groupId)));
-  return ids;
-}
 
 interface ColorSetters {
   setEmissive?(color: Color): void;
@@ -121,12 +115,12 @@ export class MaterialData extends SlotNumbers implements Slots {
   drawParts(picked?: readonly number[]): void {
     if (picked) this.#pickedParts = new Set(picked);
     this.disablePartRendering();
-    if (this.#pickedParts.size > 0 || listHiddenParts(this._mesh).length > 0) this.enablePartRendering();
+    if (this.#pickedParts.size > 0 || hiddenPartsOf(this._mesh.geometry).length > 0) this.enablePartRendering();
     this.arrangeParts(this._mesh.geometry);
   }
 
   arrangeParts({ groups }: Geometry): void {
-    const hidden = new Set(listHiddenParts(this._mesh));
+    const hidden = new Set(hiddenPartsOf(this._mesh.geometry));
     const picked = this.#pickedParts;
     for (const [index, group] of groups.entries()) {
       const part = partOf(group, index);

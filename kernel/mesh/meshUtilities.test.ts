@@ -5,6 +5,7 @@ import type { Geometry } from '../geometry/contracts';
 import { Group } from '../geometry/group';
 import { polygonsAndGroupsOf } from '../geometry/layout';
 import { Mesh } from '../geometry/mesh';
+import { showNode } from '../scene/partTree';
 import { removeDuplicates } from './duplicates';
 import { tessellate } from './evenSubdivision';
 import { findAdjacentFaces, findAdjacentFacesBasedOnAngle, getNeighborFaces } from './faceAdjacency';
@@ -116,11 +117,12 @@ test('a textured cube and a coloured ball, grouped and taken apart again, are wh
   await addToGroup(cube, ball, false);
   expect(cube.getMaterialCount()).toBe(2);
 
+  showNode(root._children[1], false);
   const { group, materialMap } = await separateGroups(cube);
   expect(group.map(solidOf)).toEqual(whole);
-  expect(group.map(({ _groupObject }) => [_groupObject._name, _groupObject._groupId])).toEqual([
-    ['Cube', 0],
-    ['Ball', 0],
+  expect(group.map(({ _groupObject: { _name, _groupId, _visible } }) => [_name, _groupId, _visible])).toEqual([
+    ['Cube', 0, true],
+    ['Ball', 0, true],
   ]);
   expect(materialMap).toEqual([{ 0: 0 }, { 1: 0 }]);
   expect(group.every((geometry) => geometry.areFaceUVsUsed())).toBe(true);

@@ -5,6 +5,7 @@ import { countUp, rankIds, sortByKey } from '../base/sorting';
 import { publish } from '../base/utilities';
 import type { Geometry, Group, Mesh } from '../geometry/contracts';
 import { polygonsAndGroupsOf } from '../geometry/layout';
+import { lockNode, showNode } from '../scene/partTree';
 import { FaceCopy, VertexSubset } from './faceSubsets';
 
 const SLICE = 2500;
@@ -41,10 +42,14 @@ function divideByGroup(groups: Uint32Array): Division {
   return { partOfFace: ranks, parts: ids.length, trees: null };
 }
 
+/** What was hidden or locked as a part of the whole is now an object of its own, which is neither. */
 function takeTree(geometry: Geometry, tree: Group, groups: ReadonlyMap<number, number>): void {
   geometry._groupObject = tree.clone();
   geometry._groupObject.reindexFromMap(groups);
   geometry._groupObject.cleanUpTree();
+  const { _groupObject: root } = geometry;
+  if (root._locked) lockNode(root, false);
+  if (!root._visible) showNode(root, true);
 }
 
 /** Splits a mesh into its parts; into none when it was cancelled. The mesh itself stays as it is. */

@@ -1,4 +1,6 @@
-import type { Group } from '../geometry/contracts';
+import type { Geometry, Group } from '../geometry/contracts';
+import { hiddenPartsOf } from '../geometry/group';
+import { NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../geometry/layout';
 
 type Flag = '_selected' | '_visible' | '_locked';
 
@@ -54,6 +56,19 @@ export function partIdsOf(node: Group, filter: (part: Group) => boolean = () => 
     if (part._groupId >= 0 && filter(part)) ids.push(part._groupId);
   });
   return ids;
+}
+
+/** The vertices of the parts that are drawn; undefined when that is all of them. */
+export function listDrawnVertices(geometry: Geometry): number[] | undefined {
+  const hidden = new Set(hiddenPartsOf(geometry));
+  if (hidden.size === 0) return undefined;
+  const [faces, groups] = [geometry.getFaces(), polygonsAndGroupsOf(geometry)];
+  const isDrawn = new Uint8Array(geometry.getVertexAmount());
+  for (const [corner, vertex] of faces.entries()) {
+    const face = Math.floor(corner / NUMBERS_PER_FACE);
+    if (vertex >= 0 && !hidden.has(groups[face * 2 + 1])) isDrawn[vertex] = 1;
+  }
+  return Array.from(isDrawn.keys()).filter((vertex) => isDrawn[vertex]);
 }
 
 function listNodes(root: Group): Group[] {

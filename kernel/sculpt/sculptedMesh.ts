@@ -4,6 +4,7 @@ import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import { Group } from '../geometry/group';
 import { NO_ID, NUMBERS_PER_FACE } from '../geometry/layout';
+import { keepPartStates } from '../scene/partTree';
 import { paintOf } from './vertexLists';
 
 /** What belongs to a sculpted mesh besides its shape and its mask. */
@@ -57,6 +58,7 @@ function assemble({ positionData, indexData, look }: SculptedMesh, predecessor: 
   geometry.setFaceUVsUsed(look.faceUVs !== undefined);
   geometry.setFacePolygonsAndGroups(look.polygonsAndGroups?.slice());
   geometry._groupObject.unpack(look.partTree);
+  keepPartStates(predecessor._groupObject, geometry._groupObject);
   geometry._groupIndex = look.groupIndex;
   geometry._hasOnlyTriangles = geometry.getFaces().every((vertex, at) => at % NUMBERS_PER_FACE < 3 || vertex === NO_ID);
   geometry._smoothRendering = predecessor._smoothRendering;

@@ -20,6 +20,7 @@ import type { PlainPoint, SceneObject } from '../../geometry/contracts';
 import { HiddenObject3D } from '../../geometry/hiddenObject3D';
 import { isVertexSelected } from '../../region/elements';
 import { helperSizeFactor, markerScale } from '../../scene/markerScale';
+import { listDrawnVertices } from '../../scene/partTree';
 import type { Viewport } from '../../scene/viewport';
 import type { InteractionParameters } from '../interactionParameters';
 import { createRegionParameters, type RegionParameters } from '../regionParameters';
@@ -115,7 +116,7 @@ export abstract class GizmoMarkers extends HiddenObject3D {
     this._hoverCube.scale.setScalar(scale * helperSizeFactor(this._helperSize));
   }
 
-  /** One dot per vertex, so that a dot's place is its vertex; or only the selected ones. */
+  /** One dot per vertex, so that a dot's place is its vertex, though hidden parts show none; or only the selected ones. */
   showVertexVisualization(
     object: SceneObject,
     onlySelected = false,
@@ -136,6 +137,7 @@ export abstract class GizmoMarkers extends HiddenObject3D {
       if (tutorialIds[vertex] && isSelected === tutorialDeselects) return tutorialColor(tutorialDeselects);
       return isSelected ? SELECTION_COLOR : VERTEX_COLOR;
     });
+    this._vertexPoints.keepOnly(!onlySelected && geometry.isMesh() ? listDrawnVertices(geometry) : undefined);
     this._vertexPoints.userData.relatedObjectUUID = object.uuid;
     this.updateCamera();
   }

@@ -28,6 +28,11 @@ export class MarkerPoints extends Points<BufferGeometry, ShaderMaterial> {
     this.visible = true;
   }
 
+  /** Draws these alone, and the pointer finds no others; without a list, all. Every dot keeps its place. */
+  keepOnly(points: number[] | undefined): void {
+    this.geometry.setIndex(points ?? null);
+  }
+
   clearPoints(): void {
     this.#replace(0);
     this.userData.relatedObjectUUID = undefined;
@@ -71,6 +76,7 @@ export class MarkerPoints extends Points<BufferGeometry, ShaderMaterial> {
     const colors = new Float32Array(count * 3);
     const sizes = new Float32Array(count);
     this.geometry.dispose();
+    this.geometry.setIndex(null);
     this.geometry.setAttribute('position', new BufferAttribute(positions, 3));
     this.geometry.setAttribute('color', new BufferAttribute(colors, 3));
     this.geometry.setAttribute('size', new BufferAttribute(sizes, 1));

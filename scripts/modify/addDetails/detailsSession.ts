@@ -284,9 +284,10 @@ export class DetailsSession {
       await buildPickTree(geometry);
       await this.#replace(() => {
         object.geometry = geometry;
-        if (!slots) return;
-        takeSlotArrays(object, slots);
-        Services.materialService.populateMaterialsFromMaterialData(object);
+        if (slots) {
+          takeSlotArrays(object, slots);
+          Services.materialService.populateMaterialsFromMaterialData(object);
+        } else object.drawParts();
       });
     } else if (profile) await this.#showSketch(profile);
     this.#memory = joinMemories(this.#memory, rememberEdges(object, selectedEdges));

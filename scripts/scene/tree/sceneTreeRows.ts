@@ -237,6 +237,7 @@ export class TreeRows {
         const visible = !node._visible;
         showNode(node, visible);
         mesh.drawParts();
+        Services.mainService.getTransformations().updateVertexVisualization();
         // The mesh is as visible as the top of its tree.
         const { _visible } = rootOf(mesh);
         if (!_visible) Services.threejsService.deselectObject(mesh);
