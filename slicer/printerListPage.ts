@@ -4,7 +4,7 @@ const GENERAL_PRINTER = 'Custom FFF printer';
 const search = document.querySelector<HTMLInputElement>('#search-printer');
 const noMatch = document.querySelector<HTMLElement>('#no-printer');
 
-/** "Ender-3", "ender 3" and "Ender 3" are the same. */
+/** "Ender-3", "ender 3" and "ender3" are the same. */
 const readWords = (text: string): string[] => text.toLowerCase().split(/[\s_-]+/);
 
 function readPattern(text: string): RegExp | undefined {
@@ -23,7 +23,7 @@ function filterTiles(): void {
   const nameOf = (tile: HTMLElement) => tile.querySelector('.name')?.textContent ?? '';
   const isMatch = (tile: HTMLElement) => {
     const name = nameOf(tile);
-    return pattern?.test(name) || words.every((word) => readWords(name).join(' ').includes(word));
+    return pattern?.test(name) || words.every((word) => readWords(name).join('').includes(word));
   };
   const matches = tiles.filter(isMatch);
   const shown = matches.length > 0 ? matches : tiles.filter((tile) => nameOf(tile) === GENERAL_PRINTER);

@@ -27,7 +27,11 @@ const FORCE = { recursive: true, force: true, maxRetries: 10, retryDelay: 50 };
 /** The least that counts as a limit: 0 would bring every body that is sent. */
 const NO_BODIES = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 };
 
+/** A worker that was just woken may not have its interfaces yet. */
 const replaceRules = (rules: string) => `(async () => {
+  for (let tries = 0; tries < 100 && !globalThis.chrome?.declarativeNetRequest; tries++) {
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
   const old = await chrome.declarativeNetRequest.getSessionRules();
   await chrome.declarativeNetRequest.updateSessionRules({ removeRuleIds: old.map(({ id }) => id), addRules: ${rules} });
 })()`;

@@ -60,6 +60,7 @@ class ToolSearch {
   };
   readonly #element: HTMLElement;
   readonly #field: HTMLInputElement;
+  readonly #list: HTMLElement;
   readonly #view: BoundView;
   #favorites = readFavorites();
   #recent: string[] = [];
@@ -72,8 +73,10 @@ class ToolSearch {
     this.#element = element;
     this.#view = Services.templatesManager.bindMarkup(element, this.model);
     const field = element.querySelector<HTMLInputElement>('#helpSearchFeatures');
-    if (!field) throw new Error("The search's markup has no field.");
+    const list = element.querySelector<HTMLElement>('#searchResult');
+    if (!field || !list) throw new Error("The search's markup has no field or no list.");
     this.#field = field;
+    this.#list = list;
     const lastUsed = Services.toolsAPI.getLastUsedTool();
     if (lastUsed) this.rememberTool(lastUsed);
     this.#listen();
@@ -92,7 +95,11 @@ class ToolSearch {
 
   searchSoon(): void {
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => this.#search(), SEARCH_DELAY);
+    this.#timer = setTimeout(() => {
+      this.#search();
+      // The list would stay where it was scrolled to for another word.
+      this.#list.scrollTop = 0;
+    }, SEARCH_DELAY);
   }
 
   clear(): void {
@@ -175,7 +182,7 @@ class ToolSearch {
       if (!(relatedTarget instanceof Node && this.#element.contains(relatedTarget))) queueMicrotask(() => this.clear());
     });
     // The field keeps the focus while a row is clicked.
-    this.#element.querySelector('#searchResult')?.addEventListener('mousedown', (event) => event.preventDefault());
+    this.#list.addEventListener('mousedown', (event) => event.preventDefault());
     window.addEventListener(
       'click',
       (event) => {

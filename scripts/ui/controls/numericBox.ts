@@ -28,6 +28,8 @@ export class NumericBox {
   spinnerMode = false;
   #shown = 0;
   #boundLimits = '';
+  /** Focused, and neither clicked nor edited since. */
+  #isFresh = false;
 
   constructor(element: HTMLElement, markup: string, binding: Binding<number>) {
     this.element = element;
@@ -122,18 +124,37 @@ export class NumericBox {
 
   #listen(): void {
     const { input } = this;
-    const followLimits = new MutationObserver(() => this.readLimits());
-    followLimits.observe(this.element, { attributeFilter: ['min', 'max'] });
+    const followLimits = new MutationObserver(() => {
+      const isTyping = input.valueAsNumber !== this.#shown;
+      this.readLimits();
+      if (!isTyping) this.revertValue();
+    });
+    followLimits.observe(this.element, { attributeFilter: ['min', 'max', 'data-decimals'] });
     for (const name of LIMIT_EVENTS) this.element.addEventListener(name, (event) => this.#changeLimits(event));
     input.addEventListener('input', (event) => {
       // Whatever is typed, pasted or dropped says how; only the spinner's own arrows don't.
       this.spinnerMode = !(event instanceof InputEvent);
+      this.#isFresh = false;
     });
     input.addEventListener('change', (event) => this.#takeInput(event));
-    input.addEventListener('focus', () => input.select());
+    input.addEventListener('focus', () => this.#selectAll());
+    input.addEventListener('mousedown', () => this.#focusAnew());
+    input.addEventListener('click', () => {
+      this.#isFresh = false;
+    });
     input.addEventListener('blur', () => this.#leave());
     input.addEventListener('keydown', (event) => this.#useKey(event));
     input.addEventListener('wheel', (event) => this.#turnWheel(event), { passive: false });
+  }
+
+  #selectAll(): void {
+    this.#isFresh = true;
+    this.input.select();
+  }
+
+  /** The click into a box that Tab has just led to would only set the caret: digits would join the value, not replace it. */
+  #focusAnew(): void {
+    if (this.#isFresh && document.activeElement === this.input) this.input.blur();
   }
 
   #changeLimits(event: Event): void {

@@ -98,6 +98,28 @@ test('a number box and its slider follow each other and the model, inside the li
   expect([events[0], events.at(-2), events.at(-1)]).toEqual(['slider:start', 'slider:slided', 'slider:stop']);
 });
 
+test('a click into the box that Tab has led to replaces its value, and new limits show the value that came with them', async () => {
+  await show(
+    `<span id="first-box" rv-numeric-box="first" data-decimals="1"></span>
+     <span id="second-box" rv-numeric-box="second" rv-min="limits.min" rv-max="limits.max" rv-data-decimals="limits.decimals"></span>`,
+    { first: 1, second: 20, limits: { min: 1, max: 100, decimals: 0 } },
+  );
+  const box = page.locator('#second-box input');
+  await page.locator('#first-box input').press('Tab');
+  await box.click();
+  await page.keyboard.type('3');
+  await box.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('5');
+  await box.press('Enter');
+  expect(await readModel('second')).toBe(35);
+
+  await page.evaluate(() => {
+    Object.assign(globalThis.shown.model, { second: 0.432, limits: { min: 0.01, max: 0.432, decimals: 3 } });
+  });
+  await expect.poll(() => box.inputValue()).toBe('0.432');
+});
+
 test('controls are read out by the text before them in their row', async () => {
   await show(
     `<div rv-each-row="rows"><label>{row.name}</label><input type="text" rv-bootstrap-slider="row.size" data-slider-max="10">

@@ -49,8 +49,11 @@ test('the search finds a shape by another name, keeps it as a favourite and open
   expect(await page.evaluate(() => Corvane.Services.uiContext.selectedObjectsCount)).toBe(1);
   await page.locator('#helpSearchFeatures').fill('outline');
   await expect.poll(rows).toContain('Reshape');
+  const list = page.locator('#searchResult');
+  await list.evaluate((element) => element.scrollTo(0, 200));
   await page.locator('#helpSearchFeatures').fill('ball');
   await expect.poll(rows).toContain('Sphere');
+  expect(await list.evaluate((element) => element.scrollTop)).toBe(0);
   const sphere = page.locator('#searchResult .mainItem', { hasText: 'Sphere' });
   await sphere.locator('.favorite-star').click();
   expect(await page.evaluate(() => localStorage.getItem('toolFavorites'))).toBe('["tools:primitives:sphere"]');
