@@ -28,6 +28,7 @@ import {
   checkSolids,
   chooseMode,
   clickPoint,
+  countPicked,
   GRID_CUBE,
   lookFrom,
   setScene,
@@ -73,6 +74,16 @@ test.each<['object' | 'edge' | 'polygon' | 'vertex', WorldPoint, number, string]
   await expect.poll(() => box.getAttribute('max')).toBe(largest);
   await panelButton(page, 'cancel').click();
   await expectSolid({ vertices: 8, volume: 1_000_000 });
+});
+
+test('another edge that is picked beside an untouched fillet ends it without a question', async () => {
+  await chooseMode(page, 'edge');
+  await clickPoint(page, [0, 100, 50]);
+  await start('fillet');
+  await panelButton(page, 'apply').waitFor();
+  await clickPoint(page, [50, 100, 0], 'Shift');
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+  await expect.poll(() => countPicked(page)).toEqual({ edges: 2 });
 });
 
 test('of a solid with too many faces for the fillet, one picked edge can have it', async () => {
