@@ -49,61 +49,78 @@ export interface EdgeLoopData {
   edges: number[];
 }
 
-const NO_LOOP: EdgeLoopData = { canLoopBeRemoved: false, edges: [] };
+/** How a line of edges goes on at a vertex: along the next one, or with a last one between two triangles. */
+interface Continuation {
+  next: number;
+  last: number;
+}
+
+/** Follows the line of edges through the given one, both ways, and finds out whether all of it can be dissolved. */
+class LoopWalk {
+  canBeRemoved: boolean;
+  readonly #scanned = new Set<number>();
+
+  constructor(
+    private readonly geometry: Geometry,
+    private readonly start: number,
+  ) {
+    this.canBeRemoved = countQuads(geometry, start) !== 1;
+  }
+
+  /** The edges beyond one end of the first, until the line ends or comes round. */
+  walkFrom(end: number): number[] {
+    const found: number[] = [];
+    let [vertex, current] = [end, this.start];
+    do {
+      const { next, last } = this.#goOn(vertex, current);
+      if (next === NO_ID) return last === NO_ID ? found : [...found, last];
+      found.push(next);
+      vertex = otherOf(endsOfEdge(this.geometry, next), vertex);
+      current = next;
+    } while (current !== this.start);
+    return found;
+  }
+
+  #goOn(vertex: number, current: number): Continuation {
+    const ring = edgesOfVertex(this.geometry, vertex);
+    const { next, last } = ring.length > 4 ? { next: NO_ID, last: NO_ID } : this.#findOpposite(ring, current);
+    const passing = next === NO_ID ? current : next;
+    const isCorner = ring.length === 3 && ring.some((id) => id !== passing && !isOpen(this.geometry, id));
+    const isDeadEnd = ring.length >= 4 && next === NO_ID && last === NO_ID;
+    if (isCorner || isDeadEnd) this.canBeRemoved = false;
+    return { next, last: ring.length === 4 ? last : NO_ID };
+  }
+
+  /** Among the edges of a vertex, the one that shares no face with the current. */
+  #findOpposite(ring: Uint32Array, current: number): Continuation {
+    const { geometry } = this;
+    const passed = facesOfEdge(geometry, current);
+    let last = NO_ID;
+    for (const id of ring) {
+      if (id === current || this.#scanned.has(id)) continue;
+      if (id !== this.start) this.#scanned.add(id);
+      if (facesOfEdge(geometry, id).some((face) => face !== NO_ID && passed.includes(face))) continue;
+      const quads = countQuads(geometry, id);
+      if (quads === 2) return { next: id, last };
+      if (quads === 1 || isOpen(geometry, id)) {
+        this.canBeRemoved = false;
+        break;
+      }
+      last = id;
+    }
+    return { next: NO_ID, last };
+  }
+}
 
 /** The line of edges through the given one, between quads, and whether all of it can be dissolved. */
 export function findRemovableLoop(geometry: Geometry, edge: number): EdgeLoopData {
-  if (isOpen(geometry, edge)) return NO_LOOP;
-  const loop: EdgeLoopData = { canLoopBeRemoved: countQuads(geometry, edge) !== 1, edges: [edge] };
-  const isTriangleWalk = countQuads(geometry, edge) === 0;
-  const scanned = new Set<number>();
-
-  /** The edges that a walk meets, until it ends. */
-  const walkFrom = (firstVertex: number): number[] => {
-    const found: number[] = [];
-    let [vertex, current] = [firstVertex, edge];
-    for (;;) {
-      const ring = edgesOfVertex(geometry, vertex);
-      if (ring.length > 4) {
-        loop.canLoopBeRemoved = false;
-        return found;
-      }
-      const passed = facesOfEdge(geometry, current);
-      let [next, closing] = [NO_ID, NO_ID];
-      for (const id of ring) {
-        if (id === current || scanned.has(id)) continue;
-        if (id !== edge) scanned.add(id);
-        if (facesOfEdge(geometry, id).some((face) => face !== NO_ID && passed.includes(face))) continue;
-        const quads = countQuads(geometry, id);
-        if (quads === 0 && !isOpen(geometry, id)) {
-          closing = id;
-          continue;
-        }
-        if (isOpen(geometry, id) || quads === 1) loop.canLoopBeRemoved = false;
-        else next = id;
-        break;
-      }
-      if (next === NO_ID) {
-        if (ring.length === 4 && closing !== NO_ID) found.push(closing);
-        else if (ring.length === 4) loop.canLoopBeRemoved = false;
-      }
-      if (ring.length === 3) {
-        const passing = next === NO_ID ? current : next;
-        if (ring.some((id) => id !== passing && !isOpen(geometry, id))) loop.canLoopBeRemoved = false;
-      }
-      if (next === NO_ID) return found;
-      found.push(next);
-      if (next === edge) return found;
-      vertex = otherOf(endsOfEdge(geometry, next), vertex);
-      current = next;
-    }
-  };
-
+  if (isOpen(geometry, edge)) return { canLoopBeRemoved: false, edges: [] };
+  const walk = new LoopWalk(geometry, edge);
   const [a, b] = endsOfEdge(geometry, edge);
-  const forward = walkFrom(a);
-  const back = isTriangleWalk || forward.at(-1) === edge ? [] : walkFrom(b);
-  loop.edges = [...back.reverse(), edge, ...forward];
-  return loop;
+  const forward = walk.walkFrom(a);
+  const isWhole = forward.at(-1) === edge || countQuads(geometry, edge) === 0;
+  const back = isWhole ? [] : walk.walkFrom(b);
+  return { canLoopBeRemoved: walk.canBeRemoved, edges: [...back.reverse(), edge, ...forward] };
 }
 
 /** Begins at an end of the edge, along which a quad is drawn: so a bent or hollow one keeps its shape. */
