@@ -48,8 +48,6 @@ const TRANSFORMATION_FIELDS = [
 const isPoint = (value: unknown): value is PlainPoint =>
   typeof value === 'object' && value !== null && 'x' in value && 'y' in value && 'z' in value;
 
-/** A point as a record of its own: the tools go on writing into the one they hand over. */
-
 /** A reference image as the history reads it. */
 export type RecordedReferenceImage = Pick<ReferenceImage, '_data'>;
 
@@ -268,6 +266,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
     this.objectsData = [...objectsData];
     for (const [index, name] of TRANSFORMATION_FIELDS.entries()) {
       const value = parameters[index];
+      // The tools go on writing into the points that they hand over.
       Object.assign(this, { [name]: isPoint(value) ? plainPoint(value) : value });
     }
     return this;
