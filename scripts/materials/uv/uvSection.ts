@@ -80,7 +80,7 @@ export class UvSection {
       { ...this.#createSlider('rotation', 8, [0, 360, 1]), unit: '°' },
       createRow({ kind: 'button', name: 'reset', buttonId: 'uvsResetDefaults', commit: resetSettings }),
     ];
-    this.rows = [...this.unwrap.rows, ...this.projectionRows];
+    this.rows = [...Object.values(this.unwrap.places).flat(), ...this.projectionRows];
     this.handlers = { ...this.unwrap.handlers, projectionChanged: projection.commit };
   }
 
