@@ -6,7 +6,7 @@ import type { Geometry, Mesh } from '../geometry/contracts';
 import { rebuildFromTopology } from '../geometry/drawn/completion';
 import { polygonsAndGroupsOf } from '../geometry/layout';
 import { copyFacesBasedOnIndices } from './faceSubsets';
-import { intersectionRayTriangle } from './triangleTests';
+import { intersectionRayTriangle } from './triangleIntersections';
 
 const SLICE = 1000;
 /** Nearer hits are the face's own neighbours. */

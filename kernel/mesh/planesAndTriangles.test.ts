@@ -4,7 +4,7 @@ import { distance2PointTriangleEdges } from '../base/triangleDistance';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { lineLineIntersection, lookAtMatrix } from './lines';
 import { checkPointsOrientation } from './orientation';
-import { intersectionRayTriangle, pointInsideTriangle } from './triangleTests';
+import { intersectionRayTriangle, pointInsideTriangle } from './triangleIntersections';
 
 const at = (x: number, y: number, z: number) => new Vector3(x, y, z);
 const origin = at(0, 0, 0);

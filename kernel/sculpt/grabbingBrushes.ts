@@ -1,6 +1,6 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import { signedAngle2d } from '../mesh/triangleTests';
+import { signedAngle2d } from '../mesh/triangleIntersections';
 import { falloff, SculptBaseBrush, SPACING } from './baseBrush';
 import { type BrushTraits, DeformingBrush } from './deformingBrush';
 import { mirrorIn, type Picking } from './picking';

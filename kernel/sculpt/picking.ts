@@ -2,7 +2,7 @@ import { Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { cornerCountOf, NUMBERS_PER_FACE } from '../geometry/layout';
-import { intersectionRayTriangle, mirrorPoint } from '../mesh/triangleTests';
+import { intersectionRayTriangle, mirrorPoint } from '../mesh/triangleIntersections';
 import { ALPHAS, type AlphaStamp, addAlpha, onLoadAlphaBrushImage } from './alphaStamps';
 import type { SculptScene } from './sculptScene';
 import { SculptUtils } from './sculptUtils';

@@ -4,7 +4,7 @@ import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import type { Geometry, Ids } from '../geometry/contracts';
 import { NO_ID, NUMBERS_PER_FACE } from '../geometry/layout';
-import { pointInsideTriangle, triangleInsideSphere } from '../mesh/triangleTests';
+import { pointInsideTriangle, triangleInsideSphere } from '../mesh/triangleIntersections';
 import { ringsOf } from './dynamicRings';
 import { SculptUtils } from './sculptUtils';
 import { smoothTangent } from './smoothing';
