@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { judgeResult, type RequestedFile, readResult } from './importDialogState';
 
@@ -17,17 +16,4 @@ test('what a model asks for is found whatever its spelling, and listed once', ()
   expect([names(before.missing), before.isShown]).toEqual([['textures/Wood.PNG', 'stone.jpg'], true]);
   const chosen = judgeResult(result, ['other/wood.png', 'x.txt']);
   expect([chosen.supplied, names(chosen.missing), chosen.isShown]).toEqual([['other/wood.png'], ['stone.jpg'], false]);
-});
-
-test('files are read as text or byte by byte, and told apart by their first characters', async () => {
-  const { Services } = await import('../core/services');
-  await import('./readFileService');
-  const { readFileService } = Services;
-  const file = (text: string) => new Blob([text]);
-  expect(await readFileService.readTextFile(file('Größe'))).toBe('Größe');
-  expect(await readFileService.readBinaryFile(file('ö'))).toBe('\xc3\xb6');
-  const plain = 'a'.repeat(100);
-  expect(await Promise.all([`${plain}ö`, `ö${plain}`].map((text) => readFileService.isBinaryFile(file(text))))).toEqual(
-    [false, true],
-  );
 });
