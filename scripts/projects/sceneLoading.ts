@@ -15,15 +15,15 @@ import {
   type ObjectRecord,
   type ProgressOperation,
 } from '../storage/storedContent';
-import { loadCustomTextures, loadEnvironmentMaps, loadReferenceImages, registerAlphaBrushNames } from './projectMedia';
-import { SceneRecord } from './scene';
 import {
+  type CurrentProject,
   checkNoComplexTransform,
   clearCurrentScene,
   mayLeaveScene,
-  type SceneState,
   startUnsavedScene,
-} from './sceneState';
+} from './currentProject';
+import { loadCustomTextures, loadEnvironmentMaps, loadReferenceImages, registerAlphaBrushNames } from './projectMedia';
+import { SceneRecord } from './scene';
 
 interface LoadCounts {
   successCount: number;
@@ -46,7 +46,7 @@ function findSharedLink(): string | undefined {
   return exploreToken && HttpService.getParameterByName('entity-id') ? exploreToken : undefined;
 }
 
-function adoptProject(state: SceneState, metadata: ContentMetadata, token: DataItemToken): void {
+function adoptProject(state: CurrentProject, metadata: ContentMetadata, token: DataItemToken): void {
   state.record = new SceneRecord(metadata.name, token.storage, metadata);
   state.record.id = token.id ?? metadata.key ?? metadata.id;
   state.record.storage = token.storage;
@@ -201,7 +201,7 @@ function findRecentred({ objects = {} }: ContentMetadata, shown: Record<string, 
 
 /** Builds the scene of a loaded project, whose changes are stored from here on. */
 async function buildScene(
-  state: SceneState,
+  state: CurrentProject,
   metadata: ContentMetadata,
   token: DataItemToken,
   progress?: ProgressOperation,
@@ -217,7 +217,7 @@ async function buildScene(
 }
 
 async function finishLoading(
-  state: SceneState,
+  state: CurrentProject,
   metadata: ContentMetadata,
   token: DataItemToken,
   name: string,
@@ -256,7 +256,7 @@ async function moveToCloud(token: DataItemToken): Promise<DataItemToken | undefi
   return moved.sceneToken;
 }
 
-export function createLoadingOperations(state: SceneState) {
+export function createLoadingOperations(state: CurrentProject) {
   /** Tells how it ended, in the progress dialog or in place of the blocking notice. */
   function report(message: string, kind: NotificationKind, silent: boolean, progress?: ProgressOperation): void {
     if (progress && kind === 'error') progress.markAsCanceled(message);

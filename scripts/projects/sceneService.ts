@@ -8,13 +8,13 @@ import type {
   ProgressOperation,
   StorageId,
 } from '../storage/storedContent';
+import { CurrentProject, clearCurrentScene, mayLeaveScene } from './currentProject';
 import { handleMaterialImporting } from './materialImport';
 import { createNewProjectOperations } from './newProject';
 import { updatePageGuard } from './pageGuard';
 import { loadAlphaBrushes } from './projectMedia';
 import { createLoadingOperations } from './sceneLoading';
 import { takePictures } from './scenePictures';
-import { clearCurrentScene, mayLeaveScene, SceneState } from './sceneState';
 
 /** What a new project starts with; sizes are in its own units. */
 export interface NewProjectOptions {
@@ -79,7 +79,7 @@ Services.addFactory('sceneService', [
   'eventManagerService',
   'defaultStorageService',
   (events, storage) => {
-    const state = new SceneState();
+    const state = new CurrentProject();
     const subscriber = events.getSubscriber('services/sceneSerivice#istant').useInstantPipeline();
     events.Central.WorkspaceSettingsApplied.subscribe(subscriber, (settings) =>
       state.target?.refreshGridSettings(false, settings as GridSettings),

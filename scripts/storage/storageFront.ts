@@ -10,8 +10,8 @@ import type { DefaultStorageService, NamedDataItemsCollection } from './defaultS
 import { warnOfFullDatabase } from './fullDatabase';
 import { createListOperations } from './listOperations';
 import { createNamedItemsCollection, type NamedItemsHost } from './namedDataItems';
+import { createReportedChanges } from './reportedChanges';
 import { SavingSchedule } from './savingSchedule';
-import { createSceneChangeOperations } from './sceneChanges';
 import { findShownGeometry } from './sceneObjectFiles';
 import { SceneUpdateInformation } from './sceneUpdateInformation';
 import { createRecoveryOperations } from './startUpRecovery';
@@ -252,7 +252,7 @@ export function createStorageFront(): DefaultStorageService {
     ...lists,
     ...projects.operations,
     ...createWholeItemOperations(items),
-    ...createSceneChangeOperations(scheduleSceneUpdate),
+    ...createReportedChanges(scheduleSceneUpdate),
     ...recovery,
 
     async discardUnsavedSceneContent() {

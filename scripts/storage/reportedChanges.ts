@@ -2,7 +2,7 @@ import type { DefaultStorageService } from './defaultStorageService';
 import { type SceneDataPath, SceneUpdateInformation } from './sceneUpdateInformation';
 import { type DataItemToken, ENVIRONMENT_MAP_SIDES } from './storedContent';
 
-type SceneChangeOperations = Pick<
+type ReportedChanges = Pick<
   DefaultStorageService,
   | 'saveProjectTexture'
   | 'deleteProjectTexture'
@@ -20,7 +20,7 @@ type SceneChangeOperations = Pick<
 type ImageField = 'textureId' | 'alphaBrushId' | 'envMapImageId' | 'referenceImageId';
 
 /** The changes of a project that tools report by name. */
-export function createSceneChangeOperations(schedule: (update: SceneUpdateInformation) => void): SceneChangeOperations {
+export function createReportedChanges(schedule: (update: SceneUpdateInformation) => void): ReportedChanges {
   const change = (token: DataItemToken, dataPath: SceneDataPath, values?: unknown) =>
     schedule(new SceneUpdateInformation(token, dataPath, values));
   const saveImage =

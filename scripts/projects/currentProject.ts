@@ -10,7 +10,7 @@ import { StoredSceneTarget } from './storedSceneTarget';
 const { UnsavedScene } = KnownStorageIdentifiers;
 
 /** The current project: its record, and the target through which its changes are stored. */
-export class SceneState {
+export class CurrentProject {
   record = new SceneRecord(DEFAULT_PROJECT_NAME, UnsavedScene);
   target: StoredSceneTarget | undefined;
 
@@ -54,7 +54,7 @@ function deleteAllObjects(): void {
   threejsService.deleteObjects(ids, true);
 }
 
-export function clearCurrentScene(state: SceneState, deleteObjects = false): void {
+export function clearCurrentScene(state: CurrentProject, deleteObjects = false): void {
   const { undoRedoLogService, mainService, threejsService, eventManagerService } = Services;
   state.record = prepareSceneRecord(newUnsavedRecord());
   const target = state.retarget();
@@ -93,7 +93,7 @@ interface UnsavedSceneOptions extends NewProjectOptions {
 }
 
 /** Starts a scene that is no project yet. */
-export async function startUnsavedScene(state: SceneState, options: UnsavedSceneOptions = {}): Promise<void> {
+export async function startUnsavedScene(state: CurrentProject, options: UnsavedSceneOptions = {}): Promise<void> {
   const { defaultStorageService, undoRedoLogService, mainService, eventManagerService } = Services;
   if (!options.keepObjects) clearCurrentScene(state, true);
   state.record = newUnsavedRecord(options.name);
@@ -128,7 +128,7 @@ export function checkNoComplexTransform(warn = false): boolean {
 }
 
 /** Asks before a scene goes that is in no project yet. */
-export async function mayLeaveScene(state: SceneState): Promise<boolean> {
+export async function mayLeaveScene(state: CurrentProject): Promise<boolean> {
   const { target } = state;
   if (!target || !state.hasUnsavedWork()) return true;
   const wasAsked = target.isLeavingConfirmed;
