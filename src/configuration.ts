@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import { isRecord } from '../platform/services/outsideValues';
 import type { Logger } from './logs/logger';
 import type { ShellHost } from './shellHost';
 
@@ -67,7 +68,7 @@ function findOverrideFile({ environment, homeFolder, userDataFolder }: Configura
 
 function readObject(file: string): object {
   const content: unknown = JSON.parse(readFileSync(file, 'utf8'));
-  if (typeof content === 'object' && content !== null && !Array.isArray(content)) return content;
+  if (isRecord(content)) return content;
   throw new Error(`${file} must hold a JSON object.`);
 }
 

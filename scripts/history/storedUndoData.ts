@@ -1,3 +1,5 @@
+import { isPlainRecord } from '../core/plainData';
+
 /** Smaller arrays are written with their record. */
 const LARGE = 64 * 1024;
 
@@ -9,9 +11,6 @@ interface ArrayFile {
   arrayType: keyof typeof ARRAY_TYPES;
   bytes: Blob;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 const isArrayFile = (value: Record<string, unknown>): value is Record<string, unknown> & ArrayFile =>
   value['bytes'] instanceof Blob && Object.hasOwn(ARRAY_TYPES, String(value['arrayType']));
@@ -25,7 +24,7 @@ export function toStoredForm(data: unknown): unknown {
   if (isLargeArray(data)) {
     return { arrayType: data.constructor.name, bytes: new Blob([data as LargeArray & ArrayBufferView<ArrayBuffer>]) };
   }
-  if (!isRecord(data)) return data;
+  if (!isPlainRecord(data)) return data;
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, toStoredForm(value)]));
 }
 
@@ -34,10 +33,10 @@ const LEFT_AS_FILE = 'faceUVs';
 
 /** The data as it was given to be stored. */
 export async function fromStoredForm(data: unknown): Promise<unknown> {
-  if (!isRecord(data)) return data;
+  if (!isPlainRecord(data)) return data;
   if (isArrayFile(data)) return new ARRAY_TYPES[data.arrayType](await data.bytes.arrayBuffer());
   const read = (name: string, value: unknown) =>
-    name === LEFT_AS_FILE && isRecord(value) && isArrayFile(value) ? value.bytes : fromStoredForm(value);
+    name === LEFT_AS_FILE && isPlainRecord(value) && isArrayFile(value) ? value.bytes : fromStoredForm(value);
   const entries = Object.entries(data).map(async ([name, value]) => [name, await read(name, value)] as const);
   return Object.fromEntries(await Promise.all(entries));
 }

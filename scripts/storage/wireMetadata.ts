@@ -1,3 +1,4 @@
+import { isRecord } from '../../kernel/base/isRecord';
 import type { ContentMetadata, GridSettings, ObjectRecord } from './storedContent';
 
 type Fields = Record<string, unknown>;
@@ -63,12 +64,10 @@ export function packMetadata(item: ContentMetadata, options: WireOptions): Field
   return wire;
 }
 
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
-
 /** The objects of an answer by their uuids; a text of numbers becomes a matrix again. */
 export function readObjects(objects: unknown): Record<string, ObjectRecord> {
   const found: Record<string, ObjectRecord> = {};
-  for (const object of isRecord(objects) ? Object.values(objects) : []) {
+  for (const object of Object.values(objects ?? {})) {
     if (!isRecord(object) || typeof object['uuid'] !== 'string') continue;
     if (object['placeholder'] || object['isPlaceholder']) continue;
     const { matrix } = object;

@@ -35,7 +35,6 @@ export interface HttpRequests {
 }
 
 const isBytes = (data: unknown): data is Uint8Array<ArrayBuffer> => data instanceof Uint8Array;
-const isRecord = (data: unknown): data is object => typeof data === 'object' && data !== null;
 
 function readData({ method, url, data }: ShellRequest): { body?: BodyInit; isJson: boolean } {
   if (data === undefined || data === null) {
@@ -43,7 +42,7 @@ function readData({ method, url, data }: ShellRequest): { body?: BodyInit; isJso
     throw new Error(`Data not provided for ${method} to ${loggableUrl(url)}`);
   }
   if (isBytes(data) || typeof data === 'string' || data instanceof ReadableStream) return { body: data, isJson: false };
-  if (isRecord(data)) return { body: JSON.stringify(data), isJson: true };
+  if (typeof data === 'object') return { body: JSON.stringify(data), isJson: true };
   throw new Error('Unsupported variant of data');
 }
 

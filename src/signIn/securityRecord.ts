@@ -1,3 +1,5 @@
+import { isRecord } from '../../platform/services/outsideValues';
+
 /** Who is signed in, as the sign-in service describes it; fields not named here pass on to the editor unchanged. */
 export interface SecurityRecord {
   desktopSession: string;
@@ -7,7 +9,6 @@ export interface SecurityRecord {
   [field: string]: unknown;
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 export function isSecurityRecord(value: unknown): value is SecurityRecord {

@@ -1,6 +1,5 @@
+import { isRecord } from '../outsideValues';
 import type { SharedDescription } from './sharedItems';
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 const PICTURE = /^data:image\/(png|jpeg);base64,[\w+/=]+$/;
 const LONGEST_TEXT = 10_000;

@@ -22,7 +22,7 @@ let currentRoot: string | undefined;
 
 const pageManifest = () => siteLoaderScenario.deploymentManifest;
 
-function isRecord(value: unknown): value is DeploymentRecord {
+function isDeployment(value: unknown): value is DeploymentRecord {
   return typeof value === 'object' && value !== null && typeof Reflect.get(value, 'deploymentId') === 'string';
 }
 
@@ -30,7 +30,7 @@ function isRecord(value: unknown): value is DeploymentRecord {
 export function readInstalledDeployment(): DeploymentRecord | undefined {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null');
-    return isRecord(stored) ? stored : undefined;
+    return isDeployment(stored) ? stored : undefined;
   } catch {
     return undefined;
   }

@@ -1,7 +1,7 @@
+import { isRecord } from '../../../kernel/base/isRecord';
 import { Services } from '../../core/services';
 import { ApplicationPlugin, readPluginFile } from './applicationPlugin';
 import { installPlugin } from './pluginInstallation';
-import { isRecord } from './pluginManifest';
 
 /** Loads plugins with what they depend on, and installs their commands, menus, hot keys, toolbars and texts. */
 interface ExtendedPluginsLoader {

@@ -1,3 +1,5 @@
+import { isRecord } from '../../../kernel/base/isRecord';
+import { readText } from '../../../kernel/base/readText';
 import type { CodeReference, Condition, TextDefinition, TooltipCollection } from '../code/codeService';
 import type { CommandDefinition } from '../commandsManager';
 
@@ -65,23 +67,13 @@ export interface PluginSections {
 
 export type SectionName = keyof PluginSections;
 
-type JsonRecord = Readonly<Record<string, unknown>>;
-
-export function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-function toText(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
 function readMetadata(value: unknown): PluginMetadata {
   const { id, name, description, version, preInstalled, author } = isRecord(value) ? value : {};
   return {
-    id: toText(id),
-    name: toText(name),
-    description: toText(description),
-    version: toText(version),
+    id: readText(id),
+    name: readText(name),
+    description: readText(description),
+    version: readText(version),
     preInstalled: id === 'core' || preInstalled === true,
     author: typeof author === 'string' ? { name: author } : isRecord(author) ? author : {},
   };
