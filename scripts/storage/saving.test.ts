@@ -183,6 +183,18 @@ test('a save sends files and then the metadata; a change without files sends no 
   expect(await see()).toEqual(['cube:first:5']);
 });
 
+test('many small files go and come together, and once more when an answer is lost', async () => {
+  const names = Array.from({ length: 300 }, (_, at) => `cube ${at}`);
+  await Promise.all(names.map((name) => edit(front, name, `shape of ${name}`)));
+  const countSent = () => harness.requests.filter(({ path }) => /upload/.test(path)).length;
+  harness.loseAnswer = ({ path }) => /upload/.test(path) && countSent() === 1;
+  expect(await front.initiateManualSaving()).toBe(true);
+  expect(countSent()).toBe(3);
+  const asked = [...names, 'a missing one'].map((objectId) => ({ objectId, versionId: null }));
+  const found = await createStorageFront().loadSmallSceneSnapshots(box, asked);
+  expect([...found]).toEqual(names.map((name) => [name, { geometry: `shape of ${name}` }]));
+});
+
 test('what is edited while a save runs is stored by the next', async () => {
   await edit(front, 'cube', 'first');
   const saving = front.initiateManualSaving();

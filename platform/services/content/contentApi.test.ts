@@ -213,6 +213,7 @@ test('nobody reaches what is not theirs', async () => {
     [404, 'GET', `content/personal/project/get/${targetId.toUpperCase()}`],
     [404, 'POST', `content/transactions/${outside}/commit`],
     [400, 'POST', `content/transactions/${targetId}/upload/${outside}/x`],
+    [400, 'POST', `content/transactions/${targetId}/upload-files`],
     [404, 'GET', 'sys/explore-by-token?exploreToken=x'],
   ];
   for (const [status, method, route, token] of cases) {

@@ -25,7 +25,12 @@ export function joinFiles(files: readonly SmallFile[]): Buffer {
 function readList(body: Buffer): { files: unknown[]; end: number } {
   const end = body.length < LENGTH_BYTES ? Number.POSITIVE_INFINITY : LENGTH_BYTES + body.readUInt32LE();
   if (end > body.length) throw new ContentError(400, 'The list of the files is cut off.');
-  const files: unknown = JSON.parse(body.toString('utf8', LENGTH_BYTES, end));
+  let files: unknown;
+  try {
+    files = JSON.parse(body.toString('utf8', LENGTH_BYTES, end));
+  } catch {
+    // No list, as is any other value.
+  }
   if (!Array.isArray(files)) throw new ContentError(400, 'The body begins with no list of files.');
   return { files, end };
 }
