@@ -119,8 +119,9 @@ export function PositionsUI({ model, solid }: { model: Positions; solid: Solid }
   useObserved(model.onChange);
   useLayoutEffect(() => {
     const removeByKey = ({ key, target }: KeyboardEvent) => {
-      const isTyping = target instanceof Element && target.closest('input, dialog');
-      if (key === 'Delete' && !isTyping) solid.objectsManager.remove(model.object);
+      const isTaken = target instanceof Element && target.closest('input:not([type=range], [type=checkbox]), dialog');
+      // Some keyboards have the one key and some the other under that name.
+      if (['Delete', 'Backspace'].includes(key) && !isTaken) solid.objectsManager.remove(model.object);
     };
     window.addEventListener('keydown', removeByKey);
     return () => window.removeEventListener('keydown', removeByKey);
