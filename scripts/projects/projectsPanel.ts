@@ -13,7 +13,7 @@ import {
 } from './newProjectForm';
 import { readDefaultProjectSettings } from './newProjectSettings';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
-import { canLogout, describeUser, logout, openOutside } from './userCard';
+import { canLogout, describeUser, logout, openSite } from './userCard';
 
 const SOURCE = 'projects-list';
 const MOMENT = 1000;
@@ -276,12 +276,12 @@ export class ProjectsPanelModel {
     if (isFirst) setTimeout(() => eventManagerService.openHelpTour(false), MOMENT);
   };
 
-  userProfileOnClick = (): void => openOutside(Services.referencesManager.resolveReference('userProfile'));
+  userProfileOnClick = (): void => openSite(Services.referencesManager.resolveReference('userProfile'));
   youTubeLinkOnClick = (): void => this.#openWebsite('resources');
   watchModeling101 = (): void => this.#openWebsite('resources/modeling-101');
   exploreTutorials = (): void => this.#openWebsite('tutorials');
   #openWebsite(page: string): void {
-    openOutside(Services.referencesManager.resolvePrefixedUrl(`~website/${page}`));
+    openSite(Services.referencesManager.resolvePrefixedUrl(`~website/${page}`));
   }
 
   logout = (event: Event): Promise<void> => {

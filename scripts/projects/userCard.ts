@@ -27,10 +27,12 @@ export function toOutsideAddress(url: string): string {
 /** Opens a page outside the editor: in the system's browser on the desktop, else in a new window. */
 export function openOutside(url: string): void {
   const desktop = getDesktopBridge();
-  const address = withTheme(url);
-  if (desktop) desktop.openExternal(toOutsideAddress(address));
-  else globalThis.open(address, '_blank', 'noopener');
+  if (desktop) desktop.openExternal(toOutsideAddress(url));
+  else globalThis.open(url, '_blank', 'noopener');
 }
+
+/** Opens a page of the web site in the editor's theme; one that is shared with others is opened plainly. */
+export const openSite = (url: string): void => openOutside(withTheme(url));
 
 export function describeUser(): { name: string; imageUrl: string } {
   const { referencesManager, siteLoader } = Services;

@@ -1,7 +1,7 @@
 import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
-import { openOutside } from '../projects/userCard';
+import { openSite } from '../projects/userCard';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { showToast } from '../ui/widgets/toasts';
 import { estimateTimeLeft } from './timeLeft';
@@ -153,7 +153,7 @@ export function tellFailure(error: unknown, work: Pick<LongWork<unknown>, 'failu
     Services.notificationsManager.error(message, undefined, true);
     return;
   }
-  const open = () => openOutside(Services.referencesManager.resolvePrefixedUrl(error.helpPage));
+  const open = () => openSite(Services.referencesManager.resolvePrefixedUrl(error.helpPage));
   const help = { label: text('buttons/openHelp'), open };
   showToast({
     kind: 'error',

@@ -1,5 +1,5 @@
 import { Services } from '../core/services';
-import { openOutside } from '../projects/userCard';
+import { openSite } from '../projects/userCard';
 
 /** Opens the web site's pages of tutorials. */
 interface TutorialURLManagerService {
@@ -18,8 +18,8 @@ Services.addFactory('tutorialURLManagerService', [
   (references) => {
     const website = references.resolvePrefixedUrl('~website/');
     return {
-      openInteractiveTutorials: () => openOutside(`${website}tutorials`),
-      openMyTutorials: () => openOutside(`${website}my-tutorials`),
+      openInteractiveTutorials: () => openSite(`${website}tutorials`),
+      openMyTutorials: () => openSite(`${website}my-tutorials`),
     };
   },
 ]);

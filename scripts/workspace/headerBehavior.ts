@@ -1,7 +1,7 @@
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
-import { openOutside } from '../projects/userCard';
+import { openSite } from '../projects/userCard';
 import type { DataItemToken } from '../storage/storedContent';
 import { closeMenuAfterUse, watchMenus } from '../ui/openMenus';
 import { swallowKeyUp } from '../ui/widgets/floating';
@@ -53,8 +53,8 @@ function createModel() {
     },
     nameProject: '',
     tokenProject: undefined as DataItemToken | undefined,
-    logoOnClick: () => openOutside(referencesManager.resolvePrefixedUrl('~website/')),
-    userProfileOnClick: () => openOutside(referencesManager.resolveReference('userProfile')),
+    logoOnClick: () => openSite(referencesManager.resolvePrefixedUrl('~website/')),
+    userProfileOnClick: () => openSite(referencesManager.resolveReference('userProfile')),
     toggleFullScreenMode: () => browserDetector.toggleFullScreen(),
     enableDarkMode: () => preferencesService.toggleLightMode(),
     openMyMiniFactoryPanel: () => Services.myMiniFactoryPanelService.openMyMiniFactoryPanel(),

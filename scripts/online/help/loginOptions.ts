@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import { canLogout, logout, openOutside } from '../../projects/userCard';
+import { canLogout, logout, openSite } from '../../projects/userCard';
 
 Services.behaviorsManager.registerBehavior('loginOptionsBehavior', {
   attach(element) {
@@ -8,7 +8,7 @@ Services.behaviorsManager.registerBehavior('loginOptionsBehavior', {
       name: 'My Profile',
       iconClass: 'crv-icon-new-user',
       tooltipText: 'My Profile',
-      click: () => openOutside(referencesManager.resolveReference('userProfile')),
+      click: () => openSite(referencesManager.resolveReference('userProfile')),
     };
     const leaving = {
       name: 'Logout',

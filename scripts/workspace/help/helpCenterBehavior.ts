@@ -2,7 +2,7 @@ import { isRecord } from '../../../kernel/base/isRecord';
 import { readText } from '../../../kernel/base/readText';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import { getDesktopBridge, openOutside } from '../../projects/userCard';
+import { getDesktopBridge, openSite } from '../../projects/userCard';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { askHelpService } from './helpRequests';
 
@@ -107,7 +107,7 @@ function createModel(panel: Element) {
     toggleHelpCenter,
     openHelpTour,
     openHotkeyHelpPopup: () => Services.hotkeyHelpManager.openHotkeyHelpPopup(),
-    tutorialLinkOnClick: () => openOutside(tutorialLink),
+    tutorialLinkOnClick: () => openSite(tutorialLink),
     openReportIssue: () => void Services.helpMenuService.openReportIssue(),
 
     keyPressSearch(event: KeyboardEvent) {
