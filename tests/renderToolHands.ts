@@ -2,6 +2,17 @@ import { readdir, readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { waitForToolbar } from './modellingHands';
 
+/** Another program on this machine may have a renderer too; one in a container even on the same port. */
+async function isOurChild(id: number): Promise<boolean> {
+  for (let at = id; at > 1; ) {
+    if (at === process.pid) return true;
+    const facts = await readFile(`/proc/${at}/stat`, 'utf8').catch(() => '');
+    const [, parent] = facts.slice(facts.lastIndexOf(')') + 2).split(' ');
+    at = Number(parent);
+  }
+  return false;
+}
+
 /** Works the render and baking panel as a user does. */
 export class RenderHands {
   constructor(readonly page: Page) {}
@@ -108,7 +119,7 @@ export class RenderHands {
       const command = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '');
       if (!command.includes('renderer.mjs')) continue;
       const environment = await readFile(`/proc/${id}/environ`, 'utf8').catch(() => '');
-      if (environment.split('\0').includes(`PORT=${port}`)) return Number(id);
+      if (environment.split('\0').includes(`PORT=${port}`) && (await isOurChild(Number(id)))) return Number(id);
     }
     return undefined;
   }
