@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { waitUntilFree } from './exchangeHands';
+import { waitForNotice, waitUntilFree } from './exchangeHands';
 import { choose, openMaterialTool } from './materialHands';
 import { dragThrough, setScene, settle } from './pickingHands';
 
@@ -12,10 +12,14 @@ export async function openUvPage(page: Page, mode?: 'unwrapping' | 'editUV'): Pr
   if (mode) await page.click(`.material-panel [data-setting="uvGenerateMode"] button[name="${mode}"]`);
 }
 
-export async function pressUvButton(page: Page, id: string): Promise<void> {
-  await uvButton(page, id).click();
-  await waitUntilFree(page);
-  await settle(page);
+/** The notice is awaited from the start: it may be gone before the layout has settled. */
+export async function pressUvButton(page: Page, id: string, notice?: string): Promise<void> {
+  const press = async () => {
+    await uvButton(page, id).click();
+    await waitUntilFree(page);
+    await settle(page);
+  };
+  await Promise.all([notice && waitForNotice(page, notice), press()]);
 }
 
 /** Of each object six numbers for every drawn triangle. */

@@ -44,8 +44,7 @@ beforeEach(() => startAfresh(page));
 test('the program lays a cube out by itself, and projections leave that layout whole', async () => {
   await setScene(page, {}, { at: [150, 50, 0] });
   await openUvPage(page, 'unwrapping');
-  await pressUvButton(page, 'generateUV');
-  await waitForNotice(page, 'UV updated successfully');
+  await pressUvButton(page, 'generateUV', 'UV updated successfully');
   await waitForLayout(page);
   const layout = measureLayout((await readDrawnUVs(page))[0]);
   expect(layout).toMatchObject({ mirrored: 0, outside: 0, overlapping: 0 });
@@ -148,8 +147,7 @@ test('islands are dragged, split, turned and packed, and the faces follow', asyn
   await page.click('.material-panel button[name="profile"]');
 
   await pressUvButton(page, 'selectParts');
-  await pressUvButton(page, 'splitSelectedParts');
-  await waitForNotice(page, 'Pick some faces of an island first');
+  await pressUvButton(page, 'splitSelectedParts', 'Pick some faces of an island first');
   await pressUvButton(page, 'selectParts');
   await dragThrough(page, [
     [-160, 0, -160],
@@ -226,8 +224,7 @@ test('a worker that fails is told of, harms nothing, and the next try works', as
   await page.click('.material-panel button[name="manual"]');
   const before = await readFaceUVs(page);
   await page.route('**/libs/unwrap/unwrap', (route) => route.abort());
-  await pressUvButton(page, 'unwrap');
-  await waitForNotice(page, 'Current selection cannot be unwrapped');
+  await pressUvButton(page, 'unwrap', 'Current selection cannot be unwrapped');
   expect([await countViews(), await listIslands(page)]).toEqual([1, []]);
   await page.unroute('**/libs/unwrap/unwrap');
   await pressUvButton(page, 'unwrap');
@@ -235,15 +232,13 @@ test('a worker that fails is told of, harms nothing, and the next try works', as
   const unwrapped = await readFaceUVs(page);
   expect(unwrapped).not.toEqual(before);
   await page.route('**/libs/unwrap/unwrap', (route) => route.fulfill({ body: 'throw new Error("lost")' }));
-  await pressUvButton(page, 'packUV');
-  await waitForNotice(page, "This UV's cannot be packed");
+  await pressUvButton(page, 'packUV', "This UV's cannot be packed");
   expect(await readFaceUVs(page)).toEqual(unwrapped);
   await page.unroute('**/libs/unwrap/unwrap');
 
   await page.route('**/libs/xatlas/xatlas', (route) => route.abort());
   await page.click('.material-panel button[name="auto"]');
-  await pressUvButton(page, 'generateUV');
-  await waitForNotice(page, 'Something went wrong');
+  await pressUvButton(page, 'generateUV', 'Something went wrong');
   expect(await readFaceUVs(page)).toEqual(unwrapped);
   await page.unroute('**/libs/xatlas/xatlas');
   await endMaterialTool(page, 'cancel');
