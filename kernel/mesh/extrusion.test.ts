@@ -1,4 +1,4 @@
-import { BoxGeometry, CylinderGeometry, SphereGeometry, Vector3 } from 'three';
+import { BoxGeometry, CylinderGeometry, ExtrudeGeometry, Shape, SphereGeometry, Vector2, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
@@ -11,7 +11,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { findLayerLimit } from './layerLimit';
+import { findLayerLimit, findTightSpots } from './layerLimit';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
 
@@ -69,6 +69,21 @@ test.each([
   const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness })) as ThickMesh;
   const share = findLayerLimit(geometry, geo.getVertices().subarray(geometry.getVertexAmount() * 3));
   expect(share && share * Math.abs(thickness)).toEqual(limit && expect.closeTo(limit, 1));
+});
+
+test.each([
+  ['inwards where it is thin', -3, 0.5],
+  ['inwards, unless it is thinner still', -0.4, 0.4],
+  ['but not outwards', 3, 3],
+])('the layer of a block with a fin of 1 mm meets itself %s', async (_, thickness, largest) => {
+  const outline = [0, 0, 60, 0, 60, 40, 31, 40, 31, 80, 30, 80, 30, 40, 0, 40];
+  const corners = outline.flatMap((x, at) => (at % 2 === 0 ? new Vector2(x, outline[at + 1]) : []));
+  const block = new ExtrudeGeometry(new Shape(corners), { depth: 30, bevelEnabled: false });
+  const { geometry } = await makeSoupMesh(block);
+  const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness })) as ThickMesh;
+  const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
+  const share = await findTightSpots(geometry, layer, Math.abs(thickness), {});
+  expect(share * Math.abs(thickness)).toBeCloseTo(largest, 3);
 });
 
 test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', async (thickness) => {

@@ -1,4 +1,9 @@
-import { volumeOf } from '../base/solids/enclosed';
+import { DoubleSide, Ray, Vector3 } from 'three';
+import { pickTreeOf } from '../base/pickTree';
+import { type LongOperation, runInSlices } from '../base/slices';
+import { areaOf, volumeOf } from '../base/solids/enclosed';
+import { type Triangles, writeNormal } from '../base/solids/triangles';
+import { countUp } from '../base/sorting';
 import type { Geometry } from '../geometry/contracts';
 import { measureEnclosedVolume } from './volume';
 
@@ -59,4 +64,65 @@ export function findLayerLimit(source: Geometry, moved: Float64Array): number | 
   const volumeAt = (share: number) =>
     volumeOf({ positions: positions.map((from, at) => from + (moved[at] - from) * share), triangles }) / volume;
   return findClosing(fitCubic(1, volumeAt(1), volumeAt(-1), volumeAt(2)));
+}
+
+const SLICE = 1000;
+/** Of the way of a vertex: what lies closer are the faces that it belongs to. */
+const OWN_FACES = 1e-3;
+/** Of the surface: the run-out of a thread or a crease is thin anywhere, and nobody misses it. */
+const NEGLIGIBLE = 0.01;
+
+const way = new Vector3();
+const ray = new Ray();
+const normal = new Float64Array(3);
+
+/** The share at which walls have met over more than a negligible part of the surface. */
+function findNotable(mesh: Triangles, shareOfVertex: Float64Array): number {
+  const { triangles } = mesh;
+  const shareOf = (at: number) =>
+    Math.min(
+      shareOfVertex[triangles[at * 3]],
+      shareOfVertex[triangles[at * 3 + 1]],
+      shareOfVertex[triangles[at * 3 + 2]],
+    );
+  const tight = countUp(triangles.length / 3).filter((at) => shareOf(at) < 1);
+  let left = 2 * NEGLIGIBLE * areaOf(mesh);
+  for (const triangle of tight.sort((first, second) => shareOf(first) - shareOf(second))) {
+    left -= writeNormal(mesh, triangle, normal);
+    if (left < 0) return shareOf(triangle);
+  }
+  return 1;
+}
+
+/**
+ * How much of its way the layer of a drawn solid can go until its walls meet somewhere inside; 1 when they don't. Each
+ * vertex looks along its way for a wall, which comes to meet it by the thickness.
+ */
+export async function findTightSpots(
+  source: Geometry,
+  moved: Float64Array,
+  thickness: number,
+  operation: LongOperation,
+): Promise<number> {
+  const positions = source.getVertices();
+  const tree = pickTreeOf(source);
+  const shares = new Float64Array(moved.length / 3).fill(1);
+  const look = (from: number, to: number) => {
+    for (let vertex = from; vertex < to; vertex++) {
+      ray.origin.fromArray(positions, vertex * 3);
+      const length = way
+        .fromArray(moved, vertex * 3)
+        .sub(ray.origin)
+        .length();
+      if (length === 0) continue;
+      ray.direction.copy(way).divideScalar(length);
+      const hit = tree.raycastFirst(ray, DoubleSide, length * OWN_FACES, 2 * length);
+      const steepness = hit?.face?.normal.dot(ray.direction) ?? 0;
+      // Walls that meet outside only overlap, which leaves a solid what it is.
+      if (hit && steepness > 0)
+        shares[vertex] = Math.min(1, (hit.distance * steepness) / (length * steepness + thickness));
+    }
+  };
+  await runInSlices(shares.length, SLICE, look, operation);
+  return findNotable({ positions, triangles: source._faceData.computeTrianglesFromFaces() }, shares);
 }

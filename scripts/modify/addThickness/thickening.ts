@@ -1,8 +1,9 @@
+import { cancelOnly } from '../../../kernel/base/slices';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
-import { findLayerLimit } from '../../../kernel/mesh/layerLimit';
+import { findLayerLimit, findTightSpots } from '../../../kernel/mesh/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
@@ -14,7 +15,7 @@ import { splitVertices } from '../../../kernel/region/extrusion/vertexSplit';
 import { allIds, mergeIds } from '../../../kernel/region/idLists';
 import { copyWithoutLines } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import { cutWhereNeeded, drawAtDistance } from '../../edit/extrusion/extrudedSolids';
 import { type Slots, slotsOf } from '../../edit/objectContent';
 import type { RegionSelectionIds } from '../../history/capturedValues';
@@ -39,24 +40,31 @@ function describeLengthBelow(millimetres: number): string {
     : `${Math.floor(millimetres * 100) / 100} mm`;
 }
 
-/** The one at which a layer of a closed solid meets itself; nothing when that is not reached. */
-function findLargestThickness(source: Geometry, thick: Geometry, thickness: number): number | undefined {
+function layersOf(source: Geometry, thick: Geometry): Float64Array[] {
   const amount = source.getVertexAmount() * 3;
-  const layers = [0, amount].map((from) => thick.getVertices().subarray(from, from + amount));
+  return [0, amount].map((from) => thick.getVertices().subarray(from, from + amount));
+}
+
+/** False when a closed solid would be inside out. Thin walls on a thick body spoil only themselves: the user is told. */
+async function checkWalls(source: Geometry, thick: Geometry, { settings, progress }: Thickening): Promise<boolean> {
+  const thickness = Math.abs(settings.thickness);
+  const layers = layersOf(source, thick);
   const limits = layers.flatMap((layer) => findLayerLimit(source, layer) ?? []);
-  return limits.length > 0 ? Math.min(...limits) * Math.abs(thickness) : undefined;
+  let share = Math.min(1, ...limits);
+  for (const layer of layers)
+    share = Math.min(share, await findTightSpots(source, layer, thickness, cancelOnly(progress)));
+  const largest = describeLengthBelow(share * thickness);
+  if (limits.length > 0)
+    Services.notificationsManager.error(text('messages/addThickness/tooThick', { largest }), undefined, true);
+  else if (share < 1) warn('messages/addThickness/tightSpots', { largest });
+  return limits.length === 0;
 }
 
 /** On a solid of several materials the new faces get one more. */
 export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
   const result = await extrudeWholeMeshManifold(source, settings, progress);
   if (typeof result === 'number') throw false;
-  const largest = findLargestThickness(source, result.geo, settings.thickness);
-  if (largest !== undefined) {
-    const shown = describeLengthBelow(largest);
-    Services.notificationsManager.error(text('messages/addThickness/tooThick', { largest: shown }), undefined, true);
-    return undefined;
-  }
+  if (!(await checkWalls(source, result.geo, { settings, progress }))) return undefined;
   const mesh = new NewMesh(result.geo, []);
   mesh.setMaterialMaps(slots.maps.slice());
   mesh.setMaterialColors(slots.colors.slice());

@@ -148,6 +148,8 @@ Services.addFactory('simplifyMeshService', [
         warnOfLosses(session);
       },
       completed({ tool }) {
+        // An Apply without a preview closes the panel before anybody reads it there.
+        if (panel.shortfall) Services.notificationsManager.info(panel.shortfall);
         const values = settings.read();
         const isAdvanced = Object.entries(DEFAULTS).some(
           ([name, value]) => name !== 'smoothness' && Reflect.get(values, name) !== value,
