@@ -1,12 +1,16 @@
 import {
   Box3,
+  BufferAttribute,
+  BufferGeometry,
   Mesh as LibraryMesh,
   type Material,
   Matrix4 as Matrix,
   type Matrix4,
   MeshBasicMaterial,
+  MeshPhongMaterial,
   Vector3,
 } from 'three';
+import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { splitIntoBlobs } from '../../kernel/base/arrays';
 import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
@@ -60,22 +64,43 @@ function turnAbout(center: Vector3): Matrix4 {
   return turn.setPosition(center.clone().sub(center.clone().applyMatrix4(turn)));
 }
 
+/** For a format that knows no materials: the parts of a solid stay one surface, whose corners carry their colours. */
+function joinParts(name: string, parts: readonly LibraryMesh[]): readonly LibraryMesh[] {
+  const looks = parts.map(({ material }) => material as MeshPhongMaterial);
+  if (parts.length < 2 || looks.some(({ map }) => map)) return parts;
+  const painted = parts.map(({ geometry }, part) => {
+    const positions = geometry.getAttribute('position');
+    const color = looks[part].color.toArray();
+    const colors = new Float32Array(positions.count * 3).map((_, at) => color[at % 3]);
+    return new BufferGeometry()
+      .setAttribute('position', positions)
+      .setAttribute('color', new BufferAttribute(colors, 3));
+  });
+  const whole = new LibraryMesh(mergeGeometries(painted), new MeshPhongMaterial({ vertexColors: true }));
+  return [Object.assign(whole, { name })];
+}
+
 /** Plain meshes that share the geometry of the objects and stand where they stand. */
-function prepareMeshes(objects: readonly Mesh[], isPlain: boolean): LibraryMesh[] {
+function prepareMeshes(objects: readonly Mesh[], ending: string): LibraryMesh[] {
   const box = new Box3();
   const meshes = objects.flatMap((object) => {
     object.updateMatrixWorld();
     object.geometry.computeWorldBoundingBox(object.matrixWorld);
     box.union(object.geometry._worldBoundingBox);
-    const parts = isPlain ? [object] : object.convertIntoSimpleMeshes();
-    return parts.map(({ name, geometry, material }) => {
+    const isPlain = ending === 'stl';
+    const sources = isPlain ? [object] : object.convertIntoSimpleMeshes();
+    const parts = sources.map(({ name, geometry, material }) => {
       const [look] = [material].flat() as KernelMaterial[];
       const mesh = new LibraryMesh(geometry, isPlain ? new MeshBasicMaterial() : toLibraryMaterial(look));
       mesh.name = name;
-      mesh.matrix.copy(object.matrixWorld);
-      mesh.matrixAutoUpdate = false;
       return mesh;
     });
+    const solids = ending === 'ply' ? joinParts(object.name, parts) : parts;
+    for (const mesh of solids) {
+      mesh.matrix.copy(object.matrixWorld);
+      mesh.matrixAutoUpdate = false;
+    }
+    return solids;
   });
   const turn = turnAbout(box.getCenter(new Vector3()));
   const isTurned = Services.mainService.getOrientation() === 'XYZ';
@@ -101,7 +126,7 @@ export async function writeObjects(
   if (id === 'corvane') {
     return new Map([[fileName, new Blob([await Services.corvaneFileFormatService.getMeshesPackage(objects)])]]);
   }
-  const meshes = prepareMeshes(objects.filter(isMesh), ext === 'stl');
+  const meshes = prepareMeshes(objects.filter(isMesh), ext);
   if (id === 'stlb' && meshes.length === 1) {
     return new Map([[`${sanitizeFileName(baseName)}.${ext}`, await writeStlOf(meshes[0])]]);
   }

@@ -85,6 +85,13 @@ test.each(Object.entries(SIX_COLORED_CUBES))(
   },
 );
 
+test('a solid in several materials stays one in a PLY file, which knows no materials', async () => {
+  await importFiles(...SIX_COLORED_CUBES['obj']());
+  const [file] = await exportAs(page, 'ply');
+  await clearScene(page);
+  expect(await importFiles(file)).toMatchObject([{ name: 'Dice', isClosed: true, color: [1, 0, 0] }]);
+});
+
 const FOREIGN_FORMATS = ['collada', 'obj', 'objnomtl', 'stl', 'stlb', 'ply', 'gltf2', 'x3d', 'fbx', 'glb2'];
 const WITHOUT_COLOR = ['objnomtl', 'stl', 'stlb'];
 
