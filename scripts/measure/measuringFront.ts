@@ -71,7 +71,7 @@ export class MeasuringFront<Panel extends MeasuringPanel> {
     deactivate: () => this.#close(),
   };
 
-  readonly close = (): Promise<unknown> => Services.toolsAPI.dynamicTransform.tryMakeInactive();
+  readonly close = async (): Promise<unknown> => Services.toolsAPI.dynamicTransform.cancelIfChosen();
 
   /** The mode that runs pauses the tool, and any mode ends a pause. */
   async press(mode: DimensionType, change: (mode: DimensionType) => void): Promise<void> {

@@ -82,7 +82,7 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
       warn('messages/tutorials/panelCloseBlockedByTutorial');
       throw false;
     }
-    await toolsAPI.dynamicTransform.tryMakeInactive();
+    await toolsAPI.dynamicTransform.cancelIfChosen();
     if (isPlaying) player.validatePanelClose(PANEL_NAME);
   };
   readonly resume = (): void => void Services.toolsAPI.dynamicTransform.tryResume();

@@ -181,7 +181,13 @@ function createDynamicTransform(parts: SwitchingParts): DynamicTransform {
       }
       return dynamicTransform;
     },
-    cancelIfChosen: () => (slot.chosen() ? dynamicTransform.tryMakeInactive() : undefined),
+    async cancelIfChosen() {
+      if (!slot.chosen()) return undefined;
+      const tool = await dynamicTransform.tryMakeInactive();
+      // Without a tool in use, the view can't be drawn in another mode.
+      await framework.surroundings.returnToObjectSelection();
+      return tool;
+    },
   };
   return dynamicTransform;
 }

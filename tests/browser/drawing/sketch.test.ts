@@ -182,11 +182,12 @@ test('another way of picking pauses the sketch and shows what was hidden', async
   expect(await page.locator('.measurement-label:visible').count()).toBe(0);
 });
 
-test('the toolbar lets go of a sketch that is closed by its cross', async () => {
+test('the toolbar lets go of a sketch that is closed by its cross, and objects can be picked again', async () => {
   const { page } = editor;
   await openSketch(page);
   await page.click('.accordion-row:has(.sketch-panel) .close-link');
   await page.locator('[data-group-id="sketch"]:not(.active)').waitFor();
+  await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('objects');
 });
 
 test('a click for a plane catches the middle of a face, and stays where nothing is near, also on a tilted plane', async () => {
