@@ -9,6 +9,7 @@ import { mergeProfiles, separateProfileGroups } from './editing/profileGroups';
 import { earClippingTriangulation, simpleTriangulation } from './fill/triangulate';
 import { getFilementsOutsidePolygons, mergePaths, pathOffsetter, simplifyPaths, subtractPaths } from './outlines/clip';
 import { processContourHoleRelations, triangulatePaths } from './outlines/contourRelations';
+import { haveTouches } from './outlines/outlineTouches';
 import { circle2, donut, elipse, rectangle2, rectangle3 } from './outlines/pathShapes';
 import { type PathSet, pathArea, pointInPathTest } from './outlines/paths';
 import { createEdgePlanes, intersectRayWithPlane, projectPathsForTriangulation } from './planes/planeUtils';
@@ -55,6 +56,14 @@ describe('outlines', () => {
     }
     const corners = [0, 1, 2, 3].map((corner) => ({ x: corner >> 1, y: corner >> 1 === corner % 2 ? 0 : 1 }));
     expect(simpleTriangulation(corners).length).toBe(2);
+  });
+
+  test('an outline touches itself where a corner lies on a far side, not where its own sides are a unit short', () => {
+    const outline = (...places: number[]) =>
+      Array.from({ length: places.length / 2 }, (_, at) => ({ X: places[at * 2], Y: places[at * 2 + 1] }));
+    const short = outline(0, 0, 1, 0, -1000, 1, -1000, -1000, 0, -1000);
+    const touching = outline(0, 0, 1000, 0, 1000, 1000, 500, 0, 0, 1000);
+    expect([short, [...short].reverse(), touching].map((path) => haveTouches([path]))).toEqual([false, false, true]);
   });
 
   test('areas can be merged, cut, cleaned and drawn along', () => {

@@ -65,7 +65,7 @@ test('the selection box surrounds its objects and draws their footprint twice', 
     [100, 50, 0],
     true,
   ]);
-  const heights = selection.geometry.getAttribute('position').array.filter((_, index) => index % 3 === 1);
+  const heights = selection.geometry.getAttribute('instanceStart').array.filter((_, index) => index % 3 === 1);
   expect(new Set(heights)).toEqual(new Set([40, Math.fround(0.1)]));
   expect(selection.update([]).visible).toBe(false);
 });

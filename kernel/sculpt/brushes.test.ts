@@ -7,6 +7,7 @@ import { SphereGeometry } from '../shapes/sphere';
 import { addAlpha } from './alphaStamps';
 import type { BrushName } from './brushManager';
 import { makeDynamic } from './sculptedMesh';
+import { laplacianSmooth } from './smoothing';
 import { MASK, paintOf, refreshAround } from './vertexLists';
 
 const CELLS = 40;
@@ -203,6 +204,13 @@ test.each([false, true])('a failing stamp takes its stroke back; dynamic: %s', a
   studio.app.onDeviceUp();
   expect([studio.readVertices(), studio.geometry.getFaceAmount()]).toEqual(before);
   expect([studio.steps, studio.failures.length]).toEqual([0, 1]);
+});
+
+test('a border is smoothed along itself only', async () => {
+  const { geometry } = await openSheet();
+  const smoothed = new Float64Array(3);
+  laplacianSmooth(geometry, [gridVertex(3, -20)], smoothed);
+  expect([...smoothed]).toEqual([3, -20, 0]);
 });
 
 test('smoothing all shrinks a cube, unless it is masked', async () => {

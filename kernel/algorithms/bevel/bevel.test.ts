@@ -14,6 +14,9 @@ import { randomTilt, seededRandom } from '../../../tests/kernel/solids';
 import { runAtOnce } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
 import { endsOfEdge } from '../../geometry/meshElements';
+import { checkIfQuadIsConvex } from '../../mesh/quads';
+import { readVertex } from '../../profile/coplanarPaths';
+import { cornersOfFace } from '../../region/elements';
 import { allIds } from '../../region/idLists';
 import { type BevelSettings, bevelEdges } from './bevelEdges';
 import type { PickedElements } from './bevelSelection';
@@ -65,6 +68,12 @@ const angle = await makePrism([
 ]);
 const [corner, next] = cube.getFaces();
 const oneEdge = { vertices: [corner, next] };
+
+function isSkewQuad(geometry: Geometry, face: number): boolean {
+  const corners = Array.from(cornersOfFace(geometry, face), (id) => readVertex(geometry, id));
+  const [a, b, c, d] = corners;
+  return corners.length === 4 && !checkIfQuadIsConvex(a, b, c, d);
+}
 
 test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>, number, number, object]>([
   ['every edge of a cube', cube, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
@@ -148,6 +157,7 @@ describe.each([1, 4])('in %d segments', (level) => {
     const edges = allIds(body.getEdgeAmount()).filter(() => random() < 0.4);
     const { geometry } = bevel(body, { edges }, { sizeWithin: (limit) => limit / 2, level });
     expect(solidOf(geometry)).toMatchObject({ closed: true, outward: true });
+    expect(allIds(geometry.getFaceAmount()).filter((face) => isSkewQuad(geometry, face))).toEqual([]);
   });
 });
 
