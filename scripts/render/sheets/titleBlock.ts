@@ -29,6 +29,8 @@ const WIDTH = 180;
 const HEIGHT = 47;
 const VALUE_SIZE = 6.8;
 const LABEL_SIZE = 2.8;
+/** On a large sheet a pixel of the screen is so thick that the lines would run into the letters. */
+const THICKEST_LINE = 0.35;
 
 /** Across: the height, and from where to the right edge. */
 const ROWS = [
@@ -96,6 +98,7 @@ export class TitleBlock extends Shape {
     /** Pixels per millimetre across the block, which shrinks to fit into a narrow frame. */
     const across = Math.min(scale, (right - margin) / WIDTH);
     const at = (x: number, y: number): Point => [right - (WIDTH - x) * across, bottom - y * scale];
+    pen.lineWidth = Math.min(1, THICKEST_LINE * scale);
     pen.strokeRect(margin, margin, right - margin, bottom - margin);
     strokeLines(pen, ...ROWS.map(({ y, from }) => [at(from, y), at(WIDTH, y)]));
     strokeLines(pen, ...COLUMNS.map(({ x, from, to }) => [at(x, from), at(x, to)]));
