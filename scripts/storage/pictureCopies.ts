@@ -2,8 +2,6 @@ import type { MetadataChange } from './metadataChanges';
 import { findStoredId, type ObjectCopies } from './objectCopies';
 import type { ContentMetadata, CustomMapRecord, MaterialSettings, ObjectRecord, RelationType } from './storedContent';
 
-type Pictures = Record<string, CustomMapRecord>;
-
 const CATALOGUES = ['customTextures', 'customEnvironmentMaps'] as const;
 /** Pictures stand among the objects' copies under keys that no object has. */
 const MARK = 'picture/';
@@ -28,11 +26,11 @@ export function copyPicture(id: string, copyId: string): ObjectCopies {
 function redirectSettings(copies: ObjectCopies, settings: unknown): unknown {
   const redirected = { ...(settings as MaterialSettings | undefined) };
   for (const name of CATALOGUES) {
-    const pictures: [string, CustomMapRecord][] = Object.values(redirected[name] ?? {}).map((picture) => {
+    const pictures = Object.values(redirected[name] ?? {}).map((picture): [string, CustomMapRecord] => {
       const id = findStoredPicture(copies, picture.id);
       return [id, { ...picture, id }];
     });
-    if (redirected[name]) redirected[name] = Object.fromEntries(pictures) satisfies Pictures;
+    if (redirected[name]) redirected[name] = Object.fromEntries(pictures);
   }
   return redirected;
 }
