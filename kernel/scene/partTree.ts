@@ -1,6 +1,6 @@
 import type { Geometry, Group } from '../geometry/contracts';
 import { hiddenPartsOf } from '../geometry/group';
-import { NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../geometry/layout';
+import { cornerCountOf, NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../geometry/layout';
 
 type Flag = '_selected' | '_visible' | '_locked';
 
@@ -64,11 +64,14 @@ export function listDrawnVertices(geometry: Geometry): number[] | undefined {
   if (hidden.size === 0) return undefined;
   const [faces, groups] = [geometry.getFaces(), polygonsAndGroupsOf(geometry)];
   const isDrawn = new Uint8Array(geometry.getVertexAmount());
-  for (const [corner, vertex] of faces.entries()) {
-    const face = Math.floor(corner / NUMBERS_PER_FACE);
-    if (vertex >= 0 && !hidden.has(groups[face * 2 + 1])) isDrawn[vertex] = 1;
+  for (let face = 0; face < faces.length / NUMBERS_PER_FACE; face++) {
+    if (hidden.has(groups[face * 2 + 1])) continue;
+    const first = face * NUMBERS_PER_FACE;
+    for (let corner = 0; corner < cornerCountOf(faces, face); corner++) isDrawn[faces[first + corner]] = 1;
   }
-  return Array.from(isDrawn.keys()).filter((vertex) => isDrawn[vertex]);
+  const drawn: number[] = [];
+  for (let vertex = 0; vertex < isDrawn.length; vertex++) if (isDrawn[vertex]) drawn.push(vertex);
+  return drawn;
 }
 
 function listNodes(root: Group): Group[] {
