@@ -1,4 +1,4 @@
-import { closeTogether, findFittingPieces } from '../../kernel/base/solids/fitting';
+import { closeTogether, findFittingPieces, isOpen } from '../../kernel/base/solids/fitting';
 import { groupBy } from '../../kernel/base/sorting';
 import { rebuildFromTopology } from '../../kernel/geometry/drawn/completion';
 import type { Mesh } from '../../kernel/geometry/mesh';
@@ -55,9 +55,10 @@ function nameTogether(pieces: readonly Mesh[], title: string): string {
 async function joinClosing(pieces: readonly Mesh[], title: string, finished: Mesh[]): Promise<Mesh[]> {
   if (pieces.every(({ name }) => name === pieces[0].name)) return [...pieces];
   const rest = new Set(pieces);
-  const solids = pieces.map(trianglesOf);
+  const sheets = pieces.filter((piece) => isOpen(trianglesOf(piece)));
+  const solids = sheets.map(trianglesOf);
   for (const group of findFittingPieces(solids, pieces[0].geometry.upscale)) {
-    const parts = group.map((place) => pieces[place]);
+    const parts = group.map((place) => sheets[place]);
     const isOne = parts.every(({ name }) => name === parts[0].name);
     if (isOne || !closeTogether(group.map((place) => solids[place]))) continue;
     const name = nameTogether(parts, title);

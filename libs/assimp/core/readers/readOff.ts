@@ -9,7 +9,7 @@ const HASH = '#'.charCodeAt(0);
 const WHITE = { name: '', color: [1, 1, 1] } as const;
 
 /** The letters before the name of the format say what each point has beside its place, in this order. */
-const HEADER = /^(ST)?(C)?(N)?OFF$/;
+const HEADER = /^(ST)?(C)?(N)?OFF$/i;
 
 class OffReader {
   readonly positions = new GrowingNumbers(new Float32Array(1024));
