@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { paintLikeSource } from './importedColors';
+import { toKernelMesh } from './importedObjects';
 
 const [RED, BLUE] = [
   [1, 0, 0],
@@ -11,10 +12,15 @@ const [RED, BLUE] = [
 /** Two triangles with one between them that has no area. */
 const POSITIONS = [0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0];
 
-async function importPainted(colors: number[][]): Promise<Mesh> {
-  const source = new LibraryMesh(new BufferGeometry(), new MeshPhongMaterial({ vertexColors: true }));
+function makeSource(colors: number[][], material = new MeshPhongMaterial({ vertexColors: true })) {
+  const source = new LibraryMesh(new BufferGeometry(), material);
   source.geometry.setAttribute('position', new BufferAttribute(Float32Array.from(POSITIONS), 3));
   source.geometry.setAttribute('color', new BufferAttribute(Float32Array.from(colors.flat()), 3));
+  return source;
+}
+
+async function importPainted(colors: number[][]): Promise<Mesh> {
+  const source = makeSource(colors);
   const geometry = new Geometry();
   geometry.convertFromBufferGeometry(source.geometry);
   const corners = geometry.getPositions();
@@ -41,4 +47,12 @@ test('one colour at all vertices becomes that of the material', async () => {
   const mesh = await importPainted(Array(9).fill(BLUE));
   expect([mesh.material].flat()).toMatchObject([{ color: { r: 0, g: 0, b: 1 } }]);
   expect(mesh.geometry.areVertexColorsUsed()).toBe(false);
+});
+
+test('meshes that share a material keep their own colours', async () => {
+  const shared = new MeshPhongMaterial({ vertexColors: true });
+  const sources = [RED, BLUE].map((color) => makeSource(Array(9).fill(color), shared));
+  for (const source of sources) source.name = 'Part';
+  const meshes = [await toKernelMesh(sources[0]), await toKernelMesh(sources[1])];
+  expect(meshes.flatMap(({ material }) => material)).toMatchObject([{ color: { r: 1 } }, { color: { r: 0, b: 1 } }]);
 });

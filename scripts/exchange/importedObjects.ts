@@ -137,6 +137,9 @@ export async function toKernelMesh(source: LibraryMesh): Promise<Mesh> {
   resetParameters(source);
   const geometry = new Geometry();
   const corners = await weldForeignTriangles(geometry, source.geometry);
+  // Meshes of a file share materials; painting one must not change the others.
+  const [material] = [source.material].flat();
+  source.material = material.clone();
   const mesh = new Mesh(geometry, source.material);
   mesh.name = chooseName(source);
   await paintLikeSource(mesh, source, corners);
