@@ -16,22 +16,28 @@ const countWorkers = (faces: number) =>
     ? 0
     : Math.min(MOST_WORKERS, Math.floor(navigator.hardwareConcurrency / 2), Math.floor(faces / FACES_PER_WORKER));
 
-async function askWorker(worker: Worker, geometry: Geometry, faceIds: readonly number[]): Promise<boolean> {
-  const request: OverlapRequest = {
+async function copyRequest(geometry: Geometry, faceIds: readonly number[]): Promise<OverlapRequest> {
+  return {
     vertices: await copyInSlices(geometry.getVertices()),
     faces: await copyInSlices(geometry.getFaces()),
     faceTriangles: await copyInSlices(geometry.getFaceTriangles()),
     positions: await copyInSlices(geometry.getPositions()),
     faceIds: Uint32Array.from(faceIds),
   };
+}
+
+function askWorker(worker: Worker, geometry: Geometry, faceIds: readonly number[]): Promise<boolean> {
   return new Promise((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<boolean>) => resolve(data);
     worker.onerror = (event) => {
       event.preventDefault();
       reject(new Error(event.message || 'The worker for crossing faces failed.'));
     };
-    const buffers = Object.values(request).map(({ buffer }) => buffer);
-    worker.postMessage(request, buffers);
+    // The worker may break while the arrays are still being copied.
+    copyRequest(geometry, faceIds).then((request) => {
+      const buffers = Object.values(request).map(({ buffer }) => buffer);
+      worker.postMessage(request, buffers);
+    }, reject);
   });
 }
 
@@ -76,7 +82,7 @@ export async function crossesItself(
     if (!isFound) void buildPickTree(geometry);
     return isFound;
   } catch (error) {
-    globalThis.skipAppLog('Crossing faces are searched in the page', error);
+    globalThis.reportAppWarning('Crossing faces are searched in the page', error);
     return overlapsOtherFaces(geometry, faceIds, operation);
   } finally {
     for (const worker of workers) worker.terminate();
