@@ -58,14 +58,23 @@ export function partIdsOf(node: Group, filter: (part: Group) => boolean = () => 
   return ids;
 }
 
-/** The vertices of the parts that are drawn; undefined when that is all of them. */
-export function listDrawnVertices(geometry: Geometry): number[] | undefined {
+/** The faces of the parts that are drawn; undefined when that is all of them. */
+export function listDrawnFaces(geometry: Geometry): number[] | undefined {
   const hidden = new Set(hiddenPartsOf(geometry));
   if (hidden.size === 0) return undefined;
-  const [faces, groups] = [geometry.getFaces(), polygonsAndGroupsOf(geometry)];
+  const groups = polygonsAndGroupsOf(geometry);
+  const drawn: number[] = [];
+  for (let face = 0; face < geometry.getFaceAmount(); face++) if (!hidden.has(groups[face * 2 + 1])) drawn.push(face);
+  return drawn;
+}
+
+/** As `listDrawnFaces`, for the vertices. */
+export function listDrawnVertices(geometry: Geometry): number[] | undefined {
+  const drawnFaces = listDrawnFaces(geometry);
+  if (!drawnFaces) return undefined;
+  const faces = geometry.getFaces();
   const isDrawn = new Uint8Array(geometry.getVertexAmount());
-  for (let face = 0; face < faces.length / NUMBERS_PER_FACE; face++) {
-    if (hidden.has(groups[face * 2 + 1])) continue;
+  for (const face of drawnFaces) {
     const first = face * NUMBERS_PER_FACE;
     for (let corner = 0; corner < cornerCountOf(faces, face); corner++) isDrawn[faces[first + corner]] = 1;
   }

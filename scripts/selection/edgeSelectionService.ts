@@ -22,6 +22,7 @@ import {
   inLoopOrder,
   thinOut,
 } from '../../kernel/region/loops';
+import { listDrawnFaces } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
@@ -143,6 +144,10 @@ const picked = new PickedElements<SceneObject>({
     isMesh(object)
       ? [object.geometry.getEdgeAmount(), 0, 0]
       : mapLineKinds((kind) => linesOf(object.geometry, kind).length),
+  drawn(geometry) {
+    const faces = listDrawnFaces(geometry);
+    return faces && geometry.edgesFromFaces(faces);
+  },
   mark(object, draft) {
     if (isMesh(object)) measureEdges(object.geometry, draft);
     else measureLines(object.geometry, draft);

@@ -14,8 +14,9 @@ import {
   listLines,
   verticesOfLine,
 } from '../../kernel/region/elements';
-import { allIds, forEachListed, mergeIds } from '../../kernel/region/idLists';
+import { forEachListed, mergeIds } from '../../kernel/region/idLists';
 import { findSketchVertexLoop, thinOut } from '../../kernel/region/loops';
+import { listDrawnVertices } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
 import type { LoopOrRingSelectionData } from './faceSelectionService';
@@ -137,6 +138,7 @@ const picked = new PickedElements<SceneObject>({
   accepts: isAnyObject,
   lists: () => [pickedIds()],
   amounts: ({ geometry }) => [geometry.getVertexAmount()],
+  drawn: listDrawnVertices,
   mark({ geometry }, draft) {
     for (const vertex of pickedIds()) draft.addVertex(vertex);
     if (geometry.isMesh()) {
@@ -209,7 +211,7 @@ Services.addFactory(
     deselectVertices: () => picked.clear(),
     deselectVertex: (vertex) => picked.remove([[vertex]]),
     deselectVerticesByIds: (vertices) => picked.remove([vertices]),
-    selectAllVertices: (object) => selectVertices(object, allIds(object.geometry.getVertexAmount())),
+    selectAllVertices: (object) => selectVertices(object, picked.listAll(object)[0]),
     selectLooseVertices,
     inverseVertexSelection() {
       if (!picked.areAllPicked()) picked.invert();

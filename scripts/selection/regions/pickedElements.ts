@@ -1,4 +1,5 @@
-import type { Ids, SceneObject } from '../../../kernel/geometry/contracts';
+import type { Geometry, Ids, SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import { allIds, mergeIds, refill, withoutIds } from '../../../kernel/region/idLists';
 import { Services } from '../../core/services';
 import {
@@ -18,6 +19,8 @@ interface ElementKind<Target extends SceneObject> {
   lists(): readonly number[][];
   /** Per list, how many elements the object has. */
   amounts(object: Target): readonly number[];
+  /** Those on the parts of a mesh that are drawn; nothing when that is all of them. */
+  drawn(geometry: Geometry): readonly number[] | undefined;
   /** Flags and draws the listed elements as picked, and gives the draft their vertices and directions. */
   mark(object: Target, draft: RegionDraft): void;
   /** Flags and draws the listed elements as not picked. */
@@ -62,7 +65,13 @@ export class PickedElements<Target extends SceneObject> {
   }
 
   addAll(object: Target | undefined): void {
-    if (object && this.#kind.accepts(object)) this.add(object, this.#kind.amounts(object).map(allIds));
+    if (object && this.#kind.accepts(object)) this.add(object, this.listAll(object));
+  }
+
+  /** Hidden parts have nothing that could be picked: nobody would see what happens to it. */
+  listAll(object: Target): (readonly number[])[] {
+    const drawn = isMesh(object) ? this.#kind.drawn(object.geometry) : undefined;
+    return drawn ? [drawn] : this.#kind.amounts(object).map(allIds);
   }
 
   /** Exactly these; nobody is told. */
@@ -107,7 +116,8 @@ export class PickedElements<Target extends SceneObject> {
     const object = this.container;
     if (!object) return;
     const lists = this.#kind.lists();
-    const others = this.#kind.amounts(object).map((amount, place) => withoutIds(allIds(amount), lists[place], amount));
+    const amounts = this.#kind.amounts(object);
+    const others = this.listAll(object).map((all, place) => withoutIds(all, lists[place], amounts[place]));
     this.#keepOnly(object, others);
   }
 
