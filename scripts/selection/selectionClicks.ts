@@ -114,7 +114,7 @@ function leaveRegionPicking(click: SelectionClick): void {
   const isRecording = recorder.getTutorialRecordingStatus();
   if (isPlaying && !player.isPickingModeChangeAvailable('findObject')) return;
   const uuid = findPointed(click);
-  if (isRefusedAsLocked(uuid)) return;
+  if (isRefusedAsLocked(uuid) || (shift && !uuid)) return;
   regions().trySetPickingMode('findObject', true);
   if (isRecording) recorder.forceRecordPickingModeChange();
   if (!uuid) {
@@ -139,11 +139,12 @@ export async function clickInObjectMode(click: SelectionClick): Promise<void> {
     return;
   }
   const pointHit = findVertexPoint(click);
+  const picksParts = click.modeName !== 'findObject';
   if (pointHit) clickOnVertexPoint(click, pointHit);
+  else if (picksParts && Services.toolsAPI.complexTransform.chosen()) return;
+  else if (picksParts && !regions().hasSelection()) leaveRegionPicking(click);
   else if (click.shift) return;
-  else if (click.modeName === 'findObject') await clearSelection();
-  else if (Services.toolsAPI.complexTransform.chosen()) return;
-  else if (!regions().hasSelection()) leaveRegionPicking(click);
+  else if (!picksParts) await clearSelection();
   else if (!isRefusedAsLocked(findPointed(click)) && (await mayClearSelection())) clearRegionsWithUndo();
 }
 

@@ -112,6 +112,17 @@ test('the widget changes what a click picks, and converts what is picked', async
   await waitForNotice(page, 'Select an object first');
 });
 
+test('Shift and a click on another object add it while no part is picked', async () => {
+  await setScene(page, { at: [-80, 50, 0] }, { at: [80, 50, 0] });
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deselectObject(threejsService.getAllRealObjectUUIDs()[1]);
+  });
+  await chooseMode(page, 'face');
+  await clickPoint(page, [80, 100, 0], 'Shift');
+  await expectSelected('cube0,cube1');
+});
+
 test('polygons grow over what is flat, or by angle', async () => {
   await setScene(page, GRID_CUBE);
   await chooseMode(page, 'polygon');
