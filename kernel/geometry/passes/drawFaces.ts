@@ -136,20 +136,30 @@ export const makeOnePart = (faceAmount: number): RankedIds => ({
   ids: new Uint32Array(1),
 });
 
-/** Without polygons every face becomes one, with its corners in their order. */
-export function makePolygonPerFace(faces: Int32Array): PolygonTables {
+/** Without polygons every face becomes one, with its corners in their order. The tables are whole when all are written. */
+export function startPolygonPerFace(faces: Int32Array): {
+  tables: PolygonTables;
+  write: (first: number, end: number) => void;
+} {
   const count = faces.length / 4;
-  const vertexIds = new Uint32Array(faces.length);
+  let corners = 0;
+  for (let at = 0; at < faces.length; at++) if (faces[at] >= 0) corners++;
+  const faceIds = new Uint32Array(count);
+  const vertexIds = new Uint32Array(corners);
   const vertexStartCount = new Uint32Array(count * 2);
-  const faceStartCount = new Uint32Array(count * 2).fill(1);
+  const faceStartCount = new Uint32Array(count * 2);
   let total = 0;
-  for (let face = 0; face < count; face++) {
-    faceStartCount[face * 2] = face;
-    vertexStartCount[face * 2] = total;
-    for (let at = face * 4; at < face * 4 + 4; at++) if (faces[at] >= 0) vertexIds[total++] = faces[at];
-    vertexStartCount[face * 2 + 1] = total - vertexStartCount[face * 2];
-  }
-  return { faceStartCount, faceIds: countUp(count), vertexStartCount, vertexIds: vertexIds.slice(0, total) };
+  const write = (first: number, end: number) => {
+    for (let face = first; face < end; face++) {
+      faceIds[face] = face;
+      faceStartCount[face * 2] = face;
+      faceStartCount[face * 2 + 1] = 1;
+      vertexStartCount[face * 2] = total;
+      for (let at = face * 4; at < face * 4 + 4; at++) if (faces[at] >= 0) vertexIds[total++] = faces[at];
+      vertexStartCount[face * 2 + 1] = total - vertexStartCount[face * 2];
+    }
+  };
+  return { tables: { faceStartCount, faceIds, vertexStartCount, vertexIds }, write };
 }
 
 /** The faces of each polygon in their order, and its distinct vertices in rising order. */

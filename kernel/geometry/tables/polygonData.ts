@@ -1,8 +1,11 @@
 import { Vector3 } from 'three';
 import { copyAtOnce } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
+import { runPass } from '../../base/slices';
 import type { Geometry } from '../contracts';
-import { makePolygonPerFace, type PolygonTables } from '../passes/drawFaces';
+import { type PolygonTables, startPolygonPerFace } from '../passes/drawFaces';
+
+const SLICE = 20_000;
 
 const makeEmptyTables = (): PolygonTables => ({
   faceStartCount: new Uint32Array(0),
@@ -26,8 +29,22 @@ export class PolygonData {
   }
 
   get tables(): PolygonTables {
-    this.#tables ??= makePolygonPerFace(this.#lonelyFaces ?? new Int32Array(0));
+    if (!this.#tables) {
+      const faces = this.#lonelyFaces ?? new Int32Array(0);
+      const { tables, write } = startPolygonPerFace(faces);
+      write(0, faces.length / 4);
+      this.#tables = tables;
+    }
     return this.#tables;
+  }
+
+  /** Makes them ahead of their use while the page stays responsive. */
+  async prepareTables(): Promise<void> {
+    const faces = this.#lonelyFaces;
+    if (this.#tables || !faces) return;
+    const { tables, write } = startPolygonPerFace(faces);
+    await runPass(faces.length / 4, SLICE, write);
+    if (!this.#tables && this.#lonelyFaces === faces) this.#tables = tables;
   }
 
   setTables(tables: PolygonTables): void {

@@ -248,9 +248,13 @@ export class ObjectAdding {
     const { geometry } = mesh;
     const drawing = geometry.isDrawn() ? undefined : drawMesh(mesh);
     const edges = options.hasEdges === true ? Promise.resolve(true) : buildEdges(geometry, blocking, drawing);
-    // Nobody waits for the tree: until it is there, rays manage without.
-    const preparePicking = () => void buildPickTree(geometry);
-    edges.then(preparePicking, () => {});
+    // Nobody waits for what the pointer needs: until that is there, it manages without.
+    edges
+      .then(() => buildPickTree(geometry))
+      .then(
+        () => geometry._polygonData.prepareTables(),
+        () => {},
+      );
     const [hasEdges] = await Promise.all([edges, finishFaces(mesh, drawing)]);
     await yieldWhenDue();
     if (!hasEdges || blocking?.aborting) return false;
