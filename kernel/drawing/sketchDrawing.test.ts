@@ -116,6 +116,15 @@ describe('on a cube, a stroke lies in the plane where it began', () => {
   });
 });
 
+test('a typed height ends with its stroke, also when a second click lets go of that', () => {
+  const { click, move, type, enter, points } = startSketch('rectangleDrawing');
+  move(0, 0);
+  type('y', 120);
+  enter();
+  click([0, 0], [0, 0], [50, 0], [50, 50]);
+  expect(points().map(([, height]) => height)).toEqual([0, 0, 0, 0]);
+});
+
 test('Enter begins at the marker, also where that has caught a ridge', async () => {
   const { enter, click, move, points, show } = startSketch('circleDrawing', { edges: 8 });
   const wedge = await makeBox(100);

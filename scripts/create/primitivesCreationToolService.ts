@@ -263,7 +263,7 @@ export class ShapeTool implements ToolImplementation {
 
   #resetToDefault(tool: Tool): void {
     if (isTutorialPlaying()) {
-      warn('messages/tutorials/actionBlockedByTutorial', { action: 'Reset Defaults' });
+      warn('messages/tutorials/actionBlockedByTutorial', { action: 'Reset to default' });
       return;
     }
     for (const [name, value] of Object.entries(creation().getParameterDefault()[tool.id])) {

@@ -43,6 +43,7 @@ function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points
   };
   const picking = pickPoints({
     amount,
+    isJoined: true,
     findPoint: snapping.find,
     onMiss: amount === 1 ? () => end([]) : undefined,
     onDone: (points) => end(points.map(({ point }) => point)),

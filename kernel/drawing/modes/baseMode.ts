@@ -208,6 +208,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     const last = this._lastPoint && this.toScene(this._lastPoint);
     if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME_PLACE)) {
       this._lastPoint = this._prevPoint = null;
+      this.drawing.updateDrawingPlanes();
       this.drawing.host.tutorial.recordEscape();
       return;
     }

@@ -25,6 +25,8 @@ import {
 interface PointPick {
   /** So many clicks make it whole; between two of them a line is drawn. */
   amount: 1 | 2 | 3;
+  /** Three clicks are joined by a line, too. */
+  isJoined?: boolean;
   /** Asked at each move and click. */
   findTargets?(): PointTargets;
   /** Instead of what is usually near. */
@@ -56,7 +58,7 @@ export function pickPoints(pick: PointPick): PointPicking {
   const helper = borrowPreviewHelper();
   const hover = prepareMarker(helper._previewCube);
   const clicked = [helper._previewCube2, helper._previewCube4].map((marker) => prepareMarker(marker, POINT_COLOR, 0.8));
-  const line = prepareLine(helper._previewLine);
+  const line = prepareLine(helper._previewLine, undefined, 4);
   const hideMarkers = () => {
     for (const part of [hover, line, ...clicked]) part.visible = false;
   };
@@ -84,7 +86,9 @@ export function pickPoints(pick: PointPick): PointPicking {
     highlightSnappedVertex(found);
     hover.material.color.setHex(found.color ?? (found.isSnapped ? SNAPPED_COLOR : POINT_COLOR));
     showMarker(hover, found.point);
-    if (pick.amount === 2 && points.length === 1) drawLine(line, points[0].point, found.point);
+    const [first, second = found] = points;
+    if (first && (pick.amount === 2 || pick.isJoined))
+      drawLine(line, first.point, second.point, second.point, found.point);
     context.markEventHandled();
   };
 
