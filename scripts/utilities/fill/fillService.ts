@@ -134,7 +134,7 @@ Services.addFactory('fillService', () => {
         isMeshSelected: isSolid,
         resetToDefault() {
           if (members.isTutorialPlaying) {
-            warn('messages/tutorials/actionBlockedByTutorial', { action: 'Reset Defaults' });
+            warn('messages/tutorials/actionBlockedByTutorial', { action: 'Reset to default' });
             return;
           }
           settings.write({ ...DEFAULTS, mode: settings.read().mode });
