@@ -143,7 +143,7 @@ export function areValuesAllowed(mode: string, typed: PlainPoint, current: Plain
   if (player().getActiveStepType() === 'toolParameterChange' || player().getAvailableGizmoDirection()) return false;
   const expected = player().getAvailableParameters() ?? {};
   const values = roundAll(typed);
-  const isSame = mode === 'rotate' ? isSameTurn : Object.is;
+  const isSame = (one: number, other: unknown) => (mode === 'rotate' ? isSameTurn(one, other) : one === other);
   return AXES.every((id) => {
     const isUnchanged = Math.abs(values[id] - current[id]) <= VALUE_TOLERANCE;
     return isUnchanged || (isAwaited(expected, id) && isSame(values[id], expected[id].value));
