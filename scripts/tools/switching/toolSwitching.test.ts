@@ -72,6 +72,16 @@ test.each([
   expect(toolsAPI.complexTransform.tryGetTool()).toBe(toolsAPI.activeTool());
 });
 
+test('an untouched tool ends without a question, but not what the next one would cost', async () => {
+  const next = declareTool(pendingWork()).confirmAnimationReseting();
+  await Toolkit.activate(declareTool(pendingWork({ isUntouched: () => true })));
+  selected.push({ geometry: { hasAnimationsRecorded: () => true } } as never);
+  user.answers.push(false);
+  await Toolkit.activate(next, true);
+  expect(user.questions).toEqual(['animationResetWarnOnToolSwitch']);
+  expect(toolsAPI.activeToolId()).toBe('objects');
+});
+
 test('a tool that cannot start leaves object selection, one notice and the way free for the next tool', async () => {
   const broken = declareTool(
     pendingWork({

@@ -108,7 +108,8 @@ function replacesKin(newTool: Tool, { activeTool, explicitSaveTool }: ToolFramew
 /** Asks what has to be asked; true when the way is free. */
 async function askForWay(newTool: Tool, parts: SwitchingParts): Promise<boolean> {
   if (replacesKin(newTool, parts.framework)) return true;
-  if (parts.slots.complexTransform.isUntouched()) return carryOut('discardChanges', newTool, parts);
+  // What the new tool would cost is still to be asked.
+  if (parts.slots.complexTransform.isUntouched()) await settlePendingWork('discardChanges', newTool, parts);
   const question = parts.questions.before(newTool);
   if (!question) {
     await makeRoomForTool(newTool, parts.slots.dynamicTransform);
