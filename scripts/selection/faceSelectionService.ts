@@ -132,9 +132,7 @@ Services.addFactory(
     deselectFaces: () => picked.clear(),
     deselectFace: (face) => picked.removeOne(face),
     deselectFacesByIds: (faces) => picked.remove([faces]),
-    inverseFaceSelection() {
-      if (!picked.areAllPicked()) picked.invert();
-    },
+    inverseFaceSelection: () => picked.invert(true),
     updateSelection: measureRegion,
     highlightFaces: (mesh, faces) => marks.highlight(mesh, faces),
     clearHighlight: () => marks.clearHighlight(),

@@ -109,9 +109,7 @@ Services.addFactory(
     deselectPolygons: (polygons) => (polygons ? picked.remove([polygons]) : picked.clear()),
     deselectPolygon: (polygon) => picked.removeOne(polygon),
     deselectPolygonsByIds: (polygons) => picked.remove([polygons]),
-    inversePolygonSelection() {
-      if (!picked.areAllPicked()) picked.invert();
-    },
+    inversePolygonSelection: () => picked.invert(true),
     updateSelection: measureRegion,
     findPolygons: ({ geometry }, face, tolerance, deep) => findPolygons(geometry, face, tolerance, deep),
     highlightPolygons: (mesh, polygons) => marks.highlight(mesh, polygons),

@@ -213,9 +213,7 @@ Services.addFactory(
     deselectVerticesByIds: (vertices) => picked.remove([vertices]),
     selectAllVertices: (object) => selectVertices(object, picked.listAll(object)[0]),
     selectLooseVertices,
-    inverseVertexSelection() {
-      if (!picked.areAllPicked()) picked.invert();
-    },
+    inverseVertexSelection: () => picked.invert(true),
     findVertex: (object, id, point, kind, limited, limit = VERTEX_REACH) =>
       findNearestVertex(object, verticesOfElement(object, id, kind), point, limited ? limit : Number.POSITIVE_INFINITY),
     highlightVertex: (object, vertex, color) => marks.highlight(object, vertex, color),

@@ -111,14 +111,14 @@ export class PickedElements<Target extends SceneObject> {
     if (object && !this.#isEmpty) this.#keepOnly(object, []);
   }
 
-  /** With everything picked, nothing is left. */
-  invert(): void {
+  /** With everything picked, nothing is left, or with `keepsAll` everything stays picked. */
+  invert(keepsAll = false): void {
     const object = this.container;
     if (!object) return;
     const lists = this.#kind.lists();
     const amounts = this.#kind.amounts(object);
     const others = this.listAll(object).map((all, place) => withoutIds(all, lists[place], amounts[place]));
-    this.#keepOnly(object, others);
+    if (!keepsAll || others.some((list) => list.length > 0)) this.#keepOnly(object, others);
   }
 
   areAllPicked(): boolean {
