@@ -92,7 +92,9 @@ export class SketchTutorial {
       const snapshot = recorder.getUndoRedoData(true, true);
       const countSteps = () => recorder.getActiveTutorial()?.getStepAmount();
       const steps = countSteps();
-      recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, values, this.#recorded, LABELS);
+      const isPrecise = PRECISION.some((name) => values[name] !== this.#recorded[name]);
+      const change = [values, this.#recorded, LABELS, false, isPrecise ? 'Precision Settings' : undefined] as const;
+      recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, ...change);
       if (countSteps() !== steps) this.#makeUndoable(snapshot);
     }
     this.#recorded = values;
