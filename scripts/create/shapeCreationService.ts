@@ -64,7 +64,7 @@ class StackTool extends ShapeTool implements ShapeCreationService {
   };
 
   handleDeleteAllCommand = (tool: Tool): boolean => {
-    void this.#clear(tool);
+    void this.#clear(tool, 'Clear');
     return true;
   };
 
@@ -230,9 +230,9 @@ class StackTool extends ShapeTool implements ShapeCreationService {
     this.#change(tool, { segments: left, current: Math.min(current, left.length - 1) });
   }
 
-  async #clear(tool: Tool): Promise<void> {
+  async #clear(tool: Tool, action = 'Clear segments'): Promise<void> {
     if (isTutorialPlaying()) {
-      warn('messages/tutorials/actionBlockedByTutorial', { action: 'Clear segments' });
+      warn('messages/tutorials/actionBlockedByTutorial', { action });
       return;
     }
     if (!(await confirm(text('tools/helpers/shapeGenerator/deleteAllSegments'))) || !this.model) return;
