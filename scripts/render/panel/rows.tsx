@@ -96,7 +96,7 @@ export function Notice({ children }: { children: ReactNode }) {
 
 export function RestoreDefaultsButton({ onClick }: { onClick(): void }) {
   return (
-    <button type="button" className="btn render-restore" onClick={onClick}>
+    <button type="button" className="btn" name="restore" onClick={onClick}>
       {text('render/restoreDefaults')}
     </button>
   );

@@ -112,7 +112,7 @@ test('the preview shows what the view shows, also upright and from above; a came
         // Both in one turn: the film's change finds the scene's waiting.
         document.querySelector<HTMLElement>('.render-panel .cmn-toggle')?.click();
         document.querySelector<HTMLElement>('.render-tabs button')?.click();
-        document.querySelector<HTMLElement>('.render-restore')?.click();
+        document.querySelector<HTMLElement>('.render-panel [name=restore]')?.click();
       }),
     /update\/render/,
   );

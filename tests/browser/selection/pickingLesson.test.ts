@@ -32,7 +32,7 @@ test('a lesson teaches a drag-copy, the cube selection and a loop', async () => 
     await press('.cube-selection button[name="apply"]');
     await press('#selectionCubeSettingIcon');
     for (const name of ['selectAll', 'deselectAll']) await press(`.selection-settings button[name="${name}"]`);
-    await press('.selection-settings .panel-check:has([name="loopSelection"])');
+    await press('[data-setting="loopSelection"] span > label');
     await clickPoint(page, [150, 80, 50]);
     await clickPoint(page, [200, 80, 0]);
     await expect.poll(() => countPicked(page)).toEqual({ faces: 4 });

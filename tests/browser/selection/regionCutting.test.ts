@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
 import { dragHandle, startMode } from '../../gizmoHands';
+import { flipSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import {
   checkSolids,
@@ -117,7 +118,7 @@ describe('the cube selection', () => {
   test('takes whole faces when it is not exact', async () => {
     await setScene(page, GRID_CUBE);
     await open({ left: 30, top: 60 });
-    await page.click('.cube-selection [data-setting="exactSelection"]');
+    await flipSetting(page, 'exactSelection');
     await press('apply');
     await expectPicked({ faces: 214 });
   });

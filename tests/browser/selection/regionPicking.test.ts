@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
 import { startMode } from '../../gizmoHands';
+import { flipSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import {
   checkSolids,
@@ -45,7 +46,6 @@ async function openSettings(): Promise<void> {
   await page.waitForSelector('.selection-settings');
 }
 const closeSettings = () => page.evaluate(() => Corvane.Services.selectionToolService.closePanel());
-const tick = (name: string) => page.click(`.selection-settings .panel-check:has([name="${name}"])`);
 const press = (name: string) => page.click(`.selection-settings button[name="${name}"]`);
 
 async function typeInto(id: string, value: number): Promise<void> {
@@ -135,7 +135,7 @@ test('polygons grow over what is flat, or by angle', async () => {
   await expectPicked({ polygons: 1 });
   await openSettings();
   await press('deselectAll');
-  await tick('deepSelection');
+  await flipSetting(page, 'deepSelection');
   await typeInto('polygonSelection_tolerance_editable', 10);
   await clickPoint(page, FRONT);
   await expectPicked({ polygons: 48 });
@@ -151,27 +151,27 @@ test('two picks make a loop or a ring, which the panel thins out', async () => {
   await chooseMode(page, 'face');
   await openSettings();
   await clickPoint(page, TOP);
-  await tick('loopSelection');
-  await tick('fullSelection');
+  await flipSetting(page, 'loopSelection');
+  await flipSetting(page, 'fullSelection');
   await expectPicked({ faces: 1 });
-  await tick('fullSelection');
+  await flipSetting(page, 'fullSelection');
   await clickBoth([5, 100, 5], [15, 100, 5]);
   await expectPicked({ faces: 40 });
   expect(await page.getAttribute('#loopSelection_segments', 'data-slider-max')).toBe('20');
-  await tick('fullSelection');
+  await flipSetting(page, 'fullSelection');
   await expectPicked({ faces: 20 });
 
   await press('deselectAll');
   await chooseMode(page, 'edge');
   await page.getByText('Click on an edge').waitFor();
-  await tick('loopSelection');
+  await flipSetting(page, 'loopSelection');
   await clickBoth([5, 100, 1], [15, 100, 1]);
   await expectPicked({ edges: 40 });
   await clickBoth([-15, 100, 1], [25, 100, 1]);
   await expectPicked({ edges: 5 });
   await clickBoth([5, 100, 1], [25, 100, 21]);
   await waitForNotice(page, 'No loop runs through both');
-  await tick('ringSelection');
+  await flipSetting(page, 'ringSelection');
   await clickBoth([5, 100, 1], [5, 100, 9]);
   await expectPicked({ edges: 40 });
   await press('selectLoose');
@@ -388,7 +388,7 @@ test('a part of a group is picked by a click or in the scene tree, and moves alo
   });
   await lookFromTheSide();
   await openSettings();
-  await tick('partSelection');
+  await flipSetting(page, 'partSelection');
   await clickPoint(page, [80, 100, 0]);
   await expectCounters('0/12', '0/24', '8/16');
   await transform('move', 80, 30, 0);
