@@ -37,6 +37,7 @@ async function combineNow({ method, name }: CombineCommand): Promise<boolean> {
     action: method,
     objects,
     dropsDimensions: true,
+    cancelText: 'messages/booleanOperations/cancel',
     async change(operation, progress) {
       result = await combine(objects, { ...COMBINE_DEFAULTS, method }, progress);
       if (!result || progress.aborting) return undefined;

@@ -47,7 +47,11 @@ Services.addFactory('combineObjectsService', (): CombineObjectsService => {
       ...settings.fields,
       areProfilesSelected: !isMesh(object),
     }),
-    texts: { progress: 'messages/processingByTool', applying: 'messages/processingByTool' },
+    texts: {
+      progress: 'messages/processingByTool',
+      applying: 'messages/processingByTool',
+      cancel: 'messages/booleanOperations/cancel',
+    },
     opened({ targets: [{ object }] }) {
       settings.reset();
       const methods = isMesh(object) ? (['group', 'merge', 'union'] as const) : (['group', 'merge'] as const);
