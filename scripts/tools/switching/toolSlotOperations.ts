@@ -185,7 +185,7 @@ function createDynamicTransform(parts: SwitchingParts): DynamicTransform {
       if (!slot.chosen()) return undefined;
       const tool = await dynamicTransform.tryMakeInactive();
       // Without a tool in use, the view can't be drawn in another mode.
-      await framework.surroundings.returnToObjectSelection();
+      if (!framework.activeTool) await framework.surroundings.returnToObjectSelection();
       return tool;
     },
   };

@@ -176,3 +176,12 @@ test('a pausable tool steps aside for others and comes back when it is started a
   expect([dynamic.isInactive(), toolsAPI.dynamicTransform.chosen()]).toEqual([true, false]);
   expect(calls.map((call) => call.split(' ')[1])).toEqual(['activate', 'pause', 'resume', 'pause', 'makeInactive']);
 });
+
+test('closing a pausable tool leaves the tool that is in use beside it', async () => {
+  const dynamic = declareTool({ activate: () => {}, pause: () => {}, resume: () => {}, makeInactive: () => {} });
+  const plain = declareTool({ activate: () => {} });
+  await Toolkit.activate(dynamic);
+  await Toolkit.activate(plain);
+  await toolsAPI.dynamicTransform.cancelIfChosen();
+  expect([dynamic.isInactive(), toolsAPI.activeTool()]).toEqual([true, plain]);
+});
