@@ -9,7 +9,7 @@ import { loadConfiguration } from './configuration';
 import { createShell } from './createShell';
 import { Logger } from './logs/logger';
 import { EDITOR_URL } from './requests/outsideServices';
-import { listenOnLoopback } from './servers/localServer';
+import { findFreePort, listenOnLoopback } from './servers/localServer';
 import { openSystemSecrets } from './settings/systemSecrets';
 import type { ShellHost } from './shellHost';
 import { startUp } from './startUp';
@@ -33,6 +33,7 @@ const host: ShellHost = {
   wait: (milliseconds) => wait(milliseconds),
   fetch,
   listen: listenOnLoopback,
+  findFreePort,
   findListener,
 };
 

@@ -10,6 +10,8 @@ interface NamedValues {
   'start-url': string;
   /** The query of the last deep link with its "?", or "". */
   'start-url-params': string;
+  /** Where the rendering program listens, once it was started. */
+  'renderer-port': number;
 }
 
 type HandOverKey = `open-with-corvane-${string}`;

@@ -1,5 +1,5 @@
 import type { findListener } from '../platform/services/connectionOwner';
-import type { listenOnLoopback } from './servers/localServer';
+import type { findFreePort, listenOnLoopback } from './servers/localServer';
 
 /** What the shell knows about the computer and its own installation. Handed in, so that every platform's way can be tried on any. */
 export interface ShellHost {
@@ -21,6 +21,7 @@ export interface ShellHost {
   fetch: typeof fetch;
   /** Serves on this computer only; answers how to stop. */
   listen: typeof listenOnLoopback;
+  findFreePort: typeof findFreePort;
   /** Whose program answers at a port of this computer. */
   findListener: typeof findListener;
 }

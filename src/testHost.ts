@@ -21,6 +21,7 @@ export function createTestHost(parts: Partial<ShellHost> = {}): ShellHost {
     wait: async () => {},
     fetch,
     listen: async () => async () => {},
+    findFreePort: async (wanted = 1) => wanted,
     findListener: async () => 'ours',
     ...parts,
   };

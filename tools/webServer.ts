@@ -41,7 +41,7 @@ export async function startWebRun({
         $hdriSite$: websiteUrl,
         $fetchProxy$: websiteUrl,
       },
-      rendererPort,
+      findRendererPort: () => rendererPort,
       pageContext: async (request) => ({
         baseUrl: `${websiteUrl}/`,
         pageId: 'editor',

@@ -11,7 +11,8 @@ interface AppServerOptions {
   websiteUrl: string;
   apiUrl: string;
   markers?: Record<string, string>;
-  rendererPort: number;
+  /** Where the rendering program listens, if it was started. */
+  findRendererPort(): number | undefined;
   /** What the page of this request starts with; the signed-in user is part of it. */
   pageContext(request: Request): Promise<unknown>;
   /** The shell's configuration, as the page may see it. */
@@ -52,8 +53,9 @@ export function createAppServer(options: AppServerOptions): Router {
   const router = Router({ strict: true });
   // The page learns where pictures are rendered with its first request, and only while that is a program of this account.
   router.post('/renderer', async (request, response) => {
-    const listener = await findListener(RENDERER_HOST, options.rendererPort);
-    if (listener === 'ours') response.redirect(307, `${rendererUrl(options.rendererPort)}/renderer`);
+    const port = options.findRendererPort();
+    const isOurs = port !== undefined && (await findListener(RENDERER_HOST, port)) === 'ours';
+    if (isOurs) response.redirect(307, `${rendererUrl(port)}/renderer`);
     // Any answer would count for the program's; without one the page asks again.
     else request.socket.destroy();
   });

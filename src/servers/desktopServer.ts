@@ -8,7 +8,6 @@ import type { Shell } from '../shell';
 import { createAppServer, findDeploymentId } from './appServer';
 import { createOpenWith } from './openWith';
 import { createPageContext } from './pageContext';
-import { RENDERER_PORT } from './renderBackend';
 
 type DesktopServerShell = Pick<Shell, 'configuration' | 'host' | 'log' | 'runtimeValues' | 'settings'>;
 
@@ -78,7 +77,7 @@ export function createDesktopServer(
         $hdriSite$: configuration.hdriSiteUrl ?? websiteUrl,
         $fetchProxy$: configuration.fetchProxyUrl ?? websiteUrl,
       },
-      rendererPort: RENDERER_PORT,
+      findRendererPort: () => runtimeValues('renderer-port').get(),
       desktopConfig: { ...configuration, local: { websiteUrl: EDITOR_URL } },
       async pageContext() {
         log.info('Prepared app page content using config', inspect(configuration));

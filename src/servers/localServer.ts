@@ -60,11 +60,17 @@ export async function listenOnLoopback(listener: Listener, port: number): Promis
 /** The program's own are fixed, and it may be started at any time. */
 export const isOurPort = (port: number) => port >= 57900 && port < 57910;
 
-export async function findFreePort(): Promise<number> {
+/** The wanted port, or another while that one is taken. */
+export async function findFreePort(wanted = 0): Promise<number> {
   const probe = createServer();
-  await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve));
+  try {
+    await once(probe.listen(wanted, '127.0.0.1'), 'listening');
+  } catch (error) {
+    if (wanted !== 0 && isPortTaken(error)) return findFreePort();
+    throw error;
+  }
   const address = probe.address();
   await new Promise((resolve) => probe.close(resolve));
   if (typeof address !== 'object' || !address) throw new Error('No free port was found.');
-  return isOurPort(address.port) ? findFreePort() : address.port;
+  return address.port !== wanted && isOurPort(address.port) ? findFreePort() : address.port;
 }

@@ -1,10 +1,14 @@
+import { once } from 'node:events';
 import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Logger } from '../logs/logger';
+import { createRuntimeValues } from '../runtimeValues';
 import type { ShellHost } from '../shellHost';
 import { createTestHost } from '../testHost';
 import { TestRuntime } from '../testRuntime';
+import { findFreePort } from './localServer';
 import { createRenderBackend } from './renderBackend';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -28,19 +32,20 @@ function prepare(
   writeFileSync(program, `#!/bin/sh\n/usr/bin/env >>${notes}\n${ending}\n`);
   chmodSync(program, 0o755);
   const log = new Logger(host.userDataFolder, host.now);
-  const backend = createRenderBackend({ host, log, runtime: desktop.runtime });
+  const runtimeValues = createRuntimeValues();
+  const backend = createRenderBackend({ host, log, runtime: desktop.runtime, runtimeValues });
   const readStarts = () => (existsSync(notes) ? readFileSync(notes, 'utf8').split('VERSION=').length - 1 : 0);
   const pass = (milliseconds: number) => {
     time += milliseconds;
   };
-  return { backend, host, notes, readStarts, pass };
+  return { backend, host, notes, readStarts, pass, runtimeValues };
 }
 
 test('the program sees its four variables only, starts anew after a crash, and stays away once stopped', async () => {
   const { backend, host, notes, readStarts, pass } = prepare(
     'while [ ! -e "$TMPDIR/end" ]; do /bin/sleep 0.05; done; exit 1',
   );
-  backend.start_renderer();
+  void backend.start_renderer();
   await until(() => expect(readStarts()).toBe(1));
   const seen = readFileSync(notes, 'utf8')
     .trim()
@@ -58,24 +63,35 @@ test('the program sees its four variables only, starts anew after a crash, and s
   expect(readStarts()).toBe(starts);
 });
 
-test.each([
-  ['ours', /^Code 3$/],
-  ['stranger', /^Another account of this computer uses port 57903/],
-] as const)('a program that ends at once is told and left alone: the port is %s', async (listener, message) => {
-  const parts = { findListener: async () => listener };
-  const { backend, readStarts } = prepare('exit 3', 'darwin', 'renderer.bin', parts);
-  backend.start_renderer();
-  const box = { title: 'Renderer error', message: expect.stringMatching(message) };
-  await until(() => expect(desktop.boxes).toEqual([box]));
+test('a program that ends at once is told and left alone', async () => {
+  const { backend, readStarts } = prepare('exit 3');
+  void backend.start_renderer();
+  await until(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Code 3' }]));
   expect(readStarts()).toBe(1);
   backend.stop_renderer();
+});
+
+test('the program listens elsewhere while somebody else holds its usual port', async () => {
+  const stranger = createServer().listen(0, '127.0.0.1');
+  await once(stranger, 'listening');
+  const taken = (stranger.address() as AddressInfo).port;
+  const { backend, notes, readStarts, runtimeValues } = prepare('exec /bin/sleep 60', 'darwin', 'renderer.bin', {
+    findFreePort: () => findFreePort(taken),
+  });
+  await backend.start_renderer();
+  await until(() => expect(readStarts()).toBe(1));
+  const port = runtimeValues('renderer-port').get();
+  expect(port).not.toBe(taken);
+  expect(readFileSync(notes, 'utf8')).toMatch(new RegExp(`^PORT=${port}$`, 'm'));
+  backend.stop_renderer();
+  stranger.close();
 });
 
 test.each(['linux', 'win32'] as const)(
   'on %s without a program of its own ours runs, and outlives a signal',
   async (platform) => {
     const { backend, readStarts } = prepare('kill -9 $$', platform, 'renderer.mjs');
-    backend.start_renderer();
+    void backend.start_renderer();
     await until(() => expect(readStarts()).toBeGreaterThan(1));
     backend.stop_renderer();
     expect(desktop.boxes).toEqual([]);

@@ -1,13 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
-import { isTakenByStranger, strangerMessage } from '../requests/strangers';
 import type { Shell } from '../shell';
 
 const PROGRAMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'renderer.bin', win32: 'renderer.exe' };
 
 export const RENDERER_HOST = '127.0.0.1';
-export const RENDERER_PORT = 57903;
+const USUAL_PORT = 57903;
 export const rendererUrl = (port: number) => `http://${RENDERER_HOST}:${port}`;
 
 /** All that the program gets to see. */
@@ -26,19 +25,18 @@ function findCommand({ platform, applicationFolder, executable }: Shell['host'])
 /** A program that ends sooner than this would only end again. */
 const SHORTEST_RUN = 1000;
 
-type RendererShell = Pick<Shell, 'host' | 'log' | 'runtime'>;
+type RendererShell = Pick<Shell, 'host' | 'log' | 'runtime' | 'runtimeValues'>;
 
 /** The program that renders pictures, kept running for as long as the editor needs it. */
 class RendererProcess {
   readonly #shell: RendererShell;
   readonly #letSleep: () => void;
-  #child: ChildProcess;
+  #child: ChildProcess | undefined;
   #isStopped = false;
   #restart: NodeJS.Timeout | undefined;
 
   constructor(shell: RendererShell) {
     this.#shell = shell;
-    this.#child = this._create_process();
     this.#letSleep = shell.runtime.keepAwake.start();
   }
 
@@ -46,19 +44,28 @@ class RendererProcess {
     this.#isStopped = true;
     clearTimeout(this.#restart);
     this.#letSleep();
-    this.#child.kill('SIGKILL');
+    this.#child?.kill('SIGKILL');
   }
 
-  _create_process(): ChildProcess {
-    const { host, log, runtime } = this.#shell;
+  async _create_process(): Promise<void> {
+    const { host, log, runtimeValues } = this.#shell;
+    // Whoever holds the usual port, such as another account of this computer, must not keep the user from rendering.
+    const port = await host.findFreePort(USUAL_PORT);
+    if (this.#isStopped) return;
+    runtimeValues('renderer-port').set(port);
     const folder = path.join(host.userDataFolder, 'renderer');
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const [program, ...script] = findCommand(host);
     log.info(`Spawning ${script[0] ?? program}, TMPDIR: ${folder}`);
-    const child = spawn(program, script, { env: rendererEnvironment(folder, RENDERER_PORT) });
+    this.#child = spawn(program, script, { env: rendererEnvironment(folder, port) });
+    this.#watch(this.#child);
+  }
+
+  #watch(child: ChildProcess): void {
+    const { host, log, runtime } = this.#shell;
     const startTime = host.now().getTime();
     for (const stream of [child.stdout, child.stderr]) {
-      stream.setEncoding('utf8').on('data', (text: string) => log.info('Renderer', text));
+      stream?.setEncoding('utf8').on('data', (text: string) => log.info('Renderer', text));
     }
     child.on('error', (error) => {
       log.error('Renderer error', error);
@@ -69,28 +76,16 @@ class RendererProcess {
       log.info(message);
       if (this.#isStopped) return;
       log.error(message);
-      void this.#goOn(code, host.now().getTime() - startTime);
+      const startAgain = () => void this._create_process();
+      if (host.now().getTime() - startTime > SHORTEST_RUN) startAgain();
+      else if (code === null) this.#restart = setTimeout(startAgain, SHORTEST_RUN);
+      else void runtime.dialogs.error('Renderer error', `Code ${code}`);
     });
-    return child;
-  }
-
-  async #goOn(code: number | null, lifetime: number): Promise<void> {
-    const { host, runtime } = this.#shell;
-    const url = rendererUrl(RENDERER_PORT);
-    const isPortTaken = await isTakenByStranger(host, url).catch(() => false);
-    if (this.#isStopped) return;
-    const startAgain = () => {
-      this.#child = this._create_process();
-    };
-    if (isPortTaken) await runtime.dialogs.error('Renderer error', strangerMessage(url));
-    else if (lifetime > SHORTEST_RUN) startAgain();
-    else if (code === null) this.#restart = setTimeout(startAgain, SHORTEST_RUN);
-    else await runtime.dialogs.error('Renderer error', `Code ${code}`);
   }
 }
 
 export interface RenderBackend {
-  start_renderer(): void;
+  start_renderer(): Promise<void>;
   stop_renderer(): void;
 }
 
@@ -106,6 +101,7 @@ export function createRenderBackend(shell: RendererShell): RenderBackend {
     start_renderer() {
       stop();
       current = new RendererProcess(shell);
+      return current._create_process();
     },
     stop_renderer: stop,
   };
