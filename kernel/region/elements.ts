@@ -10,6 +10,7 @@ import type {
   ProfileSpline,
   SceneObject,
 } from '../geometry/contracts';
+import { hiddenPartsOf } from '../geometry/group';
 import {
   cornerCountOf,
   IN_EDGE,
@@ -102,9 +103,13 @@ export const isVertexSelected = ({ geometry }: SceneObject, vertex: number): boo
     ? geometry.getVertexSelectionFlags()[vertex] > 0
     : geometry.getVertices()[vertex]?._selected === true;
 
-/** The edges that lack a face on one side or both. */
-export const findLooseEdges = (geometry: Geometry): number[] =>
-  allIds(geometry.getEdgeAmount()).filter((edge) => isOpenEdge(geometry, edge));
+/** The edges that lack a face on one side or both, without those of hidden parts. */
+export function findLooseEdges(geometry: Geometry): number[] {
+  const hidden = new Set(hiddenPartsOf(geometry));
+  const isHidden = (edge: number) =>
+    facesOfEdge(geometry, edge).some((face) => hidden.has(groupOfFace(geometry, face)));
+  return allIds(geometry.getEdgeAmount()).filter((edge) => isOpenEdge(geometry, edge) && !isHidden(edge));
+}
 
 function findNearest(ids: Ids, limit: number, measure: (id: number) => number): number {
   let [nearest, least] = [NO_ID, Number.POSITIVE_INFINITY];

@@ -10,6 +10,9 @@ import {
   writeIdColor,
 } from '../../kernel/region/colorIds';
 import { allLineIds, listLines, readEdge, segmentsOfLine } from '../../kernel/region/elements';
+import { allIds } from '../../kernel/region/idLists';
+import { listDrawnFaces, listDrawnVertices } from '../../kernel/scene/partTree';
+import { gatherTriples } from '../../kernel/sculpt/vertexLists';
 import { Services } from '../core/services';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
 import type { Corners } from './frustumSelectionService';
@@ -38,10 +41,10 @@ const POINT_SIZE = { mesh: 5, profile: 1 } as const;
 /** Of its distance from the camera. */
 const SURFACE_RETREAT = 1 / 1000;
 
-/** Element after element gets so many vertices, in the colour of its place in the list. */
-function colorInTurn(amount: number, verticesEach: number): Float32Array {
-  const colors = new Float32Array(amount * verticesEach * 3);
-  for (let id = 0; id < amount; id++) writeIdColor(colors, id * verticesEach, verticesEach, id);
+/** Element after element gets so many vertices, in the colour of its id. */
+function colorElements(ids: readonly number[], verticesEach: number): Float32Array {
+  const colors = new Float32Array(ids.length * verticesEach * 3);
+  for (let place = 0; place < ids.length; place++) writeIdColor(colors, place * verticesEach, verticesEach, ids[place]);
   return colors;
 }
 
@@ -57,13 +60,15 @@ function addLines(scene: PickingScene, profile: Profile, idOf: (line: number) =>
 
 function addEdges(scene: PickingScene, mesh: Mesh): void {
   const { geometry } = mesh;
+  const drawnFaces = listDrawnFaces(geometry);
+  const edges = drawnFaces ? geometry.edgesFromFaces(drawnFaces) : allIds(geometry.getEdgeAmount());
   const vertices = geometry.getVertices();
-  const ends = new Float32Array(geometry.getEdgeAmount() * 6);
+  const ends = new Float32Array(edges.length * 6);
   for (let end = 0; end < ends.length / 3; end++) {
-    const vertex = readEdge(geometry, end >> 1, end % 2 === 0 ? 'vertexA' : 'vertexB');
+    const vertex = readEdge(geometry, edges[end >> 1], end % 2 === 0 ? 'vertexA' : 'vertexB');
     for (let axis = 0; axis < 3; axis++) ends[end * 3 + axis] = vertices[vertex * 3 + axis];
   }
-  scene.addLines(mesh, ends, colorInTurn(geometry.getEdgeAmount(), 2));
+  scene.addLines(mesh, ends, colorElements(edges, 2));
 }
 
 function addVertices(scene: PickingScene, object: SceneObject): void {
@@ -72,7 +77,8 @@ function addVertices(scene: PickingScene, object: SceneObject): void {
     ? geometry.getVertices()
     : geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z]);
   const size = geometry.isMesh() ? POINT_SIZE.mesh : POINT_SIZE.profile;
-  scene.addPoints(object, new Float32Array(points), colorInTurn(points.length / 3, 1), size);
+  const vertices = (geometry.isMesh() && listDrawnVertices(geometry)) || allIds(points.length / 3);
+  scene.addPoints(object, new Float32Array(gatherTriples(points, vertices)), colorElements(vertices, 1), size);
 }
 
 /** It hides its far edges and vertices, but not those that lie on it. */
