@@ -88,6 +88,16 @@ test('a quad over two triangles keeps their common edge, whichever comes first',
   }
 });
 
+test('a polygon of one face lists its vertices by its corners, or by their ids if the polygons were given', async () => {
+  const [vertices, corners] = [
+    [0, 0, 0, 1, 1, 0, 1, 0, 0, 0, 1, 0],
+    [0, 2, 1, 3],
+  ];
+  const listed = async (polygons?: number[]) =>
+    Array.from((await makeGeometry(vertices, corners, polygons)).getPolygonVertexIds());
+  expect([await listed(), await listed([0, 0])]).toEqual([corners, [0, 1, 2, 3]]);
+});
+
 test('an aborted edge build leaves the old table in use', async () => {
   const cube = await makeQuadCube();
   const { edges, states } = { edges: cube.getEdges(), states: cube.getEdgeStates().slice() };

@@ -11,6 +11,8 @@ import {
   makeOnePart,
   type PolygonTables,
   TriangleWriter,
+  type VertexOrder,
+  vertexOrderOf,
 } from '../passes/drawFaces';
 import { RenderAttribute } from './renderAttribute';
 
@@ -48,9 +50,9 @@ function writeTriangles(geometry: Geometry, drawn: DrawnTriangles): void {
 }
 
 /** Without tables every face is a polygon. */
-function writePolygons(geometry: Geometry, tables: PolygonTables | null): void {
+function writePolygons(geometry: Geometry, tables: PolygonTables | null, order: VertexOrder): void {
   if (tables) geometry._polygonData.setTables(tables);
-  else geometry._polygonData.makeOnePerFace(facesInUse(geometry));
+  else geometry._polygonData.makeOnePerFace(facesInUse(geometry), order);
   const count = geometry.getPolygonAmount();
   geometry.setPolygonNormals(new Float32Array(count * 3));
   geometry.setPolygonSelectionFlags(new Uint8Array(count));
@@ -76,7 +78,8 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
     geometry.computeBoundingSphere();
     return false;
   }
-  const drawn = await drawFaces(describeFaces(geometry));
+  const source = describeFaces(geometry);
+  const drawn = await drawFaces(source);
   await yieldWhenDue();
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
@@ -84,7 +87,7 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
   // What is drawn and the tables that explain it change in one turn, so that nobody ever finds them apart.
   await yieldWhenDue();
   writeTriangles(geometry, drawn);
-  writePolygons(geometry, drawn.polygons);
+  writePolygons(geometry, drawn.polygons, vertexOrderOf(source));
   clearNormalsAndSelection(geometry);
   geometry.setFacePolygonsAndGroups(drawn.polygonsAndGroups);
   return true;
@@ -95,7 +98,8 @@ export async function extractFromVerticesAndFaces(geometry: Geometry): Promise<b
  * the faces of a scan need not wait for its triangles.
  */
 export function beginDrawing(geometry: Geometry): Promise<boolean> {
-  if (areDrawnInOrder(describeFaces(geometry))) geometry._polygonData.makeOnePerFace(facesInUse(geometry));
+  const source = describeFaces(geometry);
+  if (areDrawnInOrder(source)) geometry._polygonData.makeOnePerFace(source.faces, vertexOrderOf(source));
   return extractFromVerticesAndFaces(geometry);
 }
 
@@ -113,7 +117,7 @@ export function drawFacesAtOnce(geometry: Geometry, tables: PolygonTables | null
   const writer = new TriangleWriter({ ...describeFaces(geometry), slots: null }, makeOnePart(faceAmount));
   for (let face = 0; face < faceAmount; face++) writer.addFace(face);
   writeTriangles(geometry, writer.drawn);
-  writePolygons(geometry, tables);
+  writePolygons(geometry, tables, 'corners');
   clearNormalsAndSelection(geometry);
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();

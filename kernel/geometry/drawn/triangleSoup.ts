@@ -94,7 +94,7 @@ async function makeTopology(geometry: Geometry, positions: Float32Array, uvs: Fl
   geometry.setFaceTexturesUsed(false);
   geometry.setFaceTriangles(mesh.faceTriangles);
   geometry.setFacePolygonsAndGroups(mesh.polygonsAndGroups);
-  geometry._polygonData.makeOnePerFace(mesh.faces);
+  geometry._polygonData.makeOnePerFace(mesh.faces, 'corners');
   geometry.setPolygonNormals(new Float32Array(faceAmount * 3));
   geometry.setPolygonSelectionFlags(new Uint8Array(faceAmount));
   geometry._hasOnlyTriangles = true;

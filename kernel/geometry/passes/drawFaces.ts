@@ -136,8 +136,17 @@ export const makeOnePart = (faceAmount: number): RankedIds => ({
   ids: new Uint32Array(1),
 });
 
-/** Without polygons every face becomes one, with its corners in their order. The tables are whole when all are written. */
-export function startPolygonPerFace(faces: Int32Array): {
+/** How the vertices of a polygon of one face are listed: by the corners of the face, or by their ids. */
+export type VertexOrder = 'corners' | 'rising';
+
+export const vertexOrderOf = ({ polygonsAndGroups }: FaceSource): VertexOrder =>
+  polygonsAndGroups ? 'rising' : 'corners';
+
+/** Tables for faces that are a polygon each. They are whole when all faces are written. */
+export function startPolygonPerFace(
+  faces: Int32Array,
+  order: VertexOrder,
+): {
   tables: PolygonTables;
   write: (first: number, end: number) => void;
 } {
@@ -156,6 +165,7 @@ export function startPolygonPerFace(faces: Int32Array): {
       faceStartCount[face * 2 + 1] = 1;
       vertexStartCount[face * 2] = total;
       for (let at = face * 4; at < face * 4 + 4; at++) if (faces[at] >= 0) vertexIds[total++] = faces[at];
+      if (order === 'rising') sortRange(vertexIds, vertexStartCount[face * 2], total);
       vertexStartCount[face * 2 + 1] = total - vertexStartCount[face * 2];
     }
   };

@@ -3,7 +3,7 @@ import { copyAtOnce } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import { runPass } from '../../base/slices';
 import type { Geometry } from '../contracts';
-import { type PolygonTables, startPolygonPerFace } from '../passes/drawFaces';
+import { type PolygonTables, startPolygonPerFace, type VertexOrder } from '../passes/drawFaces';
 
 const SLICE = 20_000;
 
@@ -22,6 +22,7 @@ export class PolygonData {
   readonly _geometry: Geometry;
   /** Of a mesh whose every face is a polygon: tables that say so are large, and made once somebody asks for them. */
   #lonelyFaces: Int32Array | undefined;
+  #vertexOrder: VertexOrder = 'corners';
   #tables: PolygonTables | undefined = makeEmptyTables();
 
   constructor(geometry: Geometry) {
@@ -31,7 +32,7 @@ export class PolygonData {
   get tables(): PolygonTables {
     if (!this.#tables) {
       const faces = this.#lonelyFaces ?? new Int32Array(0);
-      const { tables, write } = startPolygonPerFace(faces);
+      const { tables, write } = startPolygonPerFace(faces, this.#vertexOrder);
       write(0, faces.length / 4);
       this.#tables = tables;
     }
@@ -42,7 +43,7 @@ export class PolygonData {
   async prepareTables(): Promise<void> {
     const faces = this.#lonelyFaces;
     if (this.#tables || !faces) return;
-    const { tables, write } = startPolygonPerFace(faces);
+    const { tables, write } = startPolygonPerFace(faces, this.#vertexOrder);
     await runPass(faces.length / 4, SLICE, write);
     if (!this.#tables && this.#lonelyFaces === faces) this.#tables = tables;
   }
@@ -52,9 +53,10 @@ export class PolygonData {
     this.#lonelyFaces = undefined;
   }
 
-  makeOnePerFace(faces: Int32Array): void {
+  makeOnePerFace(faces: Int32Array, order: VertexOrder): void {
     this.#tables = undefined;
     this.#lonelyFaces = faces;
+    this.#vertexOrder = order;
   }
 
   isOnePerFace(): boolean {
@@ -67,7 +69,7 @@ export class PolygonData {
 
   clone(owner: Geometry, copyArray = copyAtOnce): PolygonData {
     const copy = new PolygonData(owner);
-    if (this.#lonelyFaces) copy.makeOnePerFace(copyArray(this.#lonelyFaces));
+    if (this.#lonelyFaces) copy.makeOnePerFace(copyArray(this.#lonelyFaces), this.#vertexOrder);
     else {
       const { faceStartCount, faceIds, vertexStartCount, vertexIds } = this.tables;
       copy.setTables({
