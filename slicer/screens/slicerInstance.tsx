@@ -5,6 +5,7 @@ import { ProfileInstance } from '../profiles/profileInstance';
 import { userProfiles } from '../profiles/userProfiles';
 import { Slicer } from '../run/slicer';
 import { SlicerEngine } from '../run/slicerEngine';
+import { Guarded } from './deadEnd';
 import { useModel } from './hooks';
 import { PreviewSlicer } from './previewSlicer';
 
@@ -25,8 +26,14 @@ function createParts({ profileData, objects_id }: InstanceProps) {
   return { run, destructor };
 }
 
-/** The slicer for one printer; another printer needs another key. */
-export function SlicerInstance(props: InstanceProps) {
+function Instance(props: InstanceProps) {
   const parts = useModel(() => createParts(props));
   return parts && <PreviewSlicer slicerMain={parts.run} />;
 }
+
+/** The slicer for one printer; another printer needs another key. */
+export const SlicerInstance = (props: InstanceProps) => (
+  <Guarded>
+    <Instance {...props} />
+  </Guarded>
+);

@@ -359,3 +359,15 @@ test('whoever leaves the profile editor is asked while no file holds the changes
   page.off('dialog', stay);
   expect(questions).toHaveLength(1);
 });
+
+test('a preview that cannot be drawn leaves the profile editor as it was', async () => {
+  await page.goto(`${address}slicer/fdm/index.html#/profile-editor`);
+  await page.evaluate(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await slicer.button('Preview in slicer').click();
+  await page.getByText('The slicer cannot be shown').waitFor();
+  await slicer.button('close').click();
+  expect(await page.getByLabel('Profile Name').inputValue()).toBe('Custom FDM printer');
+  expect(consoleErrors.splice(0).join()).toContain('WebGL');
+});
