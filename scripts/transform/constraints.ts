@@ -42,6 +42,8 @@ export function findConstraints(mode: string, gridSize: number): TransformationC
     case 'inflate':
     case 'flatten':
       return around(gridSize);
+    case 'snap':
+      return around(2 * gridSize);
     default:
       return around(half);
   }

@@ -19,6 +19,7 @@ import {
   makeAxisField,
   readValues,
   ShownUnit,
+  setLimits,
   showValues,
   showWhatHolds,
 } from '../../transform/axisFields';
@@ -76,12 +77,11 @@ export class SnapPanel implements TutorialPanel {
     const helper = borrowPreviewHelper();
     this.#hover = prepareMarker(helper._previewCube);
     this.#originMark = prepareMarker(helper._previewCube2, ORIGIN_COLOR, 0.8);
-    const make = (id: 'x' | 'y' | 'z') => {
-      const limit = 2 * Services.mainService.getGridSize();
-      const limits = { value: 0, min: -limit, max: limit, available: true, checkboxDisabled: true };
-      return makeAxisField(id, { unit: new ShownUnit('snap'), mode: 'snap', ...limits });
-    };
+    const unit = new ShownUnit('snap');
+    const make = (id: 'x' | 'y' | 'z') =>
+      makeAxisField(id, { unit, mode: 'snap', value: 0, min: 0, max: 0, available: true, checkboxDisabled: true });
     this.offsetData = { x: make('x'), y: make('y'), z: make('z') };
+    this.followUnits();
     this.#detach = Services.interactionService.attachToolFilters({
       mousemove: (event) => this.#follow(event),
       mousedown: (event, context) => this.#pressed(event, context),
@@ -108,6 +108,12 @@ export class SnapPanel implements TutorialPanel {
   readonly followSelection = (): void => {
     this.isCollapsingVerticesnEnable = findCollapsible() !== undefined;
     showMarker(this.#originMark, this.#origin.readPoint());
+  };
+
+  readonly followUnits = (): void => {
+    const limits = Services.objectTransformationsService.getTransformationConstraints('snap');
+    setLimits(this.offsetData, limits, new ShownUnit('snap'));
+    this.#showOffset();
   };
 
   readonly submitForm = (event: Event): void => event.preventDefault();

@@ -27,7 +27,7 @@ const SUBSCRIBER = 'services/snapToolService';
 
 Services.addFactory('snapToolService', [
   'eventManagerService',
-  ({ Central, Transformation }): SnapToolService => {
+  ({ Central, Preferences, Transformation }): SnapToolService => {
     let panel: SnapPanel | undefined;
     const signals = [
       Central.SelectedObjectsLengthChanged,
@@ -36,7 +36,7 @@ Services.addFactory('snapToolService', [
       Transformation.ObjectTransformedFromDetailsPanel,
     ];
     const close = () => {
-      for (const signal of signals) signal.unsubscribe(SUBSCRIBER);
+      for (const signal of [...signals, Preferences.UnitsChanged]) signal.unsubscribe(SUBSCRIBER);
       panel?.close();
       panel = undefined;
     };
@@ -50,6 +50,7 @@ Services.addFactory('snapToolService', [
         close();
         panel = new SnapPanel(tool);
         for (const signal of signals) signal.subscribe(SUBSCRIBER, panel.followSelection);
+        Preferences.UnitsChanged.subscribe(SUBSCRIBER, panel.followUnits);
         return panel;
       },
       deactivate: close,

@@ -410,6 +410,9 @@ test('the selection, or a copy of it, is put onto a clicked point', async () => 
     [65, 120, 60],
   ]);
   expect(await countUndoSteps(page)).toBe(2);
+  await useUnits('in');
+  expect(Number(await axisInput('x').inputValue())).toBeCloseTo(0.2, 2);
+  await useUnits('mm');
   await undo(page);
   await undo(page);
   expect(await boxes()).toContainEqual([
