@@ -88,12 +88,12 @@ test('the program listens elsewhere while somebody else holds its usual port', a
 });
 
 test.each(['linux', 'win32'] as const)(
-  'on %s without a program of its own ours runs, and outlives a signal',
+  'on %s without a program of its own ours runs; when signals end it twice at its start, that is told',
   async (platform) => {
     const { backend, readStarts } = prepare('kill -9 $$', platform, 'renderer.mjs');
     void backend.start_renderer();
-    await until(() => expect(readStarts()).toBeGreaterThan(1));
+    await until(() => expect(desktop.boxes).toEqual([{ title: 'Renderer error', message: 'Signal SIGKILL' }]));
+    expect(readStarts()).toBe(2);
     backend.stop_renderer();
-    expect(desktop.boxes).toEqual([]);
   },
 );

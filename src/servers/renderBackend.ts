@@ -33,6 +33,8 @@ class RendererProcess {
   readonly #letSleep: () => void;
   #child: ChildProcess | undefined;
   #isStopped = false;
+  /** A signal ended the program right at its start, and it has got its second try. */
+  #isSecondTry = false;
   #restart: NodeJS.Timeout | undefined;
 
   constructor(shell: RendererShell) {
@@ -77,9 +79,12 @@ class RendererProcess {
       if (this.#isStopped) return;
       log.error(message);
       const startAgain = () => void this._create_process();
-      if (host.now().getTime() - startTime > SHORTEST_RUN) startAgain();
-      else if (code === null) this.#restart = setTimeout(startAgain, SHORTEST_RUN);
-      else void runtime.dialogs.error('Renderer error', `Code ${code}`);
+      const hasRun = host.now().getTime() - startTime > SHORTEST_RUN;
+      const mayTryAgain = code === null && !this.#isSecondTry;
+      this.#isSecondTry = !hasRun;
+      if (hasRun) startAgain();
+      else if (mayTryAgain) this.#restart = setTimeout(startAgain, SHORTEST_RUN);
+      else void runtime.dialogs.error('Renderer error', code === null ? `Signal ${signal}` : `Code ${code}`);
     });
   }
 }
