@@ -11,8 +11,14 @@ export class GrowingNumbers<Kind extends Numbers> {
     this.length = length;
   }
 
+  /** Makes room for so many further numbers: growing step by step copies each several times. */
+  reserve(amount: number): void {
+    const added = this.length + amount - this.#values.length;
+    if (added > 0) this.#values = extendArray(this.#values, added);
+  }
+
   push(value: number): void {
-    if (this.length === this.#values.length) this.#values = extendArray(this.#values, Math.max(64, this.length));
+    if (this.length === this.#values.length) this.reserve(Math.max(64, this.length));
     this.#values[this.length++] = value;
   }
 

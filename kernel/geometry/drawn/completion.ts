@@ -73,6 +73,5 @@ export async function rebuildFromTopology(
   materialParameters?: ArrayLike<number> | null,
 ): Promise<void> {
   await extractFromVerticesAndFaces(geometry);
-  await completeTopology(geometry, materialParameters);
-  await geometry.populateEdges();
+  await Promise.all([completeTopology(geometry, materialParameters), geometry.populateEdges()]);
 }

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import { GrowingNumbers } from '../../base/growingNumbers';
+import { extendArray, type Numbers } from '../../base/arrays';
 import type { Geometry } from '../../geometry/contracts';
 import { NO_ID, NUMBERS_PER_FACE } from '../../geometry/layout';
 import { checkIfQuadIsConvex, findQuad } from '../../mesh/quads';
@@ -26,12 +26,22 @@ export function nameCorners(triangles: readonly IndexTriple[], loops: readonly (
   return triangles.map(([a, b, c]) => [ids[a], ids[b], ids[c]]);
 }
 
+const NUMBERS_PER_UV_FACE = DEFAULT_UVS.length;
+
+/** The numbers of the first `length` places; the array itself where it has no others. */
+const trim = <Kind extends Numbers>(array: Kind, length: number): Kind =>
+  array.length === length ? array : (array.slice(0, length) as Kind);
+
 /** The faces of a new mesh; with material slots and texture coordinates when the mesh it stems from has them. */
 export class FaceList {
-  readonly corners = new GrowingNumbers(new Int32Array(64));
-  readonly #polygonsAndGroups = new GrowingNumbers(new Uint32Array(32));
-  readonly #slots = new GrowingNumbers(new Uint8Array(16));
-  readonly #uvs = new GrowingNumbers(new Float32Array(0));
+  length = 0;
+  #room = 0;
+  #hasOnlyTriangles = true;
+  // Written one by one: a list of numbers for each would take several times as long for half a million faces.
+  #corners = new Int32Array(0);
+  #polygonsAndGroups = new Uint32Array(0);
+  #slots = new Uint8Array(0);
+  #uvs = new Float32Array(0);
   readonly #sourceSlots: Uint8Array | null;
   readonly sourceUVs: Float32Array | null;
 
@@ -44,12 +54,29 @@ export class FaceList {
     return this.#sourceSlots?.[sourceFace] ?? 0;
   }
 
+  /** Makes room for so many further faces: growing step by step copies each several times. */
+  reserve(faces: number): void {
+    const added = this.length + faces - this.#room;
+    if (added <= 0) return;
+    this.#room += added;
+    this.#corners = extendArray(this.#corners, added * NUMBERS_PER_FACE);
+    this.#polygonsAndGroups = extendArray(this.#polygonsAndGroups, added * 2);
+    this.#slots = extendArray(this.#slots, added);
+    if (this.sourceUVs) this.#uvs = extendArray(this.#uvs, added * NUMBERS_PER_UV_FACE);
+  }
+
   add(corners: ArrayLike<number>, polygon: number, group = 0, slot = 0, uvs: ArrayLike<number> = DEFAULT_UVS): void {
-    for (let corner = 0; corner < NUMBERS_PER_FACE; corner++) this.corners.push(corners[corner] ?? NO_ID);
-    this.#polygonsAndGroups.push(polygon);
-    this.#polygonsAndGroups.push(group);
-    this.#slots.push(slot);
-    if (this.sourceUVs) for (let at = 0; at < DEFAULT_UVS.length; at++) this.#uvs.push(uvs[at] ?? 0);
+    if (this.length === this.#room) this.reserve(Math.max(16, this.length));
+    const face = this.length++;
+    for (let corner = 0; corner < NUMBERS_PER_FACE; corner++) {
+      this.#corners[face * NUMBERS_PER_FACE + corner] = corners[corner] ?? NO_ID;
+    }
+    if ((corners[3] ?? NO_ID) !== NO_ID) this.#hasOnlyTriangles = false;
+    this.#polygonsAndGroups[face * 2] = polygon;
+    this.#polygonsAndGroups[face * 2 + 1] = group;
+    this.#slots[face] = slot;
+    if (!this.sourceUVs) return;
+    for (let at = 0; at < NUMBERS_PER_UV_FACE; at++) this.#uvs[face * NUMBERS_PER_UV_FACE + at] = uvs[at] ?? 0;
   }
 
   /** Takes over a face of the source. */
@@ -58,15 +85,17 @@ export class FaceList {
     this.add(corners, polygon, group, this.slotOf(face), this.sourceUVs?.subarray(face * 8, face * 8 + 8));
   }
 
-  /** Also hands on the source's parts and way of shading; the vertices are the caller's to set. */
+  /**
+   * Also hands on the source's parts and way of shading; the vertices are the caller's to set. Nothing is added
+   * afterwards.
+   */
   writeInto(geometry: Geometry): void {
-    const faces = this.corners.finish();
-    geometry.setFaces(faces);
-    geometry.setFacePolygonsAndGroups(this.#polygonsAndGroups.finish());
-    geometry._hasOnlyTriangles = faces.every((corner, at) => at % NUMBERS_PER_FACE !== 3 || corner === NO_ID);
-    geometry.setFaceTextures(this.#sourceSlots && this.#slots.finish());
+    geometry.setFaces(trim(this.#corners, this.length * NUMBERS_PER_FACE));
+    geometry.setFacePolygonsAndGroups(trim(this.#polygonsAndGroups, this.length * 2));
+    geometry._hasOnlyTriangles = this.#hasOnlyTriangles;
+    geometry.setFaceTextures(this.#sourceSlots && trim(this.#slots, this.length));
     geometry.setFaceTexturesUsed(this.#sourceSlots !== null);
-    geometry.setFaceUVs(this.sourceUVs && this.#uvs.finish());
+    geometry.setFaceUVs(this.sourceUVs && trim(this.#uvs, this.length * NUMBERS_PER_UV_FACE));
     geometry.setFaceUVsUsed(this.sourceUVs !== null);
     if (!this.source) return;
     geometry._smoothRendering = this.source._smoothRendering;

@@ -166,14 +166,14 @@ export async function cutWithExtrusionQuads(
   }
   const faceIds: number[] = [];
   for (const face of prisms.movingFaces) {
-    const first = reassembly.faces.corners.length / 4;
+    const first = reassembly.faces.length;
     reassembly.add(
       prisms.geometry,
       face,
       amount + face,
       source.getPolygonAmount() + polygonOfFace(prisms.geometry, face),
     );
-    for (let piece = first; isPicked[face] && piece < reassembly.faces.corners.length / 4; piece++) faceIds.push(piece);
+    for (let piece = first; isPicked[face] && piece < reassembly.faces.length; piece++) faceIds.push(piece);
   }
   return { geometry: reassembly.finish(), faceIds, statistics };
 }

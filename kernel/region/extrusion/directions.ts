@@ -36,12 +36,14 @@ function* listFans(
   }
 }
 
+const dropRepeated = (normals: readonly Vector3[]): Vector3[] =>
+  normals.filter((normal, at) => normals.findIndex((one) => one.dot(normal) > STRAIGHT) === at);
+
 export function directFans(surface: PickedSurface, grouping: Grouping, direct: (normals: Vector3[]) => Vector3) {
   const directions: Directions = new Map();
   for (const [fan, corners] of listFans(surface, grouping)) {
     const normals = corners.map((corner) => surface.normals[corner >> 2]);
-    const isNew = (normal: Vector3, at: number) => normals.findIndex((one) => one.dot(normal) > STRAIGHT) === at;
-    directions.set(fan, direct(normals.filter(isNew)));
+    directions.set(fan, direct(normals.length > 1 ? dropRepeated(normals) : normals));
   }
   return directions;
 }

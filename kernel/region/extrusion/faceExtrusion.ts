@@ -55,6 +55,8 @@ function findDirections(surface: PickedSurface, grouping: Grouping, options: Fac
 
 /** Per picked face, whether its island has a border and no neighbour along it. */
 function findSheets(surface: PickedSurface): Uint32Array {
+  if (surface.corners.every((corner) => surface.twinOf[corner] !== NO_ID))
+    return new Uint32Array(surface.faceIds.length);
   const { groupOf, border } = surface.group(() => true);
   const isSheet = new Uint8Array(groupOf.length);
   for (const corner of border) isSheet[groupOf[corner >> 2]] = 1;
@@ -83,6 +85,7 @@ class FaceExtruder {
     this.#isJoined = !!options.isJoined && !options.sweep;
     this.#railStarts = new Int32Array(surface.twinOf.length);
     this.#railLengths = new Uint32Array(surface.twinOf.length);
+    this.#draft.reserve(surface.corners.length, surface.source.getFaceAmount() + this.#grouping.border.length);
   }
 
   build(): ExtrudedFaces {

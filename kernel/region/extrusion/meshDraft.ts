@@ -53,7 +53,13 @@ export class MeshDraft {
   }
 
   get faceAmount(): number {
-    return this.faces.corners.length / 4;
+    return this.faces.length;
+  }
+
+  /** Makes room for so many further vertices and faces. */
+  reserve(vertices: number, faces: number): void {
+    for (const numbers of [this.#starts, this.#directions, this.#colors]) numbers?.reserve(vertices * 3);
+    this.faces.reserve(faces);
   }
 
   newPolygon = (): number => this.#nextPolygon++;
