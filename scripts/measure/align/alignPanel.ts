@@ -308,9 +308,11 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     this.#showOffset();
   }
 
-  #describe(offset: PlainPoint): Record<'x' | 'y' | 'z', string> {
+  /** Lessons compare these texts, so that a zero must have no minus. */
+  #describe({ x, y, z }: PlainPoint): Record<'x' | 'y' | 'z', string> {
     const { show } = new ShownUnit('align');
-    return { x: show(offset.x).toFixed(2), y: show(offset.y).toFixed(2), z: show(offset.z).toFixed(2) };
+    const write = (value: number) => Number(show(value).toFixed(2)).toFixed(2);
+    return { x: write(x), y: write(y), z: write(z) };
   }
 
   #describeTyped = ({ x, y, z }: PlainPoint) => (this.isPosition ? this.#describe({ x, y, z }) : { x, y, z });

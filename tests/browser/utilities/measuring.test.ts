@@ -109,6 +109,17 @@ test('a box is laid against the grid and an object, with the offset that is type
   await settle(page);
   expect(await page.locator('.align-reference .select-toggle').innerText()).toBe('Grid');
   await undo(page);
+
+  await setScene(
+    page,
+    { at: [10.3, 50, -20], parameters: { width: 33.3, height: 77.7, depth: 12.1 } },
+    { at: [-69.3, 40.1, 6.1], parameters: { width: 10.1, height: 20.3, depth: 29.9 } },
+  );
+  await selectOnly('cube0');
+  await alignTo('cube1');
+  for (const place of ['frontLeft', 'right']) await choose(place);
+  const stored = await page.evaluate(() => Corvane.Services.alignToolService.getStoredParameters());
+  expect(stored).toMatchObject({ x: '0.00', z: '0.00' });
 });
 
 test('a turned box is laid edge to edge, and its dimension stays on its corners', async () => {
