@@ -7,6 +7,7 @@ import type { WorkProgress } from '../tools/longWork';
 import type { Parameter } from '../tools/parameters/parameter';
 import type { Tool } from '../tools/tool';
 import type { SaveCallback, ToolImplementation } from '../tools/toolImplementation';
+import { dropChanges } from '../tools/toolPanel';
 import { isTutorialAtWork, isTutorialPlaying, lockFieldsForTutorial } from '../tools/tutorialGate';
 import { GENERATORS } from './generators';
 import { type PrimitiveParameters, readValues as readShape } from './primitiveParameters';
@@ -158,6 +159,9 @@ export class ShapeTool implements ToolImplementation {
     return creation().finalizeShapeCreation(tool, progress);
   }
 
+  /** The new shape would be lost. */
+  isUntouched = (): boolean => false;
+
   cancelChanges = (): void => {
     Services.undoRedoLogService.discardToolStrokes();
     creation().discardShape();
@@ -289,8 +293,7 @@ export class ShapeTool implements ToolImplementation {
       warn('messages/tutorials/panelCloseBlockedByTutorial');
       throw false;
     }
-    if ((await Services.dialogsHelper.askToDiscardChanges()) !== 'discardChanges') throw false;
-    return pendingTool().tryCancelChanges('sidebar');
+    return dropChanges('sidebar');
   }
 
   async #finalize(tool: Tool): Promise<Tool | false> {

@@ -19,7 +19,10 @@ export interface ToolImplementation {
    * told the user itself, rejects with false: the tool then stays open.
    */
   saveChanges?(tool: Tool, callback: SaveCallback): unknown;
-  /** The user has changed nothing since it opened: it may go without a question. */
+  /**
+   * The user has changed nothing since it opened: it may go without a question. Strokes count as changes anyway, so
+   * that a tool needs this only for what it doesn't record as strokes.
+   */
   isUntouched?(): boolean;
   pause?(tool: Tool): unknown;
   resume?(tool: Tool): unknown;

@@ -39,15 +39,24 @@ function refuseInTutorial(): boolean {
   return isTutorialPlaying();
 }
 
-/** Asks whether the changes may go, then cancels the tool. Rejects with false when it stays open. */
+/** Asks whether the tool's changes may go, if there are any, then cancels it. Rejects with false when it stays open. */
+export async function dropChanges(source: string): Promise<unknown> {
+  const { dialogsHelper, toolsAPI } = Services;
+  const { complexTransform } = toolsAPI;
+  if (!complexTransform.isUntouched() && (await dialogsHelper.askToDiscardChanges()) !== 'discardChanges') throw false;
+  return complexTransform.tryCancelChanges(source);
+}
+
 export async function closeTool(): Promise<unknown> {
-  if (refuseInTutorial() || (await Services.dialogsHelper.askToDiscardChanges()) !== 'discardChanges') throw false;
-  return Services.toolsAPI.complexTransform.tryCancelChanges('sidebar');
+  if (refuseInTutorial()) throw false;
+  return dropChanges('sidebar');
 }
 
 /** Another way to close the panel: it offers to apply the changes as well. */
 export async function saveOrDiscardTool(tool: Tool): Promise<unknown> {
   if (refuseInTutorial()) throw false;
+  const { complexTransform } = Services.toolsAPI;
+  if (complexTransform.isUntouched()) return complexTransform.tryCancelChanges('sidebar');
   const answer = await Services.dialogsHelper.makeChoice({
     message: text('messages/modalCloseToolSaveConfirm', { toolName: tool.getNameForCancellation() }),
     choices: [
@@ -56,7 +65,6 @@ export async function saveOrDiscardTool(tool: Tool): Promise<unknown> {
     ],
   });
   if (!answer) throw false;
-  const { complexTransform } = Services.toolsAPI;
   return answer === 'saveChanges'
     ? complexTransform.trySaveChanges('sidebar')
     : complexTransform.tryCancelChanges('sidebar');

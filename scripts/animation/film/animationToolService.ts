@@ -6,6 +6,7 @@ import { showMarks } from '../../scene/objects/objectDisplay';
 import { tellFailure } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
+import { dropChanges } from '../../tools/toolPanel';
 import { dismissQuietly } from '../../ui/dialogs/customDialog';
 import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 import { openGifDialog } from '../export/gifDialog';
@@ -115,11 +116,6 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
   const complexTransform = () => Services.toolsAPI.complexTransform;
   const sendCommand = (id: string) => Services.commandsManager.tryUseCommand(id, 'animationPanel');
 
-  async function close(): Promise<void> {
-    if ((await Services.dialogsHelper.askToDiscardChanges()) !== 'discardChanges') throw false;
-    await complexTransform().tryCancelChanges('animationPanel');
-  }
-
   /** Records what was changed since the last stroke. */
   function remember(before?: TransformationState, after?: TransformationState): void {
     if (!show) return;
@@ -169,7 +165,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     const keytrack: Keytrack = new Keytrack(
       film.values,
       {
-        onClose: () => void close().catch(() => {}),
+        onClose: () => void dropChanges('animationPanel').catch(() => {}),
         onFinalize: () =>
           void complexTransform()
             .trySaveChanges('animationPanel')

@@ -1,3 +1,4 @@
+import { isSameData } from '../../../kernel/base/isSameData';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { buildPathSweep, type SweepBuilder } from '../../../kernel/region/extrusion/sweep';
 import { Services } from '../../core/services';
@@ -78,6 +79,11 @@ export class ExtrusionSession {
 
   isDynamicApplyUsed = (): boolean => this.#uses().length > 0;
   packMacro = (): PackedMacro => this.readMacro().packScenario(this.settings.read()[this.amountName]);
+
+  isUntouched(): boolean {
+    const { steps, repeat } = this.packMacro();
+    return !this.path && steps.length === 0 && repeat === 1 && isSameData(this.settings.read(), this.#defaults);
+  }
 
   /** Shows anew what was shown, with the settings as they are now. */
   refresh(): Promise<boolean> {

@@ -76,6 +76,7 @@ function createRenderTools(): ToolImplementation {
       await end();
       tool.invokeCallback(callback);
     },
+    isUntouched: () => mode === 'render' && open?.props.state3 !== 'final',
     cancelChanges: end,
   };
 }

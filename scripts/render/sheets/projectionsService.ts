@@ -1,3 +1,4 @@
+import { isSameData } from '../../../kernel/base/isSameData';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { findDrawingOf, storeDrawingOf } from '../../scene/objects/storedDrawings';
@@ -21,6 +22,7 @@ const KEPT_EVENTS = ['pointerdown', 'mousedown', 'touchstart', 'click', 'dblclic
 
 interface OpenSheet {
   canvas: Canvas;
+  isUntouched(): boolean;
   /** Stores the drawing and takes the sheet away. */
   close(): void;
 }
@@ -39,7 +41,16 @@ function openSheet(): OpenSheet {
   const canvas = new projectionsService_canvas.Canvas(addPart(inner, 'drawing-sheet-paper'), inner, scrolling);
   const objects = [...threejsService.getSelectedObjects()];
   canvas._fromJSON(objects, findDrawingOf(objects)?.data);
-  const store = () => storeDrawingOf(objects, canvas._toJSON());
+  const start = canvas._toJSON();
+  let stored = start;
+  /** An empty sheet that was only looked at is no drawing, which other tools would ask about. */
+  const store = () => {
+    const drawing = canvas._toJSON();
+    if (isSameData(drawing, stored)) return true;
+    if (!storeDrawingOf(objects, drawing)) return false;
+    stored = drawing;
+    return true;
+  };
   const listeners = new AbortController();
   const { signal } = listeners;
   for (const name of KEPT_EVENTS) overlay.addEventListener(name, (event) => event.stopPropagation(), { passive: true });
@@ -48,6 +59,7 @@ function openSheet(): OpenSheet {
   viewportService.stopAnimation();
   return {
     canvas,
+    isUntouched: () => isSameData(canvas._toJSON(), start),
     close() {
       listeners.abort();
       if (!store()) warn('projections/notKept');
@@ -77,6 +89,7 @@ Services.addFactory('projectionsService', (): ProjectionsService => {
       storeDrawing();
       tool.invokeCallback(done);
     },
+    isUntouched: () => sheet?.isUntouched() ?? false,
     cancelChanges: async () => storeDrawing(),
     // The sheet hears the key itself.
     handleDeleteCommand: () => true,

@@ -1,3 +1,4 @@
+import { isSameData } from '../../../kernel/base/isSameData';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { dropCompanions } from '../../edit/objectContent';
@@ -21,8 +22,6 @@ declare module '../../core/services' {
 
 const SUBSCRIBER = 'services/cubeSelectionToolService';
 const QUIET_TIME = 300;
-
-const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
 
 /** A press on the object turns the camera, and never changes the selection. */
 function shieldFromPicking(object: SceneObject): () => void {
@@ -150,7 +149,7 @@ class CubeSelection {
     if (!this.#tutorial.check()) return;
     this.#show();
     const [before, now] = [this.#lastStroke, structuredClone(this.#box.settings)];
-    if (this.#isSliderHeld || isSame(before, now)) return;
+    if (this.#isSliderHeld || isSameData(before, now)) return;
     this.#lastStroke = now;
     if (before.units !== now.units) return;
     undoRedoLogService.getToolStrokes()?.rememberCubeSelectionStroke(this.#object, now, before);
@@ -162,7 +161,7 @@ class CubeSelection {
     const { settings } = this.#box;
     this.panel.showBox();
     this.#split.setTransparencyValue(settings.transparency);
-    if (isSame({ ...this.#shown, transparency: settings.transparency }, settings)) return;
+    if (isSameData({ ...this.#shown, transparency: settings.transparency }, settings)) return;
     this.#shown = structuredClone(settings);
     this.#box.writeOffsets();
     Services.mainService.getTransformations().updateCamera();

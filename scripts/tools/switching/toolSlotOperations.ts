@@ -101,7 +101,11 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
     cancelIfChosen(source) {
       return slot.chosen() ? this.tryCancelChanges(source) : undefined;
     },
-    isUntouched: () => framework.explicitSaveTool?.getToolService().isUntouched?.() ?? false,
+    isUntouched() {
+      const tool = framework.explicitSaveTool;
+      if (!tool || parts.history.getUndoStrokesCount() > 0) return false;
+      return tool.getToolService().isUntouched?.() ?? tool.isUndoRedoStrokesHistorySupported();
+    },
     async tryResume() {
       const tool = framework.explicitSaveTool;
       if (!tool || tool === framework.activeTool) return tool;

@@ -11,6 +11,7 @@ const history = {
   setComplexTransformFlag: vi.fn(),
   beginToolStrokes: vi.fn(),
   getToolStrokes: () => undefined,
+  getUndoStrokesCount: vi.fn(() => 0),
   discardToolStrokes: vi.fn(),
 };
 fakeService('undoRedoLogService', history);
@@ -70,6 +71,21 @@ test.each([
   expect(calls.map(named)).toEqual(expected);
   expect(named(toolsAPI.activeToolId() ?? '')).toBe(activeName);
   expect(toolsAPI.complexTransform.tryGetTool()).toBe(toolsAPI.activeTool());
+});
+
+const recordsChanges = { makeUndoForStroke: () => {}, makeRedoForStroke: () => {} };
+
+test.each<[string, ToolImplementation, strokes: number, questions: string[]]>([
+  ['it says that nothing was changed', { isUntouched: () => true }, 0, []],
+  ['it records every change, and there is none', recordsChanges, 0, []],
+  ['there is a change', { ...recordsChanges, isUntouched: () => true }, 1, ['toolsTransitionMode']],
+  ['it tells nothing', {}, 0, ['toolsTransitionMode']],
+])('a tool gives way without a question only while nothing can be lost: %s', async (_, hooks, strokes, questions) => {
+  await Toolkit.activate(declareTool(pendingWork(hooks)));
+  history.getUndoStrokesCount.mockReturnValueOnce(strokes);
+  user.answers.push('discardChanges');
+  await Toolkit.activate(declareTool(pendingWork()), true);
+  expect(user.questions).toEqual(questions);
 });
 
 test('an untouched tool ends without a question, but not what the next one would cost', async () => {

@@ -76,6 +76,24 @@ test.each<['object' | 'edge' | 'polygon' | 'vertex', WorldPoint, number, string]
   await expectSolid({ vertices: 8, volume: 1_000_000 });
 });
 
+test.each([
+  ['extrusion', 'Escape', () => page.keyboard.press('Escape')],
+  ['addDetails', 'the cross of its panel', () => page.click('.close-link:visible')],
+  ['simplifyShape', 'a click on another object', () => clickPoint(page, [0, 50, -210])],
+])('%s, in which nothing was changed, ends by %s without a question', async (tool, _, leave) => {
+  await setScene(page, {}, { at: [0, 50, -260] });
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deselectObject(threejsService.getAllRealObjects()[1]);
+  });
+  await start(tool);
+  await page.locator('body.right-panel-open .tool-panel:visible').first().waitFor();
+  await waitUntilFree(page);
+  await leave();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+  expect(await checkSolids(page)).toMatchObject([{ vertices: 8 }, { vertices: 8 }]);
+});
+
 test('another edge that is picked beside an untouched fillet ends it without a question', async () => {
   await chooseMode(page, 'edge');
   await clickPoint(page, [0, 100, 50]);

@@ -117,7 +117,6 @@ test('recorded changes play back, and the object stands afterwards as before', a
   await timeline('play').click();
   await expect.poll(async () => Number(await timeline('currentTime').inputValue())).toBeGreaterThan(3.2);
   await timeline('close').click();
-  await page.locator('.btn-auto-focus:visible').click();
   await expect.poll(() => activeTool(page)).toBeUndefined();
   expect(await readPlace()).toEqual(recorded);
   expect(await page.locator('#animationTimeline').count()).toBe(0);
@@ -154,7 +153,6 @@ test('a lamp and a dimension stay with their object in every moment of the film'
     expect(await readDistances(), `at ${tenth} tenths`).toEqual([expect.closeTo(1, 3), expect.closeTo(0, 3)]);
   }
   await timeline('close').click();
-  await page.locator('.btn-auto-focus:visible').click();
   await expect.poll(() => activeTool(page)).toBeUndefined();
   expect(await readDistances()).toEqual([expect.closeTo(1, 3), expect.closeTo(0, 3)]);
 });
