@@ -125,6 +125,9 @@ export interface Cursor {
  */
 export type StepKind = 'length' | 'aroundFirst' | 'width' | 'halfWidth' | 'coordinates';
 
+/** What a drag with the pointer adds: a trail of points, or the size of the shape that the press began. */
+export type DragKind = 'none' | 'trail' | 'size';
+
 /** One way of drawing. The drawing passes it processed points; the labels pass it typed values. */
 export interface DrawingMode extends Object3D {
   /** Ends of the stroke in progress, in the coordinates of the target. */
@@ -135,8 +138,7 @@ export interface DrawingMode extends Object3D {
   readonly _keepPlane: boolean;
   /** The next point takes angle steps and the Shift lock. */
   _allowAnglePrecision: boolean;
-  /** Dragging goes on drawing; the others take a press for each point. */
-  readonly drawsWhileDragging: boolean;
+  readonly dragKind: DragKind;
   /** How steps of length count for the next point. */
   readonly steps: StepKind;
   /** Whether a press begins an undoable stroke: always, or only with the first point of a shape. */

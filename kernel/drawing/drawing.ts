@@ -327,7 +327,7 @@ export abstract class Drawing extends HiddenObject3D {
     const isFar = Math.hypot(place.clientX - clientX, place.clientY - clientY) >= DRAG_START;
     const isTaught = host.tutorial.isPlaying || host.tutorial.isRecording;
     const isLineOnObject = this.isOnObject && this._mode === 'lineDrawing';
-    if (!this.#isPressed || !mode?.drawsWhileDragging || !isFar || isTaught || isLineOnObject) return;
+    if (!this.#isPressed || !mode || mode.dragKind === 'none' || !isFar || isTaught || isLineOnObject) return;
     const found = this.#find(place, true);
     if (!found) return;
     this.#write(() => mode.draw(found.point, false, found.snap));
@@ -499,12 +499,16 @@ export abstract class Drawing extends HiddenObject3D {
     return hit;
   }
 
-  /** Where steps alone decide, or Shift is held, nothing is near. */
-  topologyScale(): number {
-    if (this.isShiftPressed && !this.isOnObject) return 0;
+  /** Steps alone decide: nothing that is near draws the pointer. */
+  get isSteppedOnly(): boolean {
     const { autoPrecision, autoAnglePrecision, overrideStepSize } = this.snapSettings;
-    const hasSteps = autoPrecision || (autoAnglePrecision && this.mode?._allowAnglePrecision);
-    return hasSteps && !overrideStepSize ? 0 : this.preview.reachScale ** TOPOLOGY_EXPONENT;
+    return !overrideStepSize && (autoPrecision || (autoAnglePrecision && this.mode?._allowAnglePrecision === true));
+  }
+
+  /** With Shift held, no corner or edge is near. */
+  topologyScale(): number {
+    const isPassed = this.isSteppedOnly || (this.isShiftPressed && !this.isOnObject);
+    return isPassed ? 0 : this.preview.reachScale ** TOPOLOGY_EXPONENT;
   }
 
   /** Angles count from the axes of the plane that was drawn on. */

@@ -42,20 +42,22 @@ export class PointerSnapping {
     const { snapSettings: settings, mode, host, isShiftPressed, isOnObject } = this.#drawing;
     const point = new Vector3().copy(hit.point);
     const isOnGrid = settings.snapToGridVertices && !host.tutorial.isPlaying && this.#snapToGrid(hit.object, point);
-    const near = this.#findSnap(hit);
+    const isTrail = isDrag && mode?.dragKind === 'trail';
+    const near = this.#findSnap(hit, isTrail);
     const allowsAngle = mode?._allowAnglePrecision ?? false;
     const isLocked = isShiftPressed && allowsAngle && !isOnObject;
     const hasSteps = settings.autoPrecision || (allowsAngle && settings.autoAnglePrecision) || isLocked;
     const isFree = near.kind === 'none' && !isOnGrid;
     const isStepped = hasSteps && !host.tutorial.isPlaying && (isFree || !settings.overrideStepSize);
     let snap: SnapKind = 'none';
+    if (near.point !== hit.point) point.copy(near.point);
     if (isStepped) {
       applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
-    } else if (near.kind !== 'none') {
+    } else {
       snap = near.kind;
-      point.copy(near.point);
-    } else roundWithinPlane(point, this.#drawing.normalOf(hit));
-    if (!isStepped || settings.overrideStepSize) this.#mergeWithMirror(point);
+      if (near.point === hit.point) roundWithinPlane(point, this.#drawing.normalOf(hit));
+    }
+    if (!isTrail && (!isStepped || settings.overrideStepSize)) this.#mergeWithMirror(point);
     return { point, snap };
   }
 
@@ -65,13 +67,16 @@ export class PointerSnapping {
     if (image && image.distanceTo(point) < MIRROR_REACH) point.lerp(image, 0.5);
   }
 
-  #findSnap({ object, point }: DrawingHit): { kind: SnapKind; point: Vector3 } {
+  /** A trail follows the hand past corners and edges. */
+  #findSnap({ object, point }: DrawingHit, isTrail: boolean): { kind: SnapKind; point: Vector3 } {
     const none = { kind: 'none' as const, point };
-    const { snapSettings, preview } = this.#drawing;
-    const scale = this.#drawing.topologyScale();
-    const near = this.#drawing.canSnapTo(object) ? findTopologySnap(object, point, scale) : none;
-    if (near.kind !== 'none' || !snapSettings.snapToAllProfiles) return near;
-    let reach = scale === 0 ? 0 : HELPING_POINT_REACH * preview.reachScale ** 2;
+    const { snapSettings, preview, isSteppedOnly } = this.#drawing;
+    const near = this.#drawing.canSnapTo(object)
+      ? findTopologySnap(object, point, this.#drawing.topologyScale())
+      : none;
+    if (near.kind !== 'none') return isTrail ? { kind: near.kind, point } : near;
+    if (!snapSettings.snapToAllProfiles) return none;
+    let reach = isSteppedOnly ? 0 : HELPING_POINT_REACH * preview.reachScale ** 2;
     let found: Vector3 | undefined;
     for (const helping of this.helpingPoints) {
       if (helping.distanceTo(point) >= reach) continue;

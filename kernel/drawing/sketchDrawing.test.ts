@@ -195,6 +195,32 @@ test('with Shift held, nothing near counts', async () => {
   expect(points()).toContainEqual([68, 100, 97]);
 });
 
+test('with Shift held, a stroke still begins at the middle of another sketch', () => {
+  const { click, drawing, points } = startSketch();
+  drawing.setHelpingPoints([new Vector3(50, 0, 50)]);
+  drawing.isShiftPressed = true;
+  click([51, 49], [90, 52]);
+  expect(points()).toEqual([
+    [50, 0, 50],
+    [90, 0, 50],
+  ]);
+});
+
+test('a dragged line follows the hand past corners and edges, a dragged circle reaches them', async () => {
+  const dragPastCorner = async (mode: DrawingModeId) => {
+    const { drawing, points, show } = startSketch(mode, { edges: 4 });
+    const cube = await makeBox(100);
+    cube.updateMatrixWorld(true);
+    show(cube);
+    drawing.press({ clientX: 50, clientY: 70 });
+    drawing.drag({ clientX: 98, clientY: 97 });
+    drawing.release();
+    return points();
+  };
+  expect(await dragPastCorner('lineDrawing')).toContainEqual([98, 100, 97]);
+  expect(await dragPastCorner('circleDrawing')).toContainEqual([50 + 58.31, 100, 70]);
+});
+
 test('on an object, a line follows its surface, and a shaking hand adds nothing to a click', async () => {
   const { click, drawing, points, edges, show } = startSketch();
   const wedge = await makeBox(100);

@@ -221,7 +221,7 @@ export class SketchDrawing extends Drawing {
   }
 
   updateCamera(camera: ViewCamera): void {
-    this._vertexPoints.followCamera(camera, 0.6, 4.5, 1);
+    this._vertexPoints.followCamera(camera, 0.6, 4.5, 1, Number.POSITIVE_INFINITY);
   }
 
   // What can be drawn on

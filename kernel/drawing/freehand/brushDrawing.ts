@@ -44,7 +44,7 @@ const toPoint = (numbers: [number, number, number] | null) => numbers && new Vec
 
 /** Paints bands with a broad tip: freely while dragging, straight from click to click. */
 export class BrushDrawing extends BaseMode {
-  override readonly drawsWhileDragging = true;
+  override readonly dragKind = 'trail';
   protected readonly actionName = 'draw';
   #strokes: Stroke[] = [];
   /** What the open strokes cover, within the workspace and the pattern. */

@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from 'three';
 import type { ProfileVertex } from '../../geometry/contracts';
 import { HiddenObject3D } from '../../geometry/hiddenObject3D';
-import type { Cursor, DrawingMode, LabelTip, SnapKind, StepKind, StrokePlace } from '../contracts';
+import type { Cursor, DragKind, DrawingMode, LabelTip, SnapKind, StepKind, StrokePlace } from '../contracts';
 import type { Drawing } from '../drawing';
 import type { LabelCaption, PointCaption } from '../drawingLabels';
 import { cornerFrame, measureCorner, measureInPlane, pointInFrame } from '../measurements';
@@ -53,7 +53,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
   _lastSymmetricalPoint: Vector3 | null = null;
   _keepPlane = false;
   _allowAnglePrecision = false;
-  readonly drawsWhileDragging: boolean = false;
+  readonly dragKind: DragKind = 'none';
   /** What the pointer was on last. */
   protected cursor: Cursor = { point: new Vector3(), snap: 'none', isPressed: false };
   /** Values that steer the next point. */

@@ -8,7 +8,7 @@ const END_REACH = 2;
 
 /** Draws point by point: each click goes on from the last one, until the path ends on a vertex. */
 export abstract class PathMode extends BaseMode {
-  override readonly drawsWhileDragging = true;
+  override readonly dragKind = 'trail';
 
   /** Into how many parts a clicked stretch is divided. */
   protected abstract readonly pieces: number;

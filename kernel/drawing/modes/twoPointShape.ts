@@ -5,7 +5,7 @@ import { OutlineMode } from './outlineMode';
 
 /** One press places the shape, and the release of a drag, or a second click, gives its size. */
 export abstract class TwoPointShape extends OutlineMode {
-  override readonly drawsWhileDragging = true;
+  override readonly dragKind = 'size';
 
   /** Shows the shape that ends at the point; false while it is too small. */
   protected abstract build(point: Vector3): boolean;

@@ -55,16 +55,21 @@ export class MarkerPoints extends Points<BufferGeometry, ShaderMaterial> {
   }
 
   /** Near dots are a little smaller; a parallel view shows all alike. */
-  followCamera(camera: ViewCamera, nearest: number, parallelSize: number, factor: number): void {
+  followCamera(
+    camera: ViewCamera,
+    nearest: number,
+    parallelSize: number,
+    factor: number,
+    largest = (2.5 * camera._workspaceSize) / 700,
+  ): void {
     const positions = this.geometry.getAttribute('position').array;
     const sizes = this.geometry.getAttribute('size');
-    const cap = (2.5 * camera._workspaceSize) / 700;
     const { x, y, z } = camera.position;
     for (let index = 0; index < sizes.count; index++) {
       const at = index * 3;
       const distance = Math.hypot(positions[at] - x, positions[at + 1] - y, positions[at + 2] - z);
       const size = camera.inPerspectiveMode
-        ? 6 * Math.min(nearest + Math.log(Math.max(distance, 1e-6)) / 25, cap)
+        ? 6 * Math.min(nearest + Math.log(Math.max(distance, 1e-6)) / 25, largest)
         : parallelSize;
       sizes.setX(index, size * factor);
     }
