@@ -58,7 +58,7 @@ export async function typeValues(page: Page, ...values: readonly (string | numbe
   await settle(page);
 }
 
-export const openSketchSection = (page: Page, name: 'planes' | 'sketch' | 'precision'): Promise<void> =>
+export const openSketchSection = (page: Page, name: 'planes' | 'profile' | 'precision'): Promise<void> =>
   page.click(`.sketch-panel .segments button[name="${name}"]`);
 
 /** Of the last sketch: the lengths of its edges, and the angles between neighbours in the order of drawing. */

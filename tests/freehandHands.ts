@@ -35,7 +35,7 @@ export async function showPlanes(page: Page, ...names: string[]): Promise<void> 
       (name) => Corvane.Services.drawingService.getBasicDrawingPlanes().find(({ _name }) => _name === name)?._isVisible,
       name,
     );
-  await page.click('.freehand-sections button[name="planes"]');
+  await page.click('.drawing-sections button[name="planes"]');
   await page.click('.drawing-planes .select-toggle');
   for (const name of ['Bottom / Top', 'Back / Front', 'Left / Right'].sort((one) => (names.includes(one) ? -1 : 1))) {
     if ((await isShown(name)) !== names.includes(name))

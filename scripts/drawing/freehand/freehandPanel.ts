@@ -19,10 +19,10 @@ const MODES: readonly (readonly [FreehandMode, string])[] = [
 ];
 const SECTIONS = [
   ['planes', 'drawing/sections/planes'],
-  ['fill', 'drawing/freehand/fill'],
-  ['height', 'drawing/freehand/height'],
+  ['fill', 'drawing/sections/fill'],
+  ['height', 'drawing/sections/height'],
   ['precision', 'drawing/sections/precision'],
-  ['pattern', 'drawing/freehand/pattern'],
+  ['pattern', 'drawing/sections/pattern'],
 ] as const;
 const CORNER_STYLES = [
   ['rounded', 'tools/drawing/brushDrawing/cornerStyles/rounded'],

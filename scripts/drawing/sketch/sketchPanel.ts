@@ -10,7 +10,7 @@ import type { DrawingSurfaceMode, SketchTool } from './drawingToolsService';
 import type { SketchValues } from './sketchSettings';
 
 /** Below the modes; the last one used stays open. */
-type SectionName = 'planes' | 'sketch' | 'precision';
+type SectionName = 'planes' | 'profile' | 'precision';
 
 interface ModeButton extends ToolButton {
   isEnabled: boolean;
@@ -24,7 +24,7 @@ const SURFACES = [
 ] as const;
 const SECTIONS = [
   ['planes', 'drawing/sections/planes'],
-  ['sketch', 'drawing/sections/sketch'],
+  ['profile', 'drawing/sections/profile'],
   ['precision', 'drawing/sections/precision'],
 ] as const;
 /** As steps name it. */
@@ -33,7 +33,7 @@ const CATEGORY = 'objectCreate';
 const NEW_PROFILE = '-1';
 const NEW_PROFILE_BUTTON = 'createNewProfile';
 
-const opened: Record<DrawingSurfaceMode, SectionName> = { Planes: 'planes', Objects: 'sketch' };
+const opened: Record<DrawingSurfaceMode, SectionName> = { Planes: 'planes', Objects: 'profile' };
 
 /** The panel of the 3D sketch. */
 export class SketchPanel extends DrawingPanel<SketchValues> {
@@ -151,7 +151,7 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
       // Where none is chosen, the next stroke begins a new one anyhow.
       record: (recorder) => {
         if (!hasChosen) return;
-        const place = 'Sketch';
+        const place = 'Profile Settings';
         recorder.recordPressToolButton(NEW_PROFILE_BUTTON, 'Create New Profile', 'add new profile', CATEGORY, place);
       },
     });

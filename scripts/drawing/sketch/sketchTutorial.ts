@@ -153,7 +153,7 @@ export class SketchTutorial {
     if (PRECISION.some(awaits)) panel.open('precision');
     else if (panel.isTutorialPlaying && arePlanesAwaited(expected)) panel.open('planes');
     else if (awaits('activeProfile') || Services.tutorialModeService.isButtonPressAvailable('createNewProfile'))
-      panel.open('sketch');
+      panel.open('profile');
     panel.refresh();
     panel.refreshProfiles();
   }

@@ -20,7 +20,7 @@ beforeEach(() => startAfresh(page));
 const click = async (...points: readonly WorldPoint[]) => {
   for (const point of points) await clickPoint(page, point);
 };
-const openSection = (name: string) => page.click(`.freehand-sections button[name="${name}"]`);
+const openSection = (name: string) => page.click(`.drawing-sections button[name="${name}"]`);
 
 /** From a first click, with the mouse still. */
 async function typeShape(start: WorldPoint, ...values: readonly (string | number)[]): Promise<void> {
