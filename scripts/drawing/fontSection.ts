@@ -11,7 +11,7 @@ interface FontTool {
   inputId: string;
   getFont(): string;
   setFont(id: string): void;
-  /** While a tutorial is recorded. Where the font is a parameter like others, it is told as one. */
+  /** For tutorials. Where the font is a parameter like others, they hear of it as of one. */
   fontChosen?(): void;
 }
 
@@ -60,8 +60,8 @@ export class FontSection {
     }
     if (isTutorialPlaying() && (!expected || expected.validated)) this.font = String(expected?.value ?? previous);
     this.use(this.font);
-    if (isTutorialPlaying()) player.validateParameters({ font: this.font });
-    else if (recorder.getTutorialRecordingStatus()) this.#tool.fontChosen?.();
+    if (this.#tool.fontChosen) this.#tool.fontChosen();
+    else if (isTutorialPlaying()) player.validateParameters({ font: this.font });
   };
 
   use(id: string): void {

@@ -64,6 +64,7 @@ export class FreehandTool implements ToolImplementation {
   }
 
   recordChanges = (): void => this.#tutorial?.changed();
+  acceptChanges = (): void => this.#tutorial?.accept();
   isActive = (): boolean => Services.toolsAPI.BasicDrawing.isActive();
   setPlaneFromPoints = (): void => this.panel?.planes.setPlaneFromPoints();
 
@@ -142,6 +143,7 @@ export class FreehandTool implements ToolImplementation {
     }
     const tool = toolsAPI.activeTool();
     await this.goTo(this.lastActivatedTool, mode);
+    this.acceptChanges();
     if (isTutorialPlaying()) player.validateParameters({ mode });
     else if (tool && recorder.getTutorialRecordingStatus())
       recorder.recordToolParameterChange(tool.id, tool.getName(), 'objectCreate', { mode }, { mode: previous });

@@ -41,4 +41,5 @@ export async function restoreFreehandState(freehand: FreehandTool, state: Freeha
   drawingService.setFont(true, state.font);
   await freehand.goTo(state.lastActivatedTool, state.lastActivatedMode);
   freehand.applySettings();
+  freehand.acceptChanges();
 }

@@ -88,6 +88,12 @@ export class FreehandTutorial {
     this.#recorded = values;
   }
 
+  /** What has changed by now has been told already. */
+  accept(): void {
+    this.#follower.accept();
+    this.#recorded = this.#read();
+  }
+
   stop(): void {
     this.#follower.stop();
   }

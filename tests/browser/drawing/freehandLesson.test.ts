@@ -32,6 +32,9 @@ test('a band, an erased disc and a moved corner are the same from wherever the l
     ] as const)
       await clickPoint(page, point);
     await chooseWay(page, 'Erase');
+    await page.click('.drawing-sections button[name="height"]');
+    await typeSetting(page, 'height', 30);
+    await waitForRest(page);
     await chooseFreehandTool(page, 'circleDrawing');
     for (const point of [
       [0, 0, 0],
@@ -103,7 +106,7 @@ test('a drawing on a plane through three corners, and two solids with one middle
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await openFreehand(page, 'rectangleDrawing');
-    await page.click('.freehand-sections button[name="planes"]');
+    await page.click('.drawing-sections button[name="planes"]');
     await page.click('.freehand-panel [name="setPlaneFromPoints"]');
     await draw(page, [-49, 100, 49], [49, 100, 49], [49, 2, 50]);
     await waitForRest(page);

@@ -93,7 +93,7 @@ test('a lesson teaches outlines of every kind, another sketch, a stroke taken ba
   await proveLesson(page, async () => {
     await openSketch(page);
     await drawOutline('rectangleDrawing', [-150, 0, 0], [-100, 0, 0], [-100, 0, 40]);
-    await openSketchSection(page, 'sketch');
+    await openSketchSection(page, 'profile');
     await page.click('[data-button-id="createNewProfile"]');
     await waitForRest(page);
     await drawOutline('ellipseDrawing', [-50, 0, 0], [0, 0, 0], [0, 0, 20]);
@@ -114,6 +114,7 @@ test('a lesson teaches outlines of every kind, another sketch, a stroke taken ba
     await waitForRest(page);
     await chooseSketchMode(page, 'textDrawing');
     await fillControl(page, page.locator('[data-setting="font"]'), 'helvetiker');
+    await fillControl(page, page.locator('[data-setting="smoothness"]'), 2);
     await drawOutline('textDrawing', [0, 0, -150], [100, 0, -150]);
     await page.click('.close-link:visible');
     await waitForRest(page);
