@@ -1,18 +1,15 @@
 import {
   type BufferGeometry,
-  type Camera,
   type Color,
   type Intersection,
   type Material,
   Matrix4,
+  type Object3D,
   Ray,
   type Raycaster,
-  type Scene,
   type ShaderMaterial,
-  type Group as ThreeGroup,
   Vector3,
   Vector4,
-  type WebGLRenderer,
 } from 'three';
 import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
@@ -24,6 +21,7 @@ import type {
   SceneObject,
 } from './contracts';
 import { SceneObjectBase } from './sceneObjectBase';
+import { LineBuffers } from './sketch/lineBuffers';
 import { ProfileGeometry } from './sketch/profileGeometry';
 
 declare module '../base/namespace' {
@@ -74,16 +72,15 @@ export class Profile extends SceneObjectBase<ProfileGeometryContract, ShaderMate
   }
 
   /** The width of the lines is in pixels of the view that is being drawn. */
-  override onBeforeRender = (
-    renderer: WebGLRenderer,
-    _scene: Scene,
-    _camera: Camera,
-    _geometry: BufferGeometry,
-    _material: Material,
-    _group: ThreeGroup,
-  ): void => {
+  override onBeforeRender: Object3D['onBeforeRender'] = (renderer, _scene, _camera, geometry) => {
     renderer.getViewport(viewport);
-    this.material.uniforms.resolution?.value.set(viewport.z, viewport.w);
+    const { resolution, segments } = this.material.uniforms;
+    resolution?.value.set(viewport.z, viewport.w);
+    if (segments && geometry instanceof LineBuffers) segments.value = geometry.drawTogether();
+  };
+
+  override onAfterRender: Object3D['onAfterRender'] = (_renderer, _scene, _camera, geometry) => {
+    if (this.material.uniforms.segments && geometry instanceof LineBuffers) geometry.drawOneByOne();
   };
 
   /** Finds the line that lies closest to the ray, within the precision of the ray caster. */

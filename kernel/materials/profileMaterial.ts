@@ -2,10 +2,10 @@ import { Vector2 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
+import { SEGMENT_ROW } from '../geometry/sketch/segmentTexture';
 import './lineUniforms';
 import { MaterialUtils } from './materialUtils';
 import { insertAfter } from './overlayShader';
-import { adaptToContext } from './shaders';
 
 declare module './materialUtils' {
   interface MaterialUtilsMembers {
@@ -17,9 +17,58 @@ declare module './materialUtils' {
 
 const LINE_WIDTH = 2.5;
 
-const VERTEX_INPUTS = /* glsl */ `
-attribute float selection;
+/**
+ * In place of an instance for each segment. A segment is one rectangle with room for its round caps; `position` and `uv`
+ * are the corners as the library's program expects them.
+ */
+const READ_SEGMENT = /* glsl */ `
+uniform highp usampler2D segments;
 flat varying float vSel;
+flat varying float vHalfLength;
+varying vec3 vPlace;
+vec3 instanceStart, instanceEnd, instanceColorStart, instanceColorEnd, corner;
+#define position corner
+#define uv corner.xy
+
+vec3 unpackColor( const in uint packed ) {
+	return vec3( uvec3( packed, packed >> 8, packed >> 16 ) & 255u ) / 255.0;
+}
+
+void readSegment() {
+	int segment = gl_VertexID / 6;
+	int place = gl_VertexID - 6 * segment;
+	ivec2 texel = ivec2( 2 * segment % ${SEGMENT_ROW}, 2 * segment / ${SEGMENT_ROW} );
+	uvec4 start = texelFetch( segments, texel, 0 );
+	uvec4 end = texelFetch( segments, texel + ivec2( 1, 0 ), 0 );
+	instanceStart = uintBitsToFloat( start.xyz );
+	instanceEnd = uintBitsToFloat( end.xyz );
+	instanceColorStart = unpackColor( start.w );
+	instanceColorEnd = unpackColor( end.w );
+	vSel = float( start.w >> 24 );
+	bool isLeft = place == 0 || place == 1 || place == 3;
+	bool isEnd = place == 0 || place == 2 || place == 5;
+	corner = vec3( isLeft ? - 1.0 : 1.0, isEnd ? 2.0 : - 1.0, 0.0 );
+}
+`;
+
+/** Lengths count in half widths of the line. The last factor keeps them straight on the screen, whatever the depth. */
+const PASS_PLACE = /* glsl */ `
+	vec2 along = ( ndcEnd.xy - ndcStart.xy ) * vec2( aspect, 1.0 );
+	vHalfLength = 0.5 * length( along ) * resolution.y / linewidth;
+	vPlace = vec3( corner.x, ( 1.0 + vHalfLength ) * ( corner.y > 0.0 ? 1.0 : - 1.0 ), 1.0 ) * clip.w;
+`;
+
+/** The library's program rounds the caps off, which begin at 1 for it. */
+const FIND_CAP = /* glsl */ `
+flat varying float vHalfLength;
+varying vec3 vPlace;
+vec2 placeInCap;
+#define vUv placeInCap
+
+void findCap() {
+	float beyond = abs( vPlace.y / vPlace.z ) - vHalfLength;
+	placeInCap = vec2( vPlace.x / vPlace.z, beyond > 0.0 ? 1.0 + beyond : 0.0 );
+}
 `;
 
 const MARKS = /* glsl */ `
@@ -42,6 +91,9 @@ vec3 markLine( vec3 color ) {
 }
 `;
 
+const insertAll = (source: string, texts: Record<string, string>) =>
+  Object.entries(texts).reduce((text, [landmark, addition]) => insertAfter(text, landmark, addition), source);
+
 /** Draws the segments of a sketch in their own colours and shows which are selected, pointed at or asked for. */
 export class ProfileMaterial extends LineMaterial {
   constructor() {
@@ -51,12 +103,18 @@ export class ProfileMaterial extends LineMaterial {
     this.uniforms.tutorialSelectColor = { value: THREEkv.TUTORIAL_HIGHLIGHT_COLOR_SELECT };
     this.uniforms.tutorialDeselectColor = { value: THREEkv.TUTORIAL_HIGHLIGHT_COLOR_DESELECT };
     this.uniforms.coloringState = { value: 0 };
-    const vertex = insertAfter(this.vertexShader, '#include <common>', VERTEX_INPUTS);
-    const fragment = insertAfter(this.fragmentShader, '#include <common>', MARKS);
-    this.vertexShader = adaptToContext(insertAfter(vertex, 'void main() {', 'vSel = selection;'));
-    this.fragmentShader = adaptToContext(
-      insertAfter(fragment, '#include <color_fragment>', 'diffuseColor.rgb = markLine( diffuseColor.rgb );'),
-    );
+    this.uniforms.segments = { value: null };
+    const vertex = this.vertexShader.replaceAll(/attribute vec3 instance\w+;/g, '');
+    this.vertexShader = insertAll(vertex, {
+      '#include <common>': READ_SEGMENT,
+      'void main() {': 'readSegment();',
+      'gl_Position = clip;': PASS_PLACE,
+    });
+    this.fragmentShader = insertAll(this.fragmentShader, {
+      '#include <common>': FIND_CAP + MARKS,
+      'void main() {': 'findCap();',
+      '#include <color_fragment>': 'diffuseColor.rgb = markLine( diffuseColor.rgb );',
+    });
   }
 
   /** A new material with the same look. */

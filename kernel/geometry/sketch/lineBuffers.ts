@@ -3,17 +3,29 @@ import {
   InstancedInterleavedBuffer,
   type InterleavedBuffer,
   InterleavedBufferAttribute,
+  type Texture,
   type Vector3,
 } from 'three';
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
+import { SegmentTexture } from './segmentTexture';
 
 const PER_SEGMENT = 6;
+/** Of the two triangles that a segment is drawn as. */
+const CORNERS = 6;
+
+export function writeSegment(positions: Float32Array, slot: number, from: Vector3, to: Vector3): void {
+  from.toArray(positions, slot * PER_SEGMENT);
+  to.toArray(positions, slot * PER_SEGMENT + 3);
+}
 
 /**
  * Wide lines, segment by segment: two ends, a colour and a selection state at each. The plain attributes "position2"
  * and "color2" are the same numbers as the ones that are drawn.
  */
 export class LineBuffers extends LineSegmentsGeometry {
+  readonly #strip = { index: this.index, position: this.getAttribute('position') };
+  readonly #drawn = new SegmentTexture();
+
   constructor() {
     super();
     this.fillBuffers(new Float32Array(), new Float32Array(), new Uint8Array());
@@ -95,6 +107,34 @@ export class LineBuffers extends LineSegmentsGeometry {
     this.setAttribute('instanceDistanceEnd', new InterleavedBufferAttribute(buffer, 1, 1));
   }
 
+  /**
+   * Until `drawOneByOne`, a single call draws all segments, with a program that finds them in the answered texture. Usually
+   * each is an instance of a strip, and where the system draws in software ten thousands of those take a second.
+   */
+  drawTogether(): Texture {
+    this.index = null;
+    this.deleteAttribute('position');
+    this.setDrawRange(0, (this.getPositions().length / PER_SEGMENT) * CORNERS);
+    this.instanceCount = 1;
+    return this.#drawn.update({
+      positions: this.getInstanceStart(),
+      colors: this.getInstanceColorStart(),
+      states: this.getSelectionStates(),
+    });
+  }
+
+  drawOneByOne(): void {
+    this.index = this.#strip.index;
+    this.setAttribute('position', this.#strip.position);
+    this.setDrawRange(0, Number.POSITIVE_INFINITY);
+    this.instanceCount = this.getPositions().length / PER_SEGMENT;
+  }
+
+  override dispose(): void {
+    this.#drawn.dispose();
+    super.dispose();
+  }
+
   /** Puts new buffers in the place of the old ones. */
   protected fillBuffers(positions: Float32Array, colors: Float32Array, states: Uint8Array): void {
     this.setPositions(positions);
@@ -105,12 +145,6 @@ export class LineBuffers extends LineSegmentsGeometry {
 
   protected copyBuffersFrom(source: LineBuffers, states: Uint8Array): void {
     this.fillBuffers(source.getPositions().slice(), source.getColors().slice(), states);
-  }
-
-  protected writeSegment(slot: number, from: Vector3, to: Vector3): void {
-    const positions = this.getPositions();
-    from.toArray(positions, slot * PER_SEGMENT);
-    to.toArray(positions, slot * PER_SEGMENT + 3);
   }
 
   #bufferOf(name: string): InterleavedBuffer {

@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, Path, Raycaster, Shape, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, Color, Path, Raycaster, Shape, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
 import '../../materials/profileMaterial';
@@ -102,6 +102,27 @@ test('clones: one shares nothing, the other takes the place of its source', () =
   lines.setColors([1, 0, 0, 1, 0, 0]);
   lines.setSelection(new Uint8Array(2));
   expect([...lines.quickClone().getPositions()]).toEqual([0, 0, 0, 1, 1, 1]);
+});
+
+test('what is drawn in one call follows every change, and leaves the geometry as others draw it', () => {
+  const geometry = makeProfile(SQUARE, AROUND);
+  const { index, instanceCount } = geometry;
+  const readFirst = () => {
+    const { data } = geometry.drawTogether().image as { data: Uint32Array };
+    geometry.drawOneByOne();
+    return [...new Float32Array(data.buffer, 0, 3), data[3].toString(16)];
+  };
+  expect(readFirst()).toEqual([0, 0, 0, 'bf7f3f']);
+  geometry.getVertices()[0].set(1, 2, 3);
+  geometry.updateRenderingBuffers();
+  geometry.setSelection(new Uint8Array(8).fill(2));
+  geometry.computeVertexColors(new Color(1, 0, 0));
+  expect(readFirst()).toEqual([1, 2, 3, '20000ff']);
+  expect([geometry.index, geometry.instanceCount, geometry.getAttribute('position').count]).toEqual([
+    index,
+    instanceCount,
+    8,
+  ]);
 });
 
 test('foreign lines and shapes become vertices and edges', () => {

@@ -3,6 +3,7 @@ import { ProfileAnimationData } from '../../animation/animationData';
 import { THREEkv } from '../../base/namespace';
 import { roundFloat } from '../../base/numbers';
 import { PairTable } from '../../base/pairTable';
+import { runAtOnce, type Steps } from '../../base/slices';
 import { PointTable } from '../../base/weld';
 import type {
   AnimationRecord,
@@ -15,7 +16,7 @@ import type {
 } from '../contracts';
 import { Group } from '../group';
 import { updateArcPointsFrom3Vertices } from './arcPoints';
-import { LineBuffers } from './lineBuffers';
+import { LineBuffers, writeSegment } from './lineBuffers';
 import { resampleSpline, sampleSpline, snapToVertices } from './profileCurves';
 import { ProfileEdge, ProfileVertex } from './profileElements';
 
@@ -31,6 +32,14 @@ const UP = new Vector3(0, 1, 0);
 const direction = new Vector3();
 
 type Curve = ProfileSpline | ProfileArc;
+
+/** Segments that a curve leaves over lie on its end, where they neither show nor stretch the bounds. */
+function writeCurve(positions: Float32Array, points: readonly Vector3[], firstSlot: number, reserved: number): void {
+  const last = points.length - 1;
+  for (let index = 0; index < reserved; index++) {
+    writeSegment(positions, firstSlot + index, points[Math.min(index, last)], points[Math.min(index + 1, last)]);
+  }
+}
 
 /** The editable wire geometry of a sketch: lists of elements, and the line segments drawn from them. */
 export class ProfileGeometry extends LineBuffers implements ProfileGeometryContract {
@@ -122,32 +131,31 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
       ...this._arcs.map((arc): [Curve, Vector3[], number] => [arc, this.#drawArc(arc), arc.smoothness]),
     ];
     const segments = curves.reduce((count, [, , reserved]) => count + reserved, this._edges.length);
+    const positions = new Float32Array(segments * 6);
     const states = new Uint8Array(segments * 2);
-    this.fillBuffers(new Float32Array(segments * 6), new Float32Array(segments * 6), states);
 
     for (const [slot, edge] of this._edges.entries()) {
       edge._bufferIndex = slot;
-      this.writeSegment(slot, this._vertices[edge.a], this._vertices[edge.b]);
+      writeSegment(positions, slot, this._vertices[edge.a], this._vertices[edge.b]);
       if (edge._selected) states.fill(1, slot * 2, slot * 2 + 2);
     }
     let slot = this._edges.length;
     for (const [curve, points, reserved] of curves) {
       const drawn = Math.max(Math.min(points.length - 1, reserved), 0);
       curve._bufferIndexes = Array.from({ length: drawn }, (_, index) => slot + index);
-      this.#writeCurve(points, slot, reserved);
+      writeCurve(positions, points, slot, reserved);
       if (curve._selected) states.fill(1, slot * 2, (slot + drawn) * 2);
       slot += reserved;
     }
+    this.fillBuffers(positions, new Float32Array(segments * 6), states);
     this.#paintSegments();
-    this.computeBoundingBox();
-    this.computeBoundingSphere();
-    this.computeLineDistances();
   }
 
   /** Follows moved vertices; the number of segments stays. */
   updateRenderingBuffers(..._ignored: unknown[]): void {
-    for (const edge of this._edges) {
-      this.writeSegment(edge._bufferIndex, this._vertices[edge.a], this._vertices[edge.b]);
+    const positions = this.getPositions();
+    for (const { _bufferIndex, a, b } of this._edges) {
+      writeSegment(positions, _bufferIndex, this._vertices[a], this._vertices[b]);
     }
     this.updateSplineRendering();
     this.updateArcRendering();
@@ -156,10 +164,11 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
   }
 
   updateSplineRendering(splineIds?: Ids | null): void {
+    const positions = this.getPositions();
     for (const spline of this.#pick(this._splines, splineIds)) {
       const slots = spline._bufferIndexes;
       const points = resampleSpline(spline, this._vertices, slots.length);
-      for (const [index, slot] of slots.entries()) this.writeSegment(slot, points[index], points[index + 1]);
+      for (const [index, slot] of slots.entries()) writeSegment(positions, slot, points[index], points[index + 1]);
     }
   }
 
@@ -169,7 +178,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
       const points = this.#drawArc(arc);
       const [first] = arc._bufferIndexes;
       if (points.length - 1 !== arc._bufferIndexes.length) hasChangedLength = true;
-      else this.#writeCurve(points, first, this.#endOfArc(arc) - first);
+      else writeCurve(this.getPositions(), points, first, this.#endOfArc(arc) - first);
     }
     if (!hasChangedLength) return;
     this.drawGeometry();
@@ -250,6 +259,10 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
 
   /** Lays flat shapes with their holes into the horizontal plane. */
   extractShapes(shapes: readonly Pick<Shape, 'extractPoints'>[]): void {
+    runAtOnce(this.extractShapesInSteps(shapes));
+  }
+
+  *extractShapesInSteps(shapes: readonly Pick<Shape, 'extractPoints'>[]): Steps {
     const points = new PointTable();
     const pairs = new PairTable();
     const weld = ({ x, y }: Vector2): number => {
@@ -258,6 +271,7 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
       return id;
     };
     for (const shape of shapes) {
+      yield;
       const { shape: outline, holes } = shape.extractPoints(SHAPE_DIVISIONS);
       for (const path of [outline, ...holes]) {
         const ids = path.map(weld);
@@ -268,7 +282,9 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
         }
       }
     }
+    yield;
     this.drawGeometry();
+    yield;
     this.computeVertexRings();
   }
 
@@ -368,14 +384,6 @@ export class ProfileGeometry extends LineBuffers implements ProfileGeometryContr
     const points = [...updateArcPointsFrom3Vertices(arc, this._vertices)];
     snapToVertices(points, arc.vertexIds, this._vertices);
     return points;
-  }
-
-  /** Segments that a curve leaves over lie on its end, where they neither show nor stretch the bounds. */
-  #writeCurve(points: readonly Vector3[], firstSlot: number, reserved: number): void {
-    const last = points.length - 1;
-    for (let index = 0; index < reserved; index++) {
-      this.writeSegment(firstSlot + index, points[Math.min(index, last)], points[Math.min(index + 1, last)]);
-    }
   }
 
   #endOfArc(arc: ProfileArc): number {
