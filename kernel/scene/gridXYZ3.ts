@@ -399,15 +399,15 @@ export class GridXYZ3 extends Object3D {
     }
   }
 
-  /** Lines that fit stay: the shaders of new ones are compiled anew, which holds up the page. */
+  /** Lines that fit stay, and new ones take over the materials: shaders compiled anew would hold up the page. */
   #replaceLines(plane: PlaneName): void {
-    const { size, step, parent } = this.grids[plane];
-    if (parent === this && size === this.size && step === this.step) return;
-    this.remove(this.grids[plane], this.centerLines[plane]);
-    this.grids[plane].dispose();
-    this.centerLines[plane].dispose();
-    this.grids[plane] = new GridHelper1(this.size, this.step);
-    this.centerLines[plane] = new GridCenterLines1(this.size);
+    const [grid, centerLines] = [this.grids[plane], this.centerLines[plane]];
+    if (grid.parent === this && grid.size === this.size && grid.step === this.step) return;
+    this.remove(grid, centerLines);
+    grid.geometry.dispose();
+    centerLines.geometry.dispose();
+    this.grids[plane] = Object.assign(new GridHelper1(this.size, this.step), { material: grid.material });
+    this.centerLines[plane] = Object.assign(new GridCenterLines1(this.size), { material: centerLines.material });
     this.centerLines[plane].tint(...LINE_AXES[plane]);
     const color = this.gridColors[plane];
     if (color !== undefined) this.#paintLines(plane, color);
