@@ -1,5 +1,5 @@
 import type { Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
-import { nextTurn } from '../../kernel/base/slices';
+import { nextTurn, yieldWhenDue } from '../../kernel/base/slices';
 import { groupBy } from '../../kernel/base/sorting';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { Mesh } from '../../kernel/geometry/mesh';
@@ -182,6 +182,7 @@ async function addAll(batch: ImportBatch): Promise<SceneObject[]> {
   let droppedPictures = 0;
   const addEach = async (objects: readonly SceneObject[], add: typeof addStored) => {
     for (const object of objects) {
+      await yieldWhenDue();
       if (progress.aborting) return;
       const result = await attempt(batch, object, (whole) => add(whole, progress));
       if (result) added.push(result);

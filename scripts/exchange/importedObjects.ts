@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
-import { nextTurn } from '../../kernel/base/slices';
+import { nextTurn, runSteps } from '../../kernel/base/slices';
 import type {
   Mesh as MeshContract,
   ProfileGeometry as ProfileGeometryContract,
@@ -76,7 +76,8 @@ export async function readSvgFile(file: File, batch: ReadingBatch): Promise<Prof
   const outlines = await readOutlines(file, batch);
   if (!outlines) return undefined;
   const geometry = new ProfileGeometry();
-  geometry.extractShapes(outlines);
+  await runSteps(geometry.extractShapesInSteps(outlines), batch.progress);
+  if (batch.progress.aborting) return undefined;
   if (geometry.getEdgeAmount() === 0) throw new Error(text('import/noLines'));
   const profile = makeProfile(geometry);
   profile.name = Services.objectInitializationService.generateObjectNameByType('profile');

@@ -17,9 +17,16 @@ export function packProfileElements(geometry: ProfileGeometry) {
     ranges.set([start, vertexIds.length], index * 2);
     start += vertexIds.length;
   }
+  const vertices = new Float32Array(geometry.getVertexAmount() * 3);
+  for (const [id, vertex] of geometry.getVertices().entries()) vertex.toArray(vertices, id * 3);
+  const ends = new Uint32Array(edges.length * 2);
+  for (const [id, { a, b }] of edges.entries()) {
+    ends[id * 2] = a;
+    ends[id * 2 + 1] = b;
+  }
   return {
-    vertices: Float32Array.from(geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z])),
-    edges: Uint32Array.from(edges.flatMap(({ a, b }) => [a, b])),
+    vertices,
+    edges: ends,
     edgeGroups: Uint32Array.from(edges, ({ _groupID }) => _groupID),
     splines: Float32Array.from(splines, ({ smoothness }) => smoothness),
     splineVertexStartCount: ranges,
