@@ -256,6 +256,7 @@ export class PlaneSection {
     plane.slideTo(point);
     this.#tool.planeMoved(plane);
     this.refresh();
+    this.#follower.accept();
     this.#tool.changeFinished?.();
     this.#record((recorder, { id, typeId, name }) =>
       recorder.recordMouseClick(

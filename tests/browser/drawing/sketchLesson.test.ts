@@ -48,22 +48,22 @@ test('a lesson teaches to copy, name, move, remove and span a plane, and to draw
     await plane.locator(`[name="${name}"]`).click();
     await waitForRest(page);
   };
+  const typeInto = async (field: string, value: string) => {
+    await plane.locator(field).fill(value);
+    await plane.locator(field).press('Tab');
+    await waitForRest(page);
+  };
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await openSketch(page, 'circleDrawing');
     await openSketchSection(page, 'planes');
     await press('savePlane');
-    for (const [field, value] of [
-      ['.plane-name', 'Shelf'],
-      ['[data-setting="offset"] .numeric-box input', '20'],
-    ]) {
-      await plane.locator(field).fill(value);
-      await plane.locator(field).press('Tab');
-      await waitForRest(page);
-    }
+    await typeInto('.plane-name', 'Shelf');
+    await typeInto('[data-setting="offset"] .numeric-box input', '20');
     await press('magnet');
     await clickPoint(page, [48, 100, 48]);
     await waitForRest(page);
+    await typeInto('[data-setting="rotateX"] .numeric-box input', '15');
     await press('removePlane');
     await page.click('.sketch-panel [name="setPlaneFromPoints"]');
     await draw(page, [-48, 100, 48], [48, 100, 48], [48, 2, 50]);
