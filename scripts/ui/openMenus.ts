@@ -63,11 +63,16 @@ function openWaiting(): void {
   if (menu) closeOthers(menu);
 }
 
+/** Comes before the menu hears that the pointer has left, and forgets that it was closed. */
+function followExit({ target, relatedTarget, timeStamp }: PointerEvent): void {
+  const left = menuOf(target);
+  if (!left || left === menuOf(relatedTarget) || left.classList.contains(CLOSED)) return;
+  if (listOf(left)) leftListAt = timeStamp;
+}
+
 function followPointer({ target, relatedTarget, timeStamp }: PointerEvent): void {
   const menu = menuOf(target);
-  const left = menuOf(relatedTarget);
-  if (menu === left) return;
-  if (left && !left.classList.contains(CLOSED) && listOf(left)) leftListAt = timeStamp;
+  if (menu === menuOf(relatedTarget)) return;
   stopWaiting();
   if (!menu || !listOf(menu) || menu.matches(IGNORES_POINTER)) return;
   const isOneOpen = timeStamp - leftListAt < REST || findOpenMenus().some((other) => other !== menu);
@@ -157,6 +162,7 @@ function followKey(event: KeyboardEvent): void {
 
 /** Keeps one menu of the page open at a time, and lets the keyboard work in it. */
 export function watchMenus(): void {
+  window.addEventListener('pointerout', followExit, true);
   window.addEventListener('pointerover', followPointer, true);
   window.addEventListener('pointermove', followMove, true);
   window.addEventListener('focusin', followFocus, true);
