@@ -68,10 +68,16 @@ export function listenToCanvas(
       interactions.callMouseUpFunctions(event);
     },
   };
+  /** A double-click on a button that closes its dialog ends in the view behind it, and isn't meant for that. */
+  let hasBegunElsewhere = false;
+  const watchStart = ({ detail, target }: MouseEvent) => {
+    if (detail < 2) hasBegunElsewhere = target !== canvas;
+  };
+  document.addEventListener('mousedown', watchStart, { capture: true });
   for (const name of ['mousedown', 'mousemove', 'mouseup'] as const) {
     canvas.addEventListener(name, (event) => {
       stop(event);
-      handle[name](event);
+      if (name !== 'mousedown' || event.detail < 2 || !hasBegunElsewhere) handle[name](event);
     });
   }
   canvas.addEventListener('dblclick', interactions.callDblClickFunctions);

@@ -116,6 +116,21 @@ test('a tool that cannot start leaves object selection, one notice and the way f
   expect(toolsAPI.activeTool()).toBe(next);
 });
 
+test('a tool whose objects went with the discarded work of another says so, and the way is free', async () => {
+  const select = (...objects: object[]) => {
+    selected.splice(0, selected.length, ...(objects as typeof selected));
+    Services.eventManagerService.selectedObjectsLengthChanged(selected.length);
+  };
+  const one = declareTool(pendingWork({ cancelChanges: () => select() }));
+  const two = declareTool(pendingWork()).forSelection(toolsAPI.SelectionFilters.notEmpty);
+  select({ geometry: { isMesh: () => true, getFaceAmount: () => 12, _groupObject: { _children: [] } } });
+  await Toolkit.activate(one);
+  user.answers.push('discardChanges');
+  await Toolkit.activate(two, true);
+  expect(user.notices).toHaveLength(1);
+  expect(toolsAPI.activeToolId()).toBe('objects');
+});
+
 test('a tool that declines ends in object selection without a notice', async () => {
   await Toolkit.activate(declareTool(pendingWork({ activate: async () => toolsAPI.ToolActivationDeclined })), true);
   expect(toolsAPI.activeToolId()).toBe('objects');

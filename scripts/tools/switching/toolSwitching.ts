@@ -266,6 +266,11 @@ export async function switchToTool(tool: Tool, request: SwitchRequest, parts: Sw
   });
   if (way === undefined) return undefined;
   if (way === REFUSED) return false;
+  // The objects that it was to work on may have gone with the changes of the tool before.
+  if (refusesUnusable(tool, parts)) {
+    await framework.surroundings.returnToObjectSelection();
+    return undefined;
+  }
   try {
     return await startTool(tool, previous, way === 'easy', request, parts);
   } catch (error) {

@@ -98,8 +98,9 @@ test('pending work is kept, dropped or not asked about again when another tool i
   await expectState({ tool: 'sampleLift', height: 120 });
   await page.click('#sampleSink');
   await page.locator('.dialog-check input').check({ force: true });
-  await dialogButton('Discard').click();
-  await expectState({ tool: 'sampleSink', pending: 'sampleSink', undo: 0, isSidebarClosing: false });
+  // The second press falls into the view, where it means nothing.
+  await dialogButton('Discard').dblclick();
+  await expectState({ tool: 'sampleSink', pending: 'sampleSink', undo: 0, selected: 1, isSidebarClosing: false });
   expect(await readVertices()).toEqual(before);
   await page.click('#sampleLift');
   await expectState({ tool: 'sampleLift' });
