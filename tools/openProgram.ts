@@ -54,7 +54,10 @@ async function runShell(args: readonly string[]): Promise<number> {
 }
 
 // Whoever follows a link waits for the editor that is there, or for the running one.
-if (!isLinkStart) await buildEditor(path.join(root, 'dist'));
+if (!isLinkStart) {
+  console.log('Building the editor…');
+  await buildEditor(path.join(root, 'dist'));
+}
 const services = await startServices();
 const code = await runShell(process.argv.slice(2));
 services?.kill();

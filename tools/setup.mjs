@@ -38,11 +38,12 @@ export function installPrograms(packages, purpose) {
   if (missing.length === 0 || process.platform !== 'linux') return;
   const install = `apt-get install -y --no-install-recommends ${missing.map(([, name]) => name).join(' ')}`;
   const asRoot = process.getuid() === 0 ? [] : ['sudo', '-n'];
+  const steps = [['apt-get', 'update', '-qq'], install.split(' ')].map((step) => [...asRoot, ...step]);
   console.log(`Installing ${purpose}…`);
-  const steps = [['apt-get', 'update', '-qq'], install.split(' ')];
-  const done =
-    isInstalled('apt-get') && steps.every((step) => run([...asRoot, ...step][0], [...asRoot, ...step].slice(1)));
-  if (!done) stop(`Corvane needs ${purpose}. Please install it, for example with:\n\n  sudo ${install}\n`);
+  const done = ['apt-get', steps[0][0]].every(isInstalled) && steps.every(([command, ...args]) => run(command, args));
+  if (done) return;
+  const prefix = isInstalled('sudo') ? 'sudo ' : '';
+  stop(`Corvane needs ${purpose}. Please install it as root, for example with:\n\n  ${prefix}${install}\n`);
 }
 
 const [major, minor] = process.versions.node.split('.').map(Number);

@@ -52,7 +52,7 @@ export async function buildWorker(root: string, folder: string, source: string, 
       rolldownOptions: {
         input: path.join(root, source),
         // Engines import it only when they find themselves in Node.
-        external: ['node:module'],
+        external: ['node:module', 'module'],
         transform: { define: { 'import.meta': '{}' } },
         output: { format: 'iife', entryFileNames: path.basename(address) },
       },
