@@ -89,6 +89,16 @@ function listNodes(root: Group): Group[] {
   return nodes;
 }
 
+/** From the top of a tree downwards. */
+export type PartFlags = readonly Pick<Group, '_visible' | '_locked'>[];
+
+export const readPartFlags = (root: Group): PartFlags =>
+  listNodes(root).map(({ _visible, _locked }) => ({ _visible, _locked }));
+
+export function writePartFlags(root: Group, flags: PartFlags): void {
+  for (const [place, node] of listNodes(root).entries()) Object.assign(node, flags[place]);
+}
+
 /** A rebuilt tree of the same parts leaves them hidden, locked and unfolded as they were. */
 export function keepPartStates(from: Group, to: Group): void {
   const before = listNodes(from);

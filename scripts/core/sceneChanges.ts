@@ -26,7 +26,3 @@ export async function changeScene<Result>(work: () => Promise<Result>): Promise<
 export function afterSceneChanges(call: () => void): void {
   waiting.push(call);
 }
-
-/** Not for work that changes the scene itself: it would wait for its own end. */
-export const waitForSceneChanges = (): Promise<void> =>
-  new Promise((resolve) => (isSceneChanging() ? afterSceneChanges(resolve) : resolve()));

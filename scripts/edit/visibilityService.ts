@@ -15,6 +15,8 @@ interface VisibilityService {
     keepSelection?: boolean,
     keepRegions?: boolean,
   ): boolean;
+  /** Makes one step of the history of whatever is hidden and shown among these objects and their parts. */
+  changeVisibility(objects: readonly SceneObject[], change: () => void): boolean;
   /** Answers whether the change took place; hidden objects are deselected. */
   setVisibilityForObjects(visible: boolean, objects: readonly SceneObject[], record?: boolean): boolean;
   setVisibility(visible: boolean, record?: boolean): boolean;
@@ -61,11 +63,14 @@ const SHOW_ALL = button('showAll', 'Show All', 'show all objects', 'showAll', 'S
 const HIDE_ALL = button('hideAll', 'Hide All', 'hide all objects', 'hideAll', 'Hide all');
 
 /** The tool at work would lose what it works on. */
-function isNeededByTool(objects: readonly SceneObject[], all: boolean): boolean {
+function isNeededByTool(objects: readonly SceneObject[], all = false): boolean {
   const { toolsAPI, threejsService } = Services;
   if (!toolsAPI.complexTransform.tryGetTool()?.requireSomeSelectedContentForUse()) return false;
   const selected = threejsService.getSelectedObjects();
-  return all || objects.some((object) => selected.includes(object));
+  if (!all && !objects.some((object) => selected.includes(object))) return false;
+  const toolName = toolsAPI.complexTransform.tryGetCancellationName();
+  warnAboutTool('messages/unableHideObjectsAffectedByComplexTransform', toolName);
+  return true;
 }
 
 function isBlockedByTool(): boolean {
@@ -100,6 +105,16 @@ Services.addFactory('visibilityService', () => {
       regionSelectionService.deselectRegions();
     if (!visible && !keepSelection) threejsService.deselectObjects(objects);
   };
+  const recordChange = (objects: readonly SceneObject[], changeThem: () => void) => {
+    // Hidden objects lose their selection, which belongs to the step as well.
+    const operation = Services.undoRedoLogService.beginActionForUndo('visibilityChange').captureCurrentSelection();
+    operation.captureObjectsVisibility(objects);
+    changeThem();
+    flag = !flag;
+    operation.operationCompleted();
+    events.objectTransformationCompleted();
+    announce();
+  };
 
   const service: VisibilityService = {
     setVisibilityForObjectsImpl(
@@ -111,27 +126,22 @@ Services.addFactory('visibilityService', () => {
       keepRegions = false,
     ) {
       const objects = [...given];
-      if (!visible && isNeededByTool(objects, all)) {
-        const toolName = Services.toolsAPI.complexTransform.tryGetCancellationName();
-        warnAboutTool('messages/unableHideObjectsAffectedByComplexTransform', toolName);
-        return false;
-      }
-      const { undoRedoLogService } = Services;
-      // Hidden objects lose their selection, which belongs to the step as well.
-      const operation = record && undoRedoLogService.beginActionForUndo('visibilityChange').captureCurrentSelection();
-      if (operation) operation.captureObjectsVisibility(objects);
-      change(visible, objects, keepSelection, keepRegions);
-      if (operation) {
-        flag = !flag;
-        operation.operationCompleted();
-        events.objectTransformationCompleted();
-        announce();
+      if (!visible && isNeededByTool(objects, all)) return false;
+      if (record) {
+        recordChange(objects, () => change(visible, objects, keepSelection, keepRegions));
       } else {
+        change(visible, objects, keepSelection, keepRegions);
         setTimeout(() => {
           announce();
           Services.mainService.updateHolder();
         }, UNRECORDED_DELAY);
       }
+      refreshOptions();
+      return true;
+    },
+    changeVisibility(objects, changeThem) {
+      if (isNeededByTool(objects)) return false;
+      recordChange(objects, changeThem);
       refreshOptions();
       return true;
     },

@@ -1,6 +1,7 @@
 import type { PlainPoint, PolygonPositions } from '../../kernel/geometry/contracts';
 import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
+import type { PartFlags } from '../../kernel/scene/partTree';
 import type { LightState } from '../materials/lightSource';
 import type { SnapSettings } from '../measure/snap/snapOrigin';
 
@@ -61,6 +62,9 @@ export interface AtomValues extends Omit<Partial<ObjectState>, 'matrix'> {
   vBuffer?: Float64Array;
   transformedPolygons?: PolygonPositions;
   lock?: boolean;
+  /** Whether the object was locked when it was hidden or shown. */
+  locked?: boolean;
+  partFlags?: PartFlags;
   skipSnap?: boolean | string;
   objects?: string[];
   namesMap?: Record<string, string>;

@@ -1,6 +1,8 @@
 import { Color, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
+import { type PartFlags, writePartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import type { TransformationParameters } from './capturedValues';
 import type { HandlerRow } from './predefinedUndoRedoHandlersProvider';
@@ -57,6 +59,11 @@ const movesAndBuffers: HandlerRow = [
   { updateHolder: true, updateDimensions: true, broadcastObjectTransform: true, offloadDetector: false },
 ];
 
+function restorePartFlags(object: SceneObject, flags: PartFlags = []): void {
+  writePartFlags(object.geometry._groupObject, flags);
+  if (isMesh(object)) object.drawParts();
+}
+
 const lock: HandlerRow = [
   'objectLockChange',
   {
@@ -67,10 +74,11 @@ const lock: HandlerRow = [
         if (regions().hasSelection()) regions().deselectRegions();
         scene().deselectObject(object);
       }
-      opposite.captureObjectsLock(object, !isLocked);
+      opposite.captureObjectsLock(object, !object.locked);
     },
-    revertFunc(atom, { lock: wasLocked }) {
+    revertFunc(atom, { lock: wasLocked, partFlags }) {
       scene().setLocked(objectOf(atom), !wasLocked);
+      restorePartFlags(objectOf(atom), partFlags);
       const mode = THREEkv.RENDERING_MODE;
       for (const object of scene().getAllRealObjects()) if (!object.locked) object.setRenderingMode(mode);
     },
@@ -240,7 +248,11 @@ export const objectHandlers: readonly HandlerRow[] = [
     'visibilityChange',
     {
       prepareRedo: (atom, opposite) => void opposite.captureObjectsVisibility(objectOf(atom)).captureCurrentSelection(),
-      revertFunc: (atom, { visible = true }) => scene().setVisibility(objectOf(atom), visible),
+      revertFunc(atom, { visible = true, locked = false, partFlags }) {
+        scene().setVisibility(objectOf(atom), visible);
+        scene().setLocked(objectOf(atom), locked);
+        restorePartFlags(objectOf(atom), partFlags);
+      },
     },
     { updateHiddenCounter: true, refreshSceneGraph: true, offloadDetector: false },
   ],

@@ -4,6 +4,7 @@ import type { Dimension } from '../../kernel/dimension/contracts';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 import { plainPoint } from '../../kernel/geometry/plainPoint';
+import { readPartFlags } from '../../kernel/scene/partTree';
 import type { ReferenceImage } from '../../kernel/scene/referenceImages';
 import type { SnapSettings } from '../measure/snap/snapOrigin';
 import '../../kernel/dimension/dimensionUtils';
@@ -202,11 +203,12 @@ export class UndoRedoChangesAtom extends AtomDetails {
   }
 
   rememberVisibility(object: SceneObject): void {
-    this.#about('visibilityChange', object, { visible: isShown(object) });
+    const partFlags = readPartFlags(object.geometry._groupObject);
+    this.#about('visibilityChange', object, { visible: isShown(object), locked: object.locked, partFlags });
   }
 
   rememberObjectLock(object: SceneObject, lock: boolean): void {
-    this.#about('objectLockChange', object, { lock });
+    this.#about('objectLockChange', object, { lock, partFlags: readPartFlags(object.geometry._groupObject) });
   }
 
   rememberObjectAdding(object: ObjectIdentity, skipSnap: boolean | string = false): void {

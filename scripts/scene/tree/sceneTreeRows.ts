@@ -47,23 +47,27 @@ function clearRegions(): void {
   if (Services.regionSelectionService.hasSelection()) Services.regionSelectionService.deselectRegions();
 }
 
-/** The tree makes no undo steps, through which a project otherwise learns of a change. */
-function setVisibility(object: SceneObject, visible: boolean, skipParts?: boolean): void {
-  const wasVisible = object.visible;
-  Services.threejsService.setVisibility(object, visible, skipParts);
-  if (visible !== wasVisible) Services.sceneUpdatesQueue.objectUpdated(object);
-}
-
-function setLocked(object: SceneObject, locked: boolean, skipParts?: boolean): void {
-  const wasLocked = object.locked;
-  Services.threejsService.setLocked(object, locked, skipParts);
-  if (locked !== wasLocked) Services.sceneUpdatesQueue.objectUpdated(object);
-}
-
 /** Hides an object with all its parts ready to be shown again. */
 function hideWhole(object: SceneObject): void {
-  setVisibility(object, true);
-  setVisibility(object, false, true);
+  Services.threejsService.setVisibility(object, true);
+  Services.threejsService.setVisibility(object, false, true);
+}
+
+/** One step of the history, with the selection that locked objects lose. */
+function changeLocks(objects: readonly SceneObject[], change: () => void): void {
+  const step = Services.undoRedoLogService.beginActionForUndo('Lock').captureCurrentSelection();
+  for (const object of objects) step.captureObjectsLock(object, !object.locked);
+  change();
+  step.operationCompleted();
+}
+
+function setLocked(objects: readonly SceneObject[], locked: boolean): void {
+  const { threejsService } = Services;
+  changeLocks(objects, () => {
+    if (locked && objects.some(({ selected }) => selected)) clearRegions();
+    if (locked) threejsService.deselectObjects(objects);
+    for (const object of objects) threejsService.setLocked(object, locked);
+  });
 }
 
 /** Builds the rows of the tree. */
@@ -119,7 +123,7 @@ export class TreeRows {
   }
 
   #makeCategory(type: Category, name: string): TreeRow {
-    const { threejsService } = Services;
+    const { threejsService, visibilityService } = Services;
     const owner = this.#state[type];
     const own = this.#listCategory(type);
     const state: RowState = {
@@ -138,34 +142,30 @@ export class TreeRows {
         else threejsService.deselectObjects(this.#listCategory(type));
       },
       toggleVisibility: () => {
-        const objects = this.#listCategory(type);
-        const visible = !row.visible;
-        if (!visible) threejsService.deselectObjects(objects);
-        for (const object of objects) setVisibility(object, visible);
+        visibilityService.setVisibilityForObjects(!row.visible, this.#listCategory(type));
         this.#rebuild();
       },
       toggleLock: () => {
-        const objects = this.#listCategory(type);
-        const locked = !row.locked;
-        if (locked) threejsService.deselectObjects(objects);
-        for (const object of objects) setLocked(object, locked);
+        setLocked(this.#listCategory(type), !row.locked);
         this.#rebuild();
       },
       toggleIsolate: () => {
         const objects = this.#listCategory(type);
         const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
-        for (const object of others) setVisibility(object, false);
-        for (const object of objects) setVisibility(object, true);
-        clearRegions();
-        threejsService.deselectObjects(others);
-        threejsService.selectObjects(objects);
+        visibilityService.changeVisibility(this.#objects, () => {
+          for (const object of others) threejsService.setVisibility(object, false);
+          for (const object of objects) threejsService.setVisibility(object, true);
+          clearRegions();
+          threejsService.deselectObjects(others);
+          threejsService.selectObjects(objects);
+        });
         this.#rebuild();
       },
     }));
   }
 
   #makeObject(object: SceneObject): TreeRow {
-    const { threejsService } = Services;
+    const { threejsService, visibilityService } = Services;
     const state: RowState = {
       ...this.#describe(object.name, object.open, hasParts(object), () =>
         this.#makeGroups(object as Mesh, rootOf(object)),
@@ -191,23 +191,20 @@ export class TreeRows {
         this.#rebuild();
       },
       toggleVisibility: () => {
-        const visible = !row.visible;
-        if (!visible) threejsService.deselectObject(object);
-        setVisibility(object, visible);
+        visibilityService.setVisibilityForObjects(!row.visible, [object]);
         this.#rebuild();
       },
       toggleLock: () => {
-        const locked = !row.locked;
-        if (locked && object.selected) clearRegions();
-        if (locked) threejsService.deselectObject(object);
-        setLocked(object, locked);
+        setLocked([object], !row.locked);
         this.#rebuild();
       },
       toggleIsolate: () => {
-        clearRegions();
-        threejsService.deselectAllObjects();
-        for (const other of this.#objects) setVisibility(other, other === object);
-        threejsService.selectObject(object);
+        visibilityService.changeVisibility(this.#objects, () => {
+          clearRegions();
+          threejsService.deselectAllObjects();
+          for (const other of this.#objects) threejsService.setVisibility(other, other === object);
+          threejsService.selectObject(object);
+        });
         this.#rebuild();
       },
     }));
@@ -218,6 +215,7 @@ export class TreeRows {
   }
 
   #makeGroup(mesh: Mesh, node: Group): TreeRow {
+    const { threejsService, visibilityService } = Services;
     const state: RowState = {
       ...this.#describe(node._name, node._open, node._children.length > 0, () => this.#makeGroups(mesh, node)),
       type: 'group',
@@ -234,21 +232,24 @@ export class TreeRows {
       },
       toggleSelection: () => this.#selectGroup(mesh, node, row),
       toggleVisibility: () => {
-        const visible = !node._visible;
-        showNode(node, visible);
-        mesh.drawParts();
-        Services.mainService.getTransformations().updateVertexVisualization();
-        // The mesh is as visible as the top of its tree.
-        const { _visible } = rootOf(mesh);
-        if (!_visible) Services.threejsService.deselectObject(mesh);
-        setVisibility(mesh, _visible, true);
+        visibilityService.changeVisibility([mesh], () => {
+          showNode(node, !node._visible);
+          mesh.drawParts();
+          Services.mainService.getTransformations().updateVertexVisualization();
+          // The mesh is as visible as the top of its tree.
+          const { _visible } = rootOf(mesh);
+          if (!_visible) threejsService.deselectObject(mesh);
+          threejsService.setVisibility(mesh, _visible, true);
+        });
         this.#rebuild();
       },
       toggleLock: () => {
-        lockNode(node, !node._locked);
-        const { _locked } = rootOf(mesh);
-        if (_locked) Services.threejsService.deselectObject(mesh);
-        setLocked(mesh, _locked, true);
+        changeLocks([mesh], () => {
+          lockNode(node, !node._locked);
+          const { _locked } = rootOf(mesh);
+          if (_locked) threejsService.deselectObject(mesh);
+          threejsService.setLocked(mesh, _locked, true);
+        });
         this.#rebuild();
       },
       toggleIsolate: () => this.#isolateGroup(mesh, node),
@@ -278,15 +279,17 @@ export class TreeRows {
   }
 
   #isolateGroup(mesh: Mesh, node: Group): void {
-    const { threejsService, partSelectionService } = Services;
-    clearRegions();
-    threejsService.deselectAllObjects();
-    for (const other of this.#objects) if (other !== mesh) hideWhole(other);
-    isolateNode(rootOf(mesh), node);
-    setVisibility(mesh, true, true);
-    setLocked(mesh, false, true);
-    threejsService.selectObject(mesh);
-    partSelectionService.selectParts(mesh, partIdsOf(node));
+    const { threejsService, partSelectionService, visibilityService } = Services;
+    visibilityService.changeVisibility(this.#objects, () => {
+      clearRegions();
+      threejsService.deselectAllObjects();
+      for (const other of this.#objects) if (other !== mesh) hideWhole(other);
+      isolateNode(rootOf(mesh), node);
+      threejsService.setVisibility(mesh, true, true);
+      threejsService.setLocked(mesh, false, true);
+      threejsService.selectObject(mesh);
+      partSelectionService.selectParts(mesh, partIdsOf(node));
+    });
     this.#rebuild();
   }
 

@@ -69,3 +69,28 @@ test('a new name can be undone', async () => {
   await row('mesh_1').waitFor();
   expect(await readMesh()).toMatchObject({ name: 'mesh_1' });
 });
+
+test('what a row hides or locks can be undone and redone, parts included', async () => {
+  const { page } = editor;
+  const readFlags = () =>
+    page.evaluate(() => {
+      const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+      const flags = [[mesh.visible, mesh.locked]];
+      mesh.traverseParts(({ _visible, _locked }) => flags.push([_visible, _locked]));
+      return flags;
+    });
+  const before = await readFlags();
+  for (const name of ['Lid', 'mesh_1', 'Meshes']) {
+    for (const icon of ['eye-open', 'lock']) {
+      await row(name).locator(`.crv-icon-${icon}`).click();
+      const after = await readFlags();
+      expect(after).not.toEqual(before);
+      await page.keyboard.press('Control+z');
+      await expect.poll(readFlags).toEqual(before);
+      await page.keyboard.press('Control+y');
+      await expect.poll(readFlags).toEqual(after);
+      await page.keyboard.press('Control+z');
+      await expect.poll(readFlags).toEqual(before);
+    }
+  }
+});
