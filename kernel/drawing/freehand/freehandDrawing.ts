@@ -174,6 +174,7 @@ export class FreehandDrawing extends Drawing {
       isErasing: this.parameters.erase === true,
       prevPointData,
       selection: this.#isUpdating ? [...this.update._selectedPoints] : [],
+      toldSelection: this.update._prevSelectedPoints,
       tutorialData: this.readTutorialData(),
     };
   }
@@ -182,7 +183,7 @@ export class FreehandDrawing extends Drawing {
     const { mode } = this;
     mode?.clear();
     this.target.unpack(snapshot);
-    if (this.#isUpdating) this.update.updateSelectionFromUndoRedo(snapshot.selection);
+    if (this.#isUpdating) this.update.updateSelectionFromUndoRedo(snapshot);
     else {
       mode?.updatePreview();
       const isSameWay = snapshot.mode === this._mode && snapshot.isErasing === (this.parameters.erase === true);

@@ -52,6 +52,8 @@ export interface DrawingSnapshot extends SheetLists {
   prevPointData: ChainState | BrushState | null;
   /** Numbers of the points that are selected to be moved. */
   selection: readonly number[];
+  /** The same as a recording knows it. */
+  toldSelection: readonly number[];
   /** What a recording was like, as the recorder gives it. */
   tutorialData: unknown;
 }

@@ -8,6 +8,7 @@ import type { Drawing } from '../drawing';
 import { BaseMode, type Stage } from '../modes/baseMode';
 import type { FreehandContent } from './freehandContent';
 import { HandleCubes, listHandles, type PointHandle } from './pointHandles';
+import type { DrawingSnapshot } from './snapshot';
 
 declare module '../../base/namespace' {
   interface KernelMembers {
@@ -38,6 +39,8 @@ export class UpdateDrawing extends BaseMode {
   protected readonly actionName = 'move points';
   _drawingPoints: PointHandle[] = [];
   readonly _selectedPoints: number[] = [];
+  /** The selection at the last drag: a recording tells of it only then. */
+  _prevSelectedPoints: readonly number[] = [];
   /** The plane of the selection; -1 without one, and then the points of all planes show. */
   _planeIndex = -1;
   tutorial: PointsTutorial | undefined;
@@ -47,7 +50,7 @@ export class UpdateDrawing extends BaseMode {
   #awaited = new Set<number>();
   #pressed = -1;
   #pressedAt: Vector2 | undefined;
-  #dragged: { from: Vector3; last: Vector3; before: readonly number[] } | undefined;
+  #dragged: { from: Vector3; last: Vector3 } | undefined;
 
   constructor(
     drawing: Drawing,
@@ -70,6 +73,7 @@ export class UpdateDrawing extends BaseMode {
 
   override clear(): this {
     this._selectedPoints.length = 0;
+    this._prevSelectedPoints = [];
     this._drawingPoints = [];
     this._planeIndex = -1;
     this.#pressed = -1;
@@ -97,10 +101,14 @@ export class UpdateDrawing extends BaseMode {
   }
 
   /** Undo brings the selection back with the points. */
-  updateSelectionFromUndoRedo(ids: readonly number[]): void {
+  updateSelectionFromUndoRedo({
+    selection,
+    toldSelection,
+  }: Pick<DrawingSnapshot, 'selection' | 'toldSelection'>): void {
     this.clear();
     this.populateSelectionPoints();
-    this.#select(ids);
+    this.#select(selection);
+    this._prevSelectedPoints = toldSelection;
   }
 
   selectPoint(id: number): void {
@@ -237,18 +245,19 @@ export class UpdateDrawing extends BaseMode {
     const id = this.#pressed;
     const isSelected = this._selectedPoints.includes(id);
     if (!isSelected && this.tutorial?.canSelect(id) === false) return false;
-    const before = [...this._selectedPoints];
     this.drawing.beginDrawingStroke();
     if (!isSelected) this.#select([id]);
     const from = this._drawingPoints[id].position.clone();
-    this.#dragged = { from, last: from.clone(), before };
+    this.#dragged = { from, last: from.clone() };
     this.tutorial?.dragBegan(from);
     return true;
   }
 
-  #endDrag({ from, last, before }: { from: Vector3; last: Vector3; before: readonly number[] }): void {
+  #endDrag({ from, last }: { from: Vector3; last: Vector3 }): void {
     const delta = new Vector3().subVectors(last, from);
-    const isWanted = this.tutorial?.moved(before, [...this._selectedPoints], delta) !== false;
+    const selected = [...this._selectedPoints];
+    const isWanted = this.tutorial?.moved(this._prevSelectedPoints, selected, delta) !== false;
+    this._prevSelectedPoints = selected;
     if (!isWanted) this.addToPointsPosition(delta.negate());
     this.drawing.finishDrawingStroke();
   }

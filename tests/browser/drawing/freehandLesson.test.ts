@@ -42,6 +42,7 @@ test('a band, an erased disc and a moved corner are the same from wherever the l
     ] as const)
       await clickPoint(page, point);
     await chooseWay(page, 'Move Points');
+    await clickPoint(page, [0, 0, 100]);
     await dragThrough(
       page,
       [
