@@ -29,13 +29,15 @@ const rowsOf = (list: Element | null | undefined) =>
     (row) => row.closest(LISTS) === list && row.checkVisibility(),
   );
 
+function keepClosed(menu: Element, until: 'pointerleave' | 'focusout'): void {
+  menu.classList.add(CLOSED);
+  menu.addEventListener(until, () => menu.classList.remove(CLOSED), { once: true });
+}
+
 /** It stays closed under a resting pointer, and opens again when the pointer comes back. */
 function close(menu: Element): void {
   if (pinned === menu) pinned = undefined;
-  if (menu.matches(':hover')) {
-    menu.classList.add(CLOSED);
-    menu.addEventListener('pointerleave', () => menu.classList.remove(CLOSED), { once: true });
-  }
+  if (menu.matches(':hover')) keepClosed(menu, 'pointerleave');
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && menu.contains(focused)) focused.blur();
 }
@@ -125,13 +127,22 @@ function moveSideways(menu: Element, focused: HTMLElement, step: number): void {
   }
 }
 
+/** From row to row, and beyond the last one out of the menu. A list that only the focus has opened is passed by. */
+function moveByTab(menu: Element, rows: readonly HTMLElement[], focused: HTMLElement, isBack: boolean): boolean {
+  const place = rows.indexOf(focused);
+  const next = place < 0 ? undefined : rows[place + (isBack ? -1 : 1)];
+  if (place < 0 && pinned !== menu && !isBack) keepClosed(menu, 'focusout');
+  next?.focus();
+  return next !== undefined;
+}
+
 /** False for a key that means nothing in a menu. */
 function moveFocus(menu: Element, focused: HTMLElement, { key, shiftKey }: KeyboardEvent): boolean {
   const rows = rowsOf(focused.closest(LISTS) ?? listOf(menu));
   const isLink = focused instanceof HTMLAnchorElement;
   const opensList = isLink && focused.parentElement !== null && listOf(focused.parentElement) !== undefined;
   if (key === 'ArrowDown' || key === 'ArrowUp') focusNeighbour(rows, rows.indexOf(focused), key === 'ArrowUp' ? -1 : 1);
-  else if (key === 'Tab' && rows.includes(focused)) focusNeighbour(rows, rows.indexOf(focused), shiftKey ? -1 : 1);
+  else if (key === 'Tab') return moveByTab(menu, rows, focused, shiftKey);
   else if (key === 'ArrowLeft' || key === 'ArrowRight') moveSideways(menu, focused, key === 'ArrowLeft' ? -1 : 1);
   else if (key !== 'Enter') return false;
   else if (!opensList) focused.click();

@@ -60,6 +60,10 @@ test('a cube is made, chamfered, saved and exported without a pointer', async ()
   await keyboard.press('Control+a');
   await keyboard.type('12');
   await tabTo('Done');
+  await keyboard.press('Escape');
+  await page.locator('#viewport_area:focus').waitFor();
+  expect(await readTool()).toBe('chamfer');
+  await tabTo('Done');
   await keyboard.press('Enter');
   await expect.poll(readTool).toBe('objects');
   expect(await countFaces()).toEqual([26]);

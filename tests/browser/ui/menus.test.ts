@@ -67,3 +67,16 @@ test('arrows, Tab and Enter work in a menu', async () => {
   await expect.poll(countSelected).toBe(0);
   expect(await countOpen()).toBe(0);
 });
+
+test('Tab passes a list that it has not opened, and leaves an open one behind its last entry', async () => {
+  const { page } = editor;
+  const isOnOptions = () => page.evaluate(() => document.activeElement?.matches('.scene-setting-items > button'));
+  const order = page.locator('.list-menu:has(.crv-icon-sort) > button');
+  await order.focus();
+  await page.keyboard.press('Tab');
+  expect(await isOnOptions()).toBe(true);
+  await order.focus();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Tab');
+  expect(await isOnOptions()).toBe(true);
+});
