@@ -294,7 +294,7 @@ test('a cancelled run ends its worker and nothing of it arrives; a result that c
   const ended = (await started).waitForEvent('close');
   await page.locator('.modal').getByRole('button', { name: 'Cancel' }).click();
   await ended;
-  await waitForNotice(page, 'Union was cancelled');
+  await waitForNotice(page, 'Union was canceled');
   expect([await countPreviews(page), await areAllVisible()]).toEqual([0, true]);
   await page.unrouteAll();
 

@@ -194,7 +194,7 @@ test('solids are simplified together or not at all: neither a cancel nor a broke
   await start('simplifyShape');
   await preview();
   await page.locator('.modal').getByRole('button', { name: 'Cancel' }).click();
-  await waitForNotice(page, 'Simplify was cancelled');
+  await waitForNotice(page, 'Simplify was canceled');
   expect(await listScene(page)).toEqual(before);
 
   await answerWorker('throw new Error("Broken")');
