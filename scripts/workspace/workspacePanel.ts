@@ -102,12 +102,8 @@ function createModel(settings: GridSettings, units: Units, panel: WorkspacePanel
       const { preferencesService } = Services;
       const isShown = preferencesService.getPreferencesSettings()?.themeMode === model.gridSettings.themeMode;
       if (!isShown) preferencesService.toggleLightMode();
-      panel.refresh();
     },
-    applyDarkThemeModeToGrid() {
-      Services.preferencesService.setDarkGrid(model.gridSettings.applyThemeModeToGrid);
-      panel.refresh();
-    },
+    applyDarkThemeModeToGrid: () => Services.preferencesService.setDarkGrid(model.gridSettings.applyThemeModeToGrid),
     restoreDefaultValues: () => panel.restoreDefaults(),
     applyWorkspaceChanges: () => panel.apply(),
     finalizeCallback() {

@@ -47,6 +47,7 @@ Services.addFactory('workspaceService', () => {
   const panel = new WorkspacePanel();
   events.ApplicationTools.StateChanged.subscribe(() => panel.refreshLocks(), SUBSCRIBER);
   events.Central.CurrentSceneChanged.subscribe(() => panel.refresh(), SUBSCRIBER);
+  events.Preferences.ThemeSettingsChanged.subscribe(() => panel.refresh(), SUBSCRIBER);
   events.Central.UndoRedoUsed.subscribe(makeRoomForObjects, SUBSCRIBER);
   events.Preferences.GridDimensionChanged.subscribe(() => {
     if (!panel.isOpen) return;

@@ -104,7 +104,7 @@ function PictureSection(props: RenderPanelProps) {
           rows.color('background_color', text('render/picture/backgroundColor')),
       ]}
       <SwitchRow name={text('render/picture/gpu')} value={false} />
-      <p className="panel-note">{text('render/picture/gpuNote')}</p>
+      <Notice>{text('render/picture/gpuNote')}</Notice>
       <RestoreDefaultsButton onClick={() => onChange(pick(props.defaults, FILM_KEYS))} />
     </div>
   );

@@ -87,7 +87,7 @@ export const listChoices = <const Value extends string>(branch: string, values: 
 
 export function Notice({ children }: { children: ReactNode }) {
   return (
-    <p className="render-notice">
+    <p className="panel-note tool-note">
       <i className="crv-icon-info" />
       <span>{children}</span>
     </p>

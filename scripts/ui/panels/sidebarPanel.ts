@@ -170,7 +170,11 @@ export class SidebarPanel implements SidebarClient {
 
   setTabText(text: string): void {
     const hotKey = this.#titleTool?.tryGetHotKeyName?.();
-    this.#parts.titleText.textContent = hotKey ? `${text} ${hotKey}` : text;
+    this.#parts.titleText.textContent = text;
+    if (!hotKey) return;
+    const key = document.createElement('kbd');
+    key.textContent = hotKey;
+    this.#parts.titleText.append(' ', key);
   }
 
   setTabTool(tool: PanelTool | undefined): void {

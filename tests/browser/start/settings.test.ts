@@ -107,6 +107,12 @@ test('a theme tried in the preferences goes when discarded and stays when applie
   await reload();
   expect(await isDark()).toBe(!wasDark);
   expect(await page.evaluate(() => Corvane.Services.preferencesService.getMaxHistoryLogLimit())).toBe(40);
+
+  await openWorkspace();
+  await page.evaluate(() => Corvane.Services.preferencesService.toggleLightMode());
+  await expect.poll(() => page.locator('#workspace-theme').inputValue()).toBe(wasDark ? 'dark' : 'light');
+  await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
+  await expect.poll(() => page.locator('#workspace-theme').isVisible()).toBe(false);
 });
 
 test('an editor whose workspace keeps a vignette starts with it', async () => {
