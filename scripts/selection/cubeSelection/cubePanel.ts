@@ -19,6 +19,7 @@ interface PanelHandlers {
 
 export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean, { changed, held }: PanelHandlers) {
   const range = () => ({ value: { low: 0, high: 0 }, max: 0 });
+  const toggle = (name: string) => ({ name, value: true, valueChanged: (): void => model.handleParameterChange() });
   const model = {
     ...createPanelMembers(tool),
     isMeshSelected,
@@ -29,10 +30,10 @@ export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean
       cubeLeftRight: range(),
       cubeTopBottom: range(),
       cubeFrontBack: range(),
-      exactSelection: { value: true },
-      transparency: { value: true },
+      exactSelection: toggle('exactSelection'),
+      transparency: toggle('transparency'),
     },
-    handleParameterChange() {
+    handleParameterChange(): void {
       const { parameters } = model;
       for (const name of RANGES) box.setSides(name, parameters[name].value);
       Object.assign(box.settings, {

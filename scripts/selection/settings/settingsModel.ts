@@ -34,6 +34,7 @@ const LIMITS: Partial<Record<ParameterName, readonly [min: number, max: number]>
 };
 
 export interface Control {
+  name: ParameterName;
   value: ParameterValue;
   min: number;
   max: number;
@@ -81,6 +82,7 @@ export function createSettingsModel(
     const [min, max] = LIMITS[name] ?? [0, 1];
     const value = asShown(name, parameters[name]);
     return {
+      name,
       value,
       min,
       max: typeof value === 'number' ? Math.max(max, value) : max,
