@@ -162,6 +162,16 @@ export async function setScene(page: Page, ...shapes: Shape[]): Promise<void> {
   await settle(page);
 }
 
+/** Makes one object of those in the scene, with the second as a part that is not shown. */
+export const groupAndHideSecond = (page: Page): Promise<void> =>
+  page.evaluate(async () => {
+    const { groupingService, threejsService } = Corvane.Services;
+    await groupingService.group();
+    const [whole] = threejsService.getAllRealObjects().filter((one) => one instanceof THREEkv.Mesh);
+    whole.geometry._groupObject._children[1]._visible = false;
+    whole.drawParts();
+  });
+
 /** 100 mm, with 10 × 10 cells a side. */
 export const GRID_CUBE: Shape = { parameters: { widthSegment: 10, heightSegment: 10, depthSegment: 10 } };
 

@@ -11,6 +11,7 @@ import {
   countPicked,
   dragThrough,
   GRID_CUBE,
+  groupAndHideSecond,
   hoverPoint,
   lookFrom,
   setScene,
@@ -184,19 +185,9 @@ test('two picks make a loop or a ring, which the panel thins out', async () => {
   await closeSettings();
 });
 
-/** Makes one object of those in the scene, with the second as a part that is not shown. */
-const groupAndHideSecond = () =>
-  page.evaluate(async () => {
-    const { groupingService, threejsService } = Corvane.Services;
-    await groupingService.group();
-    const [whole] = threejsService.getAllRealObjects().filter((one) => one instanceof THREEkv.Mesh);
-    whole.geometry._groupObject._children[1]._visible = false;
-    whole.drawParts();
-  });
-
 test('Select All, Inverse and the selection by a box leave hidden parts alone', async () => {
   await setScene(page, {}, { at: [300, 50, 0] });
-  await groupAndHideSecond();
+  await groupAndHideSecond(page);
   for (const [mode, counts] of [
     ['face', { faces: 6 }],
     ['polygon', { polygons: 6 }],
@@ -230,7 +221,7 @@ test('a marquee, a lasso and Select Loose leave hidden parts alone, also in a wi
     [-120, -100, 0],
   ];
   await setScene(page, { kind: 'plane' }, { kind: 'plane', at: [300, 50, 0] });
-  await groupAndHideSecond();
+  await groupAndHideSecond(page);
   await lookFrom(page, [150, 50, 900], [150, 50, 0]);
   await chooseMode(page, 'face');
   await page.keyboard.press('Alt+2');
