@@ -35,6 +35,23 @@ import { VertexData } from './tables/vertexData';
 const point = new Vector3();
 const box = new Box3();
 
+/** Makes the box that of the points; number by number, since a large solid has half a million of them. */
+function surround(points: Float64Array, length: number, out: Box3): Box3 {
+  let [lowX, lowY, lowZ] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  let [highX, highY, highZ] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (let at = 0; at < length; at += 3) {
+    lowX = Math.min(lowX, points[at]);
+    lowY = Math.min(lowY, points[at + 1]);
+    lowZ = Math.min(lowZ, points[at + 2]);
+    highX = Math.max(highX, points[at]);
+    highY = Math.max(highY, points[at + 1]);
+    highZ = Math.max(highZ, points[at + 2]);
+  }
+  out.min.set(lowX, lowY, lowZ);
+  out.max.set(highX, highY, highZ);
+  return out;
+}
+
 /** The editable mesh of a solid: its topology, and the triangles that are drawn of it. */
 export class Geometry extends TopologyGeometry implements GeometryContract {
   _groupIndex = 0;
@@ -144,12 +161,12 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
   /** The same, but what is drawn is the caller's to renew too. */
   transformVertices(matrix: Matrix4): void {
     const vertices = this.getVertices();
-    const scale = this.upscale * 100;
-    for (let at = 0; at < this.getVertexAmount() * 3; at += 3) {
+    const [length, scale, digits] = [this.getVertexAmount() * 3, this.upscale * 100, this.upscaleValue];
+    for (let at = 0; at < length; at += 3) {
       point.fromArray(vertices, at).applyMatrix4(matrix);
-      vertices[at] = roundFloat(point.x, scale, this.upscaleValue);
-      vertices[at + 1] = roundFloat(point.y, scale, this.upscaleValue);
-      vertices[at + 2] = roundFloat(point.z, scale, this.upscaleValue);
+      vertices[at] = roundFloat(point.x, scale, digits);
+      vertices[at + 1] = roundFloat(point.y, scale, digits);
+      vertices[at + 2] = roundFloat(point.z, scale, digits);
     }
   }
 
@@ -161,20 +178,7 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
       return;
     }
     this.boundingBox ??= new Box3();
-    const { min, max } = this.boundingBox;
-    const vertices = this.getVertices();
-    let [lowX, lowY, lowZ] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-    let [highX, highY, highZ] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
-    for (let at = 0; at < length; at += 3) {
-      lowX = Math.min(lowX, vertices[at]);
-      lowY = Math.min(lowY, vertices[at + 1]);
-      lowZ = Math.min(lowZ, vertices[at + 2]);
-      highX = Math.max(highX, vertices[at]);
-      highY = Math.max(highY, vertices[at + 1]);
-      highZ = Math.max(highZ, vertices[at + 2]);
-    }
-    min.set(lowX, lowY, lowZ);
-    max.set(highX, highY, highZ);
+    const { min } = surround(this.getVertices(), length, this.boundingBox);
     if (Number.isNaN(min.x + min.y + min.z)) {
       hooks.reportError(
         'BufferGeometry.computeBoundingBox(): Computed min/max have NaN values. The "position" attribute is likely to have NaN values.',
@@ -191,10 +195,8 @@ export class Geometry extends TopologyGeometry implements GeometryContract {
       return;
     }
     const vertices = this.getVertices();
-    box.makeEmpty();
-    for (let at = 0; at < length; at += 3) box.expandByPoint(point.fromArray(vertices, at));
     this.boundingSphere ??= new Sphere();
-    const { x, y, z } = box.getCenter(this.boundingSphere.center);
+    const { x, y, z } = surround(vertices, length, box).getCenter(this.boundingSphere.center);
     let farthest = 0;
     for (let at = 0; at < length; at += 3) {
       const [dx, dy, dz] = [x - vertices[at], y - vertices[at + 1], z - vertices[at + 2]];

@@ -69,8 +69,12 @@ export class PolygonData {
 
   clone(owner: Geometry, copyArray = copyAtOnce): PolygonData {
     const copy = new PolygonData(owner);
-    if (this.#lonelyFaces) copy.makeOnePerFace(copyArray(this.#lonelyFaces), this.#vertexOrder);
-    else {
+    const faces = this.#lonelyFaces;
+    if (faces) {
+      const [own, copied] = [this._geometry.getFaces(), owner.getFaces()];
+      const areShared = faces.buffer === own.buffer && faces.length === copied.length;
+      copy.makeOnePerFace(areShared ? copied : copyArray(faces), this.#vertexOrder);
+    } else {
       const { faceStartCount, faceIds, vertexStartCount, vertexIds } = this.tables;
       copy.setTables({
         faceStartCount: copyArray(faceStartCount),

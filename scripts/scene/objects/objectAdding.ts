@@ -251,12 +251,12 @@ export class ObjectAdding {
     const drawing = geometry.isDrawn() ? undefined : drawMesh(mesh);
     const edges = options.hasEdges === true ? Promise.resolve(true) : buildEdges(geometry, blocking, drawing);
     // Nobody waits for what the pointer needs: until that is there, it manages without.
-    edges
-      .then(() => buildPickTree(geometry))
-      .then(
-        () => geometry._polygonData.prepareTables(),
-        () => {},
-      );
+    const preparePicking = async () => {
+      if (!(await edges)) return;
+      await buildPickTree(geometry);
+      await geometry._polygonData.prepareTables();
+    };
+    preparePicking().catch(() => {});
     const [hasEdges] = await Promise.all([edges, finishFaces(mesh, drawing)]);
     await yieldWhenDue();
     if (!hasEdges || blocking?.aborting) return false;
