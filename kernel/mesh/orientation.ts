@@ -45,9 +45,8 @@ function placedVertex(mesh: Mesh, index: number): Vector3 {
   return vertex.fromArray(mesh.geometry.getVertices(), index * 3).applyMatrix4(mesh.matrix);
 }
 
-/** True when all meshes are open surfaces that lie in one common plane. */
-export function checkIfMeshesAreFlatAndCoplanar(meshes: readonly Mesh[]): boolean {
-  if (meshes.length === 0 || meshes.some((mesh) => mesh.geometry.isManifold())) return false;
+export function lieInOnePlane(meshes: readonly Mesh[]): boolean {
+  if (meshes.length === 0) return false;
   const smallest = meshes.reduce((least, mesh) =>
     mesh.geometry.getVertexAmount() < least.geometry.getVertexAmount() ? mesh : least,
   );
@@ -62,6 +61,10 @@ export function checkIfMeshesAreFlatAndCoplanar(meshes: readonly Mesh[]): boolea
     return true;
   });
 }
+
+/** True when all meshes are open surfaces that lie in one common plane. */
+export const checkIfMeshesAreFlatAndCoplanar = (meshes: readonly Mesh[]): boolean =>
+  !meshes.some((mesh) => mesh.geometry.isManifold()) && lieInOnePlane(meshes);
 
 /** The distance from the endless line through a and b; from a when both are one point. */
 export function pointToLineDistance(point: Vector3, a: Vector3, b: Vector3): number {

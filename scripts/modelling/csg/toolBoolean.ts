@@ -1,8 +1,8 @@
 import { isClosed } from '../../../kernel/base/solids/triangles';
 import type { Mesh } from '../../../kernel/geometry/contracts';
-import { checkIfMeshesAreFlatAndCoplanar } from '../../../kernel/mesh/orientation';
+import { checkIfMeshesAreFlatAndCoplanar, lieInOnePlane } from '../../../kernel/mesh/orientation';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import { MendableFailure, type WorkProgress } from '../../tools/longWork';
 import type { CsgOperation, SubtractorMap } from './CSGService';
 import { toOperand } from './operands';
@@ -38,7 +38,11 @@ export async function combineForTool(
     }
     return CSGService.getPreparedMeshes();
   } catch (error) {
-    throw signal.aborted ? false : await explainFailure(toolName, isFlat ? [] : objects, error);
+    if (signal.aborted) throw false;
+    const pressedFlat = objects.find((object) => object.geometry.isManifold() && lieInOnePlane([object]));
+    if (!pressedFlat) throw await explainFailure(toolName, isFlat ? [] : objects, error);
+    warn('messages/booleanOperations/flat', { toolName, name: pressedFlat.name });
+    return null;
   } finally {
     signal.removeEventListener('abort', CSGService.cleanPreparedMeshes);
   }

@@ -167,6 +167,19 @@ test('a sphere minus its copy is empty, says so, and changes nothing', async () 
   expect([await listNames(), await countUndoSteps(page)]).toEqual([['Ball', 'Copy'], 0]);
 });
 
+test('a solid that was pressed flat is told by name, and nothing is changed', async () => {
+  const sphere = trianglesOf(new SphereGeometry(50, 16, 8).translate(0, 50, 0));
+  await addSolids(page, { name: 'Ball', ...sphere }, { name: 'Sheet', ...sphere });
+  await page.evaluate(() => {
+    const sheet = Corvane.Services.threejsService.getAllRealObjects(({ name }) => name === 'Sheet')[0];
+    sheet.scale.setX(0);
+    sheet.updateMatrixWorld(true);
+  });
+  await start('union');
+  await waitForNotice(page, 'Sheet is flat');
+  expect([await listNames(), await countUndoSteps(page)]).toEqual([['Ball', 'Sheet'], 0]);
+});
+
 test('an open teapot from an STL file is cut into closed halves', async () => {
   await addSolids(page, { name: 'Teapot', ...teapot() });
   const [file] = await exportAs(page, 'stlb');
