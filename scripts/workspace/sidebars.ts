@@ -29,6 +29,13 @@ function updateScrollArea(element: HTMLElement): void {
 }
 
 const FIELDS = '.panel-collapse.in :is(input, select, textarea, .select-toggle):enabled';
+const BUTTONS = '.panel-collapse.in button:enabled';
+
+/** Some panels have nothing but buttons. */
+function findFirstControl(panels: HTMLElement): HTMLElement | undefined {
+  const controls = [FIELDS, BUTTONS].flatMap((selector) => [...panels.querySelectorAll<HTMLElement>(selector)]);
+  return controls.find((control) => control.checkVisibility() && !control.closest('[inert]'));
+}
 
 /** From the view Tab leads into the open panel, unless a tool has used the key. */
 function leadTabInto(panels: HTMLElement): void {
@@ -36,8 +43,7 @@ function leadTabInto(panels: HTMLElement): void {
     const { key, shiftKey, target, defaultPrevented } = event;
     if (key !== 'Tab' || shiftKey || defaultPrevented || !(target instanceof HTMLElement)) return;
     if (target !== document.body && !target.matches('.viewport-area')) return;
-    const fields = [...panels.querySelectorAll<HTMLElement>(FIELDS)];
-    const first = fields.find((field) => field.checkVisibility() && !field.closest('[inert]'));
+    const first = findFirstControl(panels);
     if (!first) return;
     event.preventDefault();
     first.focus();
