@@ -309,7 +309,9 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
       }
       const items = originals.map((original) => makeItem(original, options.withDimensions === true));
       const entries = items.map(({ entry }) => entry);
-      measure.extentOf(entries, (extent) => {
+      const { canvas } = Services.rendererService;
+      const pictureWithin = (extent: SnapshotExtent) => {
+        const { width, height } = canvas;
         const camera = makeCamera(extent, options.cameraReposition);
         const request: ProjectionRequest = {
           objects: extent.objects,
@@ -317,6 +319,11 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
           matrixWorld: camera.matrixWorld.toArray(),
         };
         measure.pictureOf(request, (bounds) => {
+          // A panel that opened or closed meanwhile has changed the shape of the view.
+          if (canvas.width !== width || canvas.height !== height) {
+            measure.extentOf(entries, pictureWithin);
+            return;
+          }
           let picture: HTMLCanvasElement;
           try {
             picture = takePicture(items, camera, bounds, options);
@@ -327,7 +334,8 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
           if (options.type === 'dataURL') answer(picture.toDataURL('image/png'));
           else if (options.type === 'blob') picture.toBlob(answer, 'image/png');
         });
-      });
+      };
+      measure.extentOf(entries, pictureWithin);
     },
   };
 });

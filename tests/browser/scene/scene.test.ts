@@ -388,6 +388,39 @@ test('pictures show objects alone and unmarked, and leave the scene as it was', 
   });
 });
 
+test('a picture keeps its shape when a panel opens while the object is measured', async () => {
+  const [before, after] = await editor.page.evaluate(async () => {
+    const { objectSnapshotService, cameraService, rendererService, mainService, threejsService } = Corvane.Services;
+    const [cube] = threejsService.getAllRealObjects();
+    const camera = cameraService.getCamera();
+    const { renderer, canvas } = rendererService;
+    const { width, height } = canvas;
+    const resize = (width: number) => {
+      renderer.setSize(width, height, false);
+      mainService.setViewportSize(width, height);
+    };
+    const countFilled = async () => {
+      const picture = new Image();
+      picture.src = await new Promise<string>((resolve) => objectSnapshotService.takeSnapShot(cube, false, resolve));
+      await picture.decode();
+      const context = new OffscreenCanvas(50, 50).getContext('2d');
+      context?.drawImage(picture, 0, 0);
+      return context?.getImageData(0, 0, 50, 50).data.filter((value, at) => at % 4 === 3 && value > 0).length ?? 0;
+    };
+    const before = await countFilled();
+    const { makeExactCopy } = camera;
+    camera.makeExactCopy = (...size) => {
+      camera.makeExactCopy = makeExactCopy;
+      queueMicrotask(() => resize(Math.round(width / 2)));
+      return makeExactCopy.apply(camera, size);
+    };
+    const after = await countFilled();
+    resize(width);
+    return [before, after];
+  });
+  expect(after / before).toBeCloseTo(1, 1);
+});
+
 test('an editor at rest draws seldom, still shows what arrives unasked, and nothing behind the projects', async () => {
   const result = await editor.page.evaluate(async () => {
     const { mainService, viewportService, saveScenesManagerService, eventManagerService } = Corvane.Services;
