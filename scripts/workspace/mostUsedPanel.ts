@@ -89,6 +89,8 @@ Services.behaviorsManager.registerBehavior('mostUsedPanel', {
       tools.refresh();
       lastCounted = tool;
     }, subscriber);
-    events.Central.SelectedObjectsLengthChanged.subscribe(() => tools.refresh(), subscriber);
+    const refresh = () => tools.refresh();
+    events.Central.SelectedObjectsLengthChanged.subscribe(refresh, subscriber);
+    events.Tutorial.TutorialPlayingStatusChanged.subscribe(refresh, subscriber);
   },
 });

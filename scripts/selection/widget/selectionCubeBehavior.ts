@@ -125,6 +125,7 @@ Services.behaviorsManager.registerBehavior('selectionCubeBehavior', {
       refresh();
       widget.followTools();
     });
+    events.Tutorial.TutorialPlayingStatusChanged.subscribe(subscriber, () => widget.followTools());
     events.File.Scene.RefreshSceneGraph.subscribe(subscriber, refresh);
     events.Transformation.ObjectTransformationCompleted.subscribe(subscriber, refresh);
     events.Central.RegionSelectionChanged.subscribe(subscriber, refresh);
