@@ -12,7 +12,7 @@ import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { tellFailedFile } from './failedFile';
 import { joinFittingPieces } from './fittingPieces';
 import { readProjectFile, readStlFile, readSvgFile, toKernelMesh, withoutEnding } from './importedObjects';
-import { placeObjects } from './importPlacement';
+import { fitGrid, placeObjects } from './importPlacement';
 import { readBytes } from './readFileService';
 
 /** What one choice of files, or one drop, brings into the project. */
@@ -211,9 +211,8 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   const { threejsService, undoRedoLogService, regionSelectionService, eventManagerService, usageMonitor } = Services;
   const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
   const selectedBefore = threejsService.getSelectedObjectUUIDs();
-  await placeObjects(batch.converted, batch.stored, step);
+  const extent = await placeObjects(batch.converted, batch.stored);
   batch.progress.updateInfiniteProgress(text('import/adding'));
-  if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
   const added = await addAll(batch);
   threejsService.updateLightReferences(threejsService.getSelectedObjects());
   await nextTurn();
@@ -223,6 +222,8 @@ async function addToProject(batch: ImportBatch): Promise<void> {
     batch.converted = batch.stored = [];
     return;
   }
+  fitGrid(extent, step);
+  if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
   threejsService.selectObjects(added);
   threejsService.deselectObjects(selectedBefore);
   eventManagerService.Central.InvokeDimensionsScale.broadcast();

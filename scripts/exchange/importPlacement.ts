@@ -39,8 +39,8 @@ function growBy(box: Box3, { geometry, matrixWorld }: SceneObject): void {
   box.union(geometry._worldBoundingBox);
 }
 
-/** The workspace grows with the largest model. */
-function fitGrid(extent: number, step: UndoRedoOperation): void {
+/** The workspace grows with the largest model: once that is in the scene, since a cancel may keep it away. */
+export function fitGrid(extent: number, step: UndoRedoOperation): void {
   const size = Math.min(extent, LARGEST_WORKSPACE);
   const { mainService, corvanePluginService, eventManagerService } = Services;
   if (!(size > mainService.getGridSize())) return;
@@ -53,12 +53,8 @@ function fitGrid(extent: number, step: UndoRedoOperation): void {
   eventManagerService.Central.WorkspaceSettingsApplied.broadcast(mainService.getGridSettings());
 }
 
-/** Sets the converted objects as a group on the middle of the grid; stored ones stay where they were. */
-export async function placeObjects(
-  converted: readonly SceneObject[],
-  stored: readonly SceneObject[],
-  step: UndoRedoOperation,
-): Promise<void> {
+/** Sets the converted objects as a group on the middle of the grid; stored ones stay. Answers the extent of them all. */
+export async function placeObjects(converted: readonly SceneObject[], stored: readonly SceneObject[]): Promise<number> {
   const isTurned = Services.mainService.getOrientation() === 'XYZ';
   const box = new Box3();
   for (const object of converted) {
@@ -81,9 +77,9 @@ export async function placeObjects(
     growBy(box, object);
   }
   for (const { geometry } of stored) box.union(geometry._worldBoundingBox);
-  fitGrid(Math.max(0, ...box.getSize(new Vector3()).toArray()), step);
   for (const object of converted) {
     object.position.y -= box.min.y;
     object.updateMatrixWorld();
   }
+  return Math.max(0, ...box.getSize(new Vector3()).toArray());
 }

@@ -2,7 +2,7 @@ import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { readStlFile, toKernelMesh } from '../../exchange/importedObjects';
-import { placeObjects } from '../../exchange/importPlacement';
+import { fitGrid, placeObjects } from '../../exchange/importPlacement';
 import { type LongWork, longWork, type WorkProgress } from '../../tools/longWork';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { addAndSelect } from '../addMeshes';
@@ -73,11 +73,11 @@ function bringIn(
     async run(progress) {
       const meshes = await readMeshes(session, await findFiles(), progress);
       if (meshes.length === 0) throw new Error(text('marketplace/importFailed'));
-      const { undoRedoLogService, mainService, eventManagerService } = Services;
+      const { undoRedoLogService, eventManagerService } = Services;
       const step = undoRedoLogService.beginActionForUndo('import_MMF').captureCurrentSelection();
-      step.captureWorkspaceSize(mainService.getGridSize());
-      await placeObjects(meshes, [], step);
+      const extent = await placeObjects(meshes, []);
       await addAndSelect(meshes, added);
+      fitGrid(extent, step);
       step.objectsAdded(added, true).operationCompleted();
       eventManagerService.sceneUpdated(eventManagerService.SceneUpdateReasons.ObjectsAdded);
     },

@@ -190,17 +190,21 @@ test('an object that cannot be added is named, and one undo takes the others awa
   expect(await listScene(page)).toEqual([]);
 });
 
-test('a cancelled import leaves what it has added, in one undo step, and the next one works', async () => {
-  await page.evaluate(() => {
+/** As the scene takes the first, second … object of the next import. */
+const cancelAtObject = (number: number) =>
+  page.evaluate((number) => {
     const { threejsService, blockingService } = Corvane.Services;
     const add = threejsService.addToScene;
     let added = 0;
     threejsService.addToScene = (object, options) => {
-      if (++added === 3) blockingService.tryGetCurrentBlockingOperation()?.requestForOperationAbort();
-      if (added === 3) threejsService.addToScene = add;
+      if (++added === number) blockingService.tryGetCurrentBlockingOperation()?.requestForOperationAbort();
+      if (added === number) threejsService.addToScene = add;
       return add(object, options);
     };
-  });
+  }, number);
+
+test('a cancelled import leaves what it has added, in one undo step, and the next one works', async () => {
+  await cancelAtObject(3);
   const files = Array.from({ length: 20 }, (_, number) => ({ name: `Box ${number}.stl`, content: makeBoxStl() }));
   await dropFiles(page, ...files);
   await waitForNotice(page, 'Operation Canceled');
@@ -270,10 +274,13 @@ test('a file without a model is refused with a word about what to do', async () 
 test('a huge model grows the workspace only as far as it can be set, and one undo takes both back', async () => {
   const readSize = () => page.evaluate(() => Corvane.Services.mainService.getGridSize());
   const before = await readSize();
-  await importFiles({ name: 'huge.obj', content: 'v 0 0 0\nv 3e9 0 0\nv 0 1 0\nf 1 2 3' });
+  const huge = { name: 'huge.obj', content: 'v 0 0 0\nv 3e9 0 0\nv 0 1 0\nf 1 2 3' };
+  await importFiles(huge);
   expect(await readSize()).toBe(1_000_000);
   await undo(page);
   expect([await listScene(page), await readSize()]).toEqual([[], before]);
+  await cancelAtObject(1);
+  expect([await importFiles(huge), await readSize()]).toEqual([[], before]);
   await importFiles({ name: 'damaged.obj', content: 'v 0 0 0\nv 3e78 0 0\nv 0 1 0\nf 1 2 3' });
   await waitForNotice(page, 'No objects imported');
   expect(await readSize()).toBe(before);
