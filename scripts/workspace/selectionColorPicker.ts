@@ -21,7 +21,10 @@ const readOpacity = () =>
 
 function createModel() {
   const { hintsManager, notificationsManager } = Services;
-  const openMaterial = () => Services.commandsManager.tryUseCommand('material', 'rightPanel');
+  /** The second click of a double-click would close it again. */
+  const openMaterial = ({ detail }: MouseEvent) => {
+    if (detail < 2) Services.commandsManager.tryUseCommand('material', 'rightPanel');
+  };
   return {
     colors: {
       /** A plain button takes the place of the colour field while no colour can be chosen. */

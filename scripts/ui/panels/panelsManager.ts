@@ -1,7 +1,6 @@
 import { Corvane } from '../../core/root';
 import { Services } from '../../core/services';
 import '../behaviors/behaviorsManager';
-import type { BoundView } from '../templatesManager';
 import { SidebarPanel } from './sidebarPanel';
 import { ToolSidebar } from './toolSidebar';
 import { TopToolUI } from './topToolUI';
@@ -41,18 +40,19 @@ export interface SidebarClient {
   getAccordionElement(): HTMLElement;
   show(): void;
   makeCurrent(skipHelp?: boolean): void;
+  /** Shows nothing when the panel was closed, or asked for something else, before the template had come. */
   showTemplate<Model extends object>(
     path: string,
     model: Model & PanelModel,
     title?: string,
     tool?: PanelTool,
-  ): Promise<BoundView>;
+  ): Promise<void>;
   showTemplateWithInnerHtml<Model extends object>(
     markup: string,
     model: Model & PanelModel,
     title?: string,
     tool?: PanelTool,
-  ): Promise<BoundView>;
+  ): Promise<void>;
   showContent<Model extends object>(markup: string, model: Model & PanelModel, title?: string): void;
   updateModelForContent<Model extends object>(model: Model & PanelModel): boolean;
   clearContent(): void;

@@ -38,6 +38,8 @@ export class SidebarPanel implements SidebarClient {
   readonly #parts: PanelRow;
   #titleTool: PanelTool | undefined;
   #view: BoundView | undefined;
+  /** What the panel was last asked to show; none once it was closed, also before that had come. */
+  #wanted: Model | undefined;
   #visible = false;
   #current = false;
 
@@ -117,18 +119,12 @@ export class SidebarPanel implements SidebarClient {
     this.#current = false;
   }
 
-  showTemplate(path: string, model: Model, title?: string, tool?: PanelTool): Promise<BoundView> {
-    return this.#showBound(() => Services.templatesManager.render(this.#parts.body, path, model), model, title, tool);
+  showTemplate(path: string, model: Model, title?: string, tool?: PanelTool): Promise<void> {
+    return this.#showBound(Services.templatesManager.get(path), model, title, tool);
   }
 
-  showTemplateWithInnerHtml(markup: string, model: Model, title?: string, tool?: PanelTool): Promise<BoundView> {
-    const { templatesManager } = Services;
-    return this.#showBound(
-      () => templatesManager.renderWithInnerHTML(this.#parts.body, markup, model),
-      model,
-      title,
-      tool,
-    );
+  showTemplateWithInnerHtml(markup: string, model: Model, title?: string, tool?: PanelTool): Promise<void> {
+    return this.#showBound(markup, model, title, tool);
   }
 
   showContent(markup: string, model: Model, title?: string): void {
@@ -156,6 +152,7 @@ export class SidebarPanel implements SidebarClient {
   }
 
   hide(clear?: boolean): void {
+    if (clear) this.#wanted = undefined;
     if (!this.#visible) return;
     this.#current = false;
     this.#visible = false;
@@ -242,23 +239,19 @@ export class SidebarPanel implements SidebarClient {
     return true;
   }
 
-  async #showBound(
-    render: () => Promise<BoundView>,
-    model: Model,
-    title?: string,
-    tool?: PanelTool,
-  ): Promise<BoundView> {
+  async #showBound(template: string | Promise<string>, model: Model, title?: string, tool?: PanelTool): Promise<void> {
     if (tool) this.tool = tool;
     this.clearContent();
     this.model = model;
+    this.#wanted = model;
     this.#parts.finalizeButton.classList.toggle('hidden', !model.finalizeCallback);
-    const view = await render();
-    this.#keepView(view);
+    const markup = await template;
+    if (this.#wanted !== model) return;
+    this.#keepView(await Services.templatesManager.renderWithInnerHTML(this.#parts.body, markup, model));
     if (!tool && title) this.setTabText(title);
     this.makeCurrent(true);
     this.activateTooltip(tool);
     model.showTemplateCallback?.(this);
-    return view;
   }
 
   #keepView(view: BoundView): void {

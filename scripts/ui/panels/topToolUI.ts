@@ -10,7 +10,7 @@ export class TopToolUI {
   #element: HTMLElement | undefined;
   #view: BoundView | undefined;
   #visible = false;
-  #isWanted = false;
+  #wanted: object | undefined;
   /** A show that was asked for before there was a bar. */
   #waiting: (() => void) | undefined;
 
@@ -36,9 +36,11 @@ export class TopToolUI {
       this.#waiting = () => void this.show(path, model, action, apply);
       return;
     }
-    this.#isWanted = true;
+    this.#wanted = model;
     this.#unbind(element);
-    this.#view = await Services.templatesManager.render(element, path, model);
+    const markup = await Services.templatesManager.get(path);
+    if (this.#wanted !== model) return;
+    this.#view = await Services.templatesManager.renderWithInnerHTML(element, markup, model);
     Services.behaviorsManager.applyBehaviorsToMarkup(element, true);
     element.classList.add(BOUND);
     element.classList.remove('opacity-blank');
@@ -51,7 +53,7 @@ export class TopToolUI {
   hide(clear?: boolean): void {
     const element = this.#element;
     if (!element) return;
-    this.#isWanted = false;
+    this.#wanted = undefined;
     if (clear && this.#view) {
       this.#unbind(element);
       element.classList.add('opacity-blank');
@@ -62,7 +64,7 @@ export class TopToolUI {
     if (!this.#visible) return;
     void slideUp(element).then(() => {
       // The next tool has taken the bar meanwhile.
-      if (this.#isWanted) return;
+      if (this.#wanted) return;
       element.hidden = true;
       element.classList.remove('opacity-blank');
       this.#visible = false;

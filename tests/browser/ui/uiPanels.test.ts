@@ -104,9 +104,14 @@ test('panels leave nothing behind', async () => {
 
 test('a panel that is hidden before the sidebar has opened takes the sidebar with it', async () => {
   await expect.poll(isClosing).toBe(false);
-  await panel.evaluate((client) => {
+  await panel.evaluate(async (client) => {
     client.show();
     client.hide(true);
+    // Nor does it come back with a template that was still on its way.
+    const showing = client.showTemplate('ui/dialogs/discard-confirmation.html', {});
+    client.hide(true);
+    await showing;
+    if (client.isVisible()) throw new Error('The closed panel is back');
   });
   await expect.poll(isClosing).toBe(false);
   await openAndClose(1);
