@@ -2,6 +2,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
+import { tellControl } from '../../ui/widgets/controlEvent';
 import { exportGif, type GifSource } from './gifExport';
 import { type GifSize, planPicture } from './gifPlan';
 
@@ -59,6 +60,8 @@ export function openGifDialog(film: GifSource): ModalHandle {
     chosen.size = { width, height };
     model.horizontal = makeTrim({ low: 0, high: width }, width);
     model.vertical = makeTrim({ low: 0, high: height }, height);
+    tellControl('gif_width', 'slider:limits-changed', { newLimits: { min: 0, max: width } });
+    tellControl('gif_height', 'slider:limits-changed', { newLimits: { min: 0, max: height } });
   };
   const applyCustomSize = () => applySize(Number(fields.customWidth.value), Number(fields.customHeight.value));
   const keep = () => {

@@ -265,6 +265,11 @@ test('the film is saved as a picture that moves, and the view is as before', asy
     await typeSetting(page, 'fps', 10);
   };
   await openDialog();
+  // The sliders for trimming end where the picture does.
+  const ends = page
+    .locator('.gif-trim .slider')
+    .evaluateAll((all) => all.map(({ style }) => style.getPropertyValue('--high')));
+  expect(await ends).toEqual(['1', '1']);
   await setSwitch(page, 'hideGrid', true);
   await setSwitch(page, 'transparentBackground', true);
   const download = page.waitForEvent('download');
