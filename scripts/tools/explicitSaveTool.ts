@@ -60,6 +60,8 @@ export interface ToolSession<Settings> {
   acceptSettings(): void;
   /** Computes anew and shows the result, also when no setting has changed; false when it failed or was stopped. */
   preview(): Promise<boolean>;
+  /** Previews what the user has changed beside the settings, such as an order or a pick in the view. */
+  picksChanged(): Promise<boolean>;
   /** Shows the objects as they were. */
   discardPreview(): void;
   readSettings(): Settings;

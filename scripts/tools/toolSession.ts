@@ -118,6 +118,11 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
     return isComputed;
   }
 
+  picksChanged(): Promise<boolean> {
+    this.#isTouched = true;
+    return this.preview();
+  }
+
   discardPreview(): void {
     if (this.#isOver || this.#work.isApplying()) return;
     this.#work.discard();

@@ -139,7 +139,7 @@ Services.addFactory('bridgeToolService', (): BridgeToolService => {
           const { _vertices3D: points = [], _open } = loft.getSegments()[segment] ?? {};
           return points.flatMap((point, at) => (at === 0 && _open ? [] : [points.at(at - 1) ?? point, point]));
         },
-        orderChanged: () => void session.preview(),
+        orderChanged: () => void session.picksChanged(),
       });
       list.show(
         loft.getSegments().map(({ _ID, name }) => ({

@@ -88,7 +88,7 @@ export class FollowPathPanel {
     this.#startPicking(1, ([origin]) => {
       this.picked.origin = origin;
       showMarker(this.#originMarker, origin);
-      void this.session.preview();
+      void this.session.picksChanged();
     });
     this.model.originSelection = true;
     if (isTutorialPlaying()) Services.tutorialModeService.validateButtonPress(ORIGIN);

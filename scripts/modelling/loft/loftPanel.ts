@@ -57,7 +57,7 @@ export class LoftPanel {
     if (isTutorialPlaying()) lastView = 'segmentSettings';
     this.list = new SegmentList({
       linesOf: (segment) => drawCurves(loft.getSegments()[segment]?.curves ?? []),
-      orderChanged: () => void session.preview(),
+      orderChanged: () => void session.picksChanged(),
     });
     this.model = Object.assign(this.list.model, {
       ...members,
@@ -168,7 +168,7 @@ export class LoftPanel {
     if (answer === 'success') {
       this.#stopAdding();
       this.#showRails();
-      void this.session.preview();
+      void this.session.picksChanged();
     } else tellRefusal(answer);
     if (isTutorialPlaying()) Services.tutorialModeService.validateMouseClickOnDetail(line.kind, line.id);
   }
@@ -180,7 +180,7 @@ export class LoftPanel {
     }
     this.loft.removeRail(this.model.rails.findIndex((rail) => rail.buttonId === buttonId));
     this.#showRails();
-    void this.session.preview();
+    void this.session.picksChanged();
     pressed(buttonId);
   }
 

@@ -53,7 +53,7 @@ export class RevolvePanel {
     this.model.edgePickingState = false;
     this.model.edgeSelected = !!(this.axis.chosen ?? this.axis.drawn);
     this.#hideOthers();
-    void this.session.preview();
+    void (this.model.edgeSelected ? this.session.picksChanged() : this.session.preview());
   }
 
   /** Auto-play has set it without a press on its button. */

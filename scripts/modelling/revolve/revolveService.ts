@@ -74,7 +74,7 @@ Services.addFactory('revolveService', (): RevolveService => {
         isFrameDue = true;
         requestAnimationFrame(() => {
           isFrameDue = false;
-          void session.preview();
+          void session.picksChanged();
         });
       },
       picked: () => use?.panel?.endPicking(),
