@@ -127,6 +127,7 @@ Services.addFactory('materialSectionService', (): MaterialSectionService => {
       await takeBackRecording(cancelled);
       return tool;
     },
+    isUntouched: () => !use?.session.userMedia.hasAssigned,
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,
     referenceChangedFromTutorialAutoPlaying(target) {

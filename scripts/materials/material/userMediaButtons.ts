@@ -17,6 +17,8 @@ export class UserMediaButtons {
   readonly #gate: MaterialGate;
   readonly #backup: ToolBackup;
   #isClosed = false;
+  /** The objects have got a new surrounding, which is no stroke. */
+  hasAssigned = false;
 
   constructor(materials: EditedMaterials, gate: MaterialGate, backup: ToolBackup) {
     this.#materials = materials;
@@ -53,6 +55,7 @@ export class UserMediaButtons {
     const id = await addUserEnvironment(answer);
     if (this.#isClosed || id === false) return;
     this.#materials.assignEnvironmentMap(record, id);
+    this.hasAssigned = true;
     this.#gate.ending.keepWithoutStroke();
   };
 
