@@ -1,4 +1,4 @@
-import { swallowKeyUp } from './widgets/floating';
+import { swallowKeyUp, swallowSecondClick } from './widgets/floating';
 
 /** Each of these holds a button and a list, which shows while the pointer or the focus is within. */
 const MENUS = '.top-menu > .dropdown, .list-menu, .quick-menu-item, .autosave-dropdown, .header-dropdown, .tool-group';
@@ -50,7 +50,9 @@ function closeOthers(menu: Element): void {
 /** Closes the menu that holds the event's target, when that is one of its entries. */
 export function closeMenuAfterUse({ target }: Event, entrySelector: string): void {
   const menu = target instanceof Element ? menuOf(target.closest(entrySelector)) : null;
-  if (menu) close(menu);
+  if (!menu) return;
+  close(menu);
+  swallowSecondClick();
 }
 
 function stopWaiting(): void {

@@ -2,7 +2,7 @@ import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
 import type { BoundView } from '../ui/templatesManager';
-import { swallowKeyUp } from '../ui/widgets/floating';
+import { swallowKeyUp, swallowSecondClick } from '../ui/widgets/floating';
 import { featureIdOf, listSearchEntries, type SearchEntry } from './searchEntries';
 import { findRows, type SearchRow, suggestRows } from './searchRows';
 
@@ -128,6 +128,7 @@ class ToolSearch {
   }
 
   #use({ entry }: SearchRow, event: Event): void {
+    swallowSecondClick();
     entry?.run(event);
     if (entry && !entry.tool && this.model.searchKeyword) return;
     this.#leave();

@@ -71,6 +71,9 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   /** As the picture gives it. */
   readonly #natural = { width: 5, height: 5 };
 
+  /** Without a picture there is no shape to lose. */
+  override isUntouched = (): boolean => !this.#picture;
+
   selectFile = async (): Promise<void> => {
     const { tutorialModeService: player, dialogsHelper } = Services;
     if (!this.#panel) return;

@@ -87,3 +87,17 @@ export function swallowKeyUp(key: string): void {
   };
   window.addEventListener('keyup', swallow, true);
 }
+
+/** For a click that closes its own list: the second one of a double-click isn't meant for what lies beneath. */
+export function swallowSecondClick(): void {
+  const names = ['mousedown', 'mouseup', 'click', 'dblclick'] as const;
+  const swallow = (event: MouseEvent) => {
+    if (event.detail > 1) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else if (event.type === 'mousedown') {
+      for (const name of names) window.removeEventListener(name, swallow, true);
+    }
+  };
+  for (const name of names) window.addEventListener(name, swallow, true);
+}

@@ -1,4 +1,4 @@
-import { closeWhenLeft, keepBeside } from './floating';
+import { closeWhenLeft, keepBeside, swallowSecondClick } from './floating';
 
 export interface ListMenuEntry {
   value: string;
@@ -164,6 +164,7 @@ export class ListMenu {
     this.#options.choose(entry, this.#options.multiple ? !entry.selected : true);
     if (!this.#options.multiple) {
       this.close();
+      swallowSecondClick();
       this.button.focus();
     }
     this.refresh();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
-import { flipSetting, pressToolbarEntry, startAfresh } from '../../modellingHands';
+import { activeTool, flipSetting, pressToolbarEntry, startAfresh } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { addSketches, checkSolids, clickPoint, setScene, waitForScene } from '../../pickingHands';
 
@@ -127,6 +127,9 @@ describe('a picture', () => {
   }
 
   test('becomes a relief in its own size, or in the one that is typed', async () => {
+    await open('imageTo3D');
+    await page.click('.close-link:visible');
+    await expect.poll(() => activeTool(page)).toBeUndefined();
     await open('imageTo3D');
     await apply();
     await waitForNotice(page, 'select a picture');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startAfresh } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 
 let editor: OpenEditor;
@@ -61,4 +62,17 @@ test('the search finds a shape by another name, keeps it as a favourite and open
   await sphere.click();
   await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('sphere');
   await expect.poll(rows).toEqual([]);
+});
+
+test('a double-click on a find uses it once, and nothing that lies beneath', async () => {
+  const doubleClick = async (word: string, name: string) => {
+    await page.locator('#helpSearchFeatures').fill(word);
+    await page.locator('#searchResult .mainItem', { hasText: name }).dblclick();
+  };
+  await startAfresh(page);
+  await doubleClick('countersink', 'Cone');
+  await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('cone');
+  expect(await page.evaluate(() => Corvane.Services.regionSelectionService.getActivePickingModeName())).toBe(
+    'findObject',
+  );
 });
