@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startAfresh } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { settle } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -40,6 +40,16 @@ test('the keyboard alone finds a tool, works in its panel and leaves a lit resul
   ).toBe(true);
 });
 
+test('a double-click on a find opens its tool, and does nothing to what lies beneath', async () => {
+  await page.locator('#helpSearchFeatures').fill('wheel');
+  await page.locator('#searchResult .mainItem', { hasText: 'Torus' }).dblclick();
+  await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('torus');
+  await settle(page);
+  // The button of the vertices lies there, and would ask how to show them.
+  expect(await page.locator('.modal.in').count()).toBe(0);
+  await page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.cancelIfChosen());
+});
+
 test('the search finds a shape by another name, keeps it as a favourite and opens it', async () => {
   await page.locator('#viewport_area').focus();
   await page.keyboard.press('Control+f');
@@ -62,17 +72,4 @@ test('the search finds a shape by another name, keeps it as a favourite and open
   await sphere.click();
   await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('sphere');
   await expect.poll(rows).toEqual([]);
-});
-
-test('a double-click on a find uses it once, and nothing that lies beneath', async () => {
-  const doubleClick = async (word: string, name: string) => {
-    await page.locator('#helpSearchFeatures').fill(word);
-    await page.locator('#searchResult .mainItem', { hasText: name }).dblclick();
-  };
-  await startAfresh(page);
-  await doubleClick('countersink', 'Cone');
-  await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('cone');
-  expect(await page.evaluate(() => Corvane.Services.regionSelectionService.getActivePickingModeName())).toBe(
-    'findObject',
-  );
 });
