@@ -86,26 +86,6 @@ function restoreLook(mesh: Mesh, values: AtomValues): void {
   if (listSmoothSlots(mesh) !== smoothSlots) mesh.computeFaceNormals();
 }
 
-/**
- * New objects are centred on their origin when they enter the scene. A restored one has to keep its coordinates: earlier
- * steps of the history put back matrices that belong to them.
- */
-function rememberPlace(object: SceneObject): () => void {
-  const { geometry } = object;
-  const matrix = object.matrix.toArray();
-  const vertices = geometry.isMesh() ? geometry.backupVertexBuffer() : undefined;
-  const firstVertex = geometry.isMesh() ? undefined : geometry.getVertices()[0]?.clone();
-  return () => {
-    if (matrix.every((value, index) => value === object.matrix.elements[index])) return;
-    if (geometry.isMesh() && vertices) geometry.restoreVertexBuffer(vertices);
-    else if (!geometry.isMesh() && firstVertex) {
-      const moved = firstVertex.sub(geometry.getVertices()[0] ?? firstVertex);
-      geometry.applyMatrixTopology(storedMatrix.makeTranslation(moved));
-    }
-    applyMatrix(object, matrix);
-  };
-}
-
 /** Brings a removed object back under its old id and versions. */
 export async function restoreObject(id: string, values: AtomValues): Promise<void> {
   if (scene().getObjectByUUID(id)) return;
@@ -121,19 +101,18 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   applyMatrix(object, values.matrix);
   THREEkv.DimensionUtils.rebuildDimensionsFromExtractedData(object, units(), values.dimensionsData ?? []);
   const { objectVersionId, geometryVersionId } = values;
-  const putBack = rememberPlace(object);
   const options = {
     skipUndo: true,
     forceSceneUpdateNotification: true,
-    // It returns to where it was, even outside the workspace.
+    // It returns to where it was, even outside the workspace, and earlier steps put back matrices that fit its vertices.
     skipSnap: true,
+    isAsStored: true,
     ...(objectVersionId && geometryVersionId ? { forcedVersions: { objectVersionId, geometryVersionId } } : {}),
   };
   const added = await (geometry.isMesh()
     ? scene().addToScene(object, options)
     : scene().addProfileToScene(object, options));
   if (!added) throw new Error(`The object ${values.name} could not be put back into the scene`);
-  putBack();
   scene().setVisibility(added, values.visible ?? true);
   if (scene().isLocked(added)) scene().setLocked(added, true);
   Services.eventManagerService.dimensionsAmountChanged();

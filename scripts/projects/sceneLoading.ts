@@ -1,5 +1,4 @@
 import { Matrix4 } from 'three';
-import { GEOM_TOLERANCE } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
@@ -136,6 +135,7 @@ async function addLoadedObject({ record, geometry }: LoadedObject): Promise<Scen
     skipUndo: true,
     skipSnap: true,
     isOneOfMany: true,
+    isAsStored: true,
   });
 }
 
@@ -193,12 +193,6 @@ async function loadSceneObjects(
   return counts;
 }
 
-function findRecentred({ objects = {} }: ContentMetadata, shown: Record<string, ObjectRecord>): Set<string> {
-  const hasMoved = ({ uuid, matrix }: ObjectRecord) =>
-    shown[uuid]?.matrix.some((value, at) => Math.abs(value - matrix[at]) > GEOM_TOLERANCE);
-  return new Set(Object.values(objects).flatMap((record) => (record && hasMoved(record) ? record.uuid : [])));
-}
-
 /** Builds the scene of a loaded project, whose changes are stored from here on. */
 async function buildScene(
   state: CurrentProject,
@@ -210,9 +204,7 @@ async function buildScene(
   adoptProject(state, metadata, token);
   const counts = await loadSceneObjects(token, metadata, progress);
   progress?.updateInfiniteProgress('Rebuilding scene');
-  const target = state.retarget();
-  target.fullRefresh();
-  target.recentredObjects = findRecentred(metadata, target.objectsMap);
+  state.retarget().fullRefresh();
   return counts;
 }
 

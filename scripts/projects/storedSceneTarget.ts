@@ -47,8 +47,6 @@ export class StoredSceneTarget implements SceneTarget {
   isLeavingConfirmed = false;
   /** They are not in the scene, but stay part of the project. */
   missingReferenceImages: NonNullable<GridSettings['referenceImages']> = {};
-  /** Objects whose vertices moved against their matrix as they were loaded: the stored geometry fits no new matrix. */
-  recentredObjects = new Set<string>();
   readonly sceneComponents: SceneComponents;
   readonly objectsMap: Record<string, ObjectRecord> = {};
   readonly #current: CurrentScene;
@@ -156,11 +154,7 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   objectUpdated(objectId: string, withGeometry = false): void {
-    const { objectAttributesService: attributes } = Services;
-    const isRecentred = this.recentredObjects.delete(objectId);
-    // Another window that still shows the stored vertices must not lay its matrix over the new ones.
-    if (isRecentred) attributes.setAttribute(objectId, 'geometryVersionId', attributes.getNewVersionId());
-    this.#objectChanged(objectId, { kind: 'update', withGeometry: isRecentred || withGeometry });
+    this.#objectChanged(objectId, { kind: 'update', withGeometry });
   }
 
   objectsUpdated(objectIds: readonly string[], withGeometry?: boolean): void {

@@ -66,7 +66,7 @@ export interface UndoRedoGeometryPackage {
   faceTextures?: Uint8Array;
   /** A file once the record has been in the browser's database: only a geometry that is built again needs it. */
   faceUVs?: Float32Array | Blob;
-  vertices?: Float32Array;
+  vertices?: Float64Array;
   edges?: Uint32Array;
   edgeGroups?: Uint32Array;
   splines?: Float32Array;

@@ -17,7 +17,7 @@ export function packProfileElements(geometry: ProfileGeometry) {
     ranges.set([start, vertexIds.length], index * 2);
     start += vertexIds.length;
   }
-  const vertices = new Float32Array(geometry.getVertexAmount() * 3);
+  const vertices = new Float64Array(geometry.getVertexAmount() * 3);
   for (const [id, vertex] of geometry.getVertices().entries()) vertex.toArray(vertices, id * 3);
   const ends = new Uint32Array(edges.length * 2);
   for (const [id, { a, b }] of edges.entries()) {
@@ -83,9 +83,9 @@ export class GeometryPackerV6 extends GeometryPackerV5 {
   }
 
   writeElements(geometry: ProfileGeometry): this {
-    for (const [name, values] of Object.entries(packProfileElements(geometry))) {
-      this.createEntry(name, values);
-    }
+    const { vertices, ...lines } = packProfileElements(geometry);
+    this.createEntry('vertices', Float32Array.from(vertices));
+    for (const [name, values] of Object.entries(lines)) this.createEntry(name, values);
     return this;
   }
 

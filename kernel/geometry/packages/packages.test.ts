@@ -257,13 +257,14 @@ test('undo records can be read again and again, also after the browser database'
   }
 
   const sketch = new ProfileGeometry();
-  sketch.setVertices([new ProfileVertex(0, 0, 0), new ProfileVertex(1, 0, 0)]);
+  sketch.setVertices([new ProfileVertex(0, 0, 0), new ProfileVertex(123.456789, 75.3, 0)]);
   sketch.setEdges([new ProfileEdge(0, 1)]);
   sketch.setColor(new Color(0x000000));
   const kept = new UndoRedoGeometryPacker().pack(new Profile(sketch));
   const restored = await rebuildFromExtractedGeometryDataForUndoRedo(kept);
   if (restored.isMesh()) throw new Error('not a sketch');
   expect([restored.getEdgeAmount(), restored.getColor().getHex()]).toEqual([1, 0]);
+  expect(restored.getVertices()[1].toArray()).toEqual([123.456789, 75.3, 0]);
 });
 
 test('a sculpted mesh is stored without its spare room', async () => {
@@ -281,6 +282,15 @@ test('a sculpted mesh is stored without its spare room', async () => {
   if (!read.isMesh()) throw new Error('not a mesh');
   expect([read.getVertexAmount(), read.getFaceAmount()]).toEqual([8, 12]);
   expect(Array.from(polygonsAndGroupsOf(read).slice(-2))).toEqual([11, 0]);
+});
+
+test('a stored sketch has the coordinates that were typed, though files keep 32 bits', async () => {
+  const geometry = await rebuildFromExtractedGeometryData({
+    geometryProperties: Uint8Array.of(6, 2, 0).buffer,
+    vertices: Float32Array.of(12.3, -1075.25, 0, 0.000001, 987.654, 100),
+  });
+  if (geometry.isMesh()) throw new Error('not a sketch');
+  expect(geometry.getVertices().flatMap((vertex) => vertex.toArray())).toEqual([12.3, -1075.25, 0, 1e-6, 987.654, 100]);
 });
 
 test('a sketch whose curves have lost their smoothness is still drawn', async () => {

@@ -26,8 +26,15 @@ function keepWhole<Element extends { _ID: number }>(
   return kept;
 }
 
+/** Files keep coordinates in 32 bits: 12.3 comes back as 12.3, not as 12.300000190734863. */
+function restoreDecimals(value: number): number {
+  const digits = [6, 7, 8].find((digits) => Math.fround(Number(value.toPrecision(digits))) === value);
+  return digits === undefined ? value : Number(value.toPrecision(digits));
+}
+
 export function readProfileVertices(geometry: ProfileGeometry, source: LoadedObjectPackage): void {
-  const values = readNumbers(source, 'vertices') ?? [];
+  const stored = readNumbers(source, 'vertices') ?? [];
+  const values = stored instanceof Float32Array ? Array.from(stored, restoreDecimals) : stored;
   const finite = (value: number) => (Number.isFinite(value) ? value : 0);
   geometry.setVertices(
     Array.from({ length: Math.floor(values.length / 3) }, (_, id) => {

@@ -38,6 +38,8 @@ export interface AddToSceneOptions {
   blocking?: LongOperation | null;
   /** The edges of the mesh are those of its faces already. */
   hasEdges?: boolean;
+  /** Its vertices and its matrix come from a scene and stay the same to the last bit. */
+  isAsStored?: boolean;
 }
 
 /** An object as a stored scene brings it. */
@@ -56,6 +58,7 @@ export interface ObjectBuildRecord {
   skipSnap?: boolean;
   /** Whoever brings many objects tells of them itself, once. */
   isOneOfMany?: boolean;
+  isAsStored?: boolean;
 }
 
 export const OBJECT_VERSION = 'objectVersionId';
@@ -98,7 +101,6 @@ function ensureName(object: SceneObject, type: 'mesh' | 'profile'): void {
 }
 
 function settle(object: SceneObject): void {
-  object.ensureRoundedPosition();
   object.updateMatrixWorld();
   object.geometry.computeWorldBoundingBox(object.matrix);
   object.renderOrder = 0.5;
@@ -142,7 +144,7 @@ export class ObjectAdding {
     const { geometry } = mesh;
     mesh.updateMatrixWorld();
     if (geometry.getFaceAmount() === 0 || geometry.getVertexAmount() === 0) return this.#omit();
-    this.#center(mesh);
+    this.#place(mesh, options);
     geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     setVersions(mesh, options);
     ensureName(mesh, 'mesh');
@@ -155,7 +157,7 @@ export class ObjectAdding {
   addProfile(profile: Profile, options: AddToSceneOptions = {}): Promise<SceneObject | false> {
     profile.updateMatrixWorld();
     if (profile.geometry.getVertexAmount() === 0) return this.#omit();
-    this.#center(profile);
+    this.#place(profile, options);
     setVersions(profile, options);
     ensureName(profile, 'profile');
     this.#main.addToScene(profile);
@@ -193,6 +195,7 @@ export class ObjectAdding {
     const added = await this.add(object, {
       skipUndo: record.skipUndo,
       skipSnap: record.skipSnap,
+      isAsStored: record.isAsStored,
       forceSceneUpdateNotification: !record.isOneOfMany,
       versionCreated: true,
     });
@@ -221,14 +224,13 @@ export class ObjectAdding {
     return Promise.resolve(false);
   }
 
-  #center(object: SceneObject): void {
+  #place(object: SceneObject, { isAsStored }: AddToSceneOptions): void {
+    if (isAsStored) return;
     const bakeable = object.geometry as Bakeable;
-    if (!bakeable._requiresUpdate) {
-      centerObject(object);
-      return;
-    }
-    bakeObject(object);
+    if (bakeable._requiresUpdate) bakeObject(object);
+    else centerObject(object);
     bakeable._requiresUpdate = false;
+    object.ensureRoundedPosition();
   }
 
   #register(object: SceneObject, options: AddToSceneOptions): void {
@@ -240,6 +242,7 @@ export class ObjectAdding {
     if (object.scale.equals(scale)) return;
     // Shrunk to fit: that is its new shape, not a scaling for others to carry along.
     bakeObject(object);
+    object.ensureRoundedPosition();
     settle(object);
     const { objectAttributesService: attributes } = Services;
     attributes.setAttribute(object.uuid, GEOMETRY_VERSION, attributes.getNewVersionId());

@@ -42,6 +42,7 @@ export class ObjectRemoval {
       ? undefined
       : Services.undoRedoLogService.beginActionForUndo('changeObjectName').objectRenaming(object);
     object.name = name;
+    if (object.geometry.isMesh()) object.geometry._groupObject._name = name;
     action?.operationCompleted();
   }
 

@@ -409,13 +409,15 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   expect(await describeObjects(page)).toHaveLength(2);
 });
 
-/** Runs in the page: leaves the only object with its middle beside its origin. */
+/** Runs in the page: leaves the only object with its middle beside its origin, at a place without an end of digits. */
 async function pullCorner(): Promise<void> {
   const { threejsService, undoRedoLogService } = Corvane.Services;
   const [object] = threejsService.getAllRealObjects();
   if (!object.geometry.isMesh()) throw new Error('There is no solid.');
   const step = undoRedoLogService.beginActionForUndo('move').objectUpdated(object);
   object.geometry.getVertices()[0] -= 40;
+  object.position.x += 1 / 3;
+  object.updateMatrixWorld();
   await THREEkv.GeometryUtils.extractFromVerticesAndFaces(object.geometry);
   step.operationCompleted();
 }
@@ -460,15 +462,15 @@ test('changing between projects loses nothing', async () => {
   await page.waitForSelector(PANEL, { state: 'hidden' });
   const uuid = await addCube(page, 'Block');
   await page.evaluate(pullCorner);
-  const [{ min, size }] = await listScene(page);
+  const [block] = await describeObjects(page);
   await openProject(page, 'Lid');
   expect(await namesOf(page)).toEqual([]);
   await openProject(page, 'Box');
-  // Opening has centred the object anew: its new matrix must not be stored beside its old vertices.
+  expect(await describeObjects(page)).toEqual([block]);
   await page.evaluate((uuid) => Corvane.Services.threejsService.renameObject(uuid, 'Cube'), uuid);
   await openProject(page, 'Lid');
   await openProject(page, 'Box');
-  expect(await listScene(page)).toMatchObject([{ name: 'Cube', min, size }]);
+  expect(await describeObjects(page)).toEqual([{ ...block, name: 'Cube' }]);
 
   await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
