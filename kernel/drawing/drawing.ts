@@ -243,6 +243,14 @@ export abstract class Drawing extends HiddenObject3D {
     return this._planesArray.find(({ _planeMesh }) => _planeMesh === object);
   }
 
+  /** The plane whose grid the user sees where a stroke goes on. */
+  findShownPlane(point: Vector3): IntersectionPlane | undefined {
+    const stroke = this._intersectionPlane;
+    return this._planesArray.find(
+      (plane) => Math.abs(plane._normal.dot(stroke._normal)) > PARALLEL && plane.distanceToVector(point) < NEAR_PLANE,
+    );
+  }
+
   /** In the scene; of a line, which has no faces, the direction upwards. */
   normalOf({ object, face }: DrawingHit): Vector3 {
     const plane = this.planeOf(object);
@@ -513,10 +521,7 @@ export abstract class Drawing extends HiddenObject3D {
 
   /** Angles count from the axes of the plane that was drawn on. */
   #countAnglesFrom(point: Vector3): void {
-    const stroke = this._intersectionPlane;
-    const isSame = (plane: IntersectionPlane) =>
-      Math.abs(plane._normal.dot(stroke._normal)) > PARALLEL && plane.distanceToVector(point) < NEAR_PLANE;
-    this._anglePlane.copy(this._planesArray.find(isSame) ?? stroke);
+    this._anglePlane.copy(this.findShownPlane(point) ?? this._intersectionPlane);
     this._anglePlane.updateCenter(point);
   }
 }

@@ -1,4 +1,4 @@
-import { type Object3D, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { DrawingHit, DrawingSnapSettings, SnapKind } from './contracts';
 import type { Drawing } from './drawing';
 import { roundWithinPlane } from './measurements';
@@ -8,6 +8,8 @@ import { findTopologySnap } from './topologySnap';
 const HELPING_POINT_REACH = 3;
 /** Of the grid step. */
 const GRID_REACH = 0.2;
+/** In pixels: no hand can aim beside a corner of the grid that is so near. */
+const AIMED_AT = 2;
 const MIRROR_REACH = 2;
 
 export const DEFAULT_SNAPPING: DrawingSnapSettings = {
@@ -40,25 +42,34 @@ export class PointerSnapping {
   /** Snapping and steps, in the order that the settings give. */
   place(hit: DrawingHit, isDrag: boolean): { point: Vector3; snap: SnapKind } {
     const { snapSettings: settings, mode, host, isShiftPressed, isOnObject } = this.#drawing;
-    const point = new Vector3().copy(hit.point);
-    const isOnGrid = settings.snapToGridVertices && !host.tutorial.isPlaying && this.#snapToGrid(hit.object, point);
+    const point = new Vector3();
+    const corner = host.tutorial.isPlaying ? undefined : this.#findGridCorner(hit);
+    const reach = this.#drawing._gridStep * GRID_REACH;
+    const isOnGrid = settings.snapToGridVertices && corner !== undefined && corner.distanceTo(hit.point) <= reach;
     const isTrail = isDrag && mode?.dragKind === 'trail';
-    const near = this.#findSnap(hit, isTrail);
+    const near = isOnGrid ? { kind: 'none' as const, point: corner } : this.#findSnap(hit, isTrail);
     const allowsAngle = mode?._allowAnglePrecision ?? false;
     const isLocked = isShiftPressed && allowsAngle && !isOnObject;
     const hasSteps = settings.autoPrecision || (allowsAngle && settings.autoAnglePrecision) || isLocked;
     const isFree = near.kind === 'none' && !isOnGrid;
     const isStepped = hasSteps && !host.tutorial.isPlaying && (isFree || !settings.overrideStepSize);
     let snap: SnapKind = 'none';
-    if (near.point !== hit.point) point.copy(near.point);
+    point.copy(near.point);
     if (isStepped) {
       applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
     } else {
       snap = near.kind;
-      if (near.point === hit.point) roundWithinPlane(point, this.#drawing.normalOf(hit));
+      if (near.point === hit.point) this.#settle(point, hit, isTrail ? undefined : corner);
     }
     if (!isTrail && (!isStepped || settings.overrideStepSize)) this.#mergeWithMirror(point);
     return { point, snap };
+  }
+
+  /** Where nothing is near: on the corner of the grid that is aimed at, else on the next hundredth. */
+  #settle(point: Vector3, hit: DrawingHit, corner: Vector3 | undefined): void {
+    const isAimedAt = corner && this.#drawing.host.getDistanceOnScreen(corner, point) <= AIMED_AT;
+    if (isAimedAt) point.copy(corner);
+    else roundWithinPlane(point, this.#drawing.normalOf(hit));
   }
 
   #mergeWithMirror(point: Vector3): void {
@@ -86,15 +97,15 @@ export class PointerSnapping {
     return found ? { kind: 'vertex', point: found } : none;
   }
 
-  #snapToGrid(object: Object3D, point: Vector3): boolean {
+  /** Where the pointer is on a plane; a stroke's own plane takes the grid of the one that it lies in. */
+  #findGridCorner({ object, point }: DrawingHit): Vector3 | undefined {
     const { _intersectionPlane, _gridStep: step } = this.#drawing;
-    const plane = this.#drawing.planeOf(object) ?? (_intersectionPlane._planeMesh === object && _intersectionPlane);
-    if (!plane) return false;
+    const isInStroke = _intersectionPlane._planeMesh === object;
+    const plane =
+      this.#drawing.planeOf(object) ?? (isInStroke && (this.#drawing.findShownPlane(point) ?? _intersectionPlane));
+    if (!plane) return undefined;
     const corner = plane.projectPoint(new Vector3().copy(point)).divideScalar(step).round().multiplyScalar(step);
-    const place = plane.unprojectPoint(corner);
-    if (place.distanceTo(point) > step * GRID_REACH) return false;
-    point.copy(place);
-    return true;
+    return plane.unprojectPoint(corner);
   }
 
   #describeSteps(point: Vector3, allowsAngle: boolean, isLocked: boolean, isDrag: boolean): StepContext {

@@ -53,6 +53,30 @@ describe('lines', () => {
     expect(points()[1]).toEqual(expected);
   });
 
+  test('who aims at a corner of the grid hits it, also in a tilted plane; beside it nothing draws the pointer', () => {
+    const { click, drawing, floor, points } = startSketch();
+    floor.setOffsetAndRotation(0, 60, 0);
+    drawing.updateDrawingPlanes();
+    click([1, 0.5], [51, 24.3], [100, 30]);
+    expect(points()).toEqual([
+      [0, 0, 0],
+      [50, expect.closeTo(-43.301), 25],
+      [100, expect.closeTo(-51.96), expect.closeTo(30)],
+    ]);
+  });
+
+  test('with "Grid Vertices" on, its corners go before the middles of sketches', () => {
+    const { click, drawing, points } = startSketch();
+    drawing.setHelpingPoints([new Vector3(48, 0, 0)]);
+    click([48.5, 0]);
+    drawing.snapSettings = { ...drawing.snapSettings, snapToGridVertices: true };
+    click([48.5, 0]);
+    expect(points()).toEqual([
+      [48, 0, 0],
+      [50, 0, 0],
+    ]);
+  });
+
   test('Shift keeps to the axes', () => {
     const { click, drawing, points } = startSketch();
     click([0, 0]);
