@@ -129,7 +129,10 @@ const removed: HandlerRow = [
   {
     prepareRedo: ({ objectId, objectName }, opposite) =>
       void opposite.objectAdded({ uuid: objectId, name: objectName }, false),
-    revertFunc: ({ objectId }, values) => restoreObject(objectId, values),
+    async revertFunc(atom, values) {
+      await restoreObject(atom.objectId, values);
+      restorePartFlags(objectOf(atom), values.partFlags);
+    },
   },
   {
     refreshSceneGraph: true,

@@ -216,7 +216,8 @@ export class UndoRedoChangesAtom extends AtomDetails {
   }
 
   rememberObjectRemoving(object: SceneObject): void {
-    this.#about('removeObject', object, this.rememberObjectState(object));
+    const partFlags = readPartFlags(object.geometry._groupObject);
+    this.#about('removeObject', object, { ...this.rememberObjectState(object), partFlags });
   }
 
   rememberObjectReplacement(object: SceneObject): void {
