@@ -39,7 +39,8 @@ Services.addFactory('alignToolService', [
     const { Central, Preferences, Transformation } = events;
 
     const pressKey = (event: KeyboardEvent, key: string) => {
-      if (key !== 'esc' || !panel?.restartDrawing()) return;
+      const isForPanel = key !== 'esc' && event.target instanceof Element && event.target.closest('.tool-panel');
+      if (isForPanel || !panel?.restartDrawing()) return;
       event.preventDefault();
       event.stopPropagation();
     };

@@ -1,5 +1,5 @@
 import type { EdgeAnchor } from '../../../kernel/dimension/alignFrames';
-import type { Services } from '../../core/services';
+import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { isTutorialPlaying, performGated } from '../../tools/tutorialGate';
 import { AlignElements, type AlignSide, type ElementMode } from './alignElements';
@@ -47,7 +47,7 @@ export abstract class ElementChoice {
 
   /** The first click of a drawing is taken back; the drawing goes on. */
   restartDrawing(): boolean {
-    if (!this.isPicking || !this.isDraw) return false;
+    if (!this.isPicking || !this.isDraw || isTutorialPlaying()) return false;
     this.#picking?.restart();
     return true;
   }
@@ -79,6 +79,7 @@ export abstract class ElementChoice {
 
   protected stopPicking(): void {
     this.#picking?.stop();
+    Services.hotKeysService.removeProtectionFromKey('esc');
   }
 
   /** A button that a playing tutorial may refuse. */
@@ -100,7 +101,9 @@ export abstract class ElementChoice {
   #arm(side: AlignSide, draws: boolean): void {
     const mode = this.positionAnglePlaneMode;
     if (mode === 'position') return;
-    this.#picking?.stop();
+    this.stopPicking();
+    // It would clear the selection, which is what is aligned.
+    if (draws && !isTutorialPlaying()) Services.hotKeysService.protectDefaultBehaviorForKey('esc');
     this.originSelection = side === 'origin';
     this.referenceSelection = side === 'reference';
     this.isPicking = true;
@@ -134,7 +137,7 @@ export abstract class ElementChoice {
   }
 
   #endPicking(): void {
-    this.#picking?.stop();
+    this.stopPicking();
     this.#picking = undefined;
     this.isPicking = this.originSelection = this.referenceSelection = this.isDraw = false;
   }
