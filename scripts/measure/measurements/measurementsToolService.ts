@@ -190,7 +190,8 @@ Services.addFactory('measurementsToolService', (): MeasurementsToolService => {
     ...front.hooks,
     resetParameters() {
       Object.assign(settings, DEFAULTS);
-      front.setMode('length');
+      // What is being measured goes on.
+      if (!front.panel) front.mode = 'length';
       applySettings();
     },
     getStoredParameters() {
