@@ -90,6 +90,8 @@ class SelectionLook {
     this.model.isDisabled = !isUsable;
     if (isUsable) this.#picker.enable();
     else this.#picker.disable();
+    // The next mode of a drawing tool has a colour of its own.
+    if (isDrawing()) this.#picker.hide();
     if (!this.#picker.isOpen()) this.#show(Services.coloringService.getSelectionColor(true));
     this.refreshOpacity();
   }
