@@ -1,19 +1,20 @@
 import {
   Color,
   DoubleSide,
+  Matrix4,
   Mesh,
   MeshBasicMaterial,
   Raycaster,
   Scene,
   Vector2,
-  type Vector3,
+  Vector3,
   WebGLRenderTarget,
 } from 'three';
 import type { SlicerObject } from '../objects/slicerObject';
 import type { Renderer } from './renderer';
 
-/** In millimetres, and far less than a pixel. */
-const STEP = 0.01;
+/** In millimetres: depths are no more exact than that where a single pixel is drawn. */
+const SAME_PLACE = 0.3;
 
 /** Draws every object in the colour of its index, into the one pixel under the pointer. */
 export function pickObject(
@@ -25,14 +26,22 @@ export function pickObject(
   view.scene.updateMatrixWorld();
   const scene = new Scene();
   scene.background = new Color(0xffffff);
+  const nearest = new MeshBasicMaterial({ colorWrite: false, side: DoubleSide });
+  const towardsEye = camera.getWorldDirection(new Vector3()).multiplyScalar(-SAME_PLACE);
+  const add = ({ geometry, matrixWorld }: Mesh, material: MeshBasicMaterial, order: number): Mesh => {
+    const copy = new Mesh(geometry, material);
+    copy.matrix.copy(matrixWorld);
+    copy.matrixAutoUpdate = false;
+    copy.renderOrder = order;
+    scene.add(copy);
+    return copy;
+  };
   const materials = objects.map(({ meshes }, index) => {
-    const material = new MeshBasicMaterial({ color: index, side: DoubleSide });
-    for (const { geometry, matrixWorld } of meshes) {
-      const copy = new Mesh(geometry, material);
-      // Of two that end at one height, the older is taken: it is the one to be rid of.
-      copy.matrix.makeTranslation(0, -index * STEP, 0).multiply(matrixWorld);
-      copy.matrixAutoUpdate = false;
-      scene.add(copy);
+    const material = new MeshBasicMaterial({ color: index, side: DoubleSide, depthWrite: false });
+    for (const mesh of meshes) {
+      add(mesh, nearest, 0);
+      // Of all that end there the oldest is drawn last, and taken: it is the one to be rid of.
+      add(mesh, material, objects.length - index).matrix.premultiply(new Matrix4().makeTranslation(towardsEye));
     }
     return material;
   });
@@ -45,7 +54,7 @@ export function pickObject(
   renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
   renderer.setRenderTarget(null);
   camera.clearViewOffset();
-  for (const made of [target, ...materials]) made.dispose();
+  for (const made of [target, nearest, ...materials]) made.dispose();
   return objects.at((pixel[0] << 16) | (pixel[1] << 8) | pixel[2]);
 }
 
