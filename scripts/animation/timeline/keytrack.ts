@@ -109,7 +109,7 @@ export class Keytrack {
     this.#preview = this.#makeSlider('preview', 0, 100, 0, (share) =>
       this.setCurrentTime((this.getTotalTime() * share) / 100),
     );
-    this.#makeSlider('zoom', 1, 200, this.#document.ui.timeScale, (scale) => {
+    this.#makeSlider('zoom', 0.01, 100, this.#document.ui.timeScale, (scale) => {
       this.#document.ui.timeScale = scale;
       this.#canvas.repaint();
     });
