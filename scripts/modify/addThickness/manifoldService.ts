@@ -1,3 +1,4 @@
+import { MathUtils } from 'three';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { Geometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
@@ -86,8 +87,9 @@ async function compute(computation: Computation<ThicknessSettings>, start: Start
 
 function prepareSettings(settings: HeldSettings<ThicknessSettings>): void {
   const { thickness, useVertexNormals } = isTutorialAtWork() ? DEFAULTS : settings.read();
-  const max = Services.mainService.getUnits() === 'in' ? REACH.in : REACH.mm;
-  settings.write({ thickness, useVertexNormals, addConnections: true });
+  const { mainService } = Services;
+  const max = Math.min(REACH[mainService.getUnits()], mainService.getGridSize() / 2);
+  settings.write({ thickness: MathUtils.clamp(thickness, -max, max), useVertexNormals, addConnections: true });
   settings.setLimits({ thickness: { min: -max, max, decimals: 2, inchDecimals: 5, isLength: true } });
 }
 
