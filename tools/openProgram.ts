@@ -55,7 +55,6 @@ async function runShell(args: readonly string[]): Promise<number> {
 
 // Whoever follows a link waits for the editor that is there, or for the running one.
 if (!isLinkStart) {
-  console.log('Building the editor…');
   await buildEditor(path.join(root, 'dist'));
 }
 const services = await startServices();

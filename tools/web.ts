@@ -8,7 +8,6 @@ const dist = fileURLToPath(new URL('../dist', import.meta.url));
 const port = Number(process.env['CORVANE_PORT'] ?? 57901);
 const dataFolder = process.env['CORVANE_DATA'] ?? path.join(homedir(), '.corvane');
 
-console.log('Building the editor…');
 await buildEditor(dist);
 await startWebRun({ dist, dataFolder, port });
 console.log(`Corvane runs at http://localhost:${port}/app/`);
