@@ -56,8 +56,11 @@ export class TourRun {
     this.#clear();
     await leaveTools().catch(globalThis.reportAppError);
     this.#stage.close();
-    if (this.#shapeId) Services.threejsService.deleteObject(this.#shapeId);
+    const { threejsService, objectInitializationService } = Services;
+    if (this.#shapeId) threejsService.deleteObject(this.#shapeId);
     this.#shapeId = undefined;
+    // A newcomer's first shape is called so.
+    if (threejsService.getAllRealObjects().length === 0) objectInitializationService.resetCounters();
     Services.eventManagerService.refreshSceneGraph();
   }
 

@@ -63,6 +63,8 @@ test('the tour follows the first project, shows ten steps both ways, and leaves 
   await expect.poll(() => beacons.length).toBe(1);
   expect(await findTraces()).toEqual(NOTHING);
   expect(await countUndoSteps(page)).toBe(0);
+  const nameNext = () => Corvane.Services.objectInitializationService.generateObjectNameByType('mesh');
+  expect(await page.evaluate(nameNext)).toBe('mesh_1');
 });
 
 test('Escape right after a press ends the tour on every step, and one undo brings the selection back', async () => {
