@@ -1,4 +1,5 @@
 import type { BooleanOperation } from '../../kernel/base/solids/booleans';
+import { workerFailure } from '../workerFailure';
 import type { CsgWorkerRequest, CsgWorkerResult, MeshRecord } from './contracts';
 
 export interface CsgSetting {
@@ -32,7 +33,7 @@ class BooleanWorker<Answer> {
     this.#worker = new Worker(address);
     this.#worker.onerror = (event) => {
       event.preventDefault();
-      const error = new Error(event.message || `The module at ${address} could not be started.`);
+      const error = new Error(workerFailure(event));
       this.#fail(Object.assign(error, { fileName: event.filename, lineNumber: event.lineno }));
     };
     this.#ready = this.#nextMessage();

@@ -1,3 +1,4 @@
+import { workerFailure } from '../workerFailure';
 import type { Bytes } from './messages';
 
 /** A request as a module's worker takes it. */
@@ -57,7 +58,7 @@ export abstract class NativeClient {
     this.worker.onerror = (event) => {
       // The call that fails tells of it; the page would report it a second time.
       event.preventDefault();
-      this.#handleError(new Error(event.message || `The module at ${address} could not be started.`));
+      this.#handleError(new Error(workerFailure(event)));
     };
   }
 

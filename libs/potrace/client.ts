@@ -1,3 +1,4 @@
+import { workerFailure } from '../workerFailure';
 import type { TraceReply, TraceRequest } from './messages';
 
 /** Traces one picture in a worker of its own; what the engine prints goes to `report`. */
@@ -11,7 +12,7 @@ export function traceInWorker(address: string, request: TraceRequest, report: (l
     };
     worker.onerror = (event) => {
       event.preventDefault();
-      reject(new Error(`The picture could not be traced: ${event.message ?? 'the tracer did not start'}`));
+      reject(new Error(`The picture could not be traced: ${workerFailure(event)}`));
     };
   }).finally(() => worker.terminate());
 }

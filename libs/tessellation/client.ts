@@ -1,3 +1,4 @@
+import { workerFailure } from '../workerFailure';
 import type { RemeshReply, RemeshRequest } from './messages';
 
 const MOST_ROUNDS = 100;
@@ -30,7 +31,7 @@ export class RemeshWorkerClient {
       this.#worker.onmessage = ({ data }) => resolve(data);
       this.#worker.onerror = (event) => {
         event.preventDefault();
-        reject(new Error(event.message || 'The remesher could not be started.'));
+        reject(new Error(workerFailure(event)));
       };
     });
   }

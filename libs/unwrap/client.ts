@@ -1,3 +1,4 @@
+import { workerFailure } from '../workerFailure';
 import type { UnwrapReply, UnwrapRequest } from './messages';
 
 /** The unwrapper in a worker of its own. One request at a time; after a failure it takes the next. */
@@ -16,7 +17,7 @@ export class Unwrapper {
     this.#worker.onmessage = ({ data }: MessageEvent<UnwrapReply>) => this.#settle?.resolve(data.output ?? '');
     this.#worker.onerror = (event) => {
       event.preventDefault();
-      this.#settle?.reject(new Error(`The unwrapper failed: ${event.message || 'it did not start'}`));
+      this.#settle?.reject(new Error(`The unwrapper failed: ${workerFailure(event)}`));
     };
   }
 

@@ -1,3 +1,4 @@
+import { workerFailure } from '../workerFailure';
 import type { AtlasConfig, AtlasReply, AtlasRequest } from './messages';
 
 /** A generator in a worker of its own, for one atlas. */
@@ -20,7 +21,7 @@ export class AtlasGenerator {
       };
       this.#worker.onerror = (event) => {
         event.preventDefault();
-        reject(new Error(`The atlas could not be made: ${event.message || 'the generator did not start'}`));
+        reject(new Error(`The atlas could not be made: ${workerFailure(event)}`));
       };
     });
   }

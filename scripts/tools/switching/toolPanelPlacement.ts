@@ -1,3 +1,4 @@
+import { Services } from '../../core/services';
 import type { PanelsManager, SidebarClient } from '../../ui/panels/panelsManager';
 import type { Tool } from '../tool';
 import type { ToolFramework } from './toolFramework';
@@ -97,5 +98,12 @@ export class ToolPanelPlacement {
 }
 
 function reportFailure(tool: Tool, showing: Promise<unknown>): void {
-  showing.catch((error) => globalThis.reportAppError(`The panel of ${tool.getName()} could not be shown`, error));
+  showing.catch((error) => {
+    const { localizationService, notificationsManager } = Services;
+    const toolName = tool.getName();
+    globalThis.reportAppError(`The panel of ${toolName} could not be loaded`, error);
+    notificationsManager.error(
+      localizationService.tryResolveTemplateString('messages/tools/panelNotLoaded', { toolName }),
+    );
+  });
 }

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { drawSketch } from '../../editorPage';
+import { pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { addSampleTools, type SampleBehavior } from '../../sampleTools';
 
@@ -334,6 +335,20 @@ test('a tool that fails to start gives way to the next, and a quick second click
   await page.click('#sampleSink');
   await expectState({ tool: 'sampleSink', pending: 'sampleSink' });
   expect(await readVertices()).toEqual(before);
+  editor.consoleErrors.length = 0;
+});
+
+test('a tool whose panel can not be loaded says so, and opens once it can', async () => {
+  const isLost = (url: URL) => url.pathname.endsWith('/simplify.html');
+  await page.route(isLost, (route) => route.abort());
+  await pressToolbarEntry(page, 'Modify', 'simplifyShape');
+  await takeNotice();
+  await page.unroute(isLost);
+  await page.keyboard.press('Escape');
+  await expectState({ tool: 'objects', pending: undefined });
+  await pressToolbarEntry(page, 'Modify', 'simplifyShape');
+  await page.locator('.simplify-panel').waitFor();
+  await page.keyboard.press('Escape');
   editor.consoleErrors.length = 0;
 });
 
