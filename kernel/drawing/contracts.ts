@@ -221,8 +221,6 @@ export interface DrawingHost {
   intersect(place: PointerPlace, objects: readonly Object3D[]): DrawingHit[];
   /** Which way the user looks at the point. */
   getViewDirection(point: Vector3): Vector3;
-  /** In pixels. */
-  getDistanceOnScreen(first: Vector3, second: Vector3): number;
   moveRulersTo(point: Vector3): void;
   scalePreviewToCamera(): void;
   changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;

@@ -8,8 +8,6 @@ import { findTopologySnap } from './topologySnap';
 const HELPING_POINT_REACH = 3;
 /** Of the grid step. */
 const GRID_REACH = 0.2;
-/** In pixels: no hand can aim beside a corner of the grid that is so near. */
-const AIMED_AT = 2;
 const MIRROR_REACH = 2;
 
 export const DEFAULT_SNAPPING: DrawingSnapSettings = {
@@ -59,17 +57,10 @@ export class PointerSnapping {
       applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
     } else {
       snap = near.kind;
-      if (near.point === hit.point) this.#settle(point, hit, isTrail ? undefined : corner);
+      if (near.point === hit.point) roundWithinPlane(point, this.#drawing.normalOf(hit));
     }
     if (!isTrail && (!isStepped || settings.overrideStepSize)) this.#mergeWithMirror(point);
     return { point, snap };
-  }
-
-  /** Where nothing is near: on the corner of the grid that is aimed at, else on the next hundredth. */
-  #settle(point: Vector3, hit: DrawingHit, corner: Vector3 | undefined): void {
-    const isAimedAt = corner && this.#drawing.host.getDistanceOnScreen(corner, point) <= AIMED_AT;
-    if (isAimedAt) point.copy(corner);
-    else roundWithinPlane(point, this.#drawing.normalOf(hit));
   }
 
   #mergeWithMirror(point: Vector3): void {

@@ -53,15 +53,16 @@ describe('lines', () => {
     expect(points()[1]).toEqual(expected);
   });
 
-  test('who aims at a corner of the grid hits it, also in a tilted plane; beside it nothing draws the pointer', () => {
+  test('with "Grid Vertices" on, the corners that are seen draw the pointer, also in a tilted plane', () => {
     const { click, drawing, floor, points } = startSketch();
     floor.setOffsetAndRotation(0, 60, 0);
     drawing.updateDrawingPlanes();
-    click([1, 0.5], [51, 24.3], [100, 30]);
+    drawing.snapSettings = { ...drawing.snapSettings, snapToGridVertices: true };
+    click([1, 0.5], [51, 24.3], [100, 35]);
     expect(points()).toEqual([
       [0, 0, 0],
       [50, expect.closeTo(-43.301), 25],
-      [100, expect.closeTo(-51.96), expect.closeTo(30)],
+      [100, expect.closeTo(-60.62), expect.closeTo(35)],
     ]);
   });
 

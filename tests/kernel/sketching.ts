@@ -89,7 +89,6 @@ export function startSketch(mode: DrawingModeId = 'lineDrawing', parameters: Dra
         return raycaster.intersectObjects([...objects], false);
       },
       getViewDirection: () => new Vector3(0, -1, 0),
-      getDistanceOnScreen: (first, second) => first.distanceTo(second),
       moveRulersTo() {},
       scalePreviewToCamera() {},
       changeLabelTooltip() {},

@@ -45,7 +45,7 @@ export function getLabelsTooltips(): LabelsTooltips {
 
 /** What the page lends to a drawing. */
 export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
-  const { mainService, threejsService, rulerService, cameraService, rendererService } = Services;
+  const { mainService, threejsService, rulerService, cameraService } = Services;
   return {
     preview: mainService.getPreviewHelper(),
     tutorial,
@@ -54,12 +54,6 @@ export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
       const camera = cameraService.getCamera();
       if (camera.inPerspectiveMode) return new Vector3().subVectors(point, camera.position);
       return new Vector3(0, 0, -1).transformDirection(camera.matrixWorld);
-    },
-    getDistanceOnScreen(first, second) {
-      const { camera, width, height } = mainService.getViewport().activeView;
-      const { clientWidth, clientHeight } = rendererService.canvas;
-      const [from, to] = [first, second].map((point) => new Vector3().copy(point).project(camera));
-      return Math.hypot((to.x - from.x) * width * clientWidth, (to.y - from.y) * height * clientHeight) / 2;
     },
     moveRulersTo: (point) => rulerService.runMouseMoveEvent(undefined, point),
     scalePreviewToCamera: () => mainService.updatePreviewHelperCamera(cameraService.getCamera()),
