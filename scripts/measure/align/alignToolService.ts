@@ -2,6 +2,7 @@ import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { describeStart } from '../../tools/tutorialSettings';
+import { isKeyOfControl } from '../../ui/keys/fieldKeys';
 import { AlignPanel, type AlignParameters, makeAlignParameters } from './alignPanel';
 
 /** Lays the selected objects against the grid or other objects. */
@@ -39,8 +40,7 @@ Services.addFactory('alignToolService', [
     const { Central, Preferences, Transformation } = events;
 
     const pressKey = (event: KeyboardEvent, key: string) => {
-      const isForPanel = key !== 'esc' && event.target instanceof Element && event.target.closest('.tool-panel');
-      if (isForPanel || !panel?.restartDrawing()) return;
+      if ((key !== 'esc' && isKeyOfControl(event)) || !panel?.restartDrawing()) return;
       event.preventDefault();
       event.stopPropagation();
     };

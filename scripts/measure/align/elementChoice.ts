@@ -45,11 +45,9 @@ export abstract class ElementChoice {
   abstract positionAnglePlaneMode: AlignMode;
   abstract isAngle: boolean;
 
-  /** The first click of a drawing is taken back; the drawing goes on. */
+  /** The first clicks of a drawing are taken back, and it goes on; false when there was none. */
   restartDrawing(): boolean {
-    if (!this.isPicking || !this.isDraw || isTutorialPlaying()) return false;
-    this.#picking?.restart();
-    return true;
+    return this.isDraw && !isTutorialPlaying() && this.#picking?.restart() === true;
   }
 
   readonly turnOnOriginSelection = (): void => {

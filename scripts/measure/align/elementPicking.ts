@@ -157,7 +157,7 @@ export function chooseElement(
   const stop = chooseDetail(find, take);
   return {
     stop,
-    restart() {},
+    restart: () => false,
     clickTaughtPoint() {},
     clickTaughtDetail() {
       const detail = readTaughtDetail();

@@ -42,8 +42,8 @@ interface PointPick {
 }
 
 export interface PointPicking {
-  /** Forgets the clicks so far. */
-  restart(): void;
+  /** Forgets the clicks so far; false when there was none. */
+  restart(): boolean;
   /** Does what the playing tutorial asks for, in the learner's place. */
   clickTaughtPoint(): void;
   /** Gives pointer and markers back; harmless when the pick has ended. */
@@ -127,8 +127,10 @@ export function pickPoints(pick: PointPick): PointPicking {
   };
   return {
     restart() {
+      const hadPoints = points.length > 0;
       points.length = 0;
       hideMarkers();
+      return hadPoints;
     },
     clickTaughtPoint() {
       const taught = readTaughtPoint();
