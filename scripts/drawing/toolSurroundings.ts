@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 import { isKeyOfField } from '../ui/keys/fieldKeys';
 import type { ModifiersState } from '../ui/keys/hotKeysService';
 import type { DrawingKey } from './drawingService';
+import { stopPlanePicking } from './planePicking';
 
 /** What the view and the keyboard are like while a drawing tool is in use. */
 export class ToolSurroundings {
@@ -30,6 +31,8 @@ export class ToolSurroundings {
   }
 
   leave(): void {
+    // Its markers go with those of the drawing.
+    stopPlanePicking();
     const { hotKeysService, mainService, eventManagerService } = Services;
     hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
     hotKeysService.unsubscribeFromModifiersChanges(this.#useModifiers);
