@@ -12,6 +12,8 @@ interface ObjectSelectionService {
   detachPickingEvents(): void;
   /** Sets, despite its name, whether clicks take the colour of an object instead of selecting it. */
   isColorPickerEnabled(enabled: boolean, isDrawing?: boolean): void;
+  /** False while clicks don't take colours. A drawing, which has the pointer to itself, asks at each press. */
+  takeColorAt(event: PointerLike): boolean;
   getIsTipActivate(): boolean;
   /** While a tip shows, the next click only closes it. */
   setIsTipActivate(active: boolean): void;
@@ -59,6 +61,11 @@ class ObjectPicker implements ObjectSelectionService {
   isColorPickerEnabled(enabled: boolean, isDrawing?: boolean): void {
     this.#takesColor = enabled;
     Services.rendererService.canvas.classList.toggle(PICKER_CURSOR, enabled && !isDrawing);
+  }
+
+  takeColorAt(event: PointerLike): boolean {
+    if (this.#takesColor) this.#takeColor(event, this.#describeClick(event).hit);
+    return this.#takesColor;
   }
 
   getIsTipActivate(): boolean {

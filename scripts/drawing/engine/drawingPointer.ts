@@ -33,6 +33,10 @@ export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingP
   objectSelectionService.detachPickingEvents();
   const detachFilters = interactionService.attachToolFilters({
     mousedown(event, context) {
+      if (objectSelectionService.takeColorAt(event)) {
+        context.markEventHandled();
+        return;
+      }
       catchUp();
       isDrawing = drawing.press(event);
       missed = isDrawing ? undefined : event;
