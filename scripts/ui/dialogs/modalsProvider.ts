@@ -176,7 +176,8 @@ class Modal implements ModalHandle {
 
   #fail(error: unknown): void {
     if (this.#settled) return;
-    Services.notificationsManager.error(String((error as Error | undefined)?.message ?? error));
+    const { localizationService, notificationsManager } = Services;
+    notificationsManager.error(localizationService.tryResolveString('messages/dialogs/notLoaded'));
     this.#settle(() => this.#reject(error));
   }
 

@@ -129,7 +129,7 @@ describe('a custom dialog', () => {
   });
 
   test('without its template it fails, tells the user and leaves the keys alone', async () => {
-    const told = editor.page.locator('.toast-error', { hasText: 'nowhere.html' }).waitFor();
+    const told = editor.page.locator('.toast-error', { hasText: 'could not be loaded' }).waitFor();
     const answer = await open({ templateUrl: 'nowhere.html' });
     const failure = expect.poll(() => answer.evaluate((missing) => missing.failure));
     await failure.toBe('Template not found: nowhere.html');
