@@ -1,4 +1,4 @@
-import { Matrix4, type Vector3 } from 'three';
+import { Matrix4, Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { MaterialUtils } from '../../../kernel/materials/materialUtils';
@@ -48,7 +48,10 @@ export async function mirrorObjects(
   const added: SceneObject[] = [];
   for (const start of starts) {
     const { object, original, place } = start;
-    const matrix = findMirrorMatrix(settings, box, picks, place);
+    // Objects of older projects may have their middle beside their origin.
+    original.computeBoundingBox();
+    const middle = original.boundingBox?.getCenter(new Vector3()).add(place) ?? place;
+    const matrix = findMirrorMatrix(settings, box, picks, middle);
     if (!matrix) return undefined;
     const isReflected = matrix.determinant() < 0;
     matrix.multiply(new Matrix4().makeTranslation(place));

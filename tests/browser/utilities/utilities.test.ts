@@ -105,6 +105,27 @@ describe('Mirror', () => {
     await expectBoxes(['cube0', true, -50, 0, -50, 1e6]);
   });
 
+  test('an object whose middle is beside its origin stays in place across a drawn plane', async () => {
+    await setScene(page, {});
+    await page.evaluate(() => {
+      const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+      cube.geometry.applyMatrixTopology(cube.matrix.clone().makeTranslation(30, 0, 0));
+      cube.position.x -= 30;
+      cube.updateMatrixWorld();
+    });
+    await lookFrom(page, [400, 450, 600]);
+    await start('mirror');
+    await page.click('[name="mirrorDrawPlane"]');
+    for (const place of [
+      [50, 100, 50],
+      [50, 100, -50],
+      [50, 0, 50],
+    ] as const)
+      await clickPoint(page, place);
+    await applyTool(page);
+    await expectBoxes(['cube0', true, -50, 0, -50, 1e6]);
+  });
+
   test('turns round a clicked edge, picks anew after an undo, and reflects through a corner', async () => {
     const hidden = ['cube1', false, -20, 100, 50, 64_000];
     const expectBox = (...box: unknown[]) => expectBoxes(box, hidden);
