@@ -136,6 +136,17 @@ test('a code signs in, a wrong one leaves the window open, and closing it ends t
   await until(() => expect(desktop.hasEnded).toBe(true));
 });
 
+test('who was signed in by the link that started the program stays signed out after a logout', async () => {
+  const { desktop } = await openEditor();
+  const asked: string[] = [];
+  disturb = (url) => void asked.push(url);
+  desktop.call('logout');
+  await isOpen(desktop, 'Corvane Login');
+  desktop.windows.at(-1)?.askToClose();
+  await until(() => expect(desktop.hasEnded).toBe(true));
+  expect(asked).toEqual([]);
+});
+
 test.each([
   ['the page hears nothing', false, 0, true],
   ['the page hangs and the user gives up', 'hangs', 0, true],

@@ -111,9 +111,11 @@ export class EditorWindow {
   }
 
   async #logOut(window: DesktopWindow): Promise<void> {
-    const { log, settings } = this.#shell;
+    const { log, runtimeValues, settings } = this.#shell;
     log.info('Logout');
     this.#authentication.loggingOut();
+    // The link that started the program would sign its user in again at once.
+    runtimeValues('start-url').set('');
     settings('features').set(null);
     log.info('Showing login window (after logging out)');
     await this.#authentication
