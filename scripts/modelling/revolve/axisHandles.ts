@@ -33,18 +33,27 @@ const RED = 0xff0000;
 const GREEN = 0x00ff00;
 const MARKED = 0xffff00;
 const AXIS_COLOR = 0x000000;
-const FACING = new Vector3(0, 0, 1);
 /** Handles stand beside their place, so that no two lie on each other. */
 const BESIDE = 10;
 
 /** Of the workspace: a drag may leave it. */
 const DRAG_ROOM = 8;
+/** The squared sine of 10°: an arrow that is seen flatter hardly moves, in place of leaping. */
+const END_ON = 0.03;
 
 const delta = new Vector3();
 const middle = new Vector3();
 
 const findOnPlane = (event: PointerLike, { _planeMesh }: IntersectionPlane): Vector3 | undefined =>
   _planeMesh && Services.threejsService.getIntersects(event, _planeMesh, false)[0]?.point;
+
+/** Of a plane that holds the arrow's line and turns to the viewer: seen edge-on, it would lose the pointer. */
+function findDragNormal(direction: Direction): Vector3 {
+  const view = Services.mainService.getViewport().getActiveCamera().getWorldDirection(new Vector3());
+  const across = view.clone();
+  across[direction] = 0;
+  return across.lengthSq() < END_ON ? view : across.normalize();
+}
 
 function makeHandle(at: number): Handle {
   const direction: Direction = at % 2 === 0 ? 'x' : 'y';
@@ -186,7 +195,7 @@ export class AxisHandles {
       Services.tutorialVisualizationHelperService.showPreviewCube(target);
     }
     const before = this.#ends.map((end) => end.clone()) as [Vector3, Vector3];
-    const plane = new IntersectionPlane().setFromPointAndNormal(point, FACING);
+    const plane = new IntersectionPlane().setFromPointAndNormal(point, findDragNormal(handle.direction));
     plane.updatePlaneMesh(Services.mainService.getGridSize() * DRAG_ROOM);
     this.#drag = { handle, plane, last: point.clone(), before };
     return true;

@@ -54,6 +54,21 @@ test('a square turned about the axis beside it becomes a ring, and one step brin
   await expect.poll(async () => (await listScene(page)).map(({ name }) => name)).toEqual(['Square']);
 });
 
+test('seen from above, the axis follows its handle, however the hand sways', async () => {
+  await lookFrom(page, [0, 300, 0.01], [0, 0, 0]);
+  await start(SQUARE.map(([x, y]): WorldPoint => [x, 0, y - 25]));
+  const from = await findAxisHandle(page, 0xff0000);
+  await hoverPoint(page, from);
+  await expect.poll(() => findAxisHandle(page, 0xffff00)).toEqual(from);
+  await waitForScene(page);
+  await page.mouse.down();
+  await hoverPoint(page, [from[0] + 20, from[1], from[2] + 5]);
+  await page.mouse.up();
+  expect((await findAxisHandle(page, 0xffff00))[0] - from[0]).toBeCloseTo(20, 0);
+  await panelButton(page, 'cancel').click();
+  await lookFrom(page, [60, 60, 140], [0, 25, 0]);
+});
+
 test('the axis moves by its handle and by typed numbers', async () => {
   await start();
   const from = await findAxisHandle(page, 0xff0000);
