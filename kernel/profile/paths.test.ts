@@ -93,6 +93,10 @@ describe('paths of a sketch', () => {
     expect(profile.getEdgeAmount()).toBe(2);
     cutEdges(profile, new Matrix4(), 2);
     expect(profile.getEdges().map(({ b }) => profile.getVertices()[b].x)).toEqual([2, 4, 6, 8, 10, 10]);
+    // Where rounding leaves the sides unequal in their last digits.
+    const moved = makeProfile(square(50), ring(4));
+    cutEdges(moved, new Matrix4().makeTranslation(35.07, 0, 0), 2);
+    expect(moved.getEdgeAmount()).toBe(20);
   });
 
   test('simplifying keeps the corners, wherever a closed outline begins', () => {

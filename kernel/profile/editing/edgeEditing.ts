@@ -5,6 +5,9 @@ import type { ProfileEdge, ProfileGeometry } from '../../geometry/contracts';
 import { append, appendEdge, appendVertex, cellsPerUnit, ProfileBuilder } from '../profileBuilder';
 import '../utilities';
 
+/** Sides of one length must get as many pieces each, whatever rounding has done to them. */
+const ROUNDING = 1e-4;
+
 const point = new Vector3();
 const other = new Vector3();
 
@@ -30,11 +33,12 @@ export function cutEdges(profile: ProfileGeometry, matrixWorld: Matrix4, level: 
   for (const edge of profile.getEdges()) {
     const [from, to] = [vertices[edge.a], vertices[edge.b]];
     const length = point.copy(from).applyMatrix4(matrixWorld).distanceTo(other.copy(to).applyMatrix4(matrixWorld));
-    if (length <= target || (selectedOnly && !edge._selected)) {
+    const ratio = length / target;
+    if (ratio <= 1 + ROUNDING || (selectedOnly && !edge._selected)) {
       append(edges, edge);
       continue;
     }
-    const pieces = Math.floor(length / target) + 1;
+    const pieces = Math.floor(ratio + ROUNDING) + 1;
     for (let piece = 1, start = edge.a; piece <= pieces; piece++) {
       const end = piece === pieces ? edge.b : appendVertex(vertices, point.lerpVectors(from, to, piece / pieces));
       appendEdge(edges, start, end, edge._groupID)._selected = edge._selected;
