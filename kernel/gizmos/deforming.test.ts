@@ -109,6 +109,17 @@ test('inflating swells the middle and keeps what is farthest', () => {
   expect(after.every(Number.isFinite)).toBe(true);
 });
 
+test.each([
+  ['each part by itself', true],
+  ['a shape that lies square to it', false],
+])('a handle pulled outwards inflates towards its side: %s', (_, isIndividual) => {
+  controller._inflateTransformation._individualTransformation = isIndividual;
+  column.geometry.getAverageVertexNormal().set(0, 1, 0);
+  apply('inflate', [10, 0, 0], [-1, 0, 0]);
+  column.geometry.computeBoundingBox();
+  expect(column.geometry.boundingBox?.min.x).toBeLessThan(-25);
+});
+
 test('each part of an object is scaled about itself, and a change that leads nowhere is not made', () => {
   const before = column.geometry.getVertices().slice();
   apply('skew', [Number.NaN, 0, 0]);

@@ -6,6 +6,7 @@ import type { HandleDirection } from './handleTables';
 import { sideVector } from './sideVectors';
 
 const LEAST_RADIUS = 0.1;
+const ALL_ALIKE = new Vector3(1, 1, 1);
 
 const amount = new Vector3();
 const side = new Vector3();
@@ -97,7 +98,7 @@ export class InflateGizmos extends HandleSet {
   applyToRegionIndividual(total: Vector3, towards: Vector3): void {
     const { _regionParameters, _parameters } = this._transformations;
     const isFree = towards.lengthSq() === 0 || this._symmetry;
-    const way = isFree || _regionParameters._normal.lengthSq() === 0 ? total.clone() : total.clone().multiply(towards);
+    const way = isFree ? total.clone() : total.clone().multiply(towards);
     moveGroups(this._transformations, 'start', ({ origin, vertexGroup }, object) => {
       const index = _parameters._objects.indexOf(object);
       const center = origin.clone().applyMatrix4(object.matrix);
@@ -150,7 +151,7 @@ export class InflateGizmos extends HandleSet {
       if (isSketch) normal.copy(facing);
       else normal.fromArray(normals, vertex * 3);
       if (!this._symmetry && normal.dot(facing) < 0) return;
-      if (ignoresNormals) normal.set(1, 1, 1);
+      if (ignoresNormals) normal.copy(this.hasFrame ? ALL_ALIKE : facing);
       toWay(normal);
       point.add(push.copy(normal).multiplyScalar(falloff(share)));
     };
