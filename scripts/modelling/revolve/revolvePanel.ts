@@ -6,7 +6,7 @@ import type { HeldSettings } from '../../tools/heldSettings';
 import type { ToolPanelMembers } from '../../tools/toolPanel';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { AxisChoice } from './axisChoice';
-import type { RevolveSettings } from './settings';
+import { isZUp, type RevolveSettings } from './settings';
 
 const BUTTONS = { revolveAroundEdge: 'Revolve Around Edge', backToSettings: 'Back To Settings' };
 
@@ -35,6 +35,7 @@ export class RevolvePanel {
       edgeSelected: false,
       isChoosing: true,
       isDraw: false,
+      isZUp: isZUp(),
       blockedByTutorialsButtons: { revolveAroundEdge: false, backToSettings: false },
       hideAllHint: Services.hintsManager.getToolHint(session.tool, 'hideAllHover'),
       hideAll: { name: 'hideAll', value: false, valueChanged: (): void => this.#hideOthers() },

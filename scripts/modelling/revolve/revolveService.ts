@@ -14,7 +14,7 @@ import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { describeStart } from '../../tools/tutorialSettings';
 import { AxisChoice } from './axisChoice';
 import { RevolvePanel } from './revolvePanel';
-import { DEFAULTS, LABELS, limitOffsets, makeSettings, type RevolveSettings } from './settings';
+import { DEFAULTS, findLabels, limitOffsets, makeSettings, type RevolveSettings } from './settings';
 
 interface RevolveService extends ExplicitSaveTool<RevolveSettings> {
   revolveAroundEdge(): void;
@@ -108,7 +108,7 @@ Services.addFactory('revolveService', (): RevolveService => {
       DEFAULTS,
       chosen?.edgeId ?? -1,
       chosen?.object.uuid ?? '',
-      LABELS,
+      findLabels(),
       {},
       !!drawn,
       drawn?.[0],

@@ -29,7 +29,11 @@ export const DEFAULTS: RevolveSettings = {
   edgeMode: 'choose',
 };
 
-export const LABELS = { flip: 'Flip Normals' };
+/** The scene's Y always points up, whatever the workspace calls it. */
+export const isZUp = () => Services.mainService.getOrientation() === 'XYZ';
+
+/** As a recorded step names them. */
+export const findLabels = () => ({ flip: 'Flip Normals', ...(isZUp() && { y: 'Z', z: 'Y' }) });
 
 export const makeSettings = () =>
   new HeldSettings(DEFAULTS, { angle: { min: 1, max: 360 }, segments: { min: 3, max: 200 } });

@@ -88,6 +88,16 @@ test('the axis moves by its handle and by typed numbers', async () => {
   await typeSetting(page, 'x', away);
   await applyTool(page);
   expect((await readSolid())?.volume).toBeCloseTo(10_715.1, 0);
+
+  const setOrientation = (mode: 'XYZ' | 'XZY') =>
+    page.evaluate((mode) => Corvane.Services.mainService.setOrientation(mode), mode);
+  await setOrientation('XYZ');
+  await startAfresh(page);
+  await start();
+  const upward = page.locator('.revolve-panel [data-setting="y"]:visible');
+  await expect.poll(() => upward.textContent()).toContain('Z');
+  await panelButton(page, 'cancel').click();
+  await setOrientation('XZY');
 });
 
 test('a clicked side and a drawn line become the axis; an arc does not', async () => {
