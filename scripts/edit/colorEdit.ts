@@ -4,6 +4,7 @@ import { isMesh } from '../../kernel/geometry/isMesh';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import { ColoringFlash } from './coloringFlash';
+import { drawMaterialColors } from './drawnColors';
 import { rebuildDrawing, type Slots, slotsOf, takeSlots } from './objectContent';
 
 const WHITE = new Color(0xffffff);
@@ -33,9 +34,8 @@ function copySlots(mesh: Mesh): Slots {
   return { maps: maps.slice(), colors: colors.slice(), parameters: parameters.slice() };
 }
 
-/** The colours of materials reach the corners of the triangles only when something asks for them there. */
-function readDrawnColors(mesh: Mesh, isPainted = mesh.areVertexColorsUsed()): Float32Array {
-  if (!isPainted) mesh.geometry.initColorAttribs(mesh._materialData.getGroupColors());
+function readDrawnColors(mesh: Mesh, hasPaint = false): Float32Array {
+  if (!hasPaint) drawMaterialColors(mesh);
   return mesh.geometry.getColors().slice();
 }
 
@@ -152,7 +152,7 @@ export class ColorEdit {
   #animateMesh({ mesh, hasPaint, drawnColors }: MeshBefore): void {
     if (!drawnColors) return;
     const { name, geometry, matrix, material } = mesh;
-    const colors = readDrawnColors(mesh, hasPaint || mesh.areVertexColorsUsed());
+    const colors = readDrawnColors(mesh, hasPaint);
     geometry.getColors().set(drawnColors);
     geometry.storeGeometryDataForAnimation(matrix, material);
     geometry.getColors().set(colors);

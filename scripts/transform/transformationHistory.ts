@@ -4,6 +4,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { copyPositions } from '../../kernel/gizmos/drag/dragStart';
 import { renewNormals } from '../../kernel/mesh/baking';
 import { turnFacesOver } from '../../kernel/mesh/mirroring';
+import { keepStartingState } from '../animation/startingState';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 
@@ -109,9 +110,7 @@ export class TransformationHistory {
     });
     if (Services.mainService.getAnimationRecordingStatus()) {
       usage.objectsUpdated(objects);
-      for (const { geometry, matrix: placement, material } of objects) {
-        geometry.storeGeometryDataForAnimation(placement, material);
-      }
+      for (const object of objects) keepStartingState(object);
     } else if (mode === 'move') {
       usage.selectionUpdated(objects, Services.regionSelectionService.getAllSelectionIds());
       // Of sketches the history keeps no vertices alone, so they are kept whole.

@@ -1,4 +1,5 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
+import { keepStartingState } from '../../animation/startingState';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { UndoRedoToolStroke } from '../../history/toolStroke';
@@ -141,7 +142,7 @@ class SculptingToolService implements ToolImplementation {
 
   #startAnimation(mesh: Mesh): void {
     mesh.geometry.removeAnimations();
-    mesh.geometry.storeGeometryDataForAnimation(mesh.matrix, mesh.material);
+    keepStartingState(mesh);
     this.#animationSnapshot = copyVertices(mesh);
   }
 

@@ -1,5 +1,6 @@
 import { Color } from 'three';
 import { copyPositions } from '../../../kernel/gizmos/drag/dragStart';
+import { keepStartingState } from '../../animation/startingState';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
@@ -19,7 +20,7 @@ const swatchOf = (color: number) => `background: ${new Color(color).getStyle()}`
 export function takeAnimationStarts(): AnimationStarts | undefined {
   if (!Services.mainService.getAnimationRecordingStatus()) return undefined;
   const objects = Services.threejsService.getSelectedObjects();
-  for (const { geometry, matrix, material } of objects) geometry.storeGeometryDataForAnimation(matrix, material);
+  for (const object of objects) keepStartingState(object);
   return new Map(objects.map((object) => [object.uuid, copyPositions(object)]));
 }
 

@@ -86,6 +86,7 @@ beforeEach(async () => {
 });
 
 test('recorded changes play back, and the object stands afterwards as before', async () => {
+  await paint('#0000ff');
   await record();
   expect(await readRecords()).toMatchObject([
     { start: 0, end: 2 },
@@ -106,8 +107,8 @@ test('recorded changes play back, and the object stands afterwards as before', a
     await expect.poll(readPlace).toEqual(place);
   }
   for (const [time, color] of [
-    [6, [78, 80, 83]],
-    [7, [89, 40, 41]],
+    [1, [0, 0, 100]],
+    [7, [50, 0, 50]],
     [8, [100, 0, 0]],
   ] as const) {
     await typeInto('currentTime', time);
