@@ -65,7 +65,7 @@ test('a hole goes through the solid, and both caps leave it open', () => {
   expect(half.volume).toBeCloseTo(whole.volume / 2, 3);
 });
 
-test('a full turn knows neither caps nor direction; below it one flip turns the faces over, and the other back', () => {
+test('a full turn knows neither caps nor direction; below it the solid faces outward either way round, until it is flipped', () => {
   const source = sourceOf(square(0, 10));
   expect(check(source, { fillStart: false, fillEnd: false, flipOrientation: true })).toEqual(check(source));
   const volumes = [
@@ -73,7 +73,7 @@ test('a full turn knows neither caps nor direction; below it one flip turns the 
     check(source, { angle: 90, flipOrientation: true }),
     check(source, { angle: 90, flipOrientation: true, flip: true }),
   ].map(({ volume }) => Math.sign(volume));
-  expect(volumes).toEqual([1, -1, 1]);
+  expect(volumes).toEqual([1, 1, -1]);
 });
 
 test('lines that stick out of an outline leave it its caps, and a line across it is told of', () => {

@@ -162,6 +162,8 @@ export function turnPaths(structure: ProfileGeometry, paths: readonly PathRecord
   const rings = isWhole ? turn.segments : turn.segments + 1;
   const sense = turn.flipOrientation && !isWhole ? -1 : 1;
   const step = (sense * turn.angle * Math.PI) / 180 / turn.segments;
+  // A turn the other way round would leave the faces looking inward.
+  const flip = turn.flip !== sense < 0;
   const sheet = layOut(structure, paths, axis);
   const { vertices, ids } = turnVertices(points, axis, rings, step);
   const faces: number[] = [];
@@ -169,7 +171,7 @@ export function turnPaths(structure: ProfileGeometry, paths: readonly PathRecord
   for (let ring = 1; ring <= turn.segments; ring++) {
     for (const path of sheet.paths) {
       const edges = path.closed ? path.ids.length : path.ids.length - 1;
-      const isTurnedOver = turn.flip !== path.isHole;
+      const isTurnedOver = flip !== path.isHole;
       for (let at = 0; at < edges; at++) {
         const [a, b] = [path.ids[at], path.ids[(at + 1) % path.ids.length]];
         const [first, second] = isTurnedOver ? [b, a] : [a, b];
@@ -181,7 +183,7 @@ export function turnPaths(structure: ProfileGeometry, paths: readonly PathRecord
   const addCap = (ring: number, isStart: boolean) => {
     for (const triangle of sheet.triangles) {
       const corners = triangle.map((point) => idAt(ring, point));
-      faces.push(...(isStart === turn.flip ? corners : corners.reverse()), -1);
+      faces.push(...(isStart === flip ? corners : corners.reverse()), -1);
     }
   };
   if (!isWhole && turn.fillStart) addCap(0, true);
