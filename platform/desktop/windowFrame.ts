@@ -114,10 +114,12 @@ export async function removeFrame(title: string): Promise<void> {
   if (!hasX11() || !display) return;
   const window = await findWindow(title);
   if (window === undefined) return;
+  const cookie = await readCookie(display);
   const socket = createConnection(`/tmp/.X11-unix/X${display}`);
   socket.on('error', () => socket.destroy());
   try {
-    await writeHint(socket, window, await readCookie(display));
+    // In the same turn: a connection that has failed by then never tells it again.
+    await writeHint(socket, window, cookie);
   } finally {
     socket.end();
   }
