@@ -139,6 +139,8 @@ test('what is drawn goes to its own plane, and mirrored to the one opposite, als
   const [geometry] = createGeometries(content, SETTINGS) as Geometry[];
   geometry.computeBoundingBox();
   expect([geometry.boundingBox?.min.z, geometry.boundingBox?.max.x]).toEqual([-50, 150]);
+  for (const near of [makePlane('xz', 4), makePlane('xz', 0, 1)]) content.addShapes(square(0, 0), { plane: near });
+  expect(content.sheets).toHaveLength(3);
 });
 
 test('a snapshot brings everything back, and shares what has not changed with its neighbour', () => {

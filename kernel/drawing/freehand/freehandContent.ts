@@ -11,7 +11,7 @@ import { DrawingTools } from '../drawingTools';
 import type { Mirror } from '../symmetry';
 import { finishPaths } from './regions';
 import { listLineSegments, listOutlineSegments, makeSegments, showSegments } from './sheetDisplay';
-import { keysOfPlane, type Lines, makeSheet, type Sheet, SplineSamples } from './sheets';
+import { isSamePlane, type Lines, makeSheet, type Sheet, SplineSamples } from './sheets';
 import { LISTS, type SheetLists, unpackSheets } from './snapshot';
 
 const place = new Vector3();
@@ -45,7 +45,6 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
   _spline: ProfileSpline | null = null;
   _symmetricalSpline: ProfileSpline | null = null;
   #sheets: Sheet[] = [];
-  #keyToSheet = new Map<string, number>();
   readonly #samples = new SplineSamples();
   /** Lists that are unchanged since they were last packed: neighbouring snapshots share them. */
   #packed: Partial<SheetLists> = {};
@@ -88,13 +87,12 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
     const known = this.getDrawingPlaneIndex(plane);
     if (known >= 0) return known;
     this.#packed = {};
-    return this.#register(makeSheet(plane));
+    return this.#sheets.push(makeSheet(plane)) - 1;
   }
 
   /** -1 when nothing was drawn on it. */
   getDrawingPlaneIndex(plane: IntersectionPlane | undefined): number {
-    const keys = plane ? keysOfPlane(plane) : [];
-    return keys.map((key) => this.#keyToSheet.get(key)).find((index) => index !== undefined) ?? -1;
+    return plane ? this.#sheets.findIndex((sheet) => isSamePlane(sheet.plane, plane)) : -1;
   }
 
   getDrawingPlane(plane: IntersectionPlane): IntersectionPlane {
@@ -334,18 +332,10 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
     this.#changed('splines', 'eraserSplines');
   }
 
-  #register(sheet: Sheet): number {
-    const index = this.#sheets.push(sheet) - 1;
-    for (const key of keysOfPlane(sheet.plane)) if (!this.#keyToSheet.has(key)) this.#keyToSheet.set(key, index);
-    return index;
-  }
-
   #replaceSheets(sheets: readonly Sheet[]): void {
-    this.#sheets = [];
-    this.#keyToSheet = new Map();
+    this.#sheets = [...sheets];
     this.#samples.forget();
     this._spline = this._symmetricalSpline = null;
-    for (const sheet of sheets) this.#register(sheet);
     this.#changed(...(Object.keys(LISTS) as (keyof SheetLists)[]));
   }
 

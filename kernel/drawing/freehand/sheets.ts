@@ -4,6 +4,10 @@ import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { sampleSpline } from '../../geometry/sketch/profileCurves';
 import type { PathSet } from '../../profile/outlines/paths';
 
+/** In millimetres; over the width of a workspace, a tilt by the other moves a plane about as far. */
+const SAME_PLACE = 0.05;
+const SAME_DIRECTION = 1e-8;
+
 /** Lines of one kind on a plane. Their vertices lie in the scene. */
 export interface Lines {
   vertices: ProfileVertex[];
@@ -29,14 +33,9 @@ export const makeSheet = (plane: IntersectionPlane): Sheet => ({
   erasing: makeLines(),
 });
 
-const roundHalfUp = (value: number) => Math.round(value) + 0;
-
-/** Planes that share a key are one plane to the user, whichever way they look. */
-export function keysOfPlane({ _constant: constant, _normal: { x, y, z } }: IntersectionPlane): [string, string] {
-  const key = (side: number) =>
-    [constant * 0.1, x * 10, y * 10, z * 10].map((value) => roundHalfUp(value * side)).join(';');
-  return [key(1), key(-1)];
-}
+/** Whether both lie in one place, whichever way they look; plates a tenth of a millimetre apart are two. */
+export const isSamePlane = (one: IntersectionPlane, other: IntersectionPlane): boolean =>
+  one.distanceToVector(other._center) < SAME_PLACE && Math.abs(one._normal.dot(other._normal)) > 1 - SAME_DIRECTION;
 
 interface Sampled {
   vertexIds: string;
