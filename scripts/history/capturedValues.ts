@@ -51,6 +51,7 @@ export interface ObjectState extends MaterialValues {
   geometry: UndoRedoGeometryPackage;
   groupMode: boolean;
   dimensionsData: readonly unknown[];
+  partFlags: PartFlags;
 }
 
 /** What a change holds; each kind fills its own fields. */
@@ -64,7 +65,6 @@ export interface AtomValues extends Omit<Partial<ObjectState>, 'matrix'> {
   lock?: boolean;
   /** Whether the object was locked when it was hidden or shown. */
   locked?: boolean;
-  partFlags?: PartFlags;
   skipSnap?: boolean | string;
   objects?: string[];
   namesMap?: Record<string, string>;

@@ -12,7 +12,7 @@ import { completeTopology } from '../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
-import { keepPartStates } from '../../kernel/scene/partTree';
+import { keepPartStates, writePartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { writeLightState } from '../materials/lightSource';
 import { uploadInTurns } from '../scene/bufferUpload';
@@ -132,6 +132,7 @@ export async function replaceContent(
   const regions = Services.regionSelectionService;
   if (regions.hasSelection()) regions.deselectRegions();
   if (!isKept) {
+    writePartFlags(geometry._groupObject, values.partFlags ?? []);
     keepPartStates(object.geometry._groupObject, geometry._groupObject);
     object.geometry.dispose();
   }

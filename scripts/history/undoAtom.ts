@@ -90,6 +90,7 @@ function stateBesideGeometry(object: SceneObject): Omit<ObjectState, 'geometry'>
     visible: isShown(object),
     groupMode: object.geometry._groupObject._children.length > 0,
     dimensionsData: THREEkv.DimensionUtils.extractDimensionsData(object),
+    partFlags: readPartFlags(object.geometry._groupObject),
     ...colorsOf(object),
   };
 }
@@ -216,8 +217,7 @@ export class UndoRedoChangesAtom extends AtomDetails {
   }
 
   rememberObjectRemoving(object: SceneObject): void {
-    const partFlags = readPartFlags(object.geometry._groupObject);
-    this.#about('removeObject', object, { ...this.rememberObjectState(object), partFlags });
+    this.#about('removeObject', object, this.rememberObjectState(object));
   }
 
   rememberObjectReplacement(object: SceneObject): void {

@@ -213,7 +213,7 @@ test('Select All, Inverse and the selection by a box leave hidden parts alone', 
   await expectPicked({ faces: 6 });
 });
 
-test('a hidden part stays hidden when its object is deleted and comes back', async () => {
+test('a hidden part stays hidden when its object is taken apart or deleted, and comes back', async () => {
   await setScene(page, {}, { at: [300, 50, 0] });
   await groupAndHideSecond(page);
   const readVisibility = () =>
@@ -224,6 +224,9 @@ test('a hidden part stays hidden when its object is deleted and comes back', asy
       return flags;
     });
   const before = await readVisibility();
+  await page.evaluate(() => Corvane.Services.groupingService.ungroup());
+  await undo(page);
+  expect(await readVisibility()).toEqual(before);
   await page.evaluate(() =>
     Corvane.Services.threejsService.selectObjects(Corvane.Services.threejsService.getAllRealObjects()),
   );

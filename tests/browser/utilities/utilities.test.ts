@@ -8,6 +8,7 @@ import {
   flipSetting,
   panelButton,
   pressToolbarEntry,
+  setSwitch,
   startAfresh,
   type TestSolid,
   typeSetting,
@@ -19,6 +20,7 @@ import {
   clickPoint,
   dragThrough,
   GRID_CUBE,
+  groupAndHideSecond,
   lookFrom,
   setScene,
   setSketch,
@@ -415,6 +417,22 @@ describe('Cut With Plane', () => {
     await applyTool(page);
     const house = [{ closed: true, volume: 1.4e6 }];
     expect(await readSolids()).toMatchObject(house);
+  });
+
+  test('both pieces of a group leave out its hidden part', async () => {
+    await setScene(page, {}, { at: [300, 50, 0] });
+    await groupAndHideSecond(page);
+    await startCutting();
+    await typeSetting(page, 'offset', 50);
+    await setSwitch(page, 'splitObjects', true);
+    await applyTool(page);
+    const drawnParts = await page.evaluate(() =>
+      Corvane.Services.threejsService.getAllRealObjects().map(({ geometry, material }) => {
+        const materials = [material].flat();
+        return geometry.groups.filter(({ materialIndex = 0 }) => materials[materialIndex].visible).length;
+      }),
+    );
+    expect(drawnParts).toEqual([1, 1]);
   });
 
   test('a failure at the second of two planes leaves the cube, and the tool cuts again', async () => {
