@@ -118,6 +118,12 @@ export interface AngleTarget {
 
 export type TypedTarget = LengthTarget | AngleTarget;
 
+export interface MovedVertex {
+  vertexId: number;
+  /** In the object's own space. */
+  place: Vector3;
+}
+
 /** What becomes of the object, computed without touching it. */
 export interface Edit {
   mesh?: MeshArrays;
@@ -125,6 +131,8 @@ export interface Edit {
   slots?: SlotArrays;
   profile?: ProfileGeometry;
   targets?: TypedTarget[];
+  /** What a sketch becomes when a typed value moves the new vertices. */
+  redraw?(moved: readonly MovedVertex[]): ProfileGeometry;
   /** Edges between these vertices come out selected. */
   selectedEdges?: [number, number][];
 }

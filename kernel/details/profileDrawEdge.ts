@@ -1,7 +1,6 @@
 import { Vector3 } from 'three';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { otherEnd } from '../profile/edgePaths';
 import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
 import type { AngleTarget, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import { roundToStep } from './offsets';
@@ -62,7 +61,7 @@ export class ProfileDrawEdge implements EditOperation {
       refusal: 'exists',
       lesson: this.#describe(end, 'finish edge drawing'),
       measured: { value: toDegrees(angle?.angle ?? 0), ...(isTurnable && { max: toDegrees(angle.max) }) },
-      edit: () => (this.#areJoined(start.vertex, end.vertex) ? undefined : this.#drawEdge(start, end, angle)),
+      edit: () => (this.#areOnOneEdge(start, end) ? undefined : this.#drawEdge(start, end, angle)),
     });
   }
 
@@ -82,10 +81,13 @@ export class ProfileDrawEdge implements EditOperation {
     return { kind: 'click', point, data: { ...nameLine(line), vertexId: vertex }, purpose };
   }
 
-  #areJoined(start: number, end: number): boolean {
-    const [edges, vertices] = [this.#geometry.getEdges(), this.#geometry.getVertices()];
-    if (start === NO_ID || end === NO_ID) return false;
-    return start === end || vertices[start].edgeIds.some((id) => otherEnd(edges[id], start) === end);
+  /** Then the new edge would lie on that one. */
+  #areOnOneEdge(...points: SketchPoint[]): boolean {
+    return this.#geometry
+      .getEdges()
+      .some(({ a, b }, id) =>
+        points.every(({ vertex, edge }) => (vertex === NO_ID ? edge === id : vertex === a || vertex === b)),
+      );
   }
 
   #placesOf(edgeId: number): [Vector3, Vector3] {
@@ -135,6 +137,6 @@ export class ProfileDrawEdge implements EditOperation {
     const limits = { min: toDegrees(min), max: toDegrees(max) };
     const vertices = { startVertexId, vertexId, segmentVertexIds, edgeA, edgeB };
     const target: AngleTarget = { kind: 'angle', along, across, ...limits, ...vertices };
-    return { profile, targets: [target] };
+    return { profile, targets: [target], redraw: editor.redraw };
   }
 }

@@ -3,7 +3,7 @@ import type { ProfileEdge, ProfileGeometry } from '../geometry/contracts';
 import { isCollinear } from '../geometry/intersectionPlane';
 import { otherEnd } from '../profile/edgePaths';
 import { wayFrom } from './angles';
-import type { LengthTarget } from './contracts';
+import type { Edit, LengthTarget } from './contracts';
 import { isNearMiddle } from './offsets';
 import { SketchEditor } from './sketchEditor';
 
@@ -166,7 +166,7 @@ export function copyChain(
   return { vertices, isClosed, distance, snapped: false, group: _groupID, isSelected: true };
 }
 
-interface AddedCopies {
+interface AddedCopies extends Edit {
   profile: ProfileGeometry;
   targets: LengthTarget[];
   selectedEdges: [number, number][];
@@ -192,5 +192,5 @@ export function addCopies(source: ProfileGeometry, copies: readonly SketchCopy[]
     });
     return { kind: 'length', vertexData: vertexData.filter(({ vertexId }) => vertexId >= source.getVertexAmount()) };
   });
-  return { profile: editor.finish(), targets, selectedEdges };
+  return { profile: editor.finish(), targets, selectedEdges, redraw: editor.redraw };
 }

@@ -2,6 +2,7 @@ import type { Vector3 } from 'three';
 import type { ProfileGeometry } from '../geometry/contracts';
 import { checkLastPrimitiveIntersection } from '../profile/crossings/lastPrimitive';
 import { appendEdge, appendVertex } from '../profile/profileBuilder';
+import type { MovedVertex } from './contracts';
 
 /** Draws the sketch with nothing selected, ready to take the place of another. */
 export function finishSketch(profile: ProfileGeometry): ProfileGeometry {
@@ -14,25 +15,40 @@ export function finishSketch(profile: ProfileGeometry): ProfileGeometry {
   return profile;
 }
 
-/** Works on a copy, so that a failure leaves the sketch as it is. */
+/** Collects new edges of a sketch, which itself stays as it is. */
 export class SketchEditor {
-  readonly profile: ProfileGeometry;
+  readonly #source: ProfileGeometry;
+  readonly #places: Vector3[] = [];
+  readonly #edges: [a: number, b: number, group: number][] = [];
 
   constructor(source: ProfileGeometry) {
-    this.profile = source.topologyClone();
+    this.#source = source;
   }
 
   /** In the object's own space. */
   addVertex(place: Vector3): number {
-    return appendVertex(this.profile.getVertices(), place);
+    return this.#source.getVertexAmount() + this.#places.push(place) - 1;
   }
 
-  /** Cuts the new edge and all that it meets at their crossings. */
   addEdge(a: number, b: number, group: number): void {
-    appendEdge(this.profile.getEdges(), a, b, group);
-    checkLastPrimitiveIntersection(this.profile, 'edge');
-    this.profile.computeVertexRings();
+    this.#edges.push([a, b, group]);
   }
 
-  finish = (): ProfileGeometry => finishSketch(this.profile);
+  /** A copy with the new edges. They and all that they meet are cut at their crossings. */
+  finish(): ProfileGeometry {
+    const profile = this.#source.topologyClone();
+    for (const place of this.#places) appendVertex(profile.getVertices(), place);
+    for (const edge of this.#edges) {
+      appendEdge(profile.getEdges(), ...edge);
+      checkLastPrimitiveIntersection(profile, 'edge');
+      profile.computeVertexRings();
+    }
+    return finishSketch(profile);
+  }
+
+  /** With new vertices elsewhere: what the edges cross depends on where they run. */
+  redraw = (moved: readonly MovedVertex[]): ProfileGeometry => {
+    for (const { vertexId, place } of moved) this.#places[vertexId - this.#source.getVertexAmount()] = place;
+    return this.finish();
+  };
 }

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { makeProfile, type Point, ring, square } from '../../tests/kernel/profiles';
+import { makeProfile, type Point, ring, rings, square } from '../../tests/kernel/profiles';
 import type { ProfileGeometry } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
@@ -52,13 +52,30 @@ describe('a dragged edge', () => {
 
   test('stops short of the far side, however much is typed', () => {
     const profile = sketch();
-    const { profile: edited, targets } = addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]);
-    const moved = applyTypedValue(new Profile(edited), targets, 500, false) ?? expect.fail();
+    const {
+      profile: edited,
+      targets,
+      redraw,
+    } = addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]);
+    const moved = applyTypedValue(new Profile(edited), targets, 500, false, redraw) ?? expect.fail();
     const lengths = moved
       .getEdges()
       .map(({ _ID }) => ends(moved, _ID))
       .map(([a, b]) => a.distanceTo(b));
     expect(Math.min(...lengths)).toBeCloseTo(0.1);
+  });
+
+  test('stays straight across the outline of a hole, at a typed distance too', () => {
+    const hole = square(40).map(([x, y, z]): Point => [x + 30, y, z + 30]);
+    const profile = makeProfile([...square(100), ...hole], rings(4, 4));
+    const side = inward(sketch(), 0);
+    const { profile: edited, targets, redraw } = addCopies(profile, [copyEdge(profile, 0, side, 35, true)]);
+    const moved = applyTypedValue(new Profile(edited), targets, 60, false, redraw) ?? expect.fail();
+    const depths = moved
+      .getVertices()
+      .slice(8)
+      .map(({ z }) => z);
+    expect(depths).toEqual([60, 60, 60, 60].map((depth) => expect.closeTo(depth, 6)));
   });
 
   test('a straight chain leaves the plane to the whole sketch', () => {

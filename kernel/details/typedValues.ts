@@ -1,18 +1,12 @@
 import { Vector3 } from 'three';
 import type { Mesh, ProfileGeometry, SceneObject } from '../geometry/contracts';
 import { placeByAngle } from './angles';
-import type { LengthTarget, TypedTarget } from './contracts';
+import type { Edit, LengthTarget, MovedVertex, TypedTarget } from './contracts';
 import { placeOnSide } from './crossings';
 import { facesAround } from './elements';
 import { LEAST_DISTANCE } from './offsets';
-import { finishSketch } from './sketchEditor';
 
 type PlaceOf = (vertex: number) => Vector3;
-
-interface MovedVertex {
-  vertexId: number;
-  place: Vector3;
-}
 
 function placeInSolid({ vertexData, halfLimit }: LengthTarget, value: number, isPercentage: boolean, placeOf: PlaceOf) {
   const offset = { alpha: isPercentage ? value / 100 : value, isPercentage, halfLimit };
@@ -52,18 +46,13 @@ function moveInSolid(mesh: Mesh, moved: readonly MovedVertex[]): void {
   geometry.computeUVs(changed);
 }
 
-function moveInSketch(source: ProfileGeometry, moved: readonly MovedVertex[]): ProfileGeometry {
-  const profile = source.topologyClone();
-  for (const { vertexId, place } of moved) profile.getVertices()[vertexId].copy(place);
-  return finishSketch(profile);
-}
-
 /** Moves what the last stroke has added to the typed value. Answers a sketch's new geometry; a solid keeps its own. */
 export function applyTypedValue(
   object: SceneObject,
   targets: readonly TypedTarget[],
   value: number,
   isPercentage: boolean,
+  redraw?: Edit['redraw'],
 ): ProfileGeometry | undefined {
   const { geometry } = object;
   const placeOf: PlaceOf = geometry.isMesh()
@@ -75,7 +64,7 @@ export function applyTypedValue(
       ? placeInSolid(target, value, isPercentage, placeOf)
       : placeInSketch(target, value, placeOf);
   });
-  if (!geometry.isMesh()) return moveInSketch(geometry, moved);
+  if (!geometry.isMesh()) return redraw?.(moved);
   if ('computeFaceNormals' in object) moveInSolid(object, moved);
   return undefined;
 }

@@ -103,6 +103,7 @@ export class DetailsSession {
   #baseline: DetailSnapshot;
   /** What a typed value moves, until the next stroke. */
   #targets: readonly TypedTarget[] = [];
+  #redraw: Edit['redraw'];
   #typedValue = -1;
   #isBusy = false;
   #running: Promise<unknown> = Promise.resolve();
@@ -276,7 +277,7 @@ export class DetailsSession {
     return running;
   }
 
-  async #apply({ mesh: arrays, slots, profile, targets = [], selectedEdges = [] }: Edit): Promise<void> {
+  async #apply({ mesh: arrays, slots, profile, targets = [], redraw, selectedEdges = [] }: Edit): Promise<void> {
     const object = this.#object;
     if (isMesh(object) && arrays) {
       const parameters = slots?.materialParameters ?? object.getMaterialParameters();
@@ -292,6 +293,7 @@ export class DetailsSession {
     } else if (profile) await this.#showSketch(profile);
     this.#memory = joinMemories(this.#memory, rememberEdges(object, selectedEdges));
     this.#targets = targets;
+    this.#redraw = redraw;
     this.#showObject();
   }
 
@@ -368,6 +370,7 @@ export class DetailsSession {
 
   #dropTargets(): void {
     this.#targets = [];
+    this.#redraw = undefined;
     this.#typedValue = -1;
   }
 
@@ -411,7 +414,8 @@ export class DetailsSession {
   async #applyTypedValue(value: number): Promise<void> {
     const object = this.#object;
     const picked = Services.edgeSelectionService.getEdgeIds().map((edge) => endsInObject(object, edge));
-    const profile = applyTypedValue(object, this.#targets, value, this.details.settings.basedOn === 'percentage');
+    const isPercentage = this.details.settings.basedOn === 'percentage';
+    const profile = applyTypedValue(object, this.#targets, value, isPercentage, this.#redraw);
     if (profile) await this.#showSketch(profile);
     this.#memory = rememberEdges(object, picked);
     this.#record();

@@ -566,6 +566,8 @@ describe('Add Details on a sketch', () => {
     await start();
     await choose('edgeMode', 'draw');
     await typeSetting(page, 'segmentsAmountValue', 3);
+    for (const x of [-30, 30]) await clickAt([x, 0, 50]);
+    await waitForNotice(page, 'This detail already exist');
     await clickAt([0, 0, 50]);
     await clickAt([0, 0, -50]);
     await expectLines(8, 9);
