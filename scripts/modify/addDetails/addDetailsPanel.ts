@@ -10,8 +10,8 @@ import { lockFieldsForTutorial } from '../../tools/tutorialGate';
 import { followTutorial } from '../../tools/tutorialSettings';
 import { findEntailed, findLabels, findVisibleControls } from './parameters';
 
+const STEP_LIMITS = { min: 0, max: 100, decimals: 1 };
 const LIMITS = {
-  minStepSize: { min: 0, max: 100, decimals: 1 },
   minAngleStep: { min: 1, max: 360 },
   offsetValue: { min: 0, max: 100, decimals: 1, isLength: true },
   segmentsAmountValue: { min: 1, max: 50 },
@@ -48,6 +48,7 @@ export class AddDetailsPanel {
         this.#held.fields.segmentsAmountValue.valueChanged();
       },
     };
+    this.#showStepUnit();
     this.#held.onChange = () => this.#take();
     this.#tutorial = followTutorial({
       model: this.model,
@@ -114,8 +115,16 @@ export class AddDetailsPanel {
     recorder.recordToolParameterChange(...tool, now, before, findLabels());
   }
 
+  /** Steps are shares of a side where the dragged distance is one. */
+  #showStepUnit(): void {
+    const { basedOn, edgeVertexMode } = this.#settings;
+    const isShare = basedOn === 'percentage' && edgeVertexMode === 'edge';
+    this.#held.setLimits({ minStepSize: { ...STEP_LIMITS, ...(isShare ? { unit: '%' } : { isLength: true }) } });
+  }
+
   #settle(): void {
     this.#settings = this.#held.read();
+    this.#showStepUnit();
     Object.assign(this.model, this.#describe());
     const { snapToGuides, snapToVertices, snapToProfiles, ...settings } = this.#settings;
     Services.addDetailsService.setParameters(settings);

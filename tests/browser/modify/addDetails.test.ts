@@ -179,6 +179,19 @@ describe('Add Details', () => {
     await expectSolid({ vertices: 8 });
   });
 
+  test('drags in steps of inches, or of percents', async () => {
+    await page.evaluate(() => Corvane.Services.mainService.setUnits('in'));
+    await start();
+    await flipSetting(page, 'autoPrecision');
+    await typeSetting(page, 'minStepSize', 0.5);
+    await dragEdge(34);
+    await expectLabel(/^1\.5$/);
+    await panelButton(page, 'percentage').click();
+    await expect.poll(() => page.locator('[data-setting="minStepSize"] .value-unit').textContent()).toBe('%');
+    await panelButton(page, 'cancel').click();
+    await page.evaluate(() => Corvane.Services.mainService.setUnits('mm'));
+  });
+
   test('cuts a corner off, turns the view beside the object, and gives everything back on Cancel', async () => {
     await start();
     await drag([49, 100, 49], [20, 100, 20]);
