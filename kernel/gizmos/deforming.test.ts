@@ -120,6 +120,16 @@ test.each([
   expect(column.geometry.boundingBox?.min.x).toBeLessThan(-25);
 });
 
+test('along drawn axes inflating goes where the upward one points', () => {
+  controller.setMode('inflate', selection.objects);
+  turnAxes(controller, new Vector3(-1, 0, 0));
+  controller.storeParameters(selection.objects, 'inflate', true);
+  controller._inflateTransformation.applyDelta(new Vector3(0, 10, 0), new Vector3(0, 1, 0));
+  column.geometry.computeBoundingBox();
+  expect(column.geometry.boundingBox?.min.x).toBeLessThan(-25);
+  expect(column.geometry.boundingBox?.max.x).toBe(25);
+});
+
 test('each part of an object is scaled about itself, and a change that leads nowhere is not made', () => {
   const before = column.geometry.getVertices().slice();
   apply('skew', [Number.NaN, 0, 0]);

@@ -6,7 +6,6 @@ import type { HandleDirection } from './handleTables';
 import { sideVector } from './sideVectors';
 
 const LEAST_RADIUS = 0.1;
-const ALL_ALIKE = new Vector3(1, 1, 1);
 
 const amount = new Vector3();
 const side = new Vector3();
@@ -72,7 +71,7 @@ export class InflateGizmos extends HandleSet {
         radius,
         facing,
         ignoresNormals: this.#isSquare(_parameters._avgVertexNormals[index], facing),
-        toWay: (given) => void given.multiply(way).setLength(length),
+        toWay: (given) => void this.#lead(given, way).setLength(length),
       });
       return inWorld(_parameters._matrices[index], move);
     });
@@ -89,7 +88,7 @@ export class InflateGizmos extends HandleSet {
         radius: this.#measureRadius(index, _regionParameters._verticesToTransform),
         facing,
         ignoresNormals: this.#isSquare(_regionParameters._normal, facing),
-        toWay: (given) => void given.multiply(way).multiplyScalar(length),
+        toWay: (given) => void this.#lead(given, way).multiplyScalar(length),
       });
       return inWorld(object.matrix, move);
     });
@@ -127,6 +126,11 @@ export class InflateGizmos extends HandleSet {
     return { facing: towards, way: total.clone().normalize(), center };
   }
 
+  /** Leaves of a normal what goes the way: in a frame of its own one direction, else some of the scene's axes. */
+  #lead(given: Vector3, way: Vector3): Vector3 {
+    return this.hasFrame ? given.projectOnVector(way) : given.multiply(way);
+  }
+
   #isSquare(average: Vector3, facing: Vector3): boolean {
     return !this._symmetry && facing.lengthSq() > 0 && average.lengthSq() > 0 && average.dot(facing) === 0;
   }
@@ -151,7 +155,7 @@ export class InflateGizmos extends HandleSet {
       if (isSketch) normal.copy(facing);
       else normal.fromArray(normals, vertex * 3);
       if (!this._symmetry && normal.dot(facing) < 0) return;
-      if (ignoresNormals) normal.copy(this.hasFrame ? ALL_ALIKE : facing);
+      if (ignoresNormals) normal.copy(facing);
       toWay(normal);
       point.add(push.copy(normal).multiplyScalar(falloff(share)));
     };
