@@ -68,7 +68,11 @@ export class RevolvePanel {
   }
 
   #startPicking(): void {
-    if (this.source.isComplex || isRefused('revolveAroundEdge')) return;
+    if (this.source.isComplex) {
+      warn('messages/tooComplexGeometryMayBeProduced');
+      return;
+    }
+    if (isRefused('revolveAroundEdge')) return;
     this.model.edgePickingState = true;
     this.#followMode();
     this.#hideOthers();
