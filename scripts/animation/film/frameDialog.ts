@@ -1,6 +1,7 @@
 import type { TransformationData } from '../../../kernel/animation/animationRecords';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
+import { listAxes } from '../../ui/controls/axisInputs';
 import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
 import type { TimelineLayer } from '../timeline/document';
 import { readState, writeState } from './film';
@@ -14,15 +15,14 @@ interface FrameDialogUse {
 
 const IN_DEGREES = ['rotate', 'twist', 'bend'];
 const MOST_DEGREES = 3600;
-const AXES = ['x', 'y', 'z'] as const;
 
 /** Three numbers as the user reads them: lengths in his unit, turns in degrees. */
 function makeRow(vector: { x: number; y: number; z: number }, isTurn: boolean) {
   const factor = !isTurn && Services.mainService.getUnits() === 'in' ? MILLIMETRES_PER_INCH : 1;
   const max = isTurn ? MOST_DEGREES : Services.mainService.getGridSize() / factor;
-  const values = AXES.map((axis) => ({
+  const values = listAxes().map(({ id: axis, label = axis.toUpperCase() }) => ({
     axis,
-    label: axis.toUpperCase(),
+    label,
     value: vector[axis] / factor,
     min: -max,
     max,

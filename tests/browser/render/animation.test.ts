@@ -177,7 +177,12 @@ test('bars are dragged, layers edited and removed, and one entry takes all of it
 
   await play();
   await timeline('remove').nth(1).click();
+  const setOrientation = (mode: 'XYZ' | 'XZY') =>
+    page.evaluate((mode) => Corvane.Services.mainService.setOrientation(mode), mode);
+  await setOrientation('XYZ');
   await timeline('edit').first().click();
+  expect(await page.locator('.frame-dialog .axis-input:has([data-delta="y"]) .axis-label').innerText()).toBe('Z');
+  await setOrientation('XZY');
   await page.fill('.frame-dialog [name="name"]', 'Slide');
   for (const [field, typed, taken] of [
     ['[data-setting="endTime"]', '20000', '9999'],
