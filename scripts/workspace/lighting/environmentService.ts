@@ -17,20 +17,25 @@ declare module '../../core/services' {
 const SUBSCRIBER = 'services/environmentService';
 const MAPS = ['pillars', 'hangar', 'nightbridge', 'hansaplatz', 'forest'];
 
+/** With Z up the panel's y and z are the scene's z and y, and the other way round. */
+const swapAxes = ([x, y, z]: readonly number[], isZUp: boolean): [number, number, number] =>
+  isZUp ? [x, z, y] : [x, y, z];
 const toPercent = (intensity: number) => Math.round(intensity * 100);
 const isFromList = (name: string) => (MAPS.includes(name) ? name : MAPS[0]);
 
 /** Percent and "#" colours, as the controls show them. */
 function toModel(environment: EnvironmentSettings) {
   const { lights, ambientLight, vignettePass, environmentMaps } = environment;
+  const isZUp = Services.mainService.getOrientation() === 'XYZ';
   const names = Services.mainService.getSceneDefaultLights().children.map(({ name }) => name);
   const toLight = ({ color, intensity }: { color: string; intensity: number }) => ({
     color: `#${color}`,
     intensity: toPercent(intensity),
   });
   return {
+    isZUp,
     sceneLights: names.map((name, place) => {
-      const [x, y, z] = lights.positions[place].map(Math.round);
+      const [x, y, z] = swapAxes(lights.positions[place].map(Math.round), isZUp);
       const light = toLight({ color: lights.colors[place], intensity: lights.intensities[place] });
       return { name, ...light, x, y, z, isHelperShown: false };
     }),
@@ -56,7 +61,7 @@ function toEnvironment(model: Values): EnvironmentSettings {
     lights: {
       colors: lights.map(({ color }) => color),
       intensities: lights.map(({ intensity }) => intensity),
-      positions: model.sceneLights.map(({ x, y, z }) => [Number(x), Number(y), Number(z)]),
+      positions: model.sceneLights.map(({ x, y, z }) => swapAxes([x, y, z].map(Number), model.isZUp)),
       sceneLightsDocked: model.sceneLightsDocked,
     },
     ambientLight: fromLight(model.ambientLight),
