@@ -100,10 +100,11 @@ export class CopyOffsetPanel {
   refresh(): void {
     const { macro } = this.model;
     const { mainService } = Services;
+    const { swapsAxes } = readWorkspace();
     macro.tidy();
     for (const step of macro.steps) {
       const { operationId } = step;
-      step.setLimits(mainService.getGridSize());
+      step.setLimits(mainService.getGridSize(), swapsAxes ? 'z' : 'y');
       step.unit = hasLengths(operationId) ? mainService.getUnits() : (OTHER_UNITS[operationId] ?? '');
       step.offsetOptions = OPERATIONS.map((value) => ({
         value,

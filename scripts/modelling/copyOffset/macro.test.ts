@@ -33,6 +33,18 @@ test('the copy form is in millimetres and the axes of the scene, without idle an
   expect(macro.toEditForm(workspace).steps.at(-1)).toMatchObject({ operation: 'bend', removed: true });
 });
 
+test('a pivot stays above the floor, and may lie on either side of the middle', () => {
+  const { steps } = new CopyOffsetMacro({ steps: [step('pivot')] });
+  const limits = (['y', 'z'] as const).map((upwardAxis) => {
+    steps[0].setLimits(700, upwardAxis);
+    return [steps[0].axis.y.min, steps[0].axis.z.min];
+  });
+  expect(limits).toEqual([
+    [0, -700],
+    [-700, 0],
+  ]);
+});
+
 test('a macro comes back from its file as it was', async () => {
   const stored = new CopyOffsetMacro({
     name: 'Bolts / ring',

@@ -85,11 +85,12 @@ export class CopyOffsetStep {
     }
   }
 
-  setLimits(gridSize: number): void {
+  /** A pivot is not below the floor. */
+  setLimits(gridSize: number, upwardAxis: 'y' | 'z'): void {
     const { operationId } = this;
     const max = operationId === 'rotate' ? ANGLE_LIMIT : operationId === 'mirror' ? MIRROR_LIMIT : gridSize;
     for (const name of AXES)
-      Object.assign(this.axis[name], { max, min: operationId === 'pivot' && name === 'y' ? 0 : -max });
+      Object.assign(this.axis[name], { max, min: operationId === 'pivot' && name === upwardAxis ? 0 : -max });
   }
 }
 
