@@ -1,8 +1,9 @@
-import { Box3, type Object3D, Vector3 } from 'three';
+import { type Box3, type Object3D, Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { tryChange } from '../tools/toolBackup';
 import { BoxPoint, type BoxPointRecord, listBoxRecords } from './boxPoints';
+import { measureExactly } from './exactBox';
 import { warnOutOfScene } from './outOfSceneDialog';
 
 const AXES = ['x', 'y', 'z'] as const;
@@ -43,10 +44,7 @@ export class AlignReference {
 
   getBox(): Box3 {
     const object = this.isObject && Services.threejsService.getObjectByUUID(this.id);
-    if (!object) return Services.mainService.getGrid().worldBoundingBox;
-    const { geometry, matrixWorld } = object;
-    if (!geometry.boundingBox) geometry.computeBoundingBox();
-    return (geometry.boundingBox ?? new Box3()).clone().applyMatrix4(matrixWorld);
+    return object ? measureExactly([object]) : Services.mainService.getGrid().worldBoundingBox;
   }
 }
 
@@ -134,20 +132,18 @@ export class Alignment {
   }
 }
 
-const boxAround = (objects: readonly SceneObject[]): Box3 => Services.threejsService.getObjectsContainerBox(objects);
-
 /** Objects that are moved one by one all end with their middles at one place; against a wall the largest touches it. */
 function findHalfSize(
   { isGrid }: AlignReference,
   objects: readonly SceneObject[],
   groups: readonly (readonly SceneObject[])[],
 ): Vector3 {
-  const sizes = (isGrid ? groups : [objects]).map((group) => boxAround(group).getSize(new Vector3()));
+  const sizes = (isGrid ? groups : [objects]).map((group) => measureExactly(group).getSize(new Vector3()));
   return sizes.reduce((largest, size) => largest.max(size)).multiplyScalar(0.5);
 }
 
 function moveTo(objects: readonly SceneObject[], target: Vector3): void {
-  const way = target.clone().sub(boxAround(objects).getCenter(new Vector3()));
+  const way = target.clone().sub(measureExactly(objects).getCenter(new Vector3()));
   for (const object of objects) {
     object.position.add(way);
     object.updateMatrix();

@@ -1,10 +1,11 @@
-import { Box3, Matrix4, Vector3 } from 'three';
+import { type Box3, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { holdOrigin } from '../../kernel/gizmos/heldOrigin';
 import type { AlignmentPoints, CubeSwarm } from '../../kernel/gizmos/rulers/guideCubes';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
+import { measureExactly } from './exactBox';
 import { warnOutOfScene } from './outOfSceneDialog';
 
 /** Keeps objects inside the workspace, and finds what stands level. */
@@ -48,16 +49,6 @@ const sidePoint = new Vector3();
 
 const isSceneObject = (value: unknown): value is SceneObject =>
   value instanceof THREEkv.Mesh || value instanceof THREEkv.Profile;
-
-/** Vertex by vertex: the box around a turned object's own box is larger than the object. */
-function measureExactly(objects: readonly SceneObject[]): Box3 {
-  const box = new Box3();
-  for (const { geometry, matrixWorld } of objects) {
-    geometry.computeWorldBoundingBox(matrixWorld);
-    box.union(geometry._worldBoundingBox);
-  }
-  return box;
-}
 
 /** The matrix that brings the objects into the workspace, or undefined when they are in it. */
 function findCorrection(objects: readonly SceneObject[]): Matrix4 | undefined {

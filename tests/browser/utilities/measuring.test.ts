@@ -120,6 +120,17 @@ test('a box is laid against the grid and an object, with the offset that is type
   for (const place of ['frontLeft', 'right']) await choose(place);
   const stored = await page.evaluate(() => Corvane.Services.alignToolService.getStoredParameters());
   expect(stored).toMatchObject({ x: '0.00', z: '0.00' });
+
+  await setScene(page, { kind: 'cone', at: [0, 150, 0] });
+  await page.evaluate(() => {
+    const [cone] = Corvane.Services.threejsService.getSelectedObjects();
+    cone.rotation.set(0, 0, 0.5);
+    cone.updateMatrixWorld();
+    Corvane.Services.mainService.updateHolder();
+  });
+  await choose('center');
+  await typeOffset('x', 30);
+  expect(await axisInput('x').inputValue()).toBe('30');
 });
 
 test('a turned box is laid edge to edge, and its dimension stays on its corners', async () => {
