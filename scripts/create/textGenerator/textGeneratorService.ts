@@ -158,6 +158,8 @@ class TextTool extends ShapeTool implements TextGeneratorService {
     const asked = isTutorialPlaying() ? Services.tutorialModeService.getAvailableParameters()?.['font'] : undefined;
     lettering.fonts.isBlocked = isTutorialPlaying() && (!asked || asked.validated === true);
     lettering.fonts.refresh();
+    // Undo may have taken the path away.
+    if (this.#planePicking && !(lettering.isOnPath && path)) this.#endPlane();
     this.#followPathPicking(lettering.isOnPath && !path);
   }
 

@@ -83,6 +83,9 @@ describe('text', () => {
     await page.click('[name="drawPlane"]');
     await page.click('[name="backToSettings"]');
     await page.click('[name="drawPlane"]');
+    await page.keyboard.press('Control+Z');
+    await clickPoint(page, [20, 0, 150]);
+    await page.click('[name="drawPlane"]');
     for (const corner of [
       [-50, 100, 50],
       [50, 100, 50],
