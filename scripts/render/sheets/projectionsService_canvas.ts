@@ -17,7 +17,7 @@ import type { SheetObject, SheetObjectType } from './sheetObject';
 import { DEFAULT_SIZE, isSheetSide } from './sheetValues';
 import { TextView } from './textView';
 import { TitleBlock } from './titleBlock';
-import { tellFailedRender } from './viewPicture';
+import { tellFailedRender, VIEW_BLENDING } from './viewPicture';
 
 declare module '../../core/services' {
   interface ServiceMap {
@@ -74,6 +74,7 @@ export class Canvas {
       this.dimLayer,
       this.transformerLayer,
     );
+    this.viewLayer.getNativeCanvasElement().style.mixBlendMode = VIEW_BLENDING;
     this.stage.on('click tap dragstart', ({ target }) => {
       const isHandle = target.getLayer() === this.transformerLayer;
       if (!isHandle && target !== (this.selected ?? this.stage)) this.selectObject(target);

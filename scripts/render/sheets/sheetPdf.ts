@@ -5,7 +5,7 @@ import { DetailView2 } from './detailViews';
 import { writePdfPage } from './pdfPage';
 import type { Canvas } from './projectionsService_canvas';
 import { SectionView2 } from './sectionViews';
-import { tellFailedRender } from './viewPicture';
+import { tellFailedRender, VIEW_BLENDING } from './viewPicture';
 
 /** 200 to the inch. */
 const DOTS_PER_MILLIMETRE = 200 / 25.4;
@@ -33,7 +33,12 @@ function sharpenViews({ objects }: Canvas): void {
 }
 
 /** All layers but that of the handles, in strips: no browser has a canvas for the whole of a large sheet. */
-function* drawStrips({ stage, transformerLayer }: Canvas, pixelRatio: number, width: number, height: number) {
+function* drawStrips(
+  { stage, viewLayer, transformerLayer }: Canvas,
+  pixelRatio: number,
+  width: number,
+  height: number,
+) {
   const layers = stage.getLayers().filter((layer) => layer !== transformerLayer);
   for (let top = 0; top < height; top += STRIP) {
     const rows = Math.min(STRIP, height - top);
@@ -45,7 +50,10 @@ function* drawStrips({ stage, transformerLayer }: Canvas, pixelRatio: number, wi
     // The library cuts off what is no whole pixel.
     const [across, down] = [width, rows].map((dots) => (dots + 0.5) / pixelRatio);
     const area = { x: 0, y: top / pixelRatio, width: across, height: down, pixelRatio };
-    for (const layer of layers) pen.drawImage(layer.toCanvas(area), 0, 0);
+    for (const layer of layers) {
+      pen.globalCompositeOperation = layer === viewLayer ? VIEW_BLENDING : 'source-over';
+      pen.drawImage(layer.toCanvas(area), 0, 0);
+    }
     yield pen.getImageData(0, 0, width, rows).data;
   }
 }

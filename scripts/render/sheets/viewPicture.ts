@@ -4,6 +4,9 @@ import type { Pen } from './sheetObject';
 
 const PAUSE = 300;
 
+/** The white around a view lets the frame and the title block show through. */
+export const VIEW_BLENDING = 'multiply';
+
 export function tellFailedRender(error: unknown): void {
   globalThis.reportAppWarning('A view of a drawing sheet failed', error);
   const reason = reasonOf(error);

@@ -170,6 +170,8 @@ test('a sheet is exported true to scale, and comes back for the same objects', a
   expect(
     [row.findIndex((grey, x) => x > 14 && isFace(grey)), row.findLastIndex(isFace)].map((x) => Math.round(x / 5) * 5),
   ).toEqual([20, 220]);
+  // The white of the view, which begins on the frame's line, doesn't thin it out.
+  expect(row[10]).toBeLessThan(205);
 
   await openPage('Sheet Properties');
   await control('sheetZoomDown').click();
