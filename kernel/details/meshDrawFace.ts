@@ -107,12 +107,10 @@ export class MeshDrawFace implements EditOperation {
     this.#desk.noteClick(this.#describe(point));
     this.#showGuides(point, before);
     this.#desk.setCancelToolPreviewOnUndo(true);
+    // A label that is disabled forgets its value.
+    if (point.vertex === NO_ID) label.enable();
+    else label.disable();
     label.setValue(before ? before.place.distanceTo(point.place) : 0);
-    if (point.vertex !== NO_ID) {
-      label.disable();
-      return;
-    }
-    label.enable();
     label.focus();
   }
 

@@ -368,6 +368,7 @@ describe('Add Details', () => {
     await choose('edgeVertexMode', 'face');
     await clickAt([50, 100, 50]);
     await clickAt([50, 100, -50]);
+    await expectLabel(/^100\.0$/);
     await clickAt([90, 100, -50]);
     await type(40);
     await clickAt([50, 100, 50]);
