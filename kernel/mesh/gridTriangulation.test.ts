@@ -83,6 +83,20 @@ test('regions that share a side are filled each, and the outline around both is 
   expect([both.area.toFixed(3), both.geometry.getPolygonAmount()]).toEqual(['200.000', 2]);
 });
 
+test('a region whose corner lies on a grid point is whole, also beside one that was filled before', async () => {
+  const corners = [153.5, 49.3, 200, 40, 147.8, 74.8, 80, 120, 140, 60, 100, 60];
+  const points = [0, 2, 4, 6, 8, 10].map((at): Point => [corners[at], corners[at + 1], 0]);
+  const both = await fill(
+    points,
+    [
+      [0, 1, 2],
+      [2, 3, 4, 5, 0],
+    ],
+    10,
+  );
+  expect(both.area).toBeCloseTo(1600);
+});
+
 test.each([1, 2, 3, 4])('any star is filled without gaps between the cells: seed %i', async (seed) => {
   let state = seed;
   const random = () => {

@@ -11,7 +11,7 @@ import { Geometry } from '../geometry/geometry';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../geometry/layout';
 import { constrainedDelaunayTriangulation } from '../profile/fill/triangulate';
-import { type ContourHoleRelations, processContourHoleRelations } from '../profile/outlines/contourRelations';
+import { processContourHoleRelations } from '../profile/outlines/contourRelations';
 import { toPathPoint } from '../profile/outlines/paths';
 import { cutFacesAtSides } from './faceCutting';
 import { GridLattice } from './gridLattice';
@@ -70,9 +70,15 @@ export function triangleContains(
   return sides.every((side) => side >= 0) || sides.every((side) => side <= 0) ? 1 : 0;
 }
 
-function relate(lattice: GridLattice, loops: readonly number[][]): ContourHoleRelations {
+/** All at once, before one is filled: a corner that lies on a grid point must have its place when cells beside it ask. */
+function layRegions(lattice: GridLattice, loops: readonly number[][], skipHoles: boolean): GridRegion[] {
   const contours = loops.map((loop) => loop.map((point) => toPathPoint(lattice.xs[point], lattice.ys[point])));
-  return processContourHoleRelations(contours, false, true);
+  return Object.entries(processContourHoleRelations(contours, false, true))
+    .filter(([, { isHole }]) => !(isHole && skipHoles))
+    .map(([outline, { holes }]) => {
+      const inner = holes.map((hole) => loops[hole]);
+      return new GridRegion(lattice, loops[Number(outline)], inner);
+    });
 }
 
 /** The smallest regions that the paths enclose together: two of them may share sides, or touch in a point. */
@@ -172,16 +178,9 @@ async function fillGroup(
   firstPolygon: number,
   operation: LongOperation,
 ): Promise<number | false> {
-  const loops = findRegions(lattice, group);
   const outputs = new Map<number, number>();
   let polygon = firstPolygon;
-  for (const [outline, { holes, isHole }] of Object.entries(relate(lattice, loops))) {
-    if (isHole && skipHoles) continue;
-    const region = new GridRegion(
-      lattice,
-      loops[Number(outline)],
-      holes.map((hole) => loops[hole]),
-    );
+  for (const region of layRegions(lattice, findRegions(lattice, group), skipHoles)) {
     const faces = await fillRegion(region, (column) => region.fillColumn(column), operation);
     if (!faces) return false;
     if (!group.isCoplanar) drapeInside(lattice, region, faces);
@@ -313,13 +312,7 @@ class HoleFilling {
     const points = own.map((vertex) => new Vector3().fromArray(this.#geometry.getVertices(), vertex * 3));
     const lattice = new GridLattice(plane, degrees, points, points.keys(), width, height);
     const vertexOf = this.#numberPoints(lattice, own);
-    for (const [outline, { holes, isHole }] of Object.entries(relate(lattice, loops))) {
-      if (isHole) continue;
-      const region = new GridRegion(
-        lattice,
-        loops[Number(outline)],
-        holes.map((hole) => loops[hole]),
-      );
+    for (const region of layRegions(lattice, loops, true)) {
       const faces = await fillLoop(region, cutsSides, operation);
       if (!faces) return false;
       if (!isCoplanar) drapeInside(lattice, region, faces);

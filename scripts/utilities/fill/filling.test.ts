@@ -3,7 +3,8 @@ import { checkSolid } from '../../../kernel/base/solidCheck';
 import { countUp } from '../../../kernel/base/sorting';
 import { endsOfEdge, isOpenEdge } from '../../../kernel/geometry/meshElements';
 import { makeCellCube } from '../../../tests/kernel/meshes';
-import { countOpenings, fillHoles } from './filling';
+import { makeProfile, ring, square } from '../../../tests/kernel/profiles';
+import { countOpenings, fillHoles, fillSketch } from './filling';
 
 const progress = { aborting: false, signal: new AbortController().signal, beginStage() {}, report() {} };
 const settings = { convex: false, cutNeighborFaces: true, width: 10, height: 10, rotation: 0 };
@@ -38,4 +39,17 @@ test('the openings that are left are counted, of all or along the picked edges',
   const top = rims.filter((edge) => height(edge) === 100);
   const filled = await fillHoles(tube, top, { ...settings, mode: 'basic' }, [], progress);
   expect(filled && [undefined, top, rims].map((edges) => countOpenings(filled, tube, edges))).toEqual([1, 0, 1]);
+});
+
+test('a region with lines that end in it, and beside it, is filled with a grid', async () => {
+  const ends: [number, number, number][] = [5, -5].flatMap(
+    (z) =>
+      [
+        [5, 0, z],
+        [15, 0, z],
+      ] as [number, number, number][],
+  );
+  const sketch = makeProfile([...square(20), ...ends], [...ring(4), [0, 4], [1, 5], [0, 6], [1, 7]]);
+  const filled = await fillSketch(sketch, false, { ...settings, mode: 'gridBased' }, progress);
+  expect(filled?.getPolygonAmount()).toBe(1);
 });

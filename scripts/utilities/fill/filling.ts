@@ -15,6 +15,7 @@ import { findMinimalCyclesInProfile } from '../../../kernel/profile/cycles/faceW
 import { findMinimalCyclesInProfileShortestPath } from '../../../kernel/profile/cycles/jointWalk';
 import { checkIfCoplanar } from '../../../kernel/profile/fill/flatProfile';
 import { triangulateProfile, triangulateProfileUsingPaths } from '../../../kernel/profile/fill/profileFill';
+import { partLooseLines } from '../../../kernel/profile/looseLines';
 import { createRawProfileGeometry } from '../../../kernel/profile/rawProfile';
 import type { WorkProgress } from '../../tools/longWork';
 
@@ -100,12 +101,16 @@ export async function fillSketch(
 
 async function coverRegions(raw: ProfileGeometry, settings: FillSettings, progress: WorkProgress) {
   const { mode, convex, width, height, rotation } = settings;
+  const plane = Object.assign(new IntersectionPlane(false), { _edgeIds: [] });
+  if (mode === 'basic' && checkIfCoplanar(raw, plane)) return triangulateProfile(raw, [plane]);
+  // A walk round a region gives up at a line that sticks into it.
+  const [outlines] = partLooseLines(raw);
   if (mode === 'gridBased') {
-    const groups = groupByPlane(await findMinimalCyclesInProfileShortestPath(raw), raw);
+    const groups = groupByPlane(await findMinimalCyclesInProfileShortestPath(outlines), raw);
     return fillRegionsWithGrid(progress, raw, groups, width, height, rotation, false);
   }
-  const plane = Object.assign(new IntersectionPlane(false), { _edgeIds: [] });
-  if (checkIfCoplanar(raw, plane)) return triangulateProfile(raw, [plane]);
-  const cycles = convex ? await findMinimalCyclesInProfile(raw) : await findMinimalCyclesInProfileShortestPath(raw);
+  const cycles = convex
+    ? await findMinimalCyclesInProfile(outlines)
+    : await findMinimalCyclesInProfileShortestPath(outlines);
   return triangulateProfileUsingPaths(raw, cycles);
 }
