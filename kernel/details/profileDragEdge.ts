@@ -91,7 +91,11 @@ export class ProfileDragEdge implements EditOperation {
         purpose: 'add edge',
       },
       measured: { value: copies[0].distance, max: this.#desk.gridSize },
-      edit: () => addCopies(this.#geometry, copies),
+      edit: () => {
+        const added = addCopies(this.#geometry, copies);
+        // Dragged onto an edge that is there, it adds none.
+        return added.profile.getEdgeAmount() > this.#geometry.getEdgeAmount() ? added : undefined;
+      },
     });
   }
 

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import type { ProfileGeometry } from '../geometry/contracts';
+import type { ProfileEdge, ProfileGeometry } from '../geometry/contracts';
 import { checkLastPrimitiveIntersection } from '../profile/crossings/lastPrimitive';
 import { appendEdge, appendVertex } from '../profile/profileBuilder';
 import type { MovedVertex } from './contracts';
@@ -39,6 +39,9 @@ export class SketchEditor {
     const profile = this.#source.topologyClone();
     for (const place of this.#places) appendVertex(profile.getVertices(), place);
     for (const edge of this.#edges) {
+      const [start, end] = edge;
+      const isThere = ({ a, b }: ProfileEdge) => (a === start && b === end) || (a === end && b === start);
+      if (start === end || profile.getEdges().some(isThere)) continue;
       appendEdge(profile.getEdges(), ...edge);
       checkLastPrimitiveIntersection(profile, 'edge');
       profile.computeVertexRings();

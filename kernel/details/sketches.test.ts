@@ -78,6 +78,15 @@ describe('a dragged edge', () => {
     expect(depths).toEqual([60, 60, 60, 60].map((depth) => expect.closeTo(depth, 6)));
   });
 
+  test.each([
+    ['onto the far side of a square', square(100)],
+    ['to the tip of a triangle', square(100).slice(0, 3)],
+  ])('adds nothing when it is dragged %s', (_, points) => {
+    const profile = makeProfile(points, ring(points.length));
+    const { profile: edited } = addCopies(profile, [copyEdge(profile, 0, inward(sketch(), 0), 99, true)]);
+    expect(countsOf(edited)).toEqual(countsOf(profile));
+  });
+
   test('a straight chain leaves the plane to the whole sketch', () => {
     const places: Point[] = [
       [0, 0, 0],
