@@ -5,7 +5,7 @@ import { sideVector } from '../../kernel/gizmos/handles/sideVectors';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
-import { isKeptAsDifference, recordAnimationKeys, takeAnimationSnapshots } from './animationKeys';
+import { isKeptAsDifference, recordAnimationKeys, settleAnimationKeys, takeAnimationSnapshots } from './animationKeys';
 import type { TransformationEngine } from './transformationEngine';
 import { readSettings, type TransformationSettings } from './transformationSettings';
 
@@ -115,7 +115,7 @@ export class ExactTransformation {
       this.#engine.typedValue.copy(values);
       if (direction) this.transformWithSettings(values, mode, { settings, snapToStep: true });
       else this.transform(values, mode, { noAutoSnap: staysSilent });
-      if (staysSilent) snapService.adjustPositionToGridSize();
+      if (staysSilent) this.#engine.bringInside(() => snapService.adjustPositionToGridSize());
       if (!this.#engine.hasChanged(mode, toVector(values))) {
         this.#engine.dropStep();
         return false;
@@ -123,6 +123,7 @@ export class ExactTransformation {
       mainService.updateHolder();
       const key = isKeptAsDifference(mode) ? toVector(values).sub(before) : toVector(values);
       recordAnimationKeys(mode, key, snapshots);
+      settleAnimationKeys(snapshots, this.#engine.wayInside);
       if (isRepeatable) {
         store.setLastTransformationDirection(mode, direction);
         store.setLastTransformationSettings(mode, settings);
@@ -157,6 +158,7 @@ export class ExactTransformation {
       mainService.updateHolder();
       set.updateDimensions();
       recordAnimationKeys(mode, isKeptAsDifference(mode) ? delta : target, snapshots);
+      settleAnimationKeys(snapshots, this.#engine.wayInside);
       this.#engine.history.rememberAfter(mode);
     } catch (error) {
       this.#engine.takeBack(error);

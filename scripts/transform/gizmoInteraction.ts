@@ -9,7 +9,7 @@ import type {
   InteractionFilterContext,
   PointerLike,
 } from '../scene/pointer/interactionService';
-import { takeAnimationSnapshots } from './animationKeys';
+import { settleAnimationKeys, takeAnimationSnapshots } from './animationKeys';
 import { holdPointer } from './heldPointer';
 import type { TransformationEngine } from './transformationEngine';
 import { readSettings } from './transformationSettings';
@@ -300,6 +300,7 @@ export class GizmoInteraction {
     if (!isCut) {
       eventManagerService.objectTransformationCompleted();
       this.#engine.keepInWorkspace(set._name, history.usage);
+      settleAnimationKeys(this.#engine.animationSnapshots, this.#engine.wayInside);
     }
     history.rememberAfter(controller._mode);
     if (!isCut && Services.tutorialRecordService.getTutorialRecordingStatus()) {

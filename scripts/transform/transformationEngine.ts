@@ -17,6 +17,8 @@ export class TransformationEngine {
   readonly startDimensions = new Vector3();
   /** Where the gizmo stood then. */
   readonly startOrigin = new Vector3();
+  /** How far the last change had to be brought back into the workspace. */
+  readonly wayInside = new Vector3();
   /** Of a drag that an animation records. */
   animationSnapshots: AnimationSnapshots | undefined;
 
@@ -86,7 +88,17 @@ export class TransformationEngine {
   /** Moves what sticks out back in, or lets the workspace grow. */
   keepInWorkspace(mode: string, usage: UndoRedoOperation | undefined): void {
     if (mode === 'rotate') this.history.updateAfterMatrices();
-    if (Services.snapService.performAutoSnapIfEnabled(mode, false, usage, true)) Services.cameraService.zoomOut();
+    this.bringInside(() => {
+      if (Services.snapService.performAutoSnapIfEnabled(mode, false, usage, true)) Services.cameraService.zoomOut();
+    });
+  }
+
+  /** Notes how far the selection goes. */
+  bringInside(bring: () => void): void {
+    const [object] = Services.threejsService.getSelectedObjects();
+    const before = object?.position.clone();
+    bring();
+    if (before) this.wayInside.subVectors(object.position, before);
   }
 
   #readChange(mode: string, isDragged: boolean): Vector3 {

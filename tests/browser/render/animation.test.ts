@@ -123,6 +123,26 @@ test('recorded changes play back, and the object stands afterwards as before', a
   expect(await page.locator('#animationTimeline').count()).toBe(0);
 });
 
+test('what is turned or grows on the floor stands on it at the end of the film, too', async () => {
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await change('rotate', [45, 0, 0]);
+  const turned = await readPlace();
+  await change('scale', [100, 200, 200]);
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  const grown = await readPlace();
+  expect([turned[1], grown[1]]).toEqual([0, 0]);
+  await play();
+  for (const [time, place] of [
+    [2, turned],
+    [4, grown],
+  ] as const) {
+    await typeInto('currentTime', time);
+    await expect.poll(readPlace).toEqual(place);
+  }
+  await timeline('close').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+});
+
 test('a lamp and a dimension stay with their object in every moment of the film', async () => {
   await page.evaluate(() => {
     const [cube] = Corvane.Services.threejsService.getAllRealObjects();
