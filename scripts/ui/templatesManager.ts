@@ -1,4 +1,5 @@
 import { Services } from '../core/services';
+import { TEMPLATE_LOST } from '../core/texts';
 import './binding/builtIns';
 import { registerFormatter, type View } from './binding/registry';
 import { bindContent, bindElement } from './binding/view';
@@ -114,7 +115,7 @@ function createTemplatesManager(): TemplatesManager {
     } catch (error) {
       if (optional) return '';
       globalThis.reportAppError(error);
-      const message = `Template not found: ${path}`;
+      const message = `${TEMPLATE_LOST}${path}`;
       if (isBag(path)) announceLostBag(message);
       throw message;
     }

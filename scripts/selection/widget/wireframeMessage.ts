@@ -36,5 +36,6 @@ export async function showWireframeMessage(): Promise<void> {
     keys: { esc: closePopup },
     model,
   });
-  await dialog.result;
+  // It is only an offer: when it can't be loaded, what was clicked goes on.
+  await dialog.result.catch(() => {});
 }

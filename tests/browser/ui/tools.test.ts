@@ -352,6 +352,17 @@ test('a tool whose panel can not be loaded says so, and opens once it can', asyn
   editor.consoleErrors.length = 0;
 });
 
+test('without the question that it begins with a tool does not start, and says why in plain words', async () => {
+  const isLost = (url: URL) => url.pathname.endsWith('/sculpting-message-modal.html');
+  await page.route(isLost, (route) => route.abort());
+  await page.click('[data-group-id="sculpt"]');
+  await expect.poll(notices).toContainEqual(expect.stringContaining('The service does not answer'));
+  expect((await notices()).join()).not.toContain('modal.html');
+  await page.unroute(isLost);
+  await expectState({ tool: 'objects', pending: undefined });
+  editor.consoleErrors.length = 0;
+});
+
 test('a tool that is clicked while the last panel still closes opens afterwards', async () => {
   await openTool('sampleLift');
   await page.click('.finalize-link:visible');
