@@ -283,7 +283,9 @@ export class ShapeTool implements ToolImplementation {
     for (const defaults of Object.values(creation().getParameterDefault())) {
       for (const name of PLACEMENT) Object.assign(defaults, { [name]: 0 });
     }
+    this.#placedHere.clear();
     if (!this.model) return;
+    this.#placedHere.add(this.model.toolId);
     this.model.isXYZ = Services.mainService.getOrientation() === 'XYZ';
     for (const name of PLACEMENT) this.model.parameters[name]?.setValue(0);
   }

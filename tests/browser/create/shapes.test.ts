@@ -131,6 +131,20 @@ test('the panel shows the shape as it will be, undoes its own steps, and adds wh
   });
 });
 
+test('with another axis up, a shape begins in the middle again, where its last place would mean another one', async () => {
+  const setOrientation = (mode: 'XYZ' | 'XZY') =>
+    page.evaluate((mode) => Corvane.Services.mainService.setOrientation(mode), mode);
+  await openPanel('cube');
+  await type('positionY', '70');
+  await page.click('.panel-actions .btn-main');
+  await expectState({ objects: [{ from: [-50, 70, -50] }] });
+  await setOrientation('XYZ');
+  await openPanel('cube');
+  await expectState({ preview: { from: [-50, 0, -50] } });
+  await page.click('.panel-actions .btn:not(.btn-main)');
+  await setOrientation('XZY');
+});
+
 test('a shape larger than the workspace makes room only when it is kept', async () => {
   const { size } = await page.evaluate(readState);
   await openPanel('cube');
