@@ -232,7 +232,7 @@ export interface DrawingHost {
 export interface DrawingListener {
   strokeStarted(): void;
   strokeCompleted(): void;
-  /** The user ended it before it wrote anything. */
+  /** It ended before it wrote anything. */
   strokeDropped?(): void;
   /** A write threw half way: the sketch is to be as before the stroke. The host tells of failures of its own. */
   strokeFailed(error: unknown, isTold?: boolean): void;

@@ -396,13 +396,18 @@ describe('arcs', () => {
     expect(lengthOf(sketch)).toBeCloseTo(expected, 0);
     expect(sketch.told.filter((told) => told === 'completed')).toHaveLength(1);
   });
-
-  test('points in line are no arc', () => {
-    const sketch = startSketch('arcDrawing', { type: '3point' });
-    sketch.click([0, 0], [10, 0], [20, 0]);
-    expect([sketch.points(), sketch.geometry().getArcAmount()]).toEqual([[], 0]);
-  });
 });
+
+test.each<DrawingModeId>(['arcDrawing', 'ellipseDrawing', 'donutDrawing'])(
+  '%s: clicks in line draw nothing, and are no step of the history',
+  (mode) => {
+    const { click, points, told } = startSketch(mode, { type: '3point' });
+    click([0, 0], [10, 0], [20, 0]);
+    expect([points(), told]).toEqual([[], ['started']]);
+    click([0, 0], [10, 0], [10, 10]);
+    expect(told).toEqual(['started', 'started', 'completed']);
+  },
+);
 
 test('a spline goes on through its clicks as one, also when its sketch is selected meanwhile', () => {
   const { click, drawing, geometry } = startSketch('splineDrawing', { points: 1, smoothness: 5 });

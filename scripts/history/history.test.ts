@@ -191,6 +191,16 @@ test('a redo that is asked for while the only step is still being undone brings 
   expect(log.getUndoRedoCounter()).toEqual({ undo: 1, redo: 0 });
 });
 
+test('what was taken back before a pending tool began waits until the tool has ended', async () => {
+  change('only');
+  await undoRedoService.undo();
+  const tool = Services.toolsAPI.complexTransform;
+  const chosen = vi.spyOn(tool, 'chosen').mockReturnValue(true);
+  expect(undoRedoService.canPerformRedo()).toBe(false);
+  chosen.mockRestore();
+  expect(undoRedoService.canPerformRedo()).toBe(true);
+});
+
 test('a step that fails halfway leaves the history as it was and can be tried again', async () => {
   const cube = await makeCubeObject(new THREEkv.PhongMaterial());
   await add(cube);

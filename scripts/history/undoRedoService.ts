@@ -276,7 +276,10 @@ Services.addFactory('undoRedoService', [
       },
       resolveUndoRedoChangesType: resolveType,
       canPerformUndo: () => cancelsPreview || pendingTool().chosen() || log.getUndoCounter() > 0 || isUnderWay(),
-      canPerformRedo: () => log.getRedoCounter() > 0 || isUnderWay(),
+      canPerformRedo() {
+        const count = pendingTool().chosen() ? log.getRedoStrokesCount() : log.getRedoCounter();
+        return count > 0 || isUnderWay();
+      },
       async tryPerformUndo(approach) {
         if (warnInTutorial('Undo')) return;
         if (cancelsPreview) {

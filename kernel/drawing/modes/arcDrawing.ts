@@ -92,11 +92,12 @@ export class ArcDrawing extends BaseMode {
     this.#isReady = false;
     const points = this.#points;
     const { place } = this;
-    this.drawing.commitStroke(() => {
-      if (!points || !hasCircle(points)) return;
-      this.#fillArc(points);
-      this.drawing.target.addArc(this.#arc, place);
-    });
+    if (points && hasCircle(points)) {
+      this.drawing.commitStroke(() => {
+        this.#fillArc(points);
+        this.drawing.target.addArc(this.#arc, place);
+      });
+    } else this.drawing.listener.strokeDropped?.();
     this.updatePreview();
   }
 

@@ -19,7 +19,8 @@ export abstract class OutlineMode extends BaseMode {
     const { outlines, place } = this;
     const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane) };
     this.clear();
-    this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
+    if (outlines.length > 0) this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
+    else this.drawing.listener.strokeDropped?.();
     this.drawing.updateDrawingPlanes();
     this.updatePreview();
   }

@@ -172,6 +172,7 @@ class FreehandEngine {
         if (stroke) this.remember(stroke.before, stroke.after, stroke.after.mode);
         eventManagerService.drawingStrokeAdded();
       },
+      strokeDropped: () => undoRedoService.setCancelToolPreviewOnUndo(false),
       strokeFailed: (error: unknown) => {
         undoRedoService.setCancelToolPreviewOnUndo(false);
         this.drawing?.revertStroke();

@@ -232,8 +232,10 @@ class EditorContext implements UIContext {
   get undoCount(): number {
     return this.#sources.history.getUndoCounter();
   }
+  /** While a tool is pending, what was taken back before it can't be done again. */
   get redoCount(): number {
-    return this.#sources.history.getRedoCounter();
+    const { history, toolsAPI } = this.#sources;
+    return toolsAPI.complexTransform.chosen() ? history.getRedoStrokesCount() : history.getRedoCounter();
   }
   get canGroup(): boolean {
     return this.#isAbleToGroup && !this.#sources.toolsAPI.complexTransform.chosen();
