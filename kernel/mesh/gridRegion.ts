@@ -243,8 +243,9 @@ export class GridRegion {
 
   /** Whether the region lies on the left of a part of a grid line; both cells beside it get the same answer. */
   #bounds(from: number, to: number): boolean {
-    if (this.#alongLines.has(`${from};${to}`)) return true;
+    // Where two holes meet, the outline runs both ways and the region lies on neither side.
     if (this.#alongLines.has(`${to};${from}`)) return false;
+    if (this.#alongLines.has(`${from};${to}`)) return true;
     const { xs, ys } = this.#lattice;
     return this.#contains((xs[from] + xs[to]) / 2, (ys[from] + ys[to]) / 2);
   }

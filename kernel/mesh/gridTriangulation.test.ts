@@ -97,6 +97,17 @@ test('a region whose corner lies on a grid point is whole, also beside one that 
   expect(both.area).toBeCloseTo(1600);
 });
 
+test('round holes that share a side on a grid line, the region is covered once', async () => {
+  const corners = [20, 20, 20, 30, 25, 27, 5, 25, 5, 35, 35, 15, 35, 25];
+  const points = [0, 2, 4, 6, 8, 10, 12].map((at): Point => [corners[at], corners[at + 1], 0]);
+  const holes = [
+    [4, 5, 8, 7],
+    [4, 6, 5],
+    [4, 9, 10, 6],
+  ];
+  expect((await fill([...rectangle(0, 0, 60, 60), ...points], [LOOP, ...holes], 20)).area).toBeCloseTo(3600);
+});
+
 test.each([1, 2, 3, 4])('any star is filled without gaps between the cells: seed %i', async (seed) => {
   let state = seed;
   const random = () => {
