@@ -1,7 +1,10 @@
+import { Box3, Vector3 } from 'three';
 import type { DrawingPlane } from '../../../kernel/drawing/drawingPlane';
+import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
 import { clickTaughtPlanePoint } from '../../drawing/planePicking';
 import { PlaneRegistry } from '../../drawing/planeRegistry';
 import { PlaneSection } from '../../drawing/planeSection';
@@ -54,12 +57,25 @@ function readEffective({ splitObjects, fillCuts, copyProfile, cutMesh }: CutSett
   };
 }
 
+/** Whether the object's box has corners on both sides. */
+function canCut(plane: DrawingPlane, { geometry, matrixWorld }: SceneObject): boolean {
+  if (!geometry.boundingBox) geometry.computeBoundingBox();
+  const { min, max } = geometry.boundingBox ?? new Box3();
+  const sides = [min.x, max.x].flatMap((x) =>
+    [min.y, max.y].flatMap((y) =>
+      [min.z, max.z].map((z) => plane.classifyPointSide(new Vector3(x, y, z).applyMatrix4(matrixWorld))),
+    ),
+  );
+  return sides.includes(0) && sides.includes(1);
+}
+
 Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
   const settings = new HeldSettings(DEFAULTS);
   const registry = new PlaneRegistry();
   const holder = new HiddenObject3D();
   let section: PlaneSection | undefined;
   const session = () => tool.currentSession();
+  const readShownPlanes = () => registry.planes.filter(({ _isVisible }) => _isVisible);
 
   function fitLines(plane: DrawingPlane): void {
     const { width, height } = Services.rendererService.canvas;
@@ -68,7 +84,7 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
 
   function showPlanes(): void {
     holder.clear();
-    for (const plane of registry.planes.filter(({ _isVisible }) => _isVisible)) {
+    for (const plane of readShownPlanes()) {
       fitLines(plane);
       plane._planeMesh.material.opacity = PLANE_OPACITY;
       holder.add(plane._planeMesh);
@@ -95,7 +111,7 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     undo: UndoRedoOperation,
     progress: WorkProgress,
   ) {
-    const planes = registry.planes.filter(({ _isVisible }) => _isVisible);
+    const planes = readShownPlanes();
     const { splitObjects, fillCuts, copyProfile, cutMesh } = settings.read();
     const { contourFaceSplitService: solids, profileSplitService: sketches } = Services;
     if (!isMesh(object)) {
@@ -155,6 +171,11 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     },
     tutorial: { advanced: Object.keys(DEFAULTS) },
     texts: { applying: 'messages/cutWithPlane/processing' },
+    mayApply({ targets: [{ object }] }) {
+      if (isTutorialAtWork() || readShownPlanes().some((plane) => canCut(plane, object))) return true;
+      warn('messages/cutWithPlane/nothingToCut', { name: object.name });
+      return false;
+    },
     opened({ tool: used, targets: [{ object }] }) {
       if (isTutorialAtWork()) settings.reset();
       else if (!isMesh(object)) settings.write({ copyProfile: false, cutMesh: false });

@@ -394,6 +394,8 @@ describe('Cut With Plane', () => {
   test('a cube cut at a slant, mirrored and merged becomes a closed house', async () => {
     await setScene(page, {});
     await startCutting();
+    await panelButton(page, 'apply').click();
+    await waitForNotice(page, 'No plane that is shown goes through cube0');
     await typeSetting(page, 'offset', 70);
     await typeSetting(page, 'rotateY', 20);
     await flipSetting(page, 'splitObjects');
