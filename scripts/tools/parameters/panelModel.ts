@@ -23,6 +23,8 @@ export interface PanelField {
   options?: unknown[];
   hidden: boolean;
   defaultValue?: unknown;
+  /** Without telling anybody. */
+  showValue(value: unknown): void;
   setValue(value: unknown): void;
   /** The panel's field has changed. */
   valueChanged(): void;
@@ -57,8 +59,9 @@ function createField(
   onChange?: ParameterChange,
   onFinalChange?: ParameterChange,
 ): PanelField {
-  const toShown = (value: number) =>
-    hasUnit(parameter) && surroundings.usesInches() ? value * INCHES_PER_MILLIMETRE : value;
+  // The panel names the unit that it has opened with, also when the workspace gets another.
+  const usesInches = hasUnit(parameter) && surroundings.usesInches();
+  const toShown = (value: number) => (usesInches ? value * INCHES_PER_MILLIMETRE : value);
   const showValue = (value: unknown) => {
     field.value = value;
     field.unitsValue = typeof value === 'number' ? toShown(value) : value;
@@ -73,7 +76,7 @@ function createField(
     const number = typeof typed === 'string' ? Number.parseFloat(typed) : Number(typed);
     // An untouched length must not change on its way to inches and back.
     if (Number.isNaN(number) || (typeof value === 'number' && number === toShown(value))) return value;
-    return roundTo3Decimals(hasUnit(parameter) && surroundings.usesInches() ? number * MILLIMETRES_PER_INCH : number);
+    return roundTo3Decimals(usesInches ? number * MILLIMETRES_PER_INCH : number);
   };
 
   const takeTypedValue = (listener?: ParameterChange) => {
@@ -106,6 +109,7 @@ function createField(
     ...(hasUnit(parameter) ? { rangeLimits: { ...limits } } : {}),
     ...(parameter.hasOptions ? { options: parameter.options } : {}),
     hidden: parameter.hidden,
+    showValue,
     setValue(given) {
       const value = parameter.type === 'number' && typeof given === 'string' ? Number.parseFloat(given) : given;
       parameter.value = value;

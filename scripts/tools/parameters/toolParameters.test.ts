@@ -40,11 +40,11 @@ test.each([
   expect(parameter.value).toEqual(expected);
 });
 
-test('a panel field rounds what is typed, keeps the value on nonsense, and converts inches', () => {
+test('a panel field rounds what is typed, keeps the value on nonsense, and converts inches if its panel opened with them', () => {
   const tool = toolsAPI.Toolkit.addTool('lengths')
     .declareNumberParameter('height', 25.4, 0, 100, true)
     .implementWith({ name: 'lengths', activate: () => {} });
-  const { height } = toolsAPI.prepareToolParametersForUI(tool).parameters;
+  let { height } = toolsAPI.prepareToolParametersForUI(tool).parameters;
   const type = (text: string) => {
     if (!height) throw new Error('no field');
     height.unitsValue = text;
@@ -54,6 +54,8 @@ test('a panel field rounds what is typed, keeps the value on nonsense, and conve
   expect(type('12.34567')).toEqual([12.346, 12.346]);
   expect(type('abc')).toEqual([12.346, 12.346]);
   Services.getService('threejsService').getUnits = () => 'in';
+  expect(type('2')).toEqual([2, 2]);
+  ({ height } = toolsAPI.prepareToolParametersForUI(tool).parameters);
   expect(type('1')).toEqual([25.4, expect.closeTo(1, 6)]);
   height?.applyDelta(10);
   expect(height?.unitsValue).toBeCloseTo(35.4 * 0.03937);
