@@ -37,18 +37,34 @@ function takePicture(objects: readonly SceneObject[]): Promise<Blob> {
   });
 }
 
-/** The lines of the sketches, seen from above. */
+/** In millimetres: sides below it are none. */
+const FLAT = 0.01;
+const FROM_ABOVE = new Matrix();
+const FROM_FRONT = new Matrix().makeBasis(new Vector3(1, 0, 0), new Vector3(0, 0, -1), new Vector3(0, 1, 0));
+const FROM_RIGHT = new Matrix().makeBasis(new Vector3(0, 1, 0), new Vector3(0, 0, -1), new Vector3(-1, 0, 0));
+
+/** From above, what stands upright would be no more than a line. */
+function chooseView(box: Box3): Matrix4 {
+  const { x, y, z } = box.getSize(new Vector3());
+  if (y < FLAT || Math.min(x, z) >= FLAT) return FROM_ABOVE;
+  return z < FLAT ? FROM_FRONT : FROM_RIGHT;
+}
+
+/** The lines of the sketches, seen from above unless all stand in one upright plane. */
 function drawOutlines(objects: readonly SceneObject[]): Blob {
   const box = new Box3();
   const profiles = objects.filter((object): object is Profile => !isMesh(object));
-  const outlines = profiles.map((profile) => {
-    const raw = createRawProfileGeometry(profile.geometry);
-    raw.applyMatrixTopology(profile.matrixWorld);
+  for (const profile of profiles) {
     profile.geometry.computeWorldBoundingBox(profile.matrixWorld);
     box.union(profile.geometry._worldBoundingBox);
-    return raw;
+  }
+  const view = chooseView(box);
+  box.applyMatrix4(view);
+  const paths = profiles.map((profile) => {
+    const raw = createRawProfileGeometry(profile.geometry);
+    raw.applyMatrixTopology(new Matrix().multiplyMatrices(view, profile.matrixWorld));
+    return convertProfileToSvg(raw, box);
   });
-  const paths = outlines.map((raw) => convertProfileToSvg(raw, box));
   return new Blob([openSvg(box), ...paths, '</svg>'], { type: 'image/svg+xml' });
 }
 

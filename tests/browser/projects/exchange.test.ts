@@ -24,6 +24,7 @@ import {
 import { trianglesOf } from '../../kernel/solids';
 import { addSolids, applyTool, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { addSketches, type Sketch } from '../../pickingHands';
 
 const STEP_FILE = createRequire(import.meta.url).resolve('occt-import-js/test/testfiles/cax-if/as1-oc-214.stp');
 
@@ -233,6 +234,39 @@ test.each(['XZY', 'XYZ'] as const)(
     expect(await importFiles(file)).toMatchObject([{ vertices: 4, size: original.size, min: original.min }]);
   },
 );
+
+test.each<[string, Sketch['points'], string]>([
+  [
+    'the front',
+    [
+      [-10, 20, 5],
+      [20, 20, 5],
+      [20, 60, 5],
+    ],
+    'M 35 45 L 35 5 L 5 45 Z',
+  ],
+  [
+    'the right',
+    [
+      [5, 20, 10],
+      [5, 20, -20],
+      [5, 60, -20],
+    ],
+    'M 35 45 L 35 5 L 5 45 Z',
+  ],
+])('a sketch that stands upright is drawn as it is seen from %s', async (_, points, path) => {
+  await clearScene(page);
+  await addSketches(page, {
+    points,
+    edges: [
+      [0, 1],
+      [1, 2],
+      [2, 0],
+    ],
+  });
+  const [file] = await exportAs(page, 'svg');
+  expect(Buffer.from(file.content).toString()).toContain(path);
+});
 
 test('a project file holds solids and sketches with their places and colours', async () => {
   const drawing =
