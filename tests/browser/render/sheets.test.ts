@@ -5,6 +5,7 @@ import { countUndoSteps, waitForNotice } from '../../exchangeHands';
 import { asOneMesh, boxSolid, insideOut } from '../../kernel/solids';
 import { activeTool, addSolids, pressToolbarEntry, startAfresh } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { groupAndHideSecond } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -104,6 +105,14 @@ test('views are true to scale, and dimensions read what they span on them', asyn
   expect(await readSheet()).toMatchObject({ base: [{}], dim: [{ mm_width: 25 }], detail: [] });
   expect(await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects().length)).toBe(1);
   expect(await countUndoSteps(page)).toBe(0);
+});
+
+test('a view leaves out the hidden parts of a group', async () => {
+  await addSolids(page, BOX, { name: 'Post', ...boxSolid([70, 0, 0], [80, 80, 20]) });
+  await groupAndHideSecond(page);
+  await openSheet();
+  await add('baseView', 'front');
+  expect(await readGreys([65, 75], [90, 30])).toEqual([228, 255]);
 });
 
 test('a section shows the walls where its line cuts them', async () => {
