@@ -48,7 +48,7 @@ export function makeStartProps(
     preview_height: 0,
     preview_css_width: 0,
     preview_css_height: 0,
-    objects: collectObjects(storage.get('materials', {})),
+    objects: collectObjects(storage.get('materials', {}), mode),
     plate,
     selected_objects: threejsService.getSelectedObjectUUIDs(),
   };

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vi
 import { countUndoSteps } from '../../exchangeHands';
 import { openMaterialTool, showMaps, tile } from '../../materialHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { groupAndHideSecond } from '../../pickingHands';
 import { RenderHands } from '../../renderToolHands';
 
 let editor: OpenEditor;
@@ -363,4 +364,17 @@ test('a texture that cannot be stored gives one notice and one undo step', async
   expect(editor.consoleErrors.splice(0).filter((line) => !line.startsWith('Failed to load resource'))).toEqual([
     expect.stringContaining('The disk is full.'),
   ]);
+});
+
+test('the hidden part of a group is not rendered', async () => {
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+  });
+  await groupAndHideSecond(page);
+  requests = [];
+  await hands.open();
+  await hands.reaches('done');
+  // The other part, and the ground.
+  expect(requests.filter((route) => route.endsWith('.ply'))).toHaveLength(2);
 });
