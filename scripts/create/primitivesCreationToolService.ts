@@ -3,7 +3,6 @@ import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
 import type { UndoRedoToolStroke } from '../history/toolStroke';
 import type { WorkProgress } from '../tools/longWork';
-import type { ToolParametersUIModel } from '../tools/parameters/panelModel';
 import type { Parameter } from '../tools/parameters/parameter';
 import type { Tool } from '../tools/tool';
 import type { SaveCallback, ToolImplementation } from '../tools/toolImplementation';
@@ -45,11 +44,6 @@ function readShown(tool: Tool): PrimitiveParameters {
 }
 
 const takeSnapshot = (tool: Tool): Snapshot => Object.entries(readValues(tool)).flat();
-
-const listRows = ({ id }: Tool, { parameters }: ToolParametersUIModel) =>
-  GENERATORS[id]
-    ? makeGeneratorRows(parameters, GENERATORS[id])
-    : makeRows(parameters, creation().getParameterDefault()[id]);
 
 /** The key of the warning that says why there is nothing to add. */
 async function findFault(tool: Tool): Promise<string | undefined> {
@@ -117,12 +111,14 @@ export class ShapeTool implements ToolImplementation {
       isXYZ: mainService.getOrientation() === 'XYZ',
     };
     const model = toolsAPI.prepareToolParametersForUI(tool, base, this.parametersUpdated, this.parametersChanged);
-    this.model = Object.assign(model, listRows(tool, model));
+    const generator = GENERATORS[tool.id];
+    const rows = generator
+      ? makeGeneratorRows(model.parameters, generator)
+      : makeRows(model.parameters, creation().getParameterDefault()[tool.id]);
+    this.model = Object.assign(model, rows);
     this.completeModel(tool, this.model);
     this.lastSnapshot = takeSnapshot(tool);
     this.#followTutorial(tool);
-    const { Preferences } = Services.eventManagerService;
-    Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => this.#followUnits(tool));
     this.updateFields(tool);
     return this.model;
   };
@@ -232,23 +228,6 @@ export class ShapeTool implements ToolImplementation {
     this.setQuietly(tool, 'positionZ', isZUp ? anchor.y : anchor.z);
   }
 
-  /** The rows stay the same ones: parts of the panel hold some of them. */
-  #followUnits(tool: Tool): void {
-    const { model } = this;
-    if (!model) return;
-    const { parameters } = Services.toolsAPI.prepareToolParametersForUI(tool);
-    for (const [name, { limits, rangeLimits, min, max, unitsValue }] of Object.entries(parameters)) {
-      Object.assign(model.parameters[name], { limits, rangeLimits, min, max, unitsValue });
-    }
-    const renewed = listRows(tool, model);
-    for (const section of ['rows', 'positions', 'rotations'] as const) {
-      for (const [at, row] of model[section].entries()) {
-        Object.assign(row, renewed[section][at], { isShown: row.isShown });
-      }
-    }
-    Services.toolsAPI.rebindSidebarUiModel(model);
-  }
-
   /** Shows what matters with the values as they are. */
   protected updateFields(tool: Tool): void {
     const model = this.model;
@@ -329,8 +308,7 @@ export class ShapeTool implements ToolImplementation {
 
   protected endPanel(): void {
     this.model = undefined;
-    const { Preferences, Tutorial } = Services.eventManagerService;
-    Preferences.UnitsChanged.unsubscribe(SUBSCRIBER);
+    const { Tutorial } = Services.eventManagerService;
     Tutorial.AvailableParametersChanged.unsubscribe(SUBSCRIBER);
     Tutorial.TutorialActiveStepChanged.unsubscribe(SUBSCRIBER);
     Tutorial.SetToolParametersFromAutoPlay.unsubscribe(SUBSCRIBER);

@@ -158,13 +158,16 @@ test('a shape larger than the workspace makes room only when it is kept', async 
   await expectState({ size, objects: [], undo: 0, tool: 'objects' });
 });
 
-test('an open panel follows the unit, and fractions of an inch are built as typed', async () => {
+test('an open panel keeps its unit, and fractions of an inch are built as typed', async () => {
   const setUnits = (units: 'mm' | 'in') =>
     page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
   await openPanel('cube');
-  await type('width', '50.8');
   await setUnits('in');
-  await expect.poll(() => field('width').inputValue()).toBe('2');
+  await type('width', '2');
+  expect(await field('width').inputValue()).toBe('2');
+  await page.click('.panel-actions .btn:not(.btn-main)');
+  await openPanel('cube');
+  expect(Number(await field('width').inputValue())).toBeCloseTo(0.079, 2);
   await type('width', '0.0625');
   expect(await field('width').inputValue()).toBe('0.0625');
   await page.click('.panel-actions .btn-main');
