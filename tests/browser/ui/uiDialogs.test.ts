@@ -163,7 +163,8 @@ test('a deletion takes what stays ticked, and a "no" forgets the ticks', async (
   expect(await readTicked()).toBeUndefined();
 
   const confirmed = await ask();
-  await editor.page.locator('.object-tile-check').nth(1).click();
+  // A click beside the box counts too.
+  await editor.page.locator('.object-tile').nth(1).click();
   await editor.page.getByRole('button', { name: 'Yes' }).click();
   await expectAnswer(confirmed).toBe(true);
   expect(await readTicked()).toBe(1);
