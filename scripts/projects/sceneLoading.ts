@@ -123,6 +123,7 @@ async function addLoadedObject({ record, geometry }: LoadedObject): Promise<Scen
   // Another window may have added pictures of its own, which stand before these now.
   if (record.userMediaIds && isMesh(mesh))
     mesh.setMaterialMaps(placeUserMedia(mesh.getMaterialMaps(), record.userMediaIds));
+  Services.objectInitializationService.countOnFrom(record.name);
   return Services.threejsService.addObjectToSceneByGeometryData({
     uuid: record.uuid,
     versionId: Number(record.geometryTimestamp) || undefined,

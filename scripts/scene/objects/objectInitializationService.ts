@@ -9,6 +9,8 @@ export interface ObjectInitializationService {
   giveNameBack(name: string): void;
   /** For an object that is there again. */
   keepName(name: string): void;
+  /** For an object that came with its name: new ones get higher numbers. */
+  countOnFrom(name: string): void;
   /** Six hexadecimal digits. */
   getRandomObjectColor(): string;
   resetCounters(): void;
@@ -61,6 +63,10 @@ Services.addFactory('objectInitializationService', [
       keepName(name) {
         const [key, number] = parseName(name);
         if (counters.get(key) === number) counters.set(key, number + 1);
+      },
+      countOnFrom(name) {
+        const [key, number] = parseName(name);
+        if (number >= (counters.get(key) ?? 1)) counters.set(key, number + 1);
       },
       getRandomObjectColor() {
         let color: string;

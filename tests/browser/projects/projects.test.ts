@@ -123,7 +123,7 @@ test('a project comes back as it was saved', async () => {
   page.on('request', (request) => {
     if (request.method() === 'POST') sent.push(request.url().replace(/.*\/content\//, ''));
   });
-  await page.evaluate((uuid) => globalThis.Corvane.Services.threejsService.renameObject(uuid, 'Cube one'), uuid);
+  await page.evaluate((uuid) => globalThis.Corvane.Services.threejsService.renameObject(uuid, 'cube_4'), uuid);
   await waitForBuffer(page);
   await save(page);
   expect(sent.filter((url) => /upload|commit/.test(url))).toEqual([]);
@@ -133,18 +133,20 @@ test('a project comes back as it was saved', async () => {
   expect(await page.textContent('.project-count')).toBe('1 project');
   await page.click(`${PANEL} .project-open`);
   await waitForProject(page, 'Box');
-  const renamed = before.map((object) => (object.uuid === uuid ? { ...object, name: 'Cube one' } : object));
+  const renamed = before.map((object) => (object.uuid === uuid ? { ...object, name: 'cube_4' } : object));
   expect(await describeObjects(page)).toEqual(renamed);
   const state = await page.evaluate(async () => {
-    const { defaultStorageService, sceneService, mainService, undoRedoLogService } = globalThis.Corvane.Services;
+    const { defaultStorageService, sceneService, mainService, undoRedoLogService, objectInitializationService } =
+      globalThis.Corvane.Services;
     const picture = await defaultStorageService.loadProjectTexture(sceneService.getCurrentSceneToken(), 'wood');
     return {
+      nextName: objectInitializationService.generateObjectNameByType('cube'),
       picture: [...new Uint8Array((await picture?.arrayBuffer()) ?? new ArrayBuffer(0))],
       grid: [mainService.getGridSize(), mainService.getGridStep()],
       undo: undoRedoLogService.getUndoCounter(),
     };
   });
-  expect(state).toEqual({ picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
+  expect(state).toEqual({ nextName: 'cube_5', picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
   expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
   expect(await page.evaluate(readReferenceImages)).toEqual([['plan.svg', 'bottom', 300, -1]]);
 
