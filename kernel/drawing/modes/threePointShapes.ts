@@ -17,6 +17,9 @@ declare module '../../base/namespace' {
   }
 }
 
+/** In millimetres. */
+const ON_LINE = 0.05;
+
 /** Two clicks give a base line, the third how far the shape extends beside it. */
 abstract class ThreePointShape extends OutlineMode {
   /** Of the width that the user reads: shapes around the base line extend by half of it. */
@@ -47,7 +50,7 @@ abstract class ThreePointShape extends OutlineMode {
   }
 
   protected findTypedPoint(): Vector3 | undefined {
-    return this._prevPoint ? undefined : this.findTypedEnd();
+    return this._prevPoint ? this.#findTypedSide() : this.findTypedEnd();
   }
 
   protected drawPreview({ point }: Aim): void {
@@ -58,6 +61,16 @@ abstract class ThreePointShape extends OutlineMode {
     }
     preview.clearLines();
     labels.showValue('label1', this.#build(point) / this.widthShare);
+  }
+
+  /** A mouse that rests where it led the base line is on no side of it: then the shape grows to the left. */
+  #findTypedSide(): Vector3 | undefined {
+    const { typed, _prevPoint, _lastPoint, cursor } = this;
+    if (typed.first === undefined || !_prevPoint || !_lastPoint) return undefined;
+    const [first, last] = [this.toScene(_prevPoint), this.toScene(_lastPoint)];
+    if (pointToLineDistance(cursor.point, first, last) > ON_LINE) return undefined;
+    const left = new Vector3().crossVectors(this.drawing._intersectionPlane._normal, last.clone().sub(first));
+    return last.addScaledVector(left.normalize(), typed.first * this.widthShare);
   }
 
   /** Lays the shape into the plane of its three points; answers its extent. */
