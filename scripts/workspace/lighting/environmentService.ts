@@ -1,7 +1,10 @@
+import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { EnvironmentSettings } from '../../scene/look/environment';
+import { listAxes } from '../../ui/controls/axisInputs';
 import { SettingsPanel } from '../settingsPanel';
+import { toShownLength } from '../workspaceLengths';
 
 /** The panel with the lights, the background and the finish of the scene. */
 interface EnvironmentService {
@@ -17,28 +20,47 @@ declare module '../../core/services' {
 const SUBSCRIBER = 'services/environmentService';
 const MAPS = ['pillars', 'hangar', 'nightbridge', 'hansaplatz', 'forest'];
 
-/** With Z up the panel's y and z are the scene's z and y, and the other way round. */
-const swapAxes = ([x, y, z]: readonly number[], isZUp: boolean): [number, number, number] =>
-  isZUp ? [x, z, y] : [x, y, z];
+const AXES = ['x', 'y', 'z'] as const;
+
 const toPercent = (intensity: number) => Math.round(intensity * 100);
 const isFromList = (name: string) => (MAPS.includes(name) ? name : MAPS[0]);
+
+const helperOf = (light: string) => Services.mainService.getMainScene().getObjectByName(`${light}Helper`);
+
+/** A place in the scene, by the axes and in the unit of the workspace. */
+function toPlace(position: readonly number[]) {
+  const units = Services.mainService.getUnits();
+  return listAxes().map(({ id, label = id.toUpperCase() }) => ({
+    id,
+    label,
+    value: toShownLength(Math.round(position[AXES.indexOf(id)]), units),
+    decimals: units === 'in' ? lengthDecimals(units) : 0,
+    factor: units === 'in' ? MILLIMETRES_PER_INCH : 1,
+  }));
+}
+
+/** In whole millimetres. */
+function readPlace(place: ReturnType<typeof toPlace>): [number, number, number] {
+  const position: [number, number, number] = [0, 0, 0];
+  for (const { id, value, factor } of place) position[AXES.indexOf(id)] = Math.round(Number(value) * factor);
+  return position;
+}
 
 /** Percent and "#" colours, as the controls show them. */
 function toModel(environment: EnvironmentSettings) {
   const { lights, ambientLight, vignettePass, environmentMaps } = environment;
-  const isZUp = Services.mainService.getOrientation() === 'XYZ';
   const names = Services.mainService.getSceneDefaultLights().children.map(({ name }) => name);
   const toLight = ({ color, intensity }: { color: string; intensity: number }) => ({
     color: `#${color}`,
     intensity: toPercent(intensity),
   });
   return {
-    isZUp,
-    sceneLights: names.map((name, place) => {
-      const [x, y, z] = swapAxes(lights.positions[place].map(Math.round), isZUp);
-      const light = toLight({ color: lights.colors[place], intensity: lights.intensities[place] });
-      return { name, ...light, x, y, z, isHelperShown: false };
-    }),
+    sceneLights: names.map((name, index) => ({
+      name,
+      ...toLight({ color: lights.colors[index], intensity: lights.intensities[index] }),
+      place: toPlace(lights.positions[index]),
+      isHelperShown: helperOf(name)?.visible === true,
+    })),
     sceneLightsDocked: lights.sceneLightsDocked,
     ambientLight: toLight(ambientLight),
     vignettePassUsed: environment.vignettePassUsed,
@@ -61,7 +83,7 @@ function toEnvironment(model: Values): EnvironmentSettings {
     lights: {
       colors: lights.map(({ color }) => color),
       intensities: lights.map(({ intensity }) => intensity),
-      positions: model.sceneLights.map(({ x, y, z }) => swapAxes([x, y, z].map(Number), model.isZUp)),
+      positions: model.sceneLights.map(({ place }) => readPlace(place)),
       sceneLightsDocked: model.sceneLightsDocked,
     },
     ambientLight: fromLight(model.ambientLight),
@@ -80,9 +102,8 @@ const isShown = (model: Values): boolean =>
   JSON.stringify(toModel(toEnvironment(model))) === JSON.stringify(toModel(Services.mainService.readEnvironment()));
 
 function showHelpers(lights: readonly { name: string; isHelperShown: boolean }[]): void {
-  const scene = Services.mainService.getMainScene();
   for (const { name, isHelperShown } of lights) {
-    const helper = scene.getObjectByName(`${name}Helper`);
+    const helper = helperOf(name);
     if (helper) helper.visible = isHelperShown;
   }
 }
@@ -135,6 +156,11 @@ Services.addFactory('environmentService', [
       },
     });
 
+    const followWorkspace = () => {
+      if (panel.model) panel.model.sceneLights = toModel(Services.mainService.readEnvironment()).sceneLights;
+    };
+    events.Central.OrientationChanged.subscribe(SUBSCRIBER, followWorkspace);
+    events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);
     events.Central.CurrentSceneChanged.subscribe(SUBSCRIBER, () => {
       // A first save or a new name leaves the scene as it is, and edits wait to be applied.
       if (panel.model && isShown(panel.model)) return;

@@ -134,3 +134,28 @@ test('an editor whose workspace keeps a vignette starts with it', async () => {
   await reload();
   expect(await read()).toEqual(applied);
 });
+
+test('the lights are placed by the axes and in the unit of the workspace, also when these change meanwhile', async () => {
+  const place = page.locator('[data-lightid="Key Light"] .axis-input');
+  const readPlace = () =>
+    place.evaluateAll((all) => all.map((one) => `${one.textContent?.trim()} ${one.querySelector('input')?.value}`));
+  const setWorkspace = (orientation: 'XYZ' | 'XZY', units: 'mm' | 'in') =>
+    page.evaluate(
+      ([orientation, units]) => {
+        const { mainService, eventManagerService } = Corvane.Services;
+        mainService.setOrientation(orientation);
+        mainService.setUnits(units);
+        eventManagerService.unitsChanged(units);
+      },
+      [orientation, units] as const,
+    );
+  await setWorkspace('XZY', 'mm');
+  await page.evaluate(() => Corvane.Services.environmentService.openEnvironmentPanel());
+  await expect.poll(readPlace).toEqual(['X -330', 'Y 600', 'Z -270']);
+  await setWorkspace('XYZ', 'in');
+  await expect.poll(readPlace).toEqual(['X -12.9921', 'Y -10.6299', 'Z 23.622']);
+  await place.last().locator('input').fill('10');
+  await page.keyboard.press('Tab');
+  await setWorkspace('XZY', 'mm');
+  await expect.poll(readPlace).toEqual(['X -330', 'Y 254', 'Z -270']);
+});
