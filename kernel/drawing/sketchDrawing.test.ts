@@ -480,7 +480,7 @@ describe('shapes', () => {
     [50, 13],
     [-21, 17],
     [12, -49],
-  ])('a typed rectangle lies to the left of its first side while the mouse rests at %i, %i', (x, z) => {
+  ])('a typed rectangle lies to the right of its first side while the mouse rests at %i, %i', (x, z) => {
     const { click, move, type, enter, points } = startSketch('rectangleDrawing');
     click([0, 0]);
     move(x, z);
@@ -491,7 +491,7 @@ describe('shapes', () => {
     const [a, b, c] = points();
     expect([distance(a, b), distance(b, c)]).toEqual([expect.closeTo(40, 2), expect.closeTo(20, 2)]);
     expect(points().every(([, y]) => y === 0)).toBe(true);
-    expect((b[0] - a[0]) * (c[2] - b[2]) - (b[2] - a[2]) * (c[0] - b[0])).toBeLessThan(0);
+    expect((b[0] - a[0]) * (c[2] - b[2]) - (b[2] - a[2]) * (c[0] - b[0])).toBeGreaterThan(0);
   });
 });
 

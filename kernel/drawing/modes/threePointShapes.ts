@@ -63,14 +63,14 @@ abstract class ThreePointShape extends OutlineMode {
     labels.showValue('label1', this.#build(point) / this.widthShare);
   }
 
-  /** A mouse that rests where it led the base line is on no side of it: then the shape grows to the left. */
+  /** A mouse that rests where it led the base line is on no side of it: then the shape grows to the right. */
   #findTypedSide(): Vector3 | undefined {
     const { typed, _prevPoint, _lastPoint, cursor } = this;
     if (typed.first === undefined || !_prevPoint || !_lastPoint) return undefined;
     const [first, last] = [this.toScene(_prevPoint), this.toScene(_lastPoint)];
     if (pointToLineDistance(cursor.point, first, last) > ON_LINE) return undefined;
-    const left = new Vector3().crossVectors(this.drawing._intersectionPlane._normal, last.clone().sub(first));
-    return last.addScaledVector(left.normalize(), typed.first * this.widthShare);
+    const right = last.clone().sub(first).cross(this.drawing._intersectionPlane._normal);
+    return last.addScaledVector(right.normalize(), typed.first * this.widthShare);
   }
 
   /** Lays the shape into the plane of its three points; answers its extent. */
