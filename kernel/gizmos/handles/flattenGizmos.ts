@@ -113,7 +113,9 @@ export class FlattenGizmos extends HandleSet {
   #flatten({ size, center, axes }: Press, total: Vector3, pressed: Vector3): MovePoint {
     const pressesAll = AXES.every((axis) => pressed[axis] !== 0) || pressed.lengthSq() === 0;
     const single = AXES.find((axis) => pressed[axis] !== 0);
-    const limits = AXES.filter((axis) => pressesAll || axis === single).map((axis) => {
+    // Before a film comes to this change, its points may lie outside of the box.
+    const moved = AXES.filter((axis) => total[axis] !== 0 && (pressesAll || axis === single));
+    const limits = moved.map((axis) => {
       const half = size[axis] / 2;
       const isPaired = pressesAll || this._symmetry;
       const way = total[axis];
