@@ -23,7 +23,7 @@ export function copyPositions({ geometry }: SceneObject): Float64Array {
   return positions;
 }
 
-function copyNormals({ geometry }: SceneObject): Float64Array {
+export function copyNormals({ geometry }: SceneObject): Float64Array {
   if (geometry.isMesh()) return geometry.getVertexNormals().slice();
   const normals = new Float64Array(geometry.getVertexAmount() * 3);
   for (const [index, { _normal }] of geometry.getVertices().entries()) _normal.toArray(normals, index * 3);

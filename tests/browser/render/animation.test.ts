@@ -39,7 +39,7 @@ const readColor = () =>
     return geometry.isMesh() ? [...geometry.getColors().slice(0, 3)].map((part) => Math.round(part * 100)) : [];
   });
 
-const change = (mode: 'move' | 'rotate' | 'scale', values: [number, number, number]) =>
+const change = (mode: 'move' | 'rotate' | 'scale' | 'inflate' | 'flatten', values: [number, number, number]) =>
   page.evaluate(
     ({ mode, values }) => {
       const { objectTransformationsService, threejsService } = Corvane.Services;
@@ -137,6 +137,28 @@ test('what is turned or grows on the floor stands on it at the end of the film, 
     [4, grown],
   ] as const) {
     await typeInto('currentTime', time);
+    await expect.poll(readPlace).toEqual(place);
+  }
+  await timeline('close').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+});
+
+test('swelling and pressing follow the changes before them, and leave alone what comes earlier in the film', async () => {
+  const places = [await readPlace()];
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  for (const [mode, values] of [
+    ['move', [200, 150, 0]],
+    ['rotate', [0, 0, 45]],
+    ['inflate', [20, 0, 0]],
+    ['flatten', [90, 70, 80]],
+  ] as const) {
+    await change(mode, [...values]);
+    places.push(await readPlace());
+  }
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await play();
+  for (const [index, place] of places.entries()) {
+    await typeInto('currentTime', 2 * index);
     await expect.poll(readPlace).toEqual(place);
   }
   await timeline('close').click();
