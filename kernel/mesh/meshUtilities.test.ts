@@ -128,6 +128,13 @@ test('a textured cube and a coloured ball, grouped and taken apart again, are wh
   expect(group.every((geometry) => geometry.areFaceUVsUsed())).toBe(true);
 });
 
+test('the halves of a hidden part stay hidden', async () => {
+  const { geometry } = await makeBox();
+  geometry._groupObject._visible = false;
+  groupFaces(geometry, [0, 1]);
+  expect(geometry._groupObject._children.map(({ _visible }) => _visible)).toEqual([false, false]);
+});
+
 test('faces whose part no tree knows stay with the first part', async () => {
   const mesh = await makeBox();
   const root = mesh.geometry._groupObject as Group;

@@ -3,11 +3,14 @@ import type { Geometry, Group as GroupContract, Ids, ProfileGeometry } from '../
 import { Group } from '../geometry/group';
 import { polygonsAndGroupsOf } from '../geometry/layout';
 
+/** Hidden or locked like the part that it comes from. */
 function makeLeaf(name: string, groupId: number, parent: GroupContract): Group {
   const leaf = new Group();
   leaf._name = name;
   leaf._groupId = groupId;
   leaf._parent = parent as Group;
+  leaf._visible = parent._visible;
+  leaf._locked = parent._locked;
   return leaf;
 }
 
