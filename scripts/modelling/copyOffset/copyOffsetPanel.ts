@@ -49,6 +49,7 @@ export class CopyOffsetPanel {
   data: CopyOffsetData = { macro: null, clearUsed: false };
   #macros: MacrosModel<CopyOffsetMacro> | undefined;
   #isCopying = false;
+  #workspace = readWorkspace();
 
   constructor(
     private readonly client: SidebarClient,
@@ -95,6 +96,13 @@ export class CopyOffsetPanel {
       },
     );
     this.showMacro();
+  }
+
+  followWorkspace(): void {
+    const workspace = readWorkspace();
+    this.model.macro.convert(this.#workspace, workspace);
+    this.#workspace = workspace;
+    this.refresh();
   }
 
   refresh(): void {

@@ -52,7 +52,7 @@ function validateButtonPress(buttonId: string): void {
 Services.addFactory('copyOffsetService', [
   'panelsManager',
   'eventManagerService',
-  (panelsManager, { Central, ApplicationTools, Tutorial }): CopyOffsetService => {
+  (panelsManager, { Central, Preferences, ApplicationTools, Tutorial }): CopyOffsetService => {
     let panel: CopyOffsetPanel | undefined;
     let client: SidebarClient | undefined;
     let loading: Promise<void> | undefined;
@@ -108,6 +108,8 @@ Services.addFactory('copyOffsetService', [
     Central.SelectedObjectsLengthChanged.subscribe(SUBSCRIBER, () => panel?.checkCopying());
     Central.RegionSelectionChanged.subscribe(SUBSCRIBER, () => panel?.checkCopying());
     Central.WorkspaceSettingsApplied.subscribe(SUBSCRIBER, () => panel?.refresh());
+    Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => panel?.followWorkspace());
+    Central.OrientationChanged.subscribe(SUBSCRIBER, () => panel?.followWorkspace());
     ApplicationTools.StateChanged.subscribe(SUBSCRIBER, () => panel?.checkCopying());
     Tutorial.AvailableParametersChanged.subscribe(SUBSCRIBER, () => panel?.refresh());
     Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, followStep);

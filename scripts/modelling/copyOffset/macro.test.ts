@@ -45,6 +45,21 @@ test('a pivot stays above the floor, and may lie on either side of the middle', 
   ]);
 });
 
+test('in another unit and with another axis up, the copies land where they did', () => {
+  const macro = new CopyOffsetMacro({ steps: [step('move', 50, 30, -7), step('rotate', 15, 20, 25)] });
+  const [before, after] = [false, true].map((isOther) => ({ isInches: isOther, swapsAxes: isOther }));
+  const { steps } = macro.toCopyForm(before);
+  macro.convert(before, after);
+  expect(macro.steps[0].read()).toMatchObject({ x: 1.9685, y: -0.2756, z: 1.1811 });
+  const near = ({ operation, x, y, z }: (typeof steps)[number]) => ({
+    operation,
+    x: expect.closeTo(x, 2),
+    y: expect.closeTo(y, 2),
+    z: expect.closeTo(z, 2),
+  });
+  expect(macro.toCopyForm(after).steps).toMatchObject(steps.map(near));
+});
+
 test('a macro comes back from its file as it was', async () => {
   const stored = new CopyOffsetMacro({
     name: 'Bolts / ring',

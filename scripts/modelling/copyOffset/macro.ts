@@ -1,4 +1,4 @@
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { CopyOperation } from '../../../kernel/scene/copySteps';
 import type { CopyOffsetSettings, CopyOffsetStep as CopyStep } from '../../scene/objects/objectCopying';
 import type { Macro } from '../../tools/parameters/macrosManagerFactory';
@@ -121,6 +121,19 @@ export class CopyOffsetMacro implements Macro {
   dropRemovedSteps(): void {
     this.steps = this.steps.filter(({ removed }) => !removed);
     this.tidy();
+  }
+
+  /** For another unit or upward axis: what was typed stays as long, and points the same way. */
+  convert(from: Workspace, to: Workspace): void {
+    const unitOf = ({ isInches }: Workspace) => (isInches ? MILLIMETRES_PER_INCH : 1);
+    const decimals = lengthDecimals(to.isInches ? 'in' : 'mm');
+    for (const step of this.steps) {
+      const { operationId, x, y, z } = step.read();
+      const show = (value: number) =>
+        hasLengths(operationId) ? Number(((value * unitOf(from)) / unitOf(to)).toFixed(decimals)) : value;
+      const [second, third] = from.swapsAxes === to.swapsAxes ? [y, z] : [z, y];
+      step.write({ operationId, x: show(x), y: show(second), z: show(third) });
+    }
   }
 
   toStored(): StoredMacro {
