@@ -90,7 +90,7 @@ export class ShapeTool implements ToolImplementation {
   }
 
   createUIModel = (tool: Tool): ShapePanelModel => {
-    const { mainService, eventManagerService } = Services;
+    const { toolsAPI, mainService } = Services;
     const base = {
       toolId: tool.id,
       hideHeight: tool.id === 'sphere',
@@ -110,36 +110,18 @@ export class ShapeTool implements ToolImplementation {
       isTutorialPlaying: isTutorialPlaying(),
       isXYZ: mainService.getOrientation() === 'XYZ',
     };
-    this.model = this.#addFields(tool, base);
+    const model = toolsAPI.prepareToolParametersForUI(tool, base, this.parametersUpdated, this.parametersChanged);
+    const generator = GENERATORS[tool.id];
+    const rows = generator
+      ? makeGeneratorRows(model.parameters, generator)
+      : makeRows(model.parameters, creation().getParameterDefault()[tool.id]);
+    this.model = Object.assign(model, rows);
     this.completeModel(tool, this.model);
     this.lastSnapshot = takeSnapshot(tool);
     this.#followTutorial(tool);
-    eventManagerService.Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => this.#showUnits(tool));
     this.updateFields(tool);
     return this.model;
   };
-
-  #addFields<Model extends object>(tool: Tool, model: Model) {
-    const { toolsAPI } = Services;
-    const filled = toolsAPI.prepareToolParametersForUI(tool, model, this.parametersUpdated, this.parametersChanged);
-    const generator = GENERATORS[tool.id];
-    const rows = generator
-      ? makeGeneratorRows(filled.parameters, generator)
-      : makeRows(filled.parameters, creation().getParameterDefault()[tool.id]);
-    return Object.assign(filled, rows);
-  }
-
-  /** The panel stays open while the user chooses another unit. */
-  #showUnits(tool: Tool): void {
-    if (!this.model) return;
-    const { rows, positions } = this.#addFields(tool, {});
-    const shown = [...this.model.rows, ...this.model.positions];
-    for (const [at, { field, unit, step, min, max, lowest, highest }] of [...rows, ...positions].entries()) {
-      const { limits, rangeLimits, unitsValue } = field;
-      Object.assign(shown[at], { unit, step, min, max, lowest, highest });
-      Object.assign(shown[at].field, { ...limits, limits, rangeLimits, unitsValue });
-    }
-  }
 
   /** Adds what only this tool's panel has. */
   protected completeModel(_tool: Tool, _model: ShapePanelModel): void {}
@@ -326,8 +308,7 @@ export class ShapeTool implements ToolImplementation {
 
   protected endPanel(): void {
     this.model = undefined;
-    const { Tutorial, Preferences } = Services.eventManagerService;
-    Preferences.UnitsChanged.unsubscribe(SUBSCRIBER);
+    const { Tutorial } = Services.eventManagerService;
     Tutorial.AvailableParametersChanged.unsubscribe(SUBSCRIBER);
     Tutorial.TutorialActiveStepChanged.unsubscribe(SUBSCRIBER);
     Tutorial.SetToolParametersFromAutoPlay.unsubscribe(SUBSCRIBER);

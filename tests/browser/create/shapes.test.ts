@@ -145,19 +145,6 @@ test('with another axis up, a shape begins in the middle again, where its last p
   await setOrientation('XZY');
 });
 
-test('an open panel goes on in the unit that the workspace changes to', async () => {
-  const setUnits = (units: 'mm' | 'in') =>
-    page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
-  await openPanel('cube');
-  await setUnits('in');
-  await expect.poll(() => page.innerText('[data-setting="height"] .value-unit')).toBe('in');
-  await expect.poll(() => field('height').inputValue()).toBe('3.937');
-  await type('height', '2');
-  await expectState({ preview: { to: [50, 51, 50] } });
-  await page.click('.panel-actions .btn:not(.btn-main)');
-  await setUnits('mm');
-});
-
 test('a shape larger than the workspace makes room only when it is kept', async () => {
   const { size } = await page.evaluate(readState);
   await openPanel('cube');
