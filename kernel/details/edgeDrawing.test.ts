@@ -6,6 +6,7 @@ import { edgeIdsOfFace, endsOfEdge, isOpenEdge } from '../geometry/meshElements'
 import { pointToLineDistance } from '../mesh/orientation';
 import { measureAngle, placeByAngle, toDegrees } from './angles';
 import {
+  addsEdges,
   drawMeshEdge,
   drawMeshEdgePath,
   findCommonHole,
@@ -86,6 +87,13 @@ describe('an edge over many faces', () => {
     expect(chain.length).toBe(9);
     const cut = await buildGeometry(wrapAndDrawEdge(cube, chain), cube);
     expect(solidOf(cut)).toMatchObject({ ...CLOSED, vertices: 611 });
+  });
+
+  test('adds nothing where edges lead all the way', async () => {
+    const cube = await ready(makeCellCube(4));
+    const drawTo = (z: number) => getDataForEdgeWrap(cube, onTop(cube, 0, 25), onTop(cube, 75, z), UP) ?? [];
+    expect(drawTo(25).length).toBe(4);
+    expect([addsEdges(cube, drawTo(25)), addsEdges(cube, drawTo(50))]).toEqual([false, true]);
   });
 
   test('passes through vertices, and slantwise', async () => {

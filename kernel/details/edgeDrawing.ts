@@ -116,15 +116,21 @@ export function drawMeshEdgePath(geometry: Geometry, hole: readonly number[], en
   return { arrays: rewriter.finish(), ...line };
 }
 
+const areJoined = (geometry: Geometry, { vertex: a }: SurfacePoint, { vertex: b }: SurfacePoint): boolean =>
+  a !== NO_ID && b !== NO_ID && getEdgeIdFromAB(geometry, a, b) !== NO_ID;
+
+/** False for a chain that runs along edges which are there already. */
+export const addsEdges = (geometry: Geometry, chain: readonly SurfacePoint[]): boolean =>
+  chain.slice(1).some((point, at) => !areJoined(geometry, chain[at], point));
+
 /** Cuts the faces along the chain: one new edge for each. */
 export function wrapAndDrawEdge(geometry: Geometry, chain: readonly SurfacePoint[]): MeshArrays {
   const rewriter = new FaceRewriter(geometry);
   const vertices = chain.map((point) => vertexAtPoint(rewriter, geometry, point));
   for (let at = 1; at < chain.length; at++) {
     const [one, other] = [chain[at - 1], chain[at]];
-    const areJoined =
-      one.vertex !== NO_ID && other.vertex !== NO_ID && getEdgeIdFromAB(geometry, one.vertex, other.vertex) !== NO_ID;
-    if (!areJoined) rewriter.cutAlong(findCommonFace(geometry, one, other), [vertices[at - 1], vertices[at]]);
+    if (!areJoined(geometry, one, other))
+      rewriter.cutAlong(findCommonFace(geometry, one, other), [vertices[at - 1], vertices[at]]);
   }
   return rewriter.finish();
 }

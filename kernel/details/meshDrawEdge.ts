@@ -6,6 +6,7 @@ import { pointToLineDistance } from '../mesh/orientation';
 import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
 import type { AngleTarget, DetailHit, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import {
+  addsEdges,
   type DrawnEdge,
   drawMeshEdge,
   drawMeshEdgePath,
@@ -122,7 +123,7 @@ export class MeshDrawEdge implements EditOperation {
   #canEdgeBeDraw({ vertex, edge, place }: SurfacePoint, { end, chain }: Plan): boolean {
     const { geometry } = this.#mesh;
     if (place.distanceTo(end.place) < LEAST_LENGTH) return false;
-    if (chain.length > 2) return true;
+    if (chain.length > 2) return addsEdges(geometry, chain);
     const isOn = (point: number, line: number) => point !== NO_ID && endsOfEdge(geometry, line).includes(point);
     if (vertex === NO_ID && end.vertex === NO_ID) return edge !== end.edge;
     if (vertex === NO_ID) return !isOn(end.vertex, edge);
