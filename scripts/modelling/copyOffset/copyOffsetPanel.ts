@@ -60,6 +60,7 @@ export class CopyOffsetPanel {
       ...checkCopying(),
       maxAmountOfCopies: MOST_COPIES,
       isTutorialPlaying: isTutorialPlaying(),
+      isZUp: readWorkspace().swapsAxes,
       blockedByTutorialsFeatures: {},
       closeCallback,
       submitForm: (event: Event) => event.preventDefault(),
@@ -109,6 +110,7 @@ export class CopyOffsetPanel {
     const { macro } = this.model;
     const { mainService } = Services;
     const { swapsAxes } = readWorkspace();
+    this.model.isZUp = swapsAxes;
     macro.tidy();
     for (const step of macro.steps) {
       const { operationId } = step;

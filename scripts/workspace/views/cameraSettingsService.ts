@@ -17,9 +17,11 @@ declare module '../../core/services' {
 
 const SUBSCRIBER = 'services/cameraSettingsService';
 
+const isZUp = () => Services.mainService.getOrientation() === 'XYZ';
+
 /** With Z up the panel's y and z are the scene's z and y, and the other way round. */
 function convert({ x, y, z }: PlainPoint, convertLength: (length: number) => number): PlainPoint {
-  const [second, third] = Services.mainService.getOrientation() === 'XZY' ? [y, z] : [z, y];
+  const [second, third] = isZUp() ? [z, y] : [y, z];
   return { x: convertLength(x), y: convertLength(second), z: convertLength(third) };
 }
 
@@ -49,6 +51,7 @@ function createModel() {
     cameraSettings: Object.assign(readCamera(), { speed }),
     mode: cameraService.getCameraMode(),
     units: mainService.getUnits(),
+    isZUp: isZUp(),
     submitForm(event: Event): void {
       event.preventDefault();
       event.stopPropagation();
@@ -85,7 +88,8 @@ Services.addFactory('cameraSettingsService', [
     );
     const refresh = () => {
       Object.assign(model.cameraSettings, readCamera());
-      Object.assign(model, { mode: Services.cameraService.getCameraMode(), units: Services.mainService.getUnits() });
+      const { cameraService, mainService } = Services;
+      Object.assign(model, { mode: cameraService.getCameraMode(), units: mainService.getUnits(), isZUp: isZUp() });
     };
     events.Transformation.CameraTransformed.subscribe(SUBSCRIBER, refresh);
     events.Central.OrientationChanged.subscribe(SUBSCRIBER, refresh);

@@ -78,7 +78,8 @@ test('the axes follow camera and orientation, and the panel types the camera in 
 
   await page.hover('[data-group-id="camera"]');
   await page.click('[data-submenu-fullid="topToolbar/camera/cameraSettings"]');
-  const field = page.locator('.camera-position [data-axis="z"] input');
+  // The axis that points up has its colour everywhere, whatever it is called.
+  const field = page.locator('.camera-position [data-axis="y"]:has-text("Z") input');
   expect(await field.inputValue()).toBe('27.56');
   await field.fill('10');
   await field.press('Enter');
