@@ -3,6 +3,7 @@ import { GifReader } from 'omggif';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice } from '../../exchangeHands';
+import { pickFaces } from '../../gizmoHands';
 import { activeTool, pressToolbarEntry, setSwitch, startAfresh, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor, waitForPicture } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom, setScene, showPoints } from '../../pickingHands';
@@ -39,7 +40,7 @@ const readColor = () =>
     return geometry.isMesh() ? [...geometry.getColors().slice(0, 3)].map((part) => Math.round(part * 100)) : [];
   });
 
-const change = (mode: 'move' | 'rotate' | 'scale' | 'inflate' | 'flatten', values: [number, number, number]) =>
+const change = (mode: 'move' | 'rotate' | 'scale' | 'bend' | 'inflate' | 'flatten', values: [number, number, number]) =>
   page.evaluate(
     ({ mode, values }) => {
       const { objectTransformationsService, threejsService } = Corvane.Services;
@@ -161,6 +162,23 @@ test('swelling and pressing follow the changes before them, and leave alone what
     await typeInto('currentTime', 2 * index);
     await expect.poll(readPlace).toEqual(place);
   }
+  await timeline('close').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+});
+
+test('picked faces bend to the same place, whatever moment of the film showed before', async () => {
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await page.evaluate(() => Corvane.Services.toolsAPI.toggleTool('transformation', 'bend'));
+  await pickFaces(page, [0, 1, 2, 3]);
+  await change('bend', [60, 0, 0]);
+  const recorded = await readPlace();
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await play();
+  for (const time of [2, 1, 2]) {
+    await typeInto('currentTime', time);
+    await waitForPicture(page);
+  }
+  await expect.poll(readPlace).toEqual(recorded);
   await timeline('close').click();
   await expect.poll(() => activeTool(page)).toBeUndefined();
 });
