@@ -1,4 +1,4 @@
-import { MathUtils, Vector3 } from 'three';
+import { Box3, MathUtils, Vector3 } from 'three';
 import { beforeEach, expect, test } from 'vitest';
 import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
@@ -118,6 +118,15 @@ test.each([
   apply('inflate', [10, 0, 0], [-1, 0, 0]);
   column.geometry.computeBoundingBox();
   expect(column.geometry.boundingBox?.min.x).toBeLessThan(-25);
+});
+
+test('an object that is stored with a turn inflates on the side of the handle', () => {
+  column.rotation.y = Math.PI;
+  column.updateMatrixWorld();
+  apply('inflate', [10, 0, 0], [1, 0, 0]);
+  const { min, max } = new Box3().setFromObject(column);
+  expect(min.x).toBeCloseTo(-25);
+  expect(max.x).toBeGreaterThan(26);
 });
 
 test('along drawn axes inflating goes where the upward one points', () => {

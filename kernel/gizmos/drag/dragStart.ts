@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import type { SceneObject } from '../../geometry/contracts';
-import { bakeObject } from '../../mesh/baking';
+import { bakeObject, renewNormals } from '../../mesh/baking';
 import type { HandleSet } from '../handles/handleSet';
 import type { Transformations } from '../transformations';
 import type { DragParameters } from './dragParameters';
@@ -63,7 +63,9 @@ function measureFrame(controller: Transformations, set: HandleSet): void {
 function settle(object: SceneObject): void {
   const { quaternion, scale } = object;
   const isPlain = Math.abs(quaternion.w) === 1 && scale.x === 1 && scale.y === 1 && scale.z === 1;
-  if (!isPlain) bakeObject(object);
+  if (isPlain) return;
+  bakeObject(object);
+  renewNormals(object);
 }
 
 /** Notes how the selection stands, before a drag or a typed change of it. */
