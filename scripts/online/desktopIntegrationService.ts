@@ -91,8 +91,11 @@ async function isProjectListed(): Promise<boolean> {
 async function openLink(query: string): Promise<void> {
   // The last one is still being read.
   if (location.search) return;
-  history.replaceState(null, '', `${globalThis.pageContext?.baseUrl ?? '/'}app/${query}`);
-  const { urlSharingService, sceneService, eventManagerService } = Services;
+  const address = `${globalThis.pageContext?.baseUrl ?? '/'}app/${query}`;
+  const { dialogsHelper, urlSharingService, sceneService, eventManagerService } = Services;
+  // Nothing is open yet, and a start opens what its address names.
+  if (dialogsHelper.getApplicationStartupOperation().alive) return location.replace(address);
+  history.replaceState(null, '', address);
   if (!(await isProjectListed())) {
     // The projects list offers it as soon as a project is chosen.
     if (urlSharingService.checkIsObjectShared()) return;

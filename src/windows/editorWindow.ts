@@ -19,6 +19,8 @@ const BRIDGE: PageBridge = {
   },
 };
 
+/** A page that still loads is told of a link again after it. */
+const LINK_PAUSE = 500;
 /** How long a page may take to notice that it shall close. */
 const PATIENCE = 10_000;
 
@@ -41,12 +43,23 @@ export class EditorWindow {
 
   async open(): Promise<void> {
     const { runtime, runtimeValues, configuration, log } = this.#shell;
-    const window = await runtime.windows.open({
+    const opening = runtime.windows.open({
       content: { url: `${EDITOR_URL}/app/${runtimeValues('start-url-params').get() ?? ''}` },
       title: 'Corvane',
       size: ({ width, height }) => ({ width: Math.round(width * 0.8), height }),
       bridge: BRIDGE,
     });
+    const stopFollowing = runtime.instance.onSecondStart((args) => {
+      const query = findDeepLink(args, log)?.search;
+      if (query) {
+        opening.then(
+          (window) => this.#follow(query, window),
+          () => {},
+        );
+      }
+    });
+    opening.catch(stopFollowing);
+    const window = await opening;
     this.#window = window;
     if (configuration.devTools) await window.openDevTools();
 
@@ -54,10 +67,7 @@ export class EditorWindow {
     const stopListening = [
       stopRefusing,
       window.onLeaving((reacted) => void this.#askWhileHung(window, reacted)),
-      runtime.instance.onSecondStart((args) => {
-        const query = findDeepLink(args, log)?.search;
-        if (query) this.send('open-url-params', query);
-      }),
+      stopFollowing,
       runtime.channels.handle('logout', () => void this.#logOut(window)),
       runtime.channels.handle('quit', () => void this.#quit(window)),
       runtime.application.onQuitRequest(() => {
@@ -69,6 +79,10 @@ export class EditorWindow {
     void window.closed.then(() => {
       for (const stop of stopListening) stop();
     });
+  }
+
+  async #follow(query: string, window: DesktopWindow): Promise<void> {
+    while (!window.isClosed && !(await window.send('open-url-params', query))) await this.#shell.host.wait(LINK_PAUSE);
   }
 
   /** A page that cannot hear the question closes at once; for one that hangs, the user decides. */
