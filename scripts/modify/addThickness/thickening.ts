@@ -54,8 +54,7 @@ async function checkWalls(source: Geometry, thick: Geometry, { settings, progres
   for (const layer of layers)
     share = Math.min(share, await findTightSpots(source, layer, thickness, cancelOnly(progress)));
   const largest = describeLengthBelow(share * thickness);
-  if (limits.length > 0)
-    Services.notificationsManager.error(text('messages/addThickness/tooThick', { largest }), undefined, true);
+  if (limits.length > 0) warn('messages/addThickness/tooThick', { largest });
   else if (share < 1) warn('messages/addThickness/tightSpots', { largest });
   return limits.length === 0;
 }
