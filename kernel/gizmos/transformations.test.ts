@@ -101,6 +101,13 @@ test('a finished scaling is written into the vertices, a plain move is not', () 
   expect([cube.scale.x, cube.geometry.boundingBox?.max.x, cube.position.toArray()]).toEqual([1, 100, [20, 50, 0]]);
 });
 
+test('a sketch that was turned in several steps has no height to scale', () => {
+  const ends = [new Vector3(), new Vector3(10, 2e-6, 30)];
+  selection.objects = [new Profile(createWireGeometry(ends, [[0, 1]]))];
+  box.update(selection.objects);
+  expect(controller.determineAvailableAxis('scale')).toEqual({ x: true, y: false, z: true });
+});
+
 describe('hovering by hand', () => {
   const hover = (hit: object) => {
     controller._interactionParameters = { _intersectionTool: () => [hit as Intersection], _meshes: [] };

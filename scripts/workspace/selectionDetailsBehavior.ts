@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { LEAST_LENGTH } from '../../kernel/base/numbers';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { isTutorialAtWork } from '../tools/tutorialGate';
@@ -43,7 +44,9 @@ class DetailsRow {
 
   refresh(): void {
     const { x, y, z } = Services.mainService.getSurroundingBox().size();
-    if (this.#mode === 'scale') setAvailability(this.axisData, { x: x > 0, y: y > 0, z: z > 0 }, this.#mode);
+    const least = LEAST_LENGTH;
+    if (this.#mode === 'scale')
+      setAvailability(this.axisData, { x: x > least, y: y > least, z: z > least }, this.#mode);
     showValues(this.axisData, readSelection(this.#mode), new ShownUnit(this.#mode));
   }
 

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { LEAST_LENGTH } from '../../base/numbers';
 import type { Transformations } from '../transformations';
 import type { AvailableAxes, HandleSet } from './handleSet';
 
@@ -16,7 +17,7 @@ const setWhereLonger = ({ x, y, z }: Vector3, least: number) => setAll(x > least
 function findForScale(controller: Transformations, set: HandleSet): void {
   if (set._localTransformation) setWhereLonger(controller.getLocalDimensions(), 1);
   else if (set._manualTransformationDirection) setWhereLonger(controller.getDirectionalDimensions(), 1);
-  else if (set._individualTransformation) setWhereLonger(controller._surroundingBox.size(), 0);
+  else if (set._individualTransformation) setWhereLonger(controller._surroundingBox.size(), LEAST_LENGTH);
   else setWhereLonger(size, 0);
 }
 
@@ -36,6 +37,7 @@ function findForBend({ _bendingPlane: plane }: HandleSet): void {
 /** Along which axes the mode can change the selection; the next call writes over the answer. */
 export function findAvailableAxes(controller: Transformations, mode: string): AvailableAxes {
   size.copy(controller.measureSelectionSize());
+  for (const axis of ['x', 'y', 'z'] as const) if (size[axis] < LEAST_LENGTH) size[axis] = 0;
   const set = controller._modeMap.get(mode);
   if (!set) return axes;
   if (mode === 'scale') findForScale(controller, set);
