@@ -4,9 +4,11 @@ import { makeQuadCube } from '../../tests/kernel/quadCube';
 import { checkSolid } from '../base/solidCheck';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
+import { Profile } from '../geometry/profile';
 import { mirrorEffect } from '../mesh/mirroring';
 import { applyCopyStep } from './copySteps';
 import { SurroundingBox } from './surroundingBox';
+import { createWireGeometry } from './wireGeometry';
 
 /** A box around its own origin. */
 async function makeBox(width: number, height = width, depth = width): Promise<MeshContract> {
@@ -35,6 +37,22 @@ test('taper widens the top and narrows the bottom', async () => {
   applyCopyStep(box, { x: 20, y: 0, z: 0 }, 'taper');
   expect(cornerOf(box, 7)).toEqual(near([55, 50, 50]));
   expect(cornerOf(box, 5)).toEqual(near([45, -50, 50]));
+});
+
+test('a sketch is tapered about its own middle, and what is thin by rounding alone is not scaled', () => {
+  const corners = [new Vector3(-10, -20, 0), new Vector3(10, -20, 0), new Vector3(10, 20, 2e-6)];
+  const sketch = new Profile(
+    createWireGeometry(corners, [
+      [0, 1],
+      [1, 2],
+      [2, 0],
+    ]),
+  );
+  sketch.position.set(300, 50, 0);
+  applyCopyStep(sketch, { x: 20, y: 0, z: 0 }, 'taper');
+  expect(sketch.geometry.getVertices().map(({ x }) => x)).toEqual(near([-9, 9, 11]));
+  applyCopyStep(sketch, { x: 0, y: 40, z: 30 }, 'scale');
+  expect(sketch.scale.toArray()).toEqual([1, 2, 1]);
 });
 
 test('twist turns the two ends against each other and leaves tiny angles alone', async () => {

@@ -1,4 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
+import { LEAST_LENGTH } from '../base/numbers';
 import type { PlainPoint, SceneObject } from '../geometry/contracts';
 
 export type CopyOperation = 'move' | 'scale' | 'rotate' | 'skew' | 'taper' | 'bend' | 'twist' | 'mirror' | 'pivot';
@@ -7,6 +8,8 @@ const SMALLEST_SCALE = 0.001;
 const SMALLEST_TWIST = 0.0001;
 const RADIANS = Math.PI / 180;
 const AXES = ['x', 'y', 'z'] as const;
+
+const OWN_MIDDLE = new Vector3();
 
 const vertex = new Vector3();
 const world = new Vector3();
@@ -54,7 +57,7 @@ function scale(object: SceneObject, change: Vector3): boolean {
   object.geometry.boundingBox?.getSize(size).multiply(object.scale);
   const isPossible = AXES.every((axis) => size[axis] + change[axis] >= 0);
   for (const axis of AXES) {
-    const factor = isPossible && size[axis] > 0 ? (size[axis] + change[axis]) / size[axis] : 1;
+    const factor = isPossible && size[axis] > LEAST_LENGTH ? (size[axis] + change[axis]) / size[axis] : 1;
     object.scale[axis] = Math.max(SMALLEST_SCALE, object.scale[axis] * factor);
   }
   object.updateMatrixWorld();
@@ -76,8 +79,9 @@ function taper(object: SceneObject, { x, z }: Vector3): void {
     world.copy(point).applyMatrix4(object.matrix);
     const share = (world.y - center.y) / height;
     const widened = isMesh ? point : world;
-    widened.x += (widened.x * share * x) / 100;
-    widened.z += (widened.z * share * z) / 100;
+    const middle = isMesh ? OWN_MIDDLE : center;
+    widened.x += ((widened.x - middle.x) * share * x) / 100;
+    widened.z += ((widened.z - middle.z) * share * z) / 100;
     if (!isMesh) point.copy(world).applyMatrix4(toLocal);
   });
   showChangedVertices(object);
