@@ -1,4 +1,5 @@
 import { type Matrix4, Vector3 } from 'three';
+import { LEAST_LENGTH } from '../../base/numbers';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from '../drag/movePoints';
 import { TUTORIAL_KEEP } from '../snapping/tutorialSnapping';
 import type { Transformations } from '../transformations';
@@ -133,7 +134,11 @@ export class ScaleGizmos extends HandleSet {
       const kept = new Vector3();
       for (const axis of AXES) {
         const typedBase = this._scaleMode === 'percentage' ? 100 : extent[axis];
-        own[axis] = isDragged ? given[axis] : given[axis] === 0 || extent[axis] === 0 ? 1 : given[axis] / typedBase;
+        own[axis] = isDragged
+          ? given[axis]
+          : given[axis] === 0 || extent[axis] < LEAST_LENGTH
+            ? 1
+            : given[axis] / typedBase;
         kept[axis] = ((extent[axis] * own[axis] - extent[axis]) / 2) * way[axis];
       }
       return (point) => void point.sub(center).multiply(own).add(center).add(kept);
