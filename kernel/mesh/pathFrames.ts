@@ -61,7 +61,7 @@ function tangentAt(points: readonly Vector3[], index: number, closed: boolean): 
 
 /**
  * The frames along a path; with `follow` the sections turn with it, else all stand like the first. The first binormal
- * of an open path looks up, or where it is told to.
+ * looks up, or where it is told to.
  */
 export function ImprovedFranetFrames(
   points: readonly Vector3[],
@@ -80,7 +80,7 @@ export function ImprovedFranetFrames(
   }
   const last = points.length - 1;
   // Square to the closing leg: axes that begin in a mitre would make the whole ring thinner.
-  if (isRing) plane.setFromPointAndNormal(points[last], directionTo(points[last], points[0]));
+  if (isRing) plane.setFromPointAndNormal(points[last], directionTo(points[last], points[0]), up);
   let normal = plane._dx.clone();
   let binormal = plane._dy.clone();
   for (const [index, point] of points.entries()) {

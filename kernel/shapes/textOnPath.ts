@@ -35,6 +35,9 @@ type Stand = readonly [along: Vector3, up: Vector3, facing: Vector3];
 
 const UP = new Vector3(0, 1, 0);
 const ALONG = new Vector3(1, 0, 0);
+const FRONT = new Vector3(0, 0, 1);
+/** How far from the vertical a leg of a path may be, and an upright one still. */
+const UPRIGHT = 1e-3;
 /** Letters that end a hair behind the path still belong to it. */
 const OVERHANG = 0.1;
 const BASELINES = { above: 0, center: -0.5, below: -1 };
@@ -83,6 +86,22 @@ function standStill({ facing, reverse }: TextOnPath, points: readonly Vector3[])
   return [along, new Vector3().crossVectors(to, along), to];
 }
 
+/**
+ * Where the letters of a path that begins upright have their tops: up is no answer there. They face as they are told
+ * to; on a path in a wall at right angles to that, they stand upright on its first leg that isn't.
+ */
+function findFirstTop(points: readonly Vector3[], closed: boolean, facing: Vector3): Vector3 | undefined {
+  const walk = closed ? [points[points.length - 1], ...points] : points;
+  const legs = walk.slice(1).map((point, at) => new Vector3().subVectors(point, walk[at]).normalize());
+  const isUpright = ({ x, z }: Vector3) => Math.hypot(x, z) < UPRIGHT;
+  if (!isUpright(legs[0])) return undefined;
+  const aside = legs.find((leg) => !isUpright(leg));
+  const side = aside ? new Vector3().crossVectors(aside, UP) : new Vector3(facing.x, 0, facing.z);
+  if (side.lengthSq() < UPRIGHT) return FRONT;
+  if (side.dot(facing) < -UPRIGHT) side.negate();
+  return side.cross(legs[0]);
+}
+
 /** Letters that turn with the path and lean as their plane does. */
 function standAlong(from: Vector3, to: Vector3, binormal: Vector3, lean: number): Stand {
   const along = new Vector3().subVectors(to, from).normalize();
@@ -107,7 +126,12 @@ export async function makeTextOnPath(
   const { closedPath, points: drawn } = settings.path;
   const points = settings.reverse ? drawn.toReversed() : [...drawn];
   if (points.length < 2 || !letters.some(({ outlines }) => outlines.length > 0)) return undefined;
-  const { binormals } = ImprovedFranetFrames(points, closedPath, true);
+  const { binormals } = ImprovedFranetFrames(
+    points,
+    closedPath,
+    true,
+    findFirstTop(points, closedPath, settings.facing),
+  );
   const walk = closedPath ? [...points, points[0]] : points;
   const distances = measureDistances(walk);
   const length = distances[distances.length - 1];
