@@ -1,3 +1,4 @@
+import { ShapeUtils } from 'three';
 import { DEFAULT_FONT } from '../../../kernel/drawing/builtInFonts';
 import { DrawingFonts } from '../../../kernel/drawing/drawingFonts';
 import { Services } from '../../core/services';
@@ -76,6 +77,12 @@ function listPlacements(chosen: unknown): Option[] {
     below: text('lettering/placements/below'),
   };
   return PLACEMENTS.map((value) => ({ value, label: labels[value], selected: value === chosen }));
+}
+
+/** On the screen. Letters look at those who see the points of their plane run clockwise. */
+function runCounterClockwise(picked: readonly SnappedPoint[]): boolean {
+  const camera = Services.mainService.getViewport().getActiveCamera();
+  return ShapeUtils.area(picked.map(({ point }) => point.clone().project(camera))) > 0;
 }
 
 /** A font may have been removed since. */
@@ -242,6 +249,7 @@ class TextTool extends ShapeTool implements TextGeneratorService {
 
   #takePlane(picked: readonly SnappedPoint[]): void {
     const points = picked.map(({ point: { x, y, z } }) => ({ x, y, z }));
+    if (!isTutorialPlaying() && runCounterClockwise(picked)) points.reverse();
     this.#endPlane();
     if (!this.#tool) return;
     if (findPlaneNormal(points)) {

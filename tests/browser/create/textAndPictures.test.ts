@@ -89,14 +89,14 @@ describe('text', () => {
     for (const corner of [
       [-50, 100, 50],
       [50, 100, 50],
-      [50, 0, 50],
+      [50, 100, -50],
     ] as const) {
       await clickPoint(page, corner);
     }
     await page.locator('[data-setting="direction"]', { hasText: 'Custom Plane' }).waitFor();
     await page.click('[data-setting="placement"] [name="above"]');
     await apply();
-    await expectSolids({}, { min: [-100, 0, 145], max: [100, 10, 155] });
+    await expectSolids({}, { min: [-100, 0, 140], max: [100, 10, 150] });
   });
 });
 
