@@ -152,6 +152,22 @@ test.each([
   },
 );
 
+test('a side and a corner that are pulled leave the opposite one where it is, however long the sides are', () => {
+  lookFrom([700, 700, 700]);
+  cube.scale.set(2, 1, 0.5);
+  cube.updateMatrixWorld();
+  open('scale', 'object', 1);
+  for (const name of ['X+', 'X+Z+']) {
+    const handle = controller._scaleTransformation.children.find(({ direction }) => direction === name);
+    if (!handle) throw new Error(`The handle ${name} is missing.`);
+    const place = handle.getWorldPosition(new Vector3());
+    press(handle, place);
+    move(onScreen(place.clone().add(new Vector3(30, 0, 30))));
+    release();
+    expect([box.min.x, box.min.z, box.max.x > 120], name).toEqual([...near([-100, -25]), true]);
+  }
+});
+
 test.each([
   ['to the opposite face', [-50, 60, 10], 0, -100],
   ['to the middle of an edge', [3, 100, -48], 3, -50],

@@ -62,7 +62,7 @@ export class ScaleGizmos extends HandleSet {
     const factor = Math.max(0, this._scaleMode === 'size' ? 1 + length / baseLength : 1 + length / 100);
     for (const axis of AXES) {
       factors[axis] = isFree || side[axis] !== 0 ? factor : 1;
-      const growth = this._scaleMode === 'size' ? length : (factors[axis] - 1) * base[axis];
+      const growth = (factors[axis] - 1) * base[axis];
       shift[axis] = isFree ? 0 : this._individualTransformation ? side[axis] : (side[axis] * growth) / 2;
     }
     size.copy(_parameters._size).multiply(factors);
