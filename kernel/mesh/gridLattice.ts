@@ -50,7 +50,7 @@ export class GridLattice {
     this.snap = Math.min(SNAP, Math.min(width, height) / 100);
     for (const point of points) {
       const { x, y } = this.plane.projectPoint(point.clone());
-      this.#add(x, y, point);
+      this.#add(x, y, point.clone());
     }
     this.#measure([...extent]);
   }
@@ -63,8 +63,8 @@ export class GridLattice {
       const [x, y] = [this.lineX(column), this.lineY(row)];
       node = this.#add(x, y, position ?? this.#toSpace(x, y));
       this.#nodes.set(key, node);
-      this.#mark(node, 'column', column);
-      this.#mark(node, 'row', row);
+      this.#lines.column.set(node, [column]);
+      this.#lines.row.set(node, [row]);
     }
     return node;
   }
@@ -110,7 +110,7 @@ export class GridLattice {
   #add(x: number, y: number, position: Vector3): number {
     this.xs.push(x);
     this.ys.push(y);
-    return this.positions.push(position.clone()) - 1;
+    return this.positions.push(position) - 1;
   }
 
   #toSpace(x: number, y: number): Vector3 {
@@ -134,37 +134,33 @@ export class GridLattice {
   #cutSide(a: number, b: number): number[] {
     const crossings = [...this.#findCrossings(a, b, 'column'), ...this.#findCrossings(a, b, 'row')];
     crossings.sort((one, other) => one.share - other.share);
-    const length = Math.hypot(this.xs[b] - this.xs[a], this.ys[b] - this.ys[a]);
-    // On a side that runs along a line of the grid every crossing is a node.
-    const along = { column: this.#commonLine(a, b, 'column'), row: this.#commonLine(a, b, 'row') };
-    const merged: Crossing[] = [];
-    for (const crossing of crossings) {
-      const last = merged[merged.length - 1];
-      // Where it crosses both directions at once, it meets a node.
-      if (last && (crossing.share - last.share) * length <= this.snap) {
-        Object.assign(last, crossing, { share: last.share });
-      } else {
-        merged.push({ ...along, ...crossing });
-      }
-    }
-    const chain = [a, ...merged.map((crossing) => this.#pointAt(a, b, crossing))];
+    const chain = [a, ...crossings.map((crossing) => this.#pointAt(a, b, crossing))];
     chain.push(b);
     return chain.filter((point, place) => point !== chain[place - 1]);
   }
 
-  #commonLine(a: number, b: number, kind: 'column' | 'row'): number | undefined {
-    return this.linesOf(a, kind).find((line) => this.linesOf(b, kind).includes(line));
-  }
-
-  #pointAt(a: number, b: number, { share, column, row }: Crossing): number {
+  /** A crossing that lies on a line of the other direction, too, is the node there. */
+  #pointAt(a: number, b: number, crossing: Crossing): number {
+    const { share } = crossing;
+    const x = this.xs[a] + (this.xs[b] - this.xs[a]) * share;
+    const y = this.ys[a] + (this.ys[b] - this.ys[a]) * share;
+    const column = crossing.column ?? this.#touchedLine(x, this.#minX, this.width, this.columns);
+    const row = crossing.row ?? this.#touchedLine(y, this.#minY, this.height, this.rows);
     const position = new Vector3().lerpVectors(this.positions[a], this.positions[b], share);
     if (column !== undefined && row !== undefined) return this.node(column, row, position);
-    const x = column === undefined ? this.xs[a] + (this.xs[b] - this.xs[a]) * share : this.lineX(column);
-    const y = row === undefined ? this.ys[a] + (this.ys[b] - this.ys[a]) * share : this.lineY(row);
-    const point = this.#add(x, y, position);
+    const point = this.#add(
+      column === undefined ? x : this.lineX(column),
+      row === undefined ? y : this.lineY(row),
+      position,
+    );
     if (column !== undefined) this.#mark(point, 'column', column);
     if (row !== undefined) this.#mark(point, 'row', row);
     return point;
+  }
+
+  #touchedLine(value: number, start: number, size: number, last: number): number | undefined {
+    const line = Math.round((value - start) / size);
+    return line >= 0 && line <= last && Math.abs(start + line * size - value) <= this.snap ? line : undefined;
   }
 
   /** Where a side crosses the lines of one direction; its ends are put on the lines that they touch. */

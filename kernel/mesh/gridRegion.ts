@@ -73,12 +73,12 @@ export class GridRegion {
   readonly #pieces = new Map<number, Side[]>();
   /** Points of the outline on the lines of the grid. */
   readonly #onLines = { column: new Map<number, Set<number>>(), row: new Map<number, Set<number>>() };
-  /** Pieces of the outline that run along a line, with their direction. */
-  readonly #alongLines = new Set<string>();
+  /** Pieces of the outline that run along a line: where they lead to from each point. */
+  readonly #alongLines = new Map<number, number[]>();
   readonly #touched = new Set<number>();
   readonly #outline = new Set<number>();
-  /** Sides of the outline by the rows they cross, for the question what lies inside. */
-  readonly #sidesOfRow = new Map<number, Side[]>();
+  /** Pieces of the outline by the rows they cross, for the question what lies inside. */
+  readonly #piecesOfRow = new Map<number, Side[]>();
 
   constructor(lattice: GridLattice, outline: readonly number[], holes: readonly (readonly number[])[]) {
     this.#lattice = lattice;
@@ -138,20 +138,23 @@ export class GridRegion {
   #addLoop(loop: readonly number[]): void {
     const lattice = this.#lattice;
     for (const [place, from] of loop.entries()) {
-      const to = loop[(place + 1) % loop.length];
-      this.#addSideToRows(from, to);
-      const chain = lattice.splitSide(from, to);
-      for (let at = 1; at < chain.length; at++) this.#addPiece(chain[at - 1], chain[at]);
+      const chain = lattice.splitSide(from, loop[(place + 1) % loop.length]);
+      for (let at = 1; at < chain.length; at++) {
+        this.#addPieceToRows(chain[at - 1], chain[at]);
+        this.#addPiece(chain[at - 1], chain[at]);
+      }
     }
   }
 
-  #addSideToRows(from: number, to: number): void {
+  #addPieceToRows(from: number, to: number): void {
     const { ys, snap } = this.#lattice;
+    // Where the outline runs both ways, both pieces must be passed on the same side.
+    const piece: Side = from < to ? [from, to] : [to, from];
     const last = this.#lattice.rowAt(Math.max(ys[from], ys[to]) + snap);
     for (let row = this.#lattice.rowAt(Math.min(ys[from], ys[to]) - snap); row <= last; row++) {
-      const sides = this.#sidesOfRow.get(row);
-      if (sides) sides.push([from, to]);
-      else this.#sidesOfRow.set(row, [[from, to]]);
+      const pieces = this.#piecesOfRow.get(row);
+      if (pieces) pieces.push(piece);
+      else this.#piecesOfRow.set(row, [piece]);
     }
   }
 
@@ -164,7 +167,7 @@ export class GridRegion {
     };
     // A piece along a line of the grid is found again as a part of the cells' sides.
     if (sharesLine('column') || sharesLine('row')) {
-      this.#alongLines.add(`${from};${to}`);
+      this.#alongLines.set(from, [...(this.#alongLines.get(from) ?? []), to]);
       return;
     }
     const column = lattice.columnAt((lattice.xs[from] + lattice.xs[to]) / 2);
@@ -195,7 +198,7 @@ export class GridRegion {
   #contains(x: number, y: number): boolean {
     const { xs, ys } = this.#lattice;
     let isInside = false;
-    for (const [from, to] of this.#sidesOfRow.get(this.#lattice.rowAt(y)) ?? []) {
+    for (const [from, to] of this.#piecesOfRow.get(this.#lattice.rowAt(y)) ?? []) {
       if (ys[from] > y === ys[to] > y) continue;
       const crossing = xs[from] + ((y - ys[from]) / (ys[to] - ys[from])) * (xs[to] - xs[from]);
       if (x < crossing) isInside = !isInside;
@@ -236,18 +239,28 @@ export class GridRegion {
       this.#pointsBetween('row', row + 1, top, opposite, xs).reverse(),
       this.#pointsBetween('column', column, left, top, ys).reverse(),
     ];
-    return chains.flatMap((chain) =>
-      chain.slice(1).flatMap((to, place): Side[] => (this.#bounds(chain[place], to) ? [[chain[place], to]] : [])),
-    );
+    return chains.flatMap((chain) => {
+      const directions = this.#findDirections(chain);
+      const sides = chain.slice(1).map((to, place): Side => [chain[place], to]);
+      return sides.filter(([from, to], place) => {
+        if (directions[place] !== 0) return directions[place] > 0;
+        // Where the outline runs both ways, the region lies on both sides or on neither, as where it doesn't run.
+        return this.#contains((xs[from] + xs[to]) / 2, (ys[from] + ys[to]) / 2);
+      });
+    });
   }
 
-  /** Whether the region lies on the left of a part of a grid line; both cells beside it get the same answer. */
-  #bounds(from: number, to: number): boolean {
-    // Where two holes meet, the outline runs both ways and the region lies on neither side.
-    if (this.#alongLines.has(`${to};${from}`)) return false;
-    if (this.#alongLines.has(`${from};${to}`)) return true;
-    const { xs, ys } = this.#lattice;
-    return this.#contains((xs[from] + xs[to]) / 2, (ys[from] + ys[to]) / 2);
+  /** How often the outline runs along each part of a cell's side, less how often it runs against it. */
+  #findDirections(chain: readonly number[]): number[] {
+    const directions = chain.slice(1).fill(0);
+    for (const [place, from] of chain.entries()) {
+      for (const to of this.#alongLines.get(from) ?? []) {
+        const end = chain.indexOf(to);
+        for (let at = place; at < end; at++) directions[at]++;
+        for (let at = end; at >= 0 && at < place; at++) directions[at]--;
+      }
+    }
+    return directions;
   }
 
   #pointsBetween(kind: 'column' | 'row', line: number, first: number, last: number, values: number[]): number[] {

@@ -108,6 +108,15 @@ test('round holes that share a side on a grid line, the region is covered once',
   expect((await fill([...rectangle(0, 0, 60, 60), ...points], [LOOP, ...holes], 20)).area).toBeCloseTo(3600);
 });
 
+test.each([
+  ['crosses a line of the grid at a flat angle beside a corner', [5, 9.995, 35, 10.02, 20, 18], 119.9],
+  ['leaves a notch whose tip nearly lies on a grid point', [9.98, 19.991, 40, 30, 0, 40, 0, 0, 40, 19.991], 850],
+])('an outline is filled whole that %s', async (_, corners, area) => {
+  const points = corners.flatMap((x, at): Point[] => (at % 2 ? [] : [[x, corners[at + 1], 0]]));
+  const loop = [...points.keys()];
+  expect((await fill([...points, [0, 0, 0]], [loop], 10)).area).toBeCloseTo(area, 0);
+});
+
 test.each([1, 2, 3, 4])('any star is filled without gaps between the cells: seed %i', async (seed) => {
   let state = seed;
   const random = () => {

@@ -68,11 +68,17 @@ export class PlanarGraph {
 
   readonly pointOf = (vertex: number): Point2 => [this.graph.vertices[vertex].x, this.graph.vertices[vertex].y];
 
+  /** Each once, as lines that run into each other leave the same piece twice. */
+  takeEdges(): DrawingEdge[] {
+    const edges = this.graph.edges.splice(0);
+    const pairs = new PairTable(edges.length);
+    return edges.filter(({ a, b }) => pairs.size === pairs.add(a, b));
+  }
+
   /** Every smallest cycle, followed by those directly inside it. The graph loses the edges that bound none. */
   findRegions(): number[][][] {
-    const { edges, vertices } = this.graph;
-    const pairs = new PairTable(edges.length);
-    const distinct = edges.splice(0).filter(({ a, b }) => pairs.size === pairs.add(a, b));
+    const { vertices } = this.graph;
+    const distinct = this.takeEdges();
     // A walk round a region gives up at a loose line or at a link to an island.
     const isBridge = findBridges(
       distinct.flatMap(({ a, b }) => [a, b]),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { checkSolid } from '../../../kernel/base/solidCheck';
 import { countUp } from '../../../kernel/base/sorting';
 import { endsOfEdge, isOpenEdge } from '../../../kernel/geometry/meshElements';
-import { makeCellCube } from '../../../tests/kernel/meshes';
+import { areasOfPolygons, makeCellCube } from '../../../tests/kernel/meshes';
 import { makeProfile, ring, square } from '../../../tests/kernel/profiles';
 import { countOpenings, fillHoles, fillSketch } from './filling';
 
@@ -52,4 +52,27 @@ test('a region with lines that end in it, and beside it, is filled with a grid',
   const sketch = makeProfile([...square(20), ...ends], [...ring(4), [0, 4], [1, 5], [0, 6], [1, 7]]);
   const filled = await fillSketch(sketch, false, { ...settings, mode: 'gridBased' }, progress);
   expect(filled?.getPolygonAmount()).toBe(1);
+});
+
+test('regions of lines that cross just beside a corner are each filled once, also with a grid', async () => {
+  const corners: [number, number][] = [
+    [1, 28],
+    [1, 27.8],
+    [11, 12],
+    [0, 0],
+    [11, 13],
+  ];
+  const sketch = makeProfile(
+    corners.map(([x, z]) => [x, 0, z]),
+    [
+      [0, 1],
+      [2, 0],
+      [1, 3],
+      [4, 1],
+      [4, 2],
+      [2, 3],
+    ],
+  );
+  const filled = await fillSketch(sketch, false, { ...settings, mode: 'gridBased' }, progress);
+  expect(filled && areasOfPolygons(filled)).toEqual([0.167, 147.733, 4.167]);
 });

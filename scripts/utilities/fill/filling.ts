@@ -13,6 +13,7 @@ import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/b
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { findMinimalCyclesInProfile } from '../../../kernel/profile/cycles/faceWalk';
 import { findMinimalCyclesInProfileShortestPath } from '../../../kernel/profile/cycles/jointWalk';
+import { cutCrossings } from '../../../kernel/profile/fill/cutCrossings';
 import { checkIfCoplanar } from '../../../kernel/profile/fill/flatProfile';
 import { triangulateProfile, triangulateProfileUsingPaths } from '../../../kernel/profile/fill/profileFill';
 import { partLooseLines } from '../../../kernel/profile/looseLines';
@@ -102,12 +103,14 @@ export async function fillSketch(
 async function coverRegions(raw: ProfileGeometry, settings: FillSettings, progress: WorkProgress) {
   const { mode, convex, width, height, rotation } = settings;
   const plane = Object.assign(new IntersectionPlane(false), { _edgeIds: [] });
-  if (mode === 'basic' && checkIfCoplanar(raw, plane)) return triangulateProfile(raw, [plane]);
+  const isFlat = checkIfCoplanar(raw, plane);
+  if (mode === 'basic' && isFlat) return triangulateProfile(raw, [plane]);
+  const sketch = isFlat ? await cutCrossings(raw, plane, progress) : raw;
   // A walk round a region gives up at a line that sticks into it.
-  const [outlines] = partLooseLines(raw);
+  const [outlines] = partLooseLines(sketch);
   if (mode === 'gridBased') {
-    const groups = groupByPlane(await findMinimalCyclesInProfileShortestPath(outlines), raw);
-    return fillRegionsWithGrid(progress, raw, groups, width, height, rotation, false);
+    const groups = groupByPlane(await findMinimalCyclesInProfileShortestPath(outlines), sketch);
+    return fillRegionsWithGrid(progress, sketch, groups, width, height, rotation, false);
   }
   const cycles = convex
     ? await findMinimalCyclesInProfile(outlines)
