@@ -110,6 +110,23 @@ test('an open line with both ends on the axis gives a closed solid', () => {
   expect(check(source)).toMatchObject({ closed: true, outward: true });
 });
 
+test('the bottom of a vase looks down, also where its line goes a little beyond the axis', () => {
+  const source = sourceOf(
+    [
+      [0, 0, 0],
+      [60, 0, 0],
+      [90, 120, 0],
+    ],
+    [
+      [0, 1],
+      [1, 2],
+    ],
+  );
+  source.setPivotFromPoints(new Vector3(0.1, 0, 0), new Vector3(0.1, 10, 0));
+  const heights = new RevolveGeometry(source, DEFAULTS).getFaceNormals().filter((_, at) => at % 3 === 1);
+  expect(heights.filter((height) => height < -0.99)).toHaveLength(DEFAULTS.segments);
+});
+
 test('an axis through one point is refused', () => {
   expect(sourceOf(square(0, 10)).setPivotFromPoints(new Vector3(1, 2, 3), new Vector3(1, 2, 3))).toBe(false);
 });

@@ -147,6 +147,18 @@ function turnVertices(points: readonly Vector3[], axis: Axis, rings: number, ste
   return { vertices: Float64Array.from(vertices), ids };
 }
 
+/**
+ * Whether a line crosses the axis and ends soon behind it. The face looks where its first three corners do, so it has
+ * to begin with the longer part.
+ */
+function endsBehindAxis(from: Vector3, to: Vector3, axis: Axis): boolean {
+  arm.subVectors(from, footOn(axis, from, foot));
+  const reach = arm.length();
+  side.copy(arm);
+  arm.subVectors(to, footOn(axis, to, foot));
+  return side.dot(arm) < 0 && arm.length() < reach;
+}
+
 /** The face of a wall; where two corners fall together a triangle, and nothing where both pairs do. */
 function pushWall(faces: number[], [a, b, c, d]: readonly number[]): void {
   if ((a === b && c === d) || (a === d && b === c)) return;
@@ -175,8 +187,10 @@ export function turnPaths(structure: ProfileGeometry, paths: readonly PathRecord
       for (let at = 0; at < edges; at++) {
         const [a, b] = [path.ids[at], path.ids[(at + 1) % path.ids.length]];
         const [first, second] = isTurnedOver ? [b, a] : [a, b];
-        const [before, now] = [idAt(ring - 1, first), idAt(ring - 1, second)];
-        pushWall(faces, [before, now, idAt(ring, second), idAt(ring, first)]);
+        const before = [idAt(ring - 1, first), idAt(ring - 1, second)];
+        const now = [idAt(ring, second), idAt(ring, first)];
+        const isCrossed = endsBehindAxis(points[first], points[second], axis);
+        pushWall(faces, isCrossed ? [...now, ...before] : [...before, ...now]);
       }
     }
   }
