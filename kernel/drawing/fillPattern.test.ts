@@ -30,4 +30,8 @@ test('a stroke shows the pattern alone, wherever it lies, and only within the wo
   expect(area(pattern.clip(stroke(-100, -100, 100, 100)))).toBeCloseTo(20_000, 1);
   expect(area(pattern.clip(stroke(300, 300, 500, 500)))).toBeCloseTo(1250, 1);
   expect(pattern.clip([])).toEqual([]);
+  const corner = stroke(0, 0, 25, 25);
+  expect([pattern.clip(corner), pattern.clip(corner, 1, -1), pattern.clip(corner, -1, -1)].map(area)).toEqual([
+    625, 0, 625,
+  ]);
 });

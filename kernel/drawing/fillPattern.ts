@@ -27,8 +27,8 @@ function extentOf(paths: readonly (readonly PathPoint[])[]): Extent {
   return { left, low, width: right - left, height: high - low };
 }
 
-const enlarge = (paths: PathSet, factor: number): PathSet =>
-  paths.map((path) => path.map(({ X, Y }) => ({ X: X * factor, Y: Y * factor })));
+const enlarge = (paths: PathSet, across: number, down = across): PathSet =>
+  paths.map((path) => path.map(({ X, Y }) => ({ X: X * across, Y: Y * down })));
 
 /** The outlines of a drawing in the size that all patterns have; none when they cover no area to repeat. */
 export function scalePattern(outlines: PathSet): PathSet | undefined {
@@ -62,10 +62,12 @@ export class FillPattern {
     return this.#columns * this.#rows;
   }
 
-  /** What of the outlines lies within the pattern. */
-  clip(paths: PathSet): PathSet {
+  /** What of the outlines lies within the pattern, whose own axes run to the right and down: 1 or -1 in the plane. */
+  clip(paths: PathSet, right = 1, down = 1): PathSet {
     const clipped = paths.map((path) => [...path]);
-    if (paths.length > 0) intersectPaths(clipped, this.#tilesUnder(extentOf(paths)));
+    if (paths.length === 0) return clipped;
+    const tiles = this.#tilesUnder(extentOf(enlarge(paths, right, down)));
+    intersectPaths(clipped, enlarge(tiles, right, down));
     return clipped;
   }
 

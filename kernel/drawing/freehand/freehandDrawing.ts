@@ -23,6 +23,8 @@ import { UpdateDrawing } from './updateDrawing';
 
 const SAME_PLANE = 0.05;
 const SAME_DIRECTION = 1e-4;
+/** Where the letters of a pattern have their tops: up, and on the floor at the back. */
+const PAGE_TOP = new Vector3(0, 1, -0.01);
 
 const isBrushState = (state: BrushState | ChainState): state is BrushState => 'strokes' in state;
 
@@ -69,7 +71,10 @@ export class FreehandDrawing extends Drawing {
 
   override fillOutlines(outlines: PathSet, plane: IntersectionPlane): PathSet {
     const own = this.clipOutlines(outlines, plane);
-    return this.pattern ? simplifyPaths(this.pattern.clip(own)) : own;
+    if (!this.pattern) return own;
+    const down = plane._dy.dot(PAGE_TOP) > 0 ? -1 : 1;
+    const right = this.isSeenMirrored ? -down : down;
+    return simplifyPaths(this.pattern.clip(own, right, down));
   }
 
   protected override updateMirror(): void {
