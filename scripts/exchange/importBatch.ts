@@ -59,11 +59,16 @@ async function attempt<Source extends { name: string }, Result>(
   }
 }
 
+function explainRefusal({ name, type }: File): string {
+  if (kindOf({ name: name.toLowerCase() }) !== 'other') return text('import/capitalEnding');
+  return text(type.startsWith('image/') ? 'import/picture' : 'import/unknownFormat');
+}
+
 /** Pictures and the like come along with a model; by themselves they hold none. */
 function refuseStrayFiles(batch: ImportBatch, files: readonly File[]): void {
-  for (const { name, type } of files) {
+  for (const file of files) {
     batch.hasFailures = true;
-    tellFailedFile(name, text(type.startsWith('image/') ? 'import/picture' : 'import/unknownFormat'));
+    tellFailedFile(file.name, explainRefusal(file));
   }
 }
 

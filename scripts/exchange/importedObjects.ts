@@ -63,7 +63,8 @@ async function readOutlines(file: File, { progress, canceled }: ReadingBatch): P
     };
     const failed = (error: unknown) =>
       reject(error instanceof DrawingTooLarge ? new Error(text(`import/${error.reason}`)) : error);
-    svgIntersections(drawing, resolve, { signal: cancel.signal, report, failed });
+    const damaged = () => warn('import/damagedDrawing', { name: file.name });
+    svgIntersections(drawing, resolve, { signal: cancel.signal, report, failed, damaged });
   });
   return Promise.race([reading, end.then(() => undefined)]);
 }

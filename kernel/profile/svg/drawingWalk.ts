@@ -83,10 +83,11 @@ function write(drawn: readonly DrawnElement[]): string {
 
 /**
  * The drawing in pieces that each take little time to read. It is never put into a page: whatever scripts it holds stay
- * dead.
+ * dead. `tellDamage` is called when it can be read only up to some place.
  */
-export async function* cutDrawing(svgText: string, size: number): AsyncGenerator<string> {
+export async function* cutDrawing(svgText: string, size: number, tellDamage?: () => void): AsyncGenerator<string> {
   const { documentElement } = new DOMParser().parseFromString(svgText, 'image/svg+xml');
+  if (documentElement.querySelector('parsererror')) tellDamage?.();
   const drawn = await listDrawn(documentElement);
   const sheets = Array.from(documentElement.querySelectorAll('style'), ({ textContent }) => textContent ?? '');
   const styles = `<style>${escapeText(sheets.join('\n'))}</style>`;

@@ -96,6 +96,16 @@ test.each([
       ],
     ],
   ],
+  [
+    'only what has a place',
+    '<rect width="wide" height="5"/><line x2="5"/>',
+    [
+      [
+        [0, 0],
+        [5, 0],
+      ],
+    ],
+  ],
 ])('reads %s', async (_, content, outlines) => {
   expect(await draw(content)).toEqual(outlines);
 });
@@ -115,6 +125,13 @@ test('an element is read wherever it is used, once for each use', async () => {
       [7, 11],
     ],
   ]);
+});
+
+test('of a drawing that breaks off, what comes before is read and the damage is told', async () => {
+  const damaged = vi.fn();
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><line x2="5"/><path d="M0';
+  const outlines = await new Promise<SvgOutline[]>((resolve) => svgIntersections(drawing, resolve, { damaged }));
+  expect([outlines.length, damaged.mock.calls.length]).toEqual([1, 1]);
 });
 
 /** Ten of each in the next: a few hundred bytes that ask for as many elements as there are powers of ten. */

@@ -34,6 +34,8 @@ interface ReadingOptions {
   report?(done: number, total: number): void;
   /** Called in place of `done`. */
   failed?(error: unknown): void;
+  /** What follows the first mistake in the text is missing. */
+  damaged?(): void;
 }
 
 function closeOutline(points: Vector2[]): Vector2[] {
@@ -55,13 +57,13 @@ function readOutlines({ subPaths, userData }: ShapePath): Vector2[][] {
     const points = path.getPoints();
     return [CLOSED_ELEMENTS.includes(tagName) ? closeOutline(points) : points];
   });
-  return outlines.filter(({ length }) => length > 1);
+  return outlines.filter((points) => points.length > 1 && points.every(({ x, y }) => Number.isFinite(x + y)));
 }
 
-async function readDrawing(svgText: string, signal: AbortSignal | undefined): Promise<OutlineList> {
+async function readDrawing(svgText: string, { signal, damaged }: ReadingOptions): Promise<OutlineList> {
   const numbers: number[] = [];
   const starts = [0];
-  for await (const piece of cutDrawing(svgText, PIECE)) {
+  for await (const piece of cutDrawing(svgText, PIECE, damaged)) {
     for (const outline of new SVGLoader().parse(piece).paths.flatMap(readOutlines)) {
       for (const { x, y } of outline) numbers.push(x, y);
       starts.push(numbers.length / 2);
@@ -92,7 +94,7 @@ function splitInWorker(outlines: OutlineList, { signal, report }: ReadingOptions
 }
 
 async function readCrossing(svgText: string, options: ReadingOptions): Promise<SvgOutline[]> {
-  const { points, starts } = await splitInWorker(await readDrawing(svgText, options.signal), options);
+  const { points, starts } = await splitInWorker(await readDrawing(svgText, options), options);
   return Array.from(starts.subarray(1), (end, at) => new SvgOutline(points.subarray(starts[at] * 2, end * 2)));
 }
 

@@ -44,9 +44,10 @@ function describeLattice(bytes: Bytes): string | undefined {
 const beginningOf = (bytes: Bytes) => new TextDecoder('latin1').decode(bytes.subarray(0, 2000));
 
 function describePoints(bytes: Bytes): string | undefined {
-  const points = Number(/^element vertex (\d+)/m.exec(beginningOf(bytes))?.[1]);
-  // A damaged file states more than it can hold.
-  if (!(points > 0 && points < bytes.length)) return undefined;
+  const head = beginningOf(bytes);
+  const points = Number(/^element vertex (\d+)/m.exec(head)?.[1]);
+  // A damaged file states more than it can hold, or has lost its faces.
+  if (!(points > 0 && points < bytes.length) || /^element face [1-9]/m.test(head)) return undefined;
   return `The file holds a cloud of ${points} points and no surfaces. A program for scans can make a mesh of them.`;
 }
 

@@ -95,6 +95,17 @@ test.each([
   expect(meshes.every((mesh) => volumeOf(mesh) > 0)).toBe(true);
 });
 
+test('a short 3MF file that repeats its parts without measure is refused', async () => {
+  const groups = Array.from(
+    { length: 8 },
+    (_, at) =>
+      `<object id="${at + 2}"><components>${`<component objectid="${at + 1}"/>`.repeat(10)}</components></object>`,
+  );
+  const model = `<model><resources><object id="1">${cube}</object>${groups.join('')}</resources><build><item objectid="9"/></build></model>`;
+  const archive = zipSync({ '3D/3dmodel.model': strToU8(model) });
+  await expect(read('a.3mf', { 'a.3mf': archive as Uint8Array<ArrayBuffer> })).rejects.toThrow('repeats its parts');
+});
+
 test('triangles of a 3MF file keep the colours that they name', async () => {
   const painted = cube.replace('v3="1"/>', 'v3="1" pid="7" p1="1"/>');
   const colors = '<color color="#ff0000"/><color color="#0000ff80"/>';
@@ -253,6 +264,13 @@ test.each([
   ['a.3mf', 'PK', /could not be unpacked/],
   ['a.glb', 'glTF\x02\0\0\0\xff\xff\xff\x7f\xff\xff\xff\x7fJSON', /breaks off/],
   ['a.x3d', '<X3D><Scene>', /breaks off/],
+  ['a.gltf', '{"asset":{', /breaks off/],
+  ['a.obj', '', /is empty/],
+  [
+    'a.ply',
+    'ply\nformat ascii 1.0\nelement vertex 1\nproperty float x\nelement face 1\nproperty list uchar int a\nend_header\n7',
+    /ends early/,
+  ],
 ])('a damaged file says what is wrong with it: %s', async (name, content, reason) => {
   const bytes = Uint8Array.from(content, (character) => character.charCodeAt(0));
   await expect(read(name, { [name]: bytes })).rejects.toThrow(reason);

@@ -88,7 +88,10 @@ function readPart(name: string, files: FileMap, companions: Companions, host: Co
 
 /** A reader that stumbles over a file throws the engine's own errors, which would pass for a lack of memory. */
 function explainDamage(error: unknown): unknown {
-  const hasStumbled = error instanceof TypeError || (error instanceof RangeError && /bounds/.test(error.message));
+  const hasStumbled =
+    error instanceof TypeError ||
+    error instanceof SyntaxError ||
+    (error instanceof RangeError && /bounds/.test(error.message));
   return hasStumbled ? new Error('The file is damaged or breaks off in the middle.', { cause: error }) : error;
 }
 
@@ -146,6 +149,7 @@ export async function importFile(
   companions: Companions,
   host: ConversionHost,
 ): Promise<ConvertedFiles> {
+  if (files[name].length === 0) throw new Error('The file is empty. Get it again from where it came.');
   if (/\.(stp|step)$/i.test(name)) {
     return { files: readStep(files[name], await host.openStepModule()), warnings: [] };
   }

@@ -125,6 +125,22 @@ export function placeMesh(mesh: ModelMesh, matrix: Matrix): ModelMesh {
   };
 }
 
+const MOST_MESHES = 100_000;
+const MOST_NUMBERS = 200_000_000;
+
+/** A short file can name its parts again and again, until they fill the memory and the page is lost. */
+export class PlacedMeshes {
+  readonly meshes: ModelMesh[] = [];
+  #numbers = 0;
+
+  add(mesh: ModelMesh, matrix: Matrix): void {
+    this.#numbers += mesh.positions.length;
+    if (this.meshes.length === MOST_MESHES || this.#numbers > MOST_NUMBERS)
+      throw new Error('The file repeats its parts more often than there is room for.');
+    this.meshes.push(placeMesh(mesh, matrix));
+  }
+}
+
 const SIGNATURES: [type: string, at: number, text: string][] = [
   ['image/png', 1, 'PNG'],
   ['image/jpeg', 0, '\xff\xd8\xff'],

@@ -303,6 +303,8 @@ test('of a damaged project file the whole objects come in, with a word about the
 test('a file without a model is refused with a word about what to do', async () => {
   expect(await importFiles({ name: 'notes.txt', content: 'Bracket' })).toEqual([]);
   await waitForNotice(page, /notes.txt could not be imported: its format can't be read. Save it as STL/);
+  expect(await importFiles({ name: 'PLAN.SVG', content: '<svg/>' })).toEqual([]);
+  await waitForNotice(page, /PLAN.SVG could not be imported: its ending is known in small letters only/);
 });
 
 test('a huge model grows the workspace only as far as it can be set, and one undo takes both back', async () => {

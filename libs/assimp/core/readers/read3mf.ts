@@ -12,7 +12,7 @@ import {
   type ModelMesh,
   makePicture,
   multiply,
-  placeMesh,
+  PlacedMeshes,
   type Rgb,
   scaling,
 } from '../model';
@@ -274,7 +274,7 @@ export function read3mf(bytes: Bytes, name: string): Model {
     return part;
   };
   const main = openPart(findMainPart(files));
-  const meshes: ModelMesh[] = [];
+  const placed = new PlacedMeshes();
   const looks = new Map<string, ModelMaterial>();
   const findLook = (path: string): ModelMaterial => {
     const map = makePicture(fileNameOf(path), files[path] ?? new Uint8Array(0));
@@ -290,10 +290,10 @@ export function read3mf(bytes: Bytes, name: string): Model {
     const world = multiply(parent, matrix);
     const solidName = solid.name || outerName;
     const pieces = solid.mesh?.index.length ? dressMesh(solid.mesh, solid, part, findLook) : [];
-    for (const piece of pieces) meshes.push(placeMesh({ ...piece, name: solidName }, world));
+    for (const piece of pieces) placed.add({ ...piece, name: solidName }, world);
     for (const component of solid.components) place(component, world, solidName, depth + 1);
   }
 
   for (const item of main.items) place(item, scaling(MILLIMETRES[main.unit] ?? 1), name, 0);
-  return { meshes };
+  return { meshes: placed.meshes };
 }

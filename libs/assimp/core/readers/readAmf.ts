@@ -9,13 +9,12 @@ import {
   type ModelMaterial,
   type ModelMesh,
   multiply,
-  placeMesh,
+  PlacedMeshes,
   scaling,
 } from '../model';
 import { findChildren, parseXml, type XmlElement } from '../xml';
 import { DEEPEST_NESTING, MILLIMETRES } from './printUnits';
 
-const MOST_PIECES = 100_000;
 const NO_COLOR = [Number.NaN, Number.NaN, Number.NaN];
 
 type Shape = Omit<ModelMesh, 'name'>;
@@ -190,17 +189,16 @@ export function readAmf(bytes: Bytes, name: string): Model {
   const root = find(parseXml(new TextDecoder().decode(bytes), collector.take), 'amf');
   if (!root) throw new Error('The file holds no AMF document.');
   const entries = readEntries(root, collector);
-  const meshes: ModelMesh[] = [];
+  const placed = new PlacedMeshes();
   const place = (id: string, world: Matrix, depth: number) => {
     const entry = entries.get(id);
     if (!entry || depth > DEEPEST_NESTING) return;
-    for (const piece of entry.pieces) meshes.push(placeMesh({ ...piece, name: piece.name || name }, world));
-    if (meshes.length > MOST_PIECES) throw new Error(`The file repeats its objects more than ${MOST_PIECES} times.`);
-    for (const { id: inner, matrix } of entry.instances) place(inner, multiply(world, matrix), depth + 1);
+    for (const piece of entry.pieces) placed.add({ ...piece, name: piece.name || name }, world);
+    for (const { id: part, matrix } of entry.instances) place(part, multiply(world, matrix), depth + 1);
   };
   const unit = MILLIMETRES[root.attributes['unit']?.toLowerCase()] ?? 1;
-  const placed = new Set([...entries.values()].flatMap(({ instances }) => instances.map(({ id }) => id)));
-  for (const id of entries.keys()) if (!placed.has(id)) place(id, scaling(unit), 0);
+  const inner = new Set([...entries.values()].flatMap(({ instances }) => instances.map(({ id }) => id)));
+  for (const id of entries.keys()) if (!inner.has(id)) place(id, scaling(unit), 0);
   const warning = `Coordinates of the file that are no numbers count as 0: ${collector.unreadable}`;
-  return { meshes, warnings: collector.unreadable > 0 ? [warning] : [] };
+  return { meshes: placed.meshes, warnings: collector.unreadable > 0 ? [warning] : [] };
 }

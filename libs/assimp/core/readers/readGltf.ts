@@ -21,7 +21,7 @@ import {
   makePicture,
   multiply,
   type Picture,
-  placeMesh,
+  PlacedMeshes,
   type Rgb,
 } from '../model';
 
@@ -96,7 +96,7 @@ function transformUVs(uvs: Float32Array, info: GltfTextureInfo | undefined): Flo
 }
 
 class GltfReader {
-  readonly meshes: ModelMesh[] = [];
+  readonly #placed = new PlacedMeshes();
   readonly #document: GltfDocument;
   readonly #companions: Companions;
   readonly #colors: ColorForm;
@@ -124,7 +124,7 @@ class GltfReader {
     const isChild = new Set(nodes.flatMap(({ children = [] }) => children));
     const roots = scenes[scene]?.nodes ?? [...nodes.keys()].filter((node) => !isChild.has(node));
     for (const root of roots) this.#visit(root, base, 0);
-    return { meshes: this.meshes };
+    return { meshes: this.#placed.meshes };
   }
 
   #load(uri: string): { name: string; bytes: Bytes } | undefined {
@@ -139,7 +139,7 @@ class GltfReader {
     const mesh = node.mesh === undefined ? undefined : this.#document.meshes?.[node.mesh];
     for (const primitive of mesh?.primitives ?? []) {
       const part = this.#readPrimitive(primitive, node.name || mesh?.name || this.#name);
-      if (part) this.meshes.push(placeMesh(part, matrix));
+      if (part) this.#placed.add(part, matrix);
     }
     for (const child of node.children ?? []) this.#visit(child, matrix, depth + 1);
   }

@@ -1,3 +1,4 @@
+import { zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { makeBox, makeBoxStl, toModelMesh } from '../../../../tests/exchangeFiles';
 import type { Bytes } from '../../../native/messages';
@@ -36,4 +37,11 @@ test.each([
   const reference = toModelMesh(makeBox());
   const corners = Array.from(reference.index ?? [], (id) => [...reference.positions.slice(id * 3, id * 3 + 3)]).flat();
   expect([...positions]).toEqual(corners);
+});
+
+test.each([
+  ['text', encode('v 1 2 3\n'.repeat(40))],
+  ['packed', zipSync({ 'Box.model': encode(text()) }) as Bytes],
+])('another format under this ending is refused: %s', (_, file) => {
+  expect(() => runThrough(readStl(file))).toThrow('no STL model');
 });

@@ -9,11 +9,21 @@ const LETTER_V = 118;
 const LOOK_AHEAD = 1024;
 /** Programs that write as they go put this in place of the count. */
 const UNKNOWN_COUNT = 0xffff_ffff;
+const OTHER_FORMAT = 'It holds no STL model. Give the file the ending of its own format.';
 
 /** A binary file may begin with "solid" too, but its numbers hold zero bytes. */
 function isText(bytes: Uint8Array): boolean {
   const head = bytes.subarray(0, LOOK_AHEAD);
   return !head.includes(0) && /^\s*(solid|facet)/i.test(new TextDecoder().decode(head));
+}
+
+/** No model reaches so far, in millimetres. */
+const FARTHEST = 1e15;
+
+/** What other files hold reads as numbers of any size; only a few are wrong where a model is damaged. */
+function isModel(positions: Float32Array): boolean {
+  const head = positions.subarray(0, LOOK_AHEAD);
+  return head.filter((number) => !(Math.abs(number) < FARTHEST)).length * 10 <= head.length;
 }
 
 const readCount = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset).getUint32(HEADER - 4, true);
@@ -28,6 +38,7 @@ function countTriangles(bytes: Uint8Array): number {
 
 function* readBinary(bytes: Uint8Array): Generator<void, Float32Array> {
   if (bytes.length < HEADER) throw new Error('The file is too short for an STL file.');
+  if (!bytes.subarray(0, LOOK_AHEAD).includes(0)) throw new Error(OTHER_FORMAT);
   const count = countTriangles(bytes);
   const positions = new Float32Array(count * 9);
   const source = new DataView(bytes.buffer, bytes.byteOffset);
@@ -36,6 +47,7 @@ function* readBinary(bytes: Uint8Array): Generator<void, Float32Array> {
     for (let part = 0; part < 9; part++) positions[triangle * 9 + part] = source.getFloat32(from + part * 4, true);
     if (triangle % SLICE === SLICE - 1) yield;
   }
+  if (!isModel(positions)) throw new Error(OTHER_FORMAT);
   return positions;
 }
 

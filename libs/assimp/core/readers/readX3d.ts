@@ -10,7 +10,7 @@ import {
   type ModelMaterial,
   type ModelMesh,
   multiply,
-  placeMesh,
+  PlacedMeshes,
   type Rgb,
   scaling,
   sequence,
@@ -137,7 +137,7 @@ function listShown({ name, attributes, children }: XmlElement): XmlElement[] {
 }
 
 class X3dReader {
-  readonly #meshes: ModelMesh[] = [];
+  readonly #placed = new PlacedMeshes();
   readonly #named = new Map<string, XmlElement>();
   readonly #companions: Companions;
   readonly #fallbackName: string;
@@ -155,7 +155,7 @@ class X3dReader {
     }
     this.#visit(root, scaling(readUnit(descend(root))), '');
     const warning = `Shapes of a kind that cannot be read were left out of "${this.#fallbackName}".`;
-    return { meshes: this.#meshes, warnings: this.#hasUnreadShapes ? [warning] : [] };
+    return { meshes: this.#placed.meshes, warnings: this.#hasUnreadShapes ? [warning] : [] };
   }
 
   /** Elements may stand for others that bear a name, also for those that are not seen themselves. */
@@ -188,7 +188,7 @@ class X3dReader {
     const look = this.#readMaterial(this.#find(shape, 'Appearance'));
     // Colours of faces stand in place of the material's; elsewhere they are multiplied by it.
     const material: ModelMaterial | undefined = look && surface.colors ? { ...look, color: [1, 1, 1] } : look;
-    this.#meshes.push(placeMesh({ ...surface, name: name || this.#fallbackName, material }, matrix));
+    this.#placed.add({ ...surface, name: name || this.#fallbackName, material }, matrix);
   }
 
   #readSolid(shape: XmlElement): Surface | undefined {
