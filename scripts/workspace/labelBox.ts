@@ -166,7 +166,8 @@ export class LabelBox implements MeasurementLabelControls {
     this.#isTyping = false;
     if (this.#input.value === '') return;
     const typed = this.#read();
-    const allowed = Math.min(Math.max(typed, this.#min), this.#max);
+    // A zero is how a fraction begins, such as half an inch.
+    const allowed = typed === 0 ? 0 : Math.min(Math.max(typed, this.#min), this.#max);
     this.#isEdited = true;
     if (allowed !== typed) this.setValue(allowed);
     this.#value = this.#read();

@@ -164,9 +164,9 @@ test('a circle is typed in either unit and dragged, also on a cube that is stret
   expect(await countUndoSteps(page)).toBe(steps + 1);
 
   await page.evaluate(() => Corvane.Services.mainService.setUnits('in'));
-  await type(1, '1.5');
+  await type(1, '0.5');
   await page.evaluate(() => Corvane.Services.mainService.setUnits('mm'));
-  await expectRadius(38.1);
+  await expectRadius(12.7);
 });
 
 test('lines of a sketch are picked in the view, straightened, bent and dragged together', async () => {
