@@ -1,8 +1,10 @@
-import { Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
+import { BoxGrid } from '../../base/boxGrid';
 import type { SlidingPoints } from './slidingPoints';
 
 /** Of a length: what rounding may leave. */
 const TOLERANCE = 1e-9;
+const corner = new Vector3();
 
 /** Places and ways of an outline in its plane, as numbers for the inner loops. */
 interface FlatOutlines {
@@ -62,15 +64,27 @@ function findShrinking({ numbers: n, next }: FlatOutlines, limit: number): numbe
   return least;
 }
 
+/** Where the points are, at every size up to the limit. */
+function boxAround({ numbers: n }: FlatOutlines, limit: number, ...points: number[]): Box3 {
+  const box = new Box3();
+  for (const at of points) {
+    for (const size of [0, limit])
+      box.expandByPoint(corner.set(n[at * 4] + n[at * 4 + 2] * size, n[at * 4 + 1] + n[at * 4 + 3] * size, 0));
+  }
+  return box;
+}
+
 /** The size at which a point runs into a side elsewhere on the outlines. */
 function findMeeting(outlines: FlatOutlines, limit: number): number {
   const { numbers: n, next } = outlines;
   let least = limit;
   const trial = limit * 1e-3;
+  const sides = new BoxGrid();
+  for (let a = 0; a < next.length; a++) sides.add(boxAround(outlines, limit, a, next[a]));
   for (let before = 0; before < next.length; before++) {
     if (!isReflex(outlines, before, trial)) continue;
     const p = next[before] * 4;
-    for (let a = 0; a < next.length; a++) {
+    for (const a of sides.find(boxAround(outlines, limit, next[before]))) {
       const [from, to] = [a * 4, next[a] * 4];
       // Twice: how far the point stands from the side, times the side's length, at size 0 and at the limit so far.
       const gap = (size: number) => {
