@@ -1,11 +1,13 @@
 import type { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
+import { chainLoops } from '../../base/solids/loops';
 import { publish } from '../../base/utilities';
 import type { Geometry, Ids, ProfileGeometry } from '../../geometry/contracts';
-import { chainEdges, chainEdgesBetweenJunctions } from '../../geometry/edges/edgeChains';
+import { chainEdges, chainEdgesBetweenJunctions, isClosedChain } from '../../geometry/edges/edgeChains';
 import { endsOfEdge, faceIdsOfPolygon, isOpenEdge, rangeOf } from '../../geometry/meshElements';
 import { cornersOfFace } from '../../gizmos/snapping/faceCorners';
 import { checkPointsOrientation } from '../../mesh/orientation';
+import { facesOfEdge } from '../../region/elements';
 import { readVertex } from '../coplanarPaths';
 import '../utilities';
 
@@ -57,6 +59,34 @@ export function findNonManifoldEdgePaths(geometry: Geometry | ProfileGeometry, e
   if (edgeIds?.length) for (const edge of new Set(Uint32Array.from(edgeIds).sort())) addEdge(edge);
   else for (let edge = 0; edge < geometry.getEdgeAmount(); edge++) addEdge(edge);
   return chainEdgesBetweenJunctions(ends).map(({ vertices }) => vertices);
+}
+
+/**
+ * Holes that touch each other, or themselves, have rims in several paths: these are joined to loops that run as the
+ * faces beside them and pass no vertex twice. Paths that lead nowhere stay as they are.
+ */
+export function joinRims(geometry: Geometry, paths: readonly number[][]): number[][] {
+  const loose = paths.filter((path) => !isClosedChain(path));
+  if (loose.length < 2) return [...paths];
+  const amount = geometry.getVertexAmount();
+  const sides = new Set<number>();
+  for (let edge = 0; edge < geometry.getEdgeAmount(); edge++) {
+    if (!isOpenEdge(geometry, edge)) continue;
+    const [a, b] = endsOfEdge(geometry, edge);
+    const [first, second] = facesOfEdge(geometry, edge);
+    sides.add(checkEdgeToFaceOrientation(geometry, edge, Math.max(first, second)) ? a * amount + b : b * amount + a);
+  }
+  const directed = loose.map((path) => (sides.has(path[0] * amount + path[1]) ? path : path.toReversed()));
+  const loops = chainLoops(
+    directed.map(([start]) => start),
+    directed.map((path) => path[path.length - 1]),
+  );
+  const joined = new Set(loops.flat());
+  return [
+    ...paths.filter(isClosedChain),
+    ...loops.map((loop) => loop.flatMap((path) => directed[path].slice(0, -1))),
+    ...loose.filter((_, path) => !joined.has(path)),
+  ];
 }
 
 /** The outline of the face that would close the gap between two open edges; false when one is not open. */

@@ -14,7 +14,8 @@ import { countPolygons } from '../../mesh/merging';
 import { type PlaneGroup, readVertex } from '../coplanarPaths';
 import { FaceList, facesOfRegion, nameCorners } from '../fill/regionFaces';
 import { spanRim } from '../fill/rimSpan';
-import { triangulateLoops } from '../fill/triangulate';
+import { type IndexTriple, triangulateLoops } from '../fill/triangulate';
+import { turnTakenDiagonals } from '../fill/turnedDiagonals';
 import { nestLoops } from '../outlines/contourRelations';
 import { areaVectorOf, flatten } from '../planes/planeFrames';
 import { checkEdgeToFaceOrientation } from './meshBorders';
@@ -66,6 +67,19 @@ class Rims {
     const sum = new Vector3();
     for (const vertex of [outline, ...holes].flat()) sum.add(this.#incoming.get(vertex) ?? here.set(0, 0, 0));
     return sum;
+  }
+
+  /** Between vertices of the loops, in the mesh or in a cap. */
+  hasEdge = (a: number, b: number): boolean => this.#pairs.find(a, b) >= 0;
+
+  addEdges(triangles: readonly IndexTriple[]): void {
+    for (const [a, b, c] of triangles)
+      for (const [from, to] of [
+        [a, b],
+        [b, c],
+        [c, a],
+      ])
+        this.#pairs.add(from, to);
   }
 
   #addIncoming(vertex: number, from: number): void {
@@ -125,6 +139,8 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
       const flat = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
       const spanAlone = (loop: Loop) => spanLoop(loop, rims.outwardOf([loop]), positionOf);
       const triangles = flat.length > 0 ? flat : loops.flatMap(spanAlone);
+      turnTakenDiagonals(triangles, rims.hasEdge);
+      rims.addEdges(triangles);
       const group = rims.groupOf(loops[0]);
       for (const corners of facesOfRegion(triangles, positionOf)) faces.add(corners, polygon, group);
       if (triangles.length > 0) polygon++;

@@ -1,9 +1,11 @@
+import { SphereGeometry } from 'three';
 import { expect, test } from 'vitest';
 import { checkSolid } from '../../../kernel/base/solidCheck';
 import { countUp } from '../../../kernel/base/sorting';
 import { endsOfEdge, isOpenEdge } from '../../../kernel/geometry/meshElements';
-import { areasOfPolygons, makeCellCube } from '../../../tests/kernel/meshes';
+import { areasOfPolygons, makeCellCube, makeGeometry } from '../../../tests/kernel/meshes';
 import { makeProfile, ring, square } from '../../../tests/kernel/profiles';
+import { trianglesOf } from '../../../tests/kernel/solids';
 import { countOpenings, fillHoles, fillSketch } from './filling';
 
 const progress = { aborting: false, signal: new AbortController().signal, beginStage() {}, report() {} };
@@ -30,6 +32,16 @@ test('a hole whose rim crosses itself is closed as well', async () => {
     if (vertices[at + 1] === 100 && vertices[at + 2] === 100) vertices[at] = 100 - vertices[at];
   const filled = await fillHoles(open, undefined, { ...settings, mode: 'basic' }, [], progress);
   expect(filled && checkSolid(vertices, filled.getFaces()).closed).toBe(true);
+});
+
+test('a ragged hole that touches itself is closed as well', async () => {
+  const { positions, triangles } = trianglesOf(new SphereGeometry(50, 120, 60));
+  const isLeft = (face: number) => positions[triangles[face * 3] * 3 + 1] + ((face * 7919) % 13) / 2 < 33;
+  const faces = countUp(triangles.length / 3).filter(isLeft);
+  const corners = Array.from(faces, (face) => [...triangles.subarray(face * 3, face * 3 + 3), -1]);
+  const open = await makeGeometry([...positions], corners.flat());
+  const filled = await fillHoles(open, undefined, { ...settings, mode: 'basic' }, [], progress);
+  expect(filled && checkSolid(filled.getVertices(), filled.getFaces())).toMatchObject({ closed: true, outward: true });
 });
 
 test('the openings that are left are counted, of all or along the picked edges', async () => {

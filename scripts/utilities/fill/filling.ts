@@ -8,7 +8,11 @@ import {
   triangulateProfile as fillRegionsWithGrid,
   triangulate as fillWithGrid,
 } from '../../../kernel/mesh/gridTriangulation';
-import { createPathOutOfTwoEdges, findNonManifoldEdgePaths } from '../../../kernel/profile/borders/meshBorders';
+import {
+  createPathOutOfTwoEdges,
+  findNonManifoldEdgePaths,
+  joinRims,
+} from '../../../kernel/profile/borders/meshBorders';
 import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/borders/meshCaps';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { findMinimalCyclesInProfile } from '../../../kernel/profile/cycles/faceWalk';
@@ -41,7 +45,7 @@ function groupByPlane(paths: Parameters<typeof sortCoplanarPaths>[0], geometry: 
 const withoutRepeat = (ids: number[]) => (ids.length > 1 && ids[0] === ids.at(-1) ? ids.slice(0, -1) : ids);
 
 function findHoles(geometry: Geometry, edges: Ids | undefined): number[][] {
-  if (!edges || edges.length > 2) return findNonManifoldEdgePaths(geometry, edges);
+  if (!edges || edges.length > 2) return joinRims(geometry, findNonManifoldEdgePaths(geometry, edges));
   return (edges.length === 2 && createPathOutOfTwoEdges(geometry, edges)) || [];
 }
 
