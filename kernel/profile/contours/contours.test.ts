@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { makeRandom } from '../../../tests/kernel/random';
 import { checkSolid } from '../../base/solidCheck';
 import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
+import { makeShapeGeometry } from '../../mesh/shapeGeometry';
+import { SpiralGeometry } from '../../shapes/spiralGeometry';
 import { rectangle2 } from '../outlines/pathShapes';
 import type { PathSet } from '../outlines/paths';
 import { prepareShapeGeometry } from './shapeStack';
-import { prepareSpiralGeometry } from './spiral';
+import { makeSpiral, prepareSpiralGeometry } from './spiral';
 import { createWallsBasedOnDifferentContours2D, pointInContour } from './walls';
 
 const PRISM = {
@@ -124,4 +126,15 @@ test('a spiral is as tall as asked, as a tube and as a wire, and says what it la
   expect(wire._vertices.length).toBe(101);
   expect(() => spiral(8, 0.5)).toThrow(/segments/);
   expect(() => spiral(1, 100, 0)).toThrow(/height/);
+});
+
+test('a spiral that is built without an object for every face is the same mesh', async () => {
+  const measures = [40, 10, 80, 50, 5, 2, 0.5, 6, 90, 20, 30, -40] as const;
+  const [spiral, instanced] = [makeSpiral(...measures), prepareSpiralGeometry(...measures)];
+  if (!(spiral instanceof SpiralGeometry && instanced instanceof InstancedGeometry)) throw new Error('no tube');
+  await instanced.createPolygonStructure();
+  const [mesh, expected] = [await makeShapeGeometry(spiral), await instanced.convertIntoBufferGeometry()];
+  expect(mesh.getVertices()).toEqual(expected.getVertices());
+  expect(mesh.getFaces()).toEqual(expected.getFaces());
+  expect(mesh.getFacePolygonsAndGroups()).toEqual(expected.getFacePolygonsAndGroups());
 });

@@ -1,4 +1,4 @@
-import { Box3, CatmullRomCurve3, Matrix4, type Vector3 } from 'three';
+import { Box3, CatmullRomCurve3, Matrix3, Matrix4, type Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
@@ -7,7 +7,9 @@ import { linearInterpolation } from '../../mesh/vertexLayers';
 import { SpiralGeometry } from '../../shapes/spiralGeometry';
 import { appendEdge, appendVertex } from '../profileBuilder';
 import '../utilities';
-import { transformShape, turnByDegrees } from './shapeMesh';
+import { turnByDegrees } from './shapeMesh';
+
+const roundPlace = (value: number) => Math.round(value * 1e6) / 1e6 + 0;
 
 /** Stretches the points to the height, then turns them. */
 function placing(points: Vector3[], height: number, turn: Matrix4): Matrix4 {
@@ -28,8 +30,22 @@ function makeWire(points: Vector3[], matrix: Matrix4): ProfileGeometry {
   return wire;
 }
 
+/** Where the tube shall be, with the normals of its faces. */
+function placeTube(tube: SpiralGeometry, height: number, turn: Matrix4): SpiralGeometry {
+  tube.mergeVertices();
+  tube.computeFaceNormals();
+  const matrix = placing(tube.vertices, height, turn);
+  const normalMatrix = new Matrix3().getNormalMatrix(matrix);
+  for (const vertex of tube.vertices) {
+    vertex.applyMatrix4(matrix);
+    vertex.set(roundPlace(vertex.x), roundPlace(vertex.y), roundPlace(vertex.z));
+  }
+  for (const { normal } of tube.faces) normal.applyNormalMatrix(normalMatrix);
+  return tube;
+}
+
 /** A tube along a helix, exactly `height` tall before its turns in degrees; with at most one edge round it a wire. */
-export function prepareSpiralGeometry(
+export function makeSpiral(
   bottomRadius: number,
   topRadius: number,
   height: number,
@@ -42,7 +58,7 @@ export function prepareSpiralGeometry(
   turnX = 0,
   turnY = 0,
   turnZ = 0,
-): InstancedGeometry | ProfileGeometry {
+): SpiralGeometry | ProfileGeometry {
   const steps = Math.floor(radialSegments);
   if (!(steps >= 1)) throw new Error(`Cannot build a spiral of ${radialSegments} segments: it needs at least one.`);
   if (!(height > 0)) throw new Error(`Cannot build a spiral with a height of ${height}: it must be above 0.`);
@@ -59,20 +75,24 @@ export function prepareSpiralGeometry(
   const guide = new CatmullRomCurve3(
     shares.map((share) => SpiralGeometry.getPoint(share, topRadius, revolves, rotationAmount)),
   );
-  const tube = new InstancedGeometry().convertFromThreeGeometry(
-    new SpiralGeometry(
-      guide,
-      steps,
-      topRadius,
-      bottomRadius,
-      topThickness,
-      bottomThickness,
-      edges,
-      revolves,
-      rotationAmount,
-    ),
+  const tube = new SpiralGeometry(
+    guide,
+    steps,
+    topRadius,
+    bottomRadius,
+    topThickness,
+    bottomThickness,
+    edges,
+    revolves,
+    rotationAmount,
   );
-  return transformShape(tube, placing(tube._vertices, height, turn));
+  return placeTube(tube, height, turn);
+}
+
+/** The same as a geometry; of a long tube that takes far more time and memory. */
+export function prepareSpiralGeometry(...measures: Parameters<typeof makeSpiral>): InstancedGeometry | ProfileGeometry {
+  const spiral = makeSpiral(...measures);
+  return spiral instanceof SpiralGeometry ? new InstancedGeometry().convertFromThreeGeometry(spiral) : spiral;
 }
 
 const functions = { prepareSpiralGeometry };

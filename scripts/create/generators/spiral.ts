@@ -1,5 +1,6 @@
-import { InstancedGeometry } from '../../../kernel/geometry/instanced/instancedGeometry';
-import { prepareSpiralGeometry } from '../../../kernel/profile/contours/spiral';
+import { makeShapeGeometry } from '../../../kernel/mesh/shapeGeometry';
+import { makeSpiral } from '../../../kernel/profile/contours/spiral';
+import { SpiralGeometry } from '../../../kernel/shapes/spiralGeometry';
 import { count, length } from '../shapeSettings';
 import type { GeneratorDeclaration } from './generatorDeclaration';
 
@@ -28,7 +29,7 @@ export const spiralGenerator: GeneratorDeclaration = {
     { name: 'radialSegments' },
   ],
   async build(values, turn) {
-    const spiral = prepareSpiralGeometry(
+    const spiral = makeSpiral(
       values.size('bottomRadius'),
       values.size('topRadius'),
       values.size('height'),
@@ -40,8 +41,7 @@ export const spiralGenerator: GeneratorDeclaration = {
       values.count('radialSegments'),
       ...turn,
     );
-    if (!(spiral instanceof InstancedGeometry)) return [{ type: 'spiral', geometry: spiral }];
-    await spiral.createPolygonStructure(true);
-    return [{ type: 'spiral', geometry: await spiral.convertIntoBufferGeometry() }];
+    const geometry = spiral instanceof SpiralGeometry ? await makeShapeGeometry(spiral) : spiral;
+    return [{ type: 'spiral', geometry }];
   },
 };
