@@ -26,7 +26,9 @@ function renderAndRead<Picture>(read: (canvas: HTMLCanvasElement) => Picture): P
 
 function shrink(canvas: HTMLCanvasElement, size: PictureSize): string {
   const small = Object.assign(document.createElement('canvas'), size);
-  small.getContext('2d')?.drawImage(canvas, 0, 0, size.width, size.height);
+  const pen = small.getContext('2d');
+  if (pen) pen.imageSmoothingQuality = 'high';
+  pen?.drawImage(canvas, 0, 0, size.width, size.height);
   return small.toDataURL('image/png');
 }
 

@@ -12,7 +12,9 @@ export interface FrameRequest {
 
 function encode(frame: ImageBitmap, { width, height }: PictureSize): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height);
-  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(frame, 0, 0, width, height);
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  if (pen) pen.imageSmoothingQuality = 'high';
+  pen?.drawImage(frame, 0, 0, width, height);
   return canvas.convertToBlob({ type: 'image/png' });
 }
 
