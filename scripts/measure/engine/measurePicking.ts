@@ -7,6 +7,7 @@ import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
+import { isShownAt } from '../../selection/pointPicking/cornerBeside';
 import {
   findMissedCorner,
   findSnappedPoint,
@@ -44,8 +45,13 @@ export function findMeasuredPoint(
   preview: MeasurePreview,
 ): SnappedPoint | undefined {
   preview.showLevel();
-  const found = findTaughtPoint(event) ?? findMissedCorner(event);
-  return found ?? (last && findGuidePoint(event, last, preview)) ?? findSnappedPoint(event);
+  const taught = findTaughtPoint(event);
+  if (taught) return taught;
+  const found = findSnappedPoint(event);
+  // A guide may run far behind a corner that the pointer is on.
+  const isOnCorner = found && found.vertexId !== NO_ID && isShownAt(event, found.point);
+  if (isOnCorner || !last) return found;
+  return findGuidePoint(event, last, preview) ?? found;
 }
 
 /** The nearest vertex of what the pointer is on; of one object once the first point is on it. */

@@ -64,6 +64,9 @@ function createView(event: PointerLike) {
   };
 }
 
+/** A hand that means this point would be where the pointer is. */
+export const isShownAt = (event: PointerLike, point: Vector3): boolean => createView(event).distanceTo(point) < REACH;
+
 /**
  * The corner of a solid that the pointer just misses: it lies in front of whatever the pointer is on. Beside an outline
  * that would be something far behind, or the floor.

@@ -10,6 +10,7 @@ import {
   hoverPoint,
   lookFrom,
   setScene,
+  setSketch,
   settle,
   showPoints,
   type WorldPoint,
@@ -246,6 +247,22 @@ const useUnits = (units: 'mm' | 'in') =>
   }, units);
 
 const chooseMoved = (value: string) => page.selectOption('[data-setting="moveOption"] select', value);
+
+test('the corner under the pointer is measured, and not a guide that shows behind it', async () => {
+  const [from, to]: WorldPoint[] = [
+    [20, 60, -10],
+    [60, 102, -4],
+  ];
+  await setSketch(page, {
+    points: [from, to, [60, 78, 14]],
+    edges: [
+      [0, 2],
+      [2, 1],
+    ],
+  });
+  await openViewTool(page, 'Utilities', 'measurements');
+  expect(await measure(from, to)).toBe('58.3');
+});
 
 test('lengths and angles are read at corners and middles, and typed ones change the model', async () => {
   await setScene(page, CUBE, small(100, 50, 0));
