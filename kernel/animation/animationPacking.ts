@@ -31,6 +31,10 @@ declare module '../base/namespace' {
   }
 }
 
+/** A record of its own after the one that it belongs to: readers that don't know it skip it. */
+const DETAILS = 'transformationDetails';
+const BENDING_PLANES = ['xz', 'xy', 'yz'] as const;
+
 const MESH_HEADER = 25;
 const PROFILE_HEADER = 23;
 
@@ -103,8 +107,10 @@ export function packAnimationData(geometry: AnyGeometry, layout: RecordLayout = 
   for (const record of animationOf(geometry)._animationsData) {
     packed.push(record._dataSize, record._type);
     const name = layout === 'undo' || !record._name.includes(',') ? record._name : encodeName(record._name);
-    if (record instanceof TransformationData) packTransformation(record, name, layout, packed);
-    else packChange(record, name, packed);
+    if (record instanceof TransformationData) {
+      packTransformation(record, name, layout, packed);
+      packDetails(record, packed);
+    } else packChange(record, name, packed);
   }
   return packed;
 }
@@ -147,6 +153,23 @@ function packTransformation(
   if (layout === 'undo') packed.push(record._manualDirection);
 }
 
+function packDetails(record: TransformationData, packed: PackedValue[]): void {
+  const { _bendingPlane, _dynamicOrigin, _reach, _wayInside, _sidesInside } = record;
+  if (_bendingPlane === 'xz' && !_dynamicOrigin && _reach === 0 && _wayInside.lengthSq() === 0) return;
+  const details = [_bendingPlane, _dynamicOrigin, _reach, ..._wayInside.toArray(), ..._sidesInside.toArray()];
+  packed.push(details.length + 1, DETAILS, ...details);
+}
+
+function readDetails(values: ValueReader, record: AnyRecord | undefined): void {
+  if (!(record instanceof TransformationData)) return;
+  const plane = values.text();
+  record._bendingPlane = BENDING_PLANES.find((one) => one === plane) ?? 'xz';
+  record._dynamicOrigin = values.flag();
+  record._reach = values.number();
+  for (const vector of [record._wayInside, record._sidesInside])
+    vector.set(values.number(), values.number(), values.number());
+}
+
 /** Adds the records to the geometry; a long text is read where it stands. */
 export function unpackAnimationData(
   packed: Packed,
@@ -180,6 +203,7 @@ function readRecord(
 ): AnyRecord | null {
   const type = values.text();
   if (type === 'transformation') return readTransformation(values, size, layout);
+  if (type === DETAILS) readDetails(values, animationOf(geometry)._animationsData.at(-1));
   if (type !== 'colorChange' && type !== 'morphTarget') return null;
   const [startTime, endTime, tween] = [values.number(), values.number(), values.text()];
   const times = [decodeName(values.text()), startTime, endTime, tween] as const;

@@ -1,6 +1,7 @@
 import { Color, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
 import type { AnimationRecord, PlainPoint } from '../geometry/contracts';
+import type { BendingPlane } from '../gizmos/handles/handleSet';
 
 declare module '../base/namespace' {
   interface KernelMembers {
@@ -35,6 +36,16 @@ export interface TransformationSettings extends Record<(typeof SETTING_VECTORS)[
   direction: string;
   localTransformation: boolean;
   individualTransformation: boolean;
+  /** The ground when nothing is given. */
+  bendingPlane?: BendingPlane;
+  /** A bend lays the selection on a circle. */
+  dynamicOrigin?: boolean;
+  /** How far from its origin a swelling goes at least: several objects swell as one. */
+  reach?: number;
+  /** How far the selection was brought back into the workspace after the change. */
+  wayInside?: PlainPoint;
+  /** Where the sides of the object that had stuck out came to lie. */
+  sidesInside?: PlainPoint;
 }
 
 export interface RecordedRegion extends Partial<Record<(typeof REGION_VECTORS)[number], PlainPoint | null>> {
@@ -77,6 +88,11 @@ export class TransformationData extends BaseRecord {
   _localTransformation: boolean;
   _individualTransformation: boolean;
   _direction: string;
+  _bendingPlane: BendingPlane;
+  _dynamicOrigin: boolean;
+  _reach: number;
+  _wayInside: Vector3;
+  _sidesInside: Vector3;
   _size: Vector3;
   _center: Vector3;
   _min: Vector3;
@@ -110,6 +126,11 @@ export class TransformationData extends BaseRecord {
     this._localTransformation = settings.localTransformation;
     this._individualTransformation = settings.individualTransformation;
     this._direction = settings.direction;
+    this._bendingPlane = settings.bendingPlane ?? 'xz';
+    this._dynamicOrigin = settings.dynamicOrigin ?? false;
+    this._reach = settings.reach ?? 0;
+    this._wayInside = toVector(settings.wayInside);
+    this._sidesInside = toVector(settings.sidesInside);
     this._size = toVector(settings.size);
     this._center = toVector(settings.center);
     this._min = toVector(settings.min);
@@ -145,6 +166,11 @@ export class TransformationData extends BaseRecord {
       direction: this._direction,
       localTransformation: this._localTransformation,
       individualTransformation: this._individualTransformation,
+      bendingPlane: this._bendingPlane,
+      dynamicOrigin: this._dynamicOrigin,
+      reach: this._reach,
+      wayInside: this._wayInside,
+      sidesInside: this._sidesInside,
       size: this._size,
       center: this._center,
       min: this._min,

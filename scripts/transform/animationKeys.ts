@@ -1,11 +1,14 @@
-import { MathUtils, Quaternion, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import {
   type RecordedRegion,
   type TransformationSettings as RecordedSettings,
   TransformationData,
 } from '../../kernel/animation/animationRecords';
+import type { SceneObject } from '../../kernel/geometry/contracts';
+import { planeAxes } from '../../kernel/gizmos/handles/bendingPlanes';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
+import { measureExactly } from './exactBox';
 import type { TransformationSettings } from './transformationSettings';
 
 /** What a recorded animation needs to play a change again: how gizmo and selection stood before it. */
@@ -14,8 +17,8 @@ export interface AnimationSnapshots {
   region: RecordedRegion;
   /** The values of "scale" are percents of the size before. */
   isPercentage: boolean;
-  /** The keys made from this, one per object. */
-  keys: TransformationData[];
+  /** The keys made from this. */
+  keys: Map<SceneObject, TransformationData>;
 }
 
 const AXES = ['x', 'y', 'z'] as const;
@@ -26,7 +29,7 @@ export function takeAnimationSnapshots(
   settings: TransformationSettings,
 ): AnimationSnapshots | undefined {
   if (!Services.mainService.getAnimationRecordingStatus()) return undefined;
-  const { symmetry, proportion, localTransformation, individualTransformation } = settings;
+  const { symmetry, proportion, localTransformation, individualTransformation, bendingPlane, dynamicOrigin } = settings;
   return {
     transformation: {
       manualGizmo: settings.manualGizmo,
@@ -35,7 +38,7 @@ export function takeAnimationSnapshots(
       center: _parameters._center.clone(),
       min: _parameters._min.clone(),
       max: _parameters._max.clone(),
-      axisHeight: _parameters._axisHeight,
+      axisHeight: _parameters._size[planeAxes(bendingPlane).height],
       origin: settings.origin.clone(),
       offset: settings.offset.clone(),
       pivot: settings.pivot.clone(),
@@ -44,6 +47,8 @@ export function takeAnimationSnapshots(
       proportion,
       localTransformation,
       individualTransformation,
+      bendingPlane,
+      dynamicOrigin,
       xAxis: settings.xAxis.clone(),
       yAxis: settings.yAxis.clone(),
       zAxis: settings.zAxis.clone(),
@@ -58,7 +63,7 @@ export function takeAnimationSnapshots(
       _localSize: region._localSize.clone(),
     },
     isPercentage: settings.scaleMode === 'percentage',
-    keys: [],
+    keys: new Map(),
   };
 }
 
@@ -72,18 +77,16 @@ function findSize(percents: Vector3, { transformation, region }: AnimationSnapsh
 export function recordAnimationKeys(mode: string, value: Vector3, snapshots: AnimationSnapshots | undefined): void {
   if (!snapshots) return;
   const key = mode === 'scale' && snapshots.isPercentage ? findSize(value, snapshots) : value;
-  const selectionMode = Services.mainService.getTransformations().getSelectionMode();
-  for (const { geometry, name } of Services.threejsService.getSelectedObjects()) {
-    geometry.registerTransformationDataForAnimation(
-      mode,
-      key.clone(),
-      snapshots.transformation,
-      name,
-      selectionMode,
-      snapshots.region,
-    );
+  const controller = Services.mainService.getTransformations();
+  const selectionMode = controller.getSelectionMode();
+  const selected = Services.threejsService.getSelectedObjects();
+  const swellsAsOne = mode === 'inflate' && selected.length > 1;
+  const settings = { ...snapshots.transformation, reach: swellsAsOne ? controller._parameters._reach : 0 };
+  for (const object of selected) {
+    const { geometry, name } = object;
+    geometry.registerTransformationDataForAnimation(mode, key.clone(), settings, name, selectionMode, snapshots.region);
     const made: unknown = geometry.getRegisteredAnimations().at(-1);
-    if (made instanceof TransformationData) snapshots.keys.push(made);
+    if (made instanceof TransformationData) snapshots.keys.set(object, made);
   }
   Services.eventManagerService.animationsAmountChanged();
 }
@@ -91,42 +94,12 @@ export function recordAnimationKeys(mode: string, value: Vector3, snapshots: Ani
 /** Places and flattened sizes are kept as a difference, everything else as it was set. */
 export const isKeptAsDifference = (mode: string): boolean => mode === 'move' || mode === 'flatten';
 
-/** The point that scaling has to leave in place to end that much farther on. */
-function moveCenter({ _center, _delta, _size, _proportion }: TransformationData, way: Vector3): void {
-  const factors = AXES.map((axis) => (_size[axis] === 0 ? 1 : _delta[axis] / _size[axis]));
-  const leading = factors.reduce((one, other) => (Math.abs(other - 1) > Math.abs(one - 1) ? other : one));
-  for (const [index, axis] of AXES.entries()) {
-    const factor = _proportion ? leading : factors[index];
-    if (factor !== 1) _center[axis] += way[axis] / (1 - factor);
-  }
-}
-
-/** The same for a turn, which goes about a point beside the old one. */
-function movePivot(key: TransformationData, way: Vector3): void {
-  const gizmoAxes = [key._xAxis, key._yAxis, key._zAxis];
-  const turn = new Quaternion();
-  for (const [index, axis] of AXES.entries()) {
-    const about = key._manualDirection ? gizmoAxes[index] : new Vector3().setComponent(index, 1);
-    turn.multiply(new Quaternion().setFromAxisAngle(about, key._delta[axis] * MathUtils.DEG2RAD));
-  }
-  const about = new Vector3(turn.x, turn.y, turn.z);
-  const sine = about.length();
-  if (sine < 1e-6) return;
-  const across = about
-    .divideScalar(sine)
-    .cross(way)
-    .multiplyScalar(turn.w / sine);
-  const shift = across.add(way).multiplyScalar(0.5);
-  for (const point of [key._pivot, key._origin]) point.add(shift);
-}
-
-/** Lets the film end where the workspace has kept the objects: a box that is turned on the floor rolls over it. */
+/** Lets the film end where the workspace has kept the objects. */
 export function settleAnimationKeys(snapshots: AnimationSnapshots | undefined, way: Vector3): void {
   if (!snapshots || way.lengthSq() === 0) return;
-  for (const key of snapshots.keys) {
-    if (key._selectionMode !== 'object' || key._individualTransformation) continue;
-    if (key._mode === 'move') key._delta.add(way);
-    else if (key._mode === 'rotate') movePivot(key, way);
-    else if (key._mode === 'scale' && !key._manualDirection) moveCenter(key, way);
+  for (const [object, key] of snapshots.keys) {
+    const { min, max } = measureExactly([object]);
+    key._wayInside.copy(way);
+    for (const axis of AXES) key._sidesInside[axis] = (way[axis] > 0 ? min : max)[axis];
   }
 }

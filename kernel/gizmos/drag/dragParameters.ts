@@ -17,6 +17,8 @@ export interface DragParameters {
   readonly _pivot: Vector3;
   /** Extent of the selection across the bending plane. */
   _axisHeight: number;
+  /** How far from the origin the objects swell; at least as far as this says already. */
+  _reach: number;
   /** The change since the start. */
   readonly _tdelta: Vector3;
   /** The angle reached, in degrees. */
@@ -38,6 +40,7 @@ export const dragParameters: DragParameters = {
   _dimensions: new Vector3(),
   _pivot: new Vector3(),
   _axisHeight: 0,
+  _reach: 0,
   _tdelta: new Vector3(),
   _pangle: 0,
   _startPoint: new Vector3(),

@@ -90,6 +90,7 @@ export function captureStart(
   if (shown) parameters._dimensions.copy(shown._dimensions);
   controller.updateTransformationPivot(parameters._pivot);
   parameters._axisHeight = heightAcross(box, (shown ?? active)?._bendingPlane);
+  parameters._reach = 0;
   const isDeformed = DEFORMING.includes(mode) || (!isTyped && active !== undefined && needsShape(active));
   if (isDeformed) captureShape(parameters);
   const framed = shown ?? active;

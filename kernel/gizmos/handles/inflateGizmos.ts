@@ -64,7 +64,9 @@ export class InflateGizmos extends HandleSet {
     const { _parameters } = this._transformations;
     const length = total.length();
     const { facing, way, center } = this.#readFrame(total, towards);
-    const radius = Math.max(LEAST_RADIUS, ..._parameters._objects.map((_, index) => this.#measureRadius(index)));
+    const radii = _parameters._objects.map((_, index) => this.#measureRadius(index));
+    const radius = Math.max(LEAST_RADIUS, _parameters._reach, ...radii);
+    _parameters._reach = radius;
     moveObjects(this._transformations, 'start', (object, index) => {
       const move = this.#pushPoints(index, !object.geometry.isMesh(), {
         center,

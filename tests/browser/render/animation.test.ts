@@ -124,20 +124,23 @@ test('recorded changes play back, and the object stands afterwards as before', a
   expect(await page.locator('#animationTimeline').count()).toBe(0);
 });
 
-test('what is turned or grows on the floor stands on it at the end of the film, too', async () => {
+test('what is turned or grows on the floor stands on it in every moment of the film, too', async () => {
   await pressToolbarEntry(page, 'Animation', 'recordAnimation');
-  await change('rotate', [45, 0, 0]);
-  const turned = await readPlace();
-  await change('scale', [100, 200, 200]);
-  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
-  const grown = await readPlace();
-  expect([turned[1], grown[1]]).toEqual([0, 0]);
-  await play();
-  for (const [time, place] of [
-    [2, turned],
-    [4, grown],
+  const places: number[][] = [];
+  for (const [mode, values] of [
+    ['rotate', [45, 0, 0]],
+    ['scale', [100, 200, 200]],
+    ['inflate', [0, 30, 0]],
   ] as const) {
-    await typeInto('currentTime', time);
+    await change(mode, [...values]);
+    places.push(await readPlace());
+  }
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await play();
+  for (const [index, place] of places.entries()) {
+    await typeInto('currentTime', 2 * index + 1);
+    await expect.poll(async () => (await readPlace())[1]).toBe(0);
+    await typeInto('currentTime', 2 * index + 2);
     await expect.poll(readPlace).toEqual(place);
   }
   await timeline('close').click();
@@ -179,6 +182,32 @@ test('picked faces bend to the same place, whatever moment of the film showed be
     await waitForPicture(page);
   }
   await expect.poll(readPlace).toEqual(recorded);
+  await timeline('close').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+});
+
+test('a repeated bend keeps its plane in the film, and several objects swell as one', async () => {
+  const readPlaces = async () =>
+    (await listScene(page)).flatMap(({ min, size }) => [...min, ...size].map((value) => Number(value.toFixed(3))));
+  await setScene(page, { at: [-100, 250, 0] }, { kind: 'cylinder', at: [60, 300, 50] });
+  await page.evaluate(() =>
+    Corvane.Services.mainService.getTransformations()._bendTransformation.setBendingPlane('yz'),
+  );
+  await change('bend', [0, 40, 0]);
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await page.evaluate(() => Corvane.Services.objectTransformationsService.repeatLastTransformationByMode('bend'));
+  const bent = await readPlaces();
+  await change('inflate', [20, 20, 20]);
+  const swollen = await readPlaces();
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await play();
+  for (const [time, places] of [
+    [2, bent],
+    [4, swollen],
+  ] as const) {
+    await typeInto('currentTime', time);
+    await expect.poll(readPlaces).toEqual(places);
+  }
   await timeline('close').click();
   await expect.poll(() => activeTool(page)).toBeUndefined();
 });
