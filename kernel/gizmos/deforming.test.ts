@@ -3,11 +3,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
+import { Profile } from '../geometry/profile';
+import { ProfileArc } from '../geometry/sketch/profileElements';
 import { PhongMaterial } from '../materials/meshMaterials';
 import { PARAMETER } from '../materials/slotNumbers';
 import { SelectedObject } from '../scene/selectedObject';
 import { SurroundingBox } from '../scene/surroundingBox';
 import { Viewport } from '../scene/viewport';
+import { createWireGeometry } from '../scene/wireGeometry';
 import { turnAxes } from './manualPicks';
 import { Transformations } from './transformations';
 
@@ -149,6 +152,20 @@ test('each part of an object is scaled about itself, and a change that leads now
   controller._scaleTransformation.applyDelta(new Vector3(100, 100, 100));
   column.geometry.computeBoundingBox();
   expect(column.geometry.boundingBox?.max.toArray()).toEqual([50, 50, 50]);
+});
+
+test('a sketch that is scaled by itself takes its curves along', () => {
+  const points = [new Vector3(), new Vector3(40, 0, 0), new Vector3(50, 0, 10), new Vector3(40, 0, 20)];
+  const sketch = new Profile(createWireGeometry(points, [[0, 1]]));
+  sketch.geometry.setArcs([Object.assign(new ProfileArc(), { vertexIds: [1, 2, 3] })]);
+  sketch.geometry.drawGeometry();
+  selection.objects = [sketch];
+  controller.setMode('scale', selection.objects);
+  controller._scaleTransformation._individualTransformation = true;
+  controller.groupForIndividualTransformation();
+  controller.storeParameters(selection.objects, 'scale', true);
+  controller._scaleTransformation.applyDelta(new Vector3(100, 0, 0));
+  expect(sketch.geometry.getVertices().map(({ x }) => x)).toEqual([-25, 55, 75, 55]);
 });
 
 test('parts turn about the place where the gizmo was put, wherever their object stands', () => {

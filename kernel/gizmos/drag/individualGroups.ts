@@ -71,6 +71,9 @@ function groupParts(object: SceneObject, firstNumber: number): IndividualGroups 
       add(_groupID, a);
       add(_groupID, b);
     }
+    for (const { vertexIds, _groupID } of [...geometry.getSplines(), ...geometry.getArcs()]) {
+      for (const vertex of vertexIds) add(_groupID, vertex);
+    }
   }
   return Object.fromEntries(groups.map((group, index) => [firstNumber + index, group]));
 }
