@@ -154,19 +154,29 @@ test('each part of an object is scaled about itself, and a change that leads now
   expect(column.geometry.boundingBox?.max.toArray()).toEqual([50, 50, 50]);
 });
 
-test('a sketch that is scaled by itself takes its curves along', () => {
-  const points = [new Vector3(), new Vector3(40, 0, 0), new Vector3(50, 0, 10), new Vector3(40, 0, 20)];
-  const sketch = new Profile(createWireGeometry(points, [[0, 1]]));
-  sketch.geometry.setArcs([Object.assign(new ProfileArc(), { vertexIds: [1, 2, 3] })]);
-  sketch.geometry.drawGeometry();
-  selection.objects = [sketch];
-  controller.setMode('scale', selection.objects);
-  controller._scaleTransformation._individualTransformation = true;
-  controller.groupForIndividualTransformation();
-  controller.storeParameters(selection.objects, 'scale', true);
-  controller._scaleTransformation.applyDelta(new Vector3(100, 0, 0));
-  expect(sketch.geometry.getVertices().map(({ x }) => x)).toEqual([-25, 55, 75, 55]);
-});
+test.each(['object', 'region'] as const)(
+  'what is scaled by itself of a sketch takes its curves along: %s',
+  (picked) => {
+    const points = [new Vector3(), new Vector3(40, 0, 0), new Vector3(50, 0, 10), new Vector3(40, 0, 20)];
+    const sketch = new Profile(createWireGeometry(points, [[0, 1]]));
+    sketch.geometry.setArcs([Object.assign(new ProfileArc(), { vertexIds: [1, 2, 3] })]);
+    sketch.geometry.drawGeometry();
+    selection.objects = [sketch];
+    controller.setSelectionMode(picked);
+    if (picked === 'region') {
+      sketch.geometry.computeVertexRings();
+      controller._regionParameters._selectedEdgeIds.push(0);
+      controller._regionParameters._selectedArcIds.push(0);
+      controller.updateRegionSelection(sketch, new Vector3(), new Vector3(50, 0, 20), new Vector3());
+    }
+    controller.setMode('scale', selection.objects);
+    controller._scaleTransformation._individualTransformation = true;
+    controller.groupForIndividualTransformation();
+    controller.storeParameters(selection.objects, 'scale', true);
+    controller._scaleTransformation.applyDelta(new Vector3(100, 0, 0));
+    expect(sketch.geometry.getVertices().map(({ x }) => x)).toEqual([-25, 55, 75, 55]);
+  },
+);
 
 test('parts turn about the place where the gizmo was put, wherever their object stands', () => {
   controller.setMode('rotate', selection.objects);

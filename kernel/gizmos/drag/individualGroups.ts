@@ -153,23 +153,36 @@ function meshEdgesOf(geometry: Geometry): Connections {
   };
 }
 
-/** A line between two selected points of a sketch connects them, selected or not. */
-function sketchEdgesOf(geometry: ProfileGeometry, seeds: readonly number[]): Connections {
-  const [edges, vertices, seedEdges] = [geometry.getEdges(), geometry.getVertices(), new Set(seeds)];
-  return {
-    *verticesOf(edge) {
-      for (const vertex of [edges[edge].a, edges[edge].b]) {
-        if (seedEdges.has(edge) || vertices[vertex]._selected) yield vertex;
-      }
+/** An edge between two selected points of a sketch connects them, selected or not; a curve only when it is selected. */
+function groupLines(sketch: SceneObject, geometry: ProfileGeometry, region: RegionParameters): IndividualGroups {
+  const vertices = geometry.getVertices();
+  const lines = [
+    ...geometry.getEdges().map(({ a, b }) => [a, b]),
+    ...[...geometry.getSplines(), ...geometry.getArcs()].map(({ vertexIds }) => vertexIds),
+  ];
+  const firstSpline = geometry.getEdgeAmount();
+  const firstArc = firstSpline + geometry.getSplineAmount();
+  const seeds = [
+    ...region._selectedEdgeIds,
+    ...region._selectedSplineIds.map((id) => firstSpline + id),
+    ...region._selectedArcIds.map((id) => firstArc + id),
+  ];
+  const picked = new Set(seeds);
+  return groupConnected(sketch, seeds, {
+    verticesOf: (line) => lines[line].filter((vertex) => picked.has(line) || vertices[vertex]._selected),
+    *elementsAt(vertex) {
+      const { edgeIds, splineIds, arcIds } = vertices[vertex];
+      yield* edgeIds;
+      const curves = [...splineIds.map((id) => firstSpline + id), ...arcIds.map((id) => firstArc + id)];
+      yield* curves.filter((curve) => picked.has(curve));
     },
-    elementsAt: (vertex) => vertices[vertex].edgeIds,
-  };
+  });
 }
 
 function groupRegion(object: SceneObject, region: RegionParameters): IndividualGroups {
   const { geometry } = object;
   const { _selectedFaceIds: faces, _selectedPolygonIds: polygons, _selectedEdgeIds: edges } = region;
-  if (!geometry.isMesh()) return groupConnected(object, edges, sketchEdgesOf(geometry, edges));
+  if (!geometry.isMesh()) return groupLines(object, geometry, region);
   if (faces.length > 0) return groupConnected(object, faces, facesOf(geometry));
   if (polygons.length > 0) return groupConnected(object, polygons, polygonsOf(geometry));
   return groupConnected(object, edges, meshEdgesOf(geometry));
