@@ -34,6 +34,14 @@ test('a line over the rim of a cube gains one point, on the edge; a diagonal of 
   expect(wrapEdge(cube, new Vector3(10, 120, 80), new Vector3(80, 120, 10), UP)).toHaveLength(2);
 });
 
+test('on a mesh that is stored mirrored a line lies on the side that is looked at', async () => {
+  const cube = await makeBox(100);
+  cube.scale.x = -1;
+  cube.updateMatrix();
+  const line = wrapEdge(cube, new Vector3(-80, 120, 40), new Vector3(-20, 120, 40), UP);
+  expect(line.map(({ y }) => y)).toEqual([100, 100]);
+});
+
 test('an outline lies on a sphere that is turned and scaled, and follows its faces', async () => {
   const sphere = place(await makeSoupMesh(new SphereGeometry(20, 32, 24)));
   const [ring, ...others] = wrapOutlines(sphere, [circle(15, 60).map((point) => point.add(new Vector3(3, 0, 5)))], UP);

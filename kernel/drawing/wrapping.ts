@@ -78,7 +78,6 @@ class Surface {
   readonly #toLocal: Matrix4;
   /** The normal as the mesh sees it: in its frame it is one unit of the scene long. */
   readonly #direction: Vector3;
-  readonly #handedness: number;
 
   constructor(
     private readonly mesh: Mesh,
@@ -89,7 +88,6 @@ class Surface {
     this.#toLocal = new Matrix4().copy(mesh.matrix).invert();
     const origin = new Vector3().applyMatrix4(this.#toLocal);
     this.#direction = new Vector3().copy(normal).normalize().applyMatrix4(this.#toLocal).sub(origin);
-    this.#handedness = Math.sign(mesh.matrix.determinant());
   }
 
   /** The nearest place above or below the point; none where the mesh isn't. */
@@ -149,8 +147,7 @@ class Surface {
     const [a, b, c] = corners;
     // Of a quad the diagonals, so that its normal stands for the whole of it.
     extent.subVectors(c, a).cross(count === 4 ? center.subVectors(corners[3], b) : center.subVectors(c, b));
-    const facing = extent.dot(this.#direction) * this.#handedness;
-    return facing > EDGE_ON * extent.length() * this.#direction.length();
+    return extent.dot(this.#direction) > EDGE_ON * extent.length() * this.#direction.length();
   }
 
   #cutEdges(band: Band): Crossing[] {
