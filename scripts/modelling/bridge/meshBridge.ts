@@ -1,6 +1,6 @@
 import { faceLikeNeighbours } from '../../../kernel/algorithms/bridge/facing';
 import type { Geometry, Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
-import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { centerObject } from '../../../kernel/mesh/baking';
 import { mergeMeshes } from '../../../kernel/mesh/merging';
@@ -61,7 +61,8 @@ export async function mergeBridge(
   if (!linear) {
     // The solid's faces lack the points that a smooth bridge has on its rims.
     await rebuildFromTopology(geometry, base.getMaterialParameters());
-    await completeTopology(geometry);
+    geometry.initEdgeTypes();
+    geometry._vertexData.initVertexRings();
     await fixNonManifoldFaces(geometry, [], null, progress);
   }
   await rebuildFromTopology(geometry, base.getMaterialParameters());

@@ -85,6 +85,16 @@ test.each([true, false])('a bridge between two faces of a solid is a tunnel, lin
   await expect.poll(readVertices).toEqual(before);
 });
 
+test('a smooth bridge between openings with unlike corners leaves no gap', async () => {
+  await pickMiddles();
+  await clickPoint(page, [33, 0, 0], 'Shift');
+  await start();
+  await setSwitch(page, 'linear', false);
+  await expect.poll(countResults).toBe(1);
+  await applyTool(page);
+  expect(await listScene(page)).toMatchObject([{ isClosed: true }]);
+});
+
 test('a tunnel that takes the whole solid away is refused', async () => {
   await pickMiddles(1);
   await start();
