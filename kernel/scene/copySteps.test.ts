@@ -55,6 +55,17 @@ test('a sketch is tapered about its own middle, and what is thin by rounding alo
   expect(sketch.scale.toArray()).toEqual([1, 2, 1]);
 });
 
+test('a solid bends the same at any height', async () => {
+  const bent = [50, 300].map(async (y) => {
+    const box = await makeBox(20, 100);
+    box.position.set(0, y, 0);
+    applyCopyStep(box, { x: 20, y: 0, z: 10 }, 'bend');
+    return [...box.geometry.getVertices()];
+  });
+  const [standing, raised] = await Promise.all(bent);
+  expect(raised).toEqual(near(standing));
+});
+
 test('twist turns the two ends against each other and leaves tiny angles alone', async () => {
   const box = await makeBox(100);
   applyCopyStep(box, { x: 0, y: 0.005, z: 0 }, 'twist');

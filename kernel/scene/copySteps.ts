@@ -94,10 +94,12 @@ function bend(object: SceneObject, { x, z }: Vector3): void {
   const isMesh = object.geometry.isMesh();
   const pivot = new Vector3();
   const bentPivot = new Vector3();
+  /** A raised solid bends like one on the floor. */
+  const bottom = center.y - height / 2;
   toLocal.copy(object.matrix).invert();
   changeVertices(object, (point) => {
     world.copy(point).applyMatrix4(object.matrix);
-    const level = isMesh ? point.y : world.y;
+    const level = isMesh ? point.y + bottom : world.y;
     const share = (level - center.y) / height ** 2;
     pivot.set(center.x, level, center.z);
     turnZ.setFromAxisAngle(unitZ, -x * share * 2);
