@@ -50,7 +50,11 @@ function makeProfile(geometry: ProfileGeometryContract): Profile {
 }
 
 /** Nothing when the import is cancelled meanwhile. */
-async function readOutlines(file: File, { progress, canceled }: ReadingBatch): Promise<SvgOutline[] | undefined> {
+async function readOutlines(
+  file: File,
+  { progress, canceled }: ReadingBatch,
+  damaged: () => void,
+): Promise<SvgOutline[] | undefined> {
   const cancel = new AbortController();
   const end = canceled.then(() => cancel.abort());
   const drawing = await file.text();
@@ -63,7 +67,6 @@ async function readOutlines(file: File, { progress, canceled }: ReadingBatch): P
     };
     const failed = (error: unknown) =>
       reject(error instanceof DrawingTooLarge ? new Error(text(`import/${error.reason}`)) : error);
-    const damaged = () => warn('import/damagedDrawing', { name: file.name });
     svgIntersections(drawing, resolve, { signal: cancel.signal, report, failed, damaged });
   });
   return Promise.race([reading, end.then(() => undefined)]);
@@ -74,12 +77,16 @@ export async function readSvgFile(file: File, batch: ReadingBatch): Promise<Prof
   svgIntersections.WORKER_PATH = Services.siteLoader.resolveDeploymentUrl(
     '~currentDeployment/scripts/worker/svg-intersections',
   );
-  const outlines = await readOutlines(file, batch);
+  let isDamaged = false;
+  const outlines = await readOutlines(file, batch, () => {
+    isDamaged = true;
+  });
   if (!outlines) return undefined;
   const geometry = new ProfileGeometry();
   await runSteps(geometry.extractShapesInSteps(outlines), batch.progress);
   if (batch.progress.aborting) return undefined;
-  if (geometry.getEdgeAmount() === 0) throw new Error(text('import/noLines'));
+  if (geometry.getEdgeAmount() === 0) throw new Error(text(isDamaged ? 'import/damaged' : 'import/noLines'));
+  if (isDamaged) warn('import/damagedDrawing', { name: file.name });
   const profile = makeProfile(geometry);
   profile.name = Services.objectInitializationService.generateObjectNameByType('profile');
   return profile;

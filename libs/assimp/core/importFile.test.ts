@@ -410,6 +410,12 @@ test.each(['ply', 'collada', 'fbx', 'x3d'])('vertex colours come back from an ex
   expect([...(colors ?? [])]).toEqual(PRIMARIES);
 });
 
+test('objects of one name stay apart in an OBJ file without materials', async () => {
+  const arrayBuffer = writeGlb({ meshes: [toModelMesh(makeBox()), toModelMesh(makeBox())] }, 'stored').slice().buffer;
+  const entry = { arrayBuffer, format: 'objnomtl', filename: 'a', ext: 'obj', textures: 'ignore' } as const;
+  expect((await read('a.obj', exportFiles([entry], 'a'))).meshes.map(countFaces)).toEqual([12, 12]);
+});
+
 test.each(['obj', 'collada', 'x3d', 'fbx', 'gltf2'])('a picture comes back from an export as %s', async (format) => {
   const map = { name: 'oak.png', mimeType: 'image/png', bytes: PNG };
   const uvs = Float32Array.from(makeBox().attributes['uv'].array);

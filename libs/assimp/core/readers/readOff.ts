@@ -76,7 +76,8 @@ class OffReader {
   #readFace(points: number): void {
     const numbers = this.#readLine();
     const outline = numbers.slice(1, numbers[0] + 1);
-    if (outline.length < numbers[0] || outline.some((point) => !(point >= 0 && point < points)))
+    if (outline.length < numbers[0]) throw new Error('A face of the file breaks off in the middle.');
+    if (outline.some((point) => !(point >= 0 && point < points)))
       throw new Error('The faces of the file name points that it does not hold.');
     if (outline.length < 3) return;
     const places = triangulate(this.positions.view(), outline);

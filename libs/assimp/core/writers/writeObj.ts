@@ -20,17 +20,23 @@ function writeMaterials(materials: ReadonlyMap<ModelMaterial, string>, pictures:
   return writer.finish();
 }
 
-/** Names of materials take no blanks, and each may appear once. */
-function nameMaterials({ meshes }: Model): Map<ModelMaterial, string> {
-  const names = new Map<ModelMaterial, string>();
+function makeUniqueNames(): (base: string) => string {
   const used = new Set<string>();
-  for (const { material = { name: 'Material', color: GREY } } of meshes) {
-    if (names.has(material)) continue;
-    const base = material.name.replace(/\s+/g, '_') || 'Material';
+  return (base) => {
     let name = base;
     for (let number = 1; used.has(name); number++) name = `${base}_${number}`;
     used.add(name);
-    names.set(material, name);
+    return name;
+  };
+}
+
+/** Names of materials take no blanks, and each may appear once. */
+function nameMaterials({ meshes }: Model): Map<ModelMaterial, string> {
+  const names = new Map<ModelMaterial, string>();
+  const makeUnique = makeUniqueNames();
+  for (const { material = { name: 'Material', color: GREY } } of meshes) {
+    if (names.has(material)) continue;
+    names.set(material, makeUnique(material.name.replace(/\s+/g, '_') || 'Material'));
   }
   return names;
 }
@@ -70,11 +76,13 @@ export function writeObj(model: Model, baseName: string, withMaterials: boolean)
   const writer = new TextWriter();
   const names = nameMaterials(model);
   if (withMaterials) writer.write(`mtllib ${baseName}.mtl\n`);
+  // Without materials, only the names keep objects apart.
+  const nameObject = withMaterials ? (name: string) => name : makeUniqueNames();
   /** Numbers run on through the whole file, from 1. */
   const first = { point: 1, uv: 1, normal: 1 };
   for (const mesh of model.meshes) {
     const { points: places, uvs, normals, colors } = shareCorners(mesh);
-    writer.write(`o ${mesh.name || baseName}\n`);
+    writer.write(`o ${nameObject(mesh.name || baseName)}\n`);
     const points = writePoints(writer, places, colors);
     if (uvs) writeTexturePoints(writer, uvs.values);
     if (normals) writeValues(writer, 'vn', normals.values);
