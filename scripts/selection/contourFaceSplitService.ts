@@ -179,7 +179,7 @@ function keepDrawn({ geometry }: Mesh, ids: number[]): number[] {
 
 /** Gives the solid a geometry that is cut at the planes, and answers what lies inside. */
 async function cutAlong(mesh: Mesh, planes: readonly IntersectionPlane[]): Promise<number[]> {
-  const cut = copyWhole(mesh);
+  const cut = await copyWhole(mesh);
   const faces = getFacesFromSelection(cut.geometry, (await cutFaces(cut, planes, false))._toSelect);
   await reduceSolidTo(mesh, cut);
   return picksPolygons() ? mesh.geometry.polygonsFromFaces(faces) : faces;

@@ -11,6 +11,8 @@ export function faceLikeNeighbours(geometry: Geometry, firstOfBridge: number): v
   const onBridge = new Uint8Array(geometry.getVertexAmount());
   for (let at = firstOfBridge * 4; at < faces.length; at++) if (faces[at] >= 0) onBridge[faces[at]] = 1;
   const sidesOf = (face: number): string[] => {
+    // Most of a large solid lies far from the bridge.
+    if (!(onBridge[faces[face * 4]] || onBridge[faces[face * 4 + 1]] || onBridge[faces[face * 4 + 2]])) return [];
     const corners = Array.from(faces.subarray(face * 4, face * 4 + 4)).filter((id) => id >= 0);
     return corners.flatMap((from, at) => {
       const to = corners[(at + 1) % corners.length];

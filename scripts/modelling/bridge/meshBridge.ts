@@ -41,7 +41,7 @@ export async function mergeBridge(
   progress: WorkProgress,
 ): Promise<Mesh> {
   const isOpened = innerFaces.length > 0 && (!addAsGroup || removeInnerFaces);
-  const base = asMesh(isOpened ? copyWithoutFaces(mesh, innerFaces) : copyWhole(mesh)) as Mesh;
+  const base = asMesh(isOpened ? copyWithoutFaces(mesh, innerFaces) : await copyWhole(mesh)) as Mesh;
   base.name = mesh.name;
   base.position.copy(mesh.position);
   const part = new Mesh(bridge as Mesh['geometry'], []);

@@ -14,9 +14,9 @@ import { makeSketchOf, readPlainLineColor } from '../../edit/regionObjects';
 import { cutInTurn, type Piece, planeInFrameOf } from './planes';
 
 /** A copy of all of it that can be cut. */
-export const copyWhole = (mesh: Mesh): FaceSubset => ({
+export const copyWhole = async (mesh: Mesh): Promise<FaceSubset> => ({
   ...copySlots(mesh, allIds(mesh.getMaterialCount())),
-  geometry: mesh.geometry.topologyClone(),
+  geometry: await mesh.geometry.topologyCloneInSlices(),
 });
 
 export function asMesh(subset: FaceSubset): Mesh {
@@ -49,7 +49,7 @@ async function closeOpenings(geometry: Geometry): Promise<Geometry> {
 }
 
 /** The solid itself is not touched. What lies in front of a plane is split off. */
-export function cutSolid(
+export async function cutSolid(
   mesh: Mesh,
   planes: readonly IntersectionPlane[],
   splits: boolean,
@@ -57,7 +57,7 @@ export function cutSolid(
 ): Promise<Piece<FaceSubset>[]> {
   const finish = async (piece: FaceSubset) =>
     fills ? { ...piece, geometry: await closeOpenings(piece.geometry) } : piece;
-  return cutInTurn(mesh, copyWhole(mesh), planes, async (subset, plane) => {
+  return cutInTurn(mesh, await copyWhole(mesh), planes, async (subset, plane) => {
     const front = getFacesFromSelection(subset.geometry, (await cutFaces(subset, [plane], true))._toSelect);
     if (!splits || front.length === 0 || front.length === subset.geometry.getFaceAmount()) return [subset];
     const cut = asMesh(subset);
@@ -69,7 +69,7 @@ export function cutSolid(
 export async function findSections(mesh: Mesh, planes: readonly IntersectionPlane[]): Promise<Profile[]> {
   const sections: Profile[] = [];
   for (const plane of planes) {
-    const copy = copyWhole(mesh);
+    const copy = await copyWhole(mesh);
     const { _edgesOnPlaneMap } = await cutFaces(copy, [planeInFrameOf(mesh, plane)], true);
     const pairs = Object.keys(_edgesOnPlaneMap).map((key) => key.split(';').map(Number));
     if (pairs.length === 0) continue;
