@@ -11,6 +11,8 @@ import { holdPointer } from '../../transform/heldPointer';
 const CUBE_DISTANCE = 270;
 const LABEL_DISTANCE = 450;
 const LABEL = { width: 45, height: 30 };
+/** Of a label's height; the empty rest would take clicks on the corners behind it. */
+const TEXT = { bottom: 0.38, top: 0.8 };
 const DRAG_PLANE_SIZE = 30_000;
 
 const place = new Vector3();
@@ -63,7 +65,8 @@ export class StoredDimensions {
     const labels = this.#owned.flatMap(({ dimension, object }) =>
       object.visible && dimension.visible && dimension._previewSprite ? dimension._previewSprite : [],
     );
-    const [hit] = labels.length > 0 ? Services.threejsService.getIntersects(event, labels, false) : [];
+    const hits = labels.length > 0 ? Services.threejsService.getIntersects(event, labels, false) : [];
+    const hit = hits.find(({ uv }) => !uv || (uv.y > TEXT.bottom && uv.y < TEXT.top));
     return hit && this.#owned.find(({ dimension }) => dimension._previewSprite === hit.object);
   }
 
