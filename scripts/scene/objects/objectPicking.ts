@@ -1,8 +1,21 @@
-import { type Intersection, type Object3D, Raycaster } from 'three';
+import { type Intersection, type Object3D, type Ray, Raycaster } from 'three';
+import { THREEkv } from '../../../kernel/base/namespace';
 import { Services } from '../../core/services';
 import type { MainService } from '../mainService';
 import type { PointerLike } from '../pointer/interactionService';
 import { offsetOf } from '../pointer/pointerOffset';
+
+/** As much farther from the pointer as this part of the precision is as good as equal. */
+const EQUAL_PART = 0.25;
+
+/** A line is met from some way off. Of sketches in front of all else, the one that the pointer is on comes first. */
+function putPointedLineFirst(hits: Intersection[], ray: Ray, precision: number): Intersection[] {
+  const firstOther = hits.findIndex(({ object }) => !(object instanceof THREEkv.Profile));
+  const lines = firstOther < 0 ? hits : hits.slice(0, firstOther);
+  if (lines.length < 2) return hits;
+  const missOf = ({ point }: Intersection) => Math.round(ray.distanceToPoint(point) / (EQUAL_PART * precision));
+  return [...lines.toSorted((one, other) => missOf(one) - missOf(other)), ...hits.slice(lines.length)];
+}
 
 /** Casts rays from the pointer into the scene. */
 export class ObjectPicking {
@@ -13,11 +26,12 @@ export class ObjectPicking {
     this.#main = main;
   }
 
-  /** Nearest first. */
+  /** Nearest first, but for lines beside the pointer. */
   cast(event: PointerLike, objects?: Object3D | readonly Object3D[], recursive = true): Intersection[] {
     if (!objects) return [];
     this.#aim(event);
-    return this.#raycaster.intersectObjects('length' in objects ? [...objects] : [objects], recursive);
+    const hits = this.#raycaster.intersectObjects('length' in objects ? [...objects] : [objects], recursive);
+    return putPointedLineFirst(hits, this.#raycaster.ray, this.#main.getLinePrecision());
   }
 
   pick(event: PointerLike, container: Object3D): Intersection | undefined {

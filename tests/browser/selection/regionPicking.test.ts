@@ -5,6 +5,7 @@ import { startMode } from '../../gizmoHands';
 import { flipSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import {
+  addSketches,
   checkSolids,
   chooseMode,
   clickPoint,
@@ -267,6 +268,23 @@ test('a marquee, a lasso and Select Loose leave hidden parts alone, also in a wi
     await expectPicked(counts);
   }
   await closeSettings();
+});
+
+test('of two sketches a click selects the one whose line it is on, not the nearer one beside it', async () => {
+  const line = (name: string, y: number, z: number) => {
+    const points: WorldPoint[] = [
+      [-50, y, z],
+      [50, y, z],
+    ];
+    return { name, points, edges: [[0, 1] as [number, number]] };
+  };
+  await setScene(page);
+  await addSketches(page, line('lower', 0, 0), line('upper', 60, 4));
+  await lookFromAbove();
+  await clickPoint(page, [0, 0, 0]);
+  await expectSelected('lower');
+  await clickPoint(page, [0, 60, 4]);
+  await expectSelected('upper');
 });
 
 test('a sketch is picked by paths or by lines', async () => {
