@@ -78,6 +78,16 @@ describe('text on a line of 200 reaches from one end to the other', () => {
   });
 });
 
+test('on a wall, letters around a ring face the room, and stand inside or outside as it runs', async () => {
+  const corners = [new Vector3(0, 0, 0), new Vector3(99, 0, 0), new Vector3(99, 99, 0), new Vector3(0, 99, 0)];
+  const ring = { path: createPathObject(corners, true), facing: new Vector3(0, 0, 1) };
+  const boxes = await Promise.all([false, true].map((reverse) => makeOnPath({ ...ring, reverse }, 'HHHHHHHH')));
+  expect(boxes.map(boxOf).map(rounded)).toEqual([
+    [0, 0, -5, 99, 99, 5],
+    [-10, -10, -5, 109, 109, 5],
+  ]);
+});
+
 test.each(['', '  '])('a text without letters is nothing on a path either: "%s"', async (text) => {
   expect(await makeOnPath({}, text)).toBeUndefined();
 });

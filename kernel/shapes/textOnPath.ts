@@ -36,8 +36,8 @@ type Stand = readonly [along: Vector3, up: Vector3, facing: Vector3];
 const UP = new Vector3(0, 1, 0);
 const ALONG = new Vector3(1, 0, 0);
 const FRONT = new Vector3(0, 0, 1);
-/** How far from the vertical a leg of a path may be, and an upright one still. */
-const UPRIGHT = 1e-3;
+/** How far a leg of a path may lean out of a direction or a plane. */
+const ALMOST = 1e-3;
 /** Letters that end a hair behind the path still belong to it. */
 const OVERHANG = 0.1;
 const BASELINES = { above: 0, center: -0.5, below: -1 };
@@ -87,19 +87,25 @@ function standStill({ facing, reverse }: TextOnPath, points: readonly Vector3[])
 }
 
 /**
- * Where the letters of a path that begins upright have their tops: up is no answer there. They face as they are told
- * to; on a path in a wall at right angles to that, they stand upright on its first leg that isn't.
+ * Where the letters have their tops on the first leg, unless that is simply up. On a ring in the plane of the letters
+ * they face as they are told to whichever way it runs; so they do where a path begins upright and up is no answer.
  */
-function findFirstTop(points: readonly Vector3[], closed: boolean, facing: Vector3): Vector3 | undefined {
-  const walk = closed ? [points[points.length - 1], ...points] : points;
+function findFirstTop(points: readonly Vector3[], closedPath: boolean, facing: Vector3): Vector3 | undefined {
+  const walk = closedPath ? [points[points.length - 1], ...points] : points;
   const legs = walk.slice(1).map((point, at) => new Vector3().subVectors(point, walk[at]).normalize());
-  const isUpright = ({ x, z }: Vector3) => Math.hypot(x, z) < UPRIGHT;
-  if (!isUpright(legs[0])) return undefined;
+  const [first] = legs;
+  const isUpright = ({ x, z }: Vector3) => Math.hypot(x, z) < ALMOST;
+  if (!closedPath && !isUpright(first)) return undefined;
+  if (legs.every((leg) => Math.abs(leg.dot(facing)) < ALMOST)) {
+    const level = Math.sqrt(Math.max(0, 1 - facing.y ** 2));
+    return new Vector3().crossVectors(facing, first).multiplyScalar(level).addScaledVector(facing, facing.y);
+  }
+  if (!isUpright(first)) return undefined;
   const aside = legs.find((leg) => !isUpright(leg));
-  const side = aside ? new Vector3().crossVectors(aside, UP) : new Vector3(facing.x, 0, facing.z);
-  if (side.lengthSq() < UPRIGHT) return FRONT;
-  if (side.dot(facing) < -UPRIGHT) side.negate();
-  return side.cross(legs[0]);
+  if (!aside) return FRONT;
+  const side = new Vector3().crossVectors(aside, UP);
+  if (side.dot(facing) < -ALMOST) side.negate();
+  return side.cross(first);
 }
 
 /** Letters that turn with the path and lean as their plane does. */
