@@ -169,15 +169,17 @@ test('swelling and pressing follow the changes before them, and leave alone what
   await expect.poll(() => activeTool(page)).toBeUndefined();
 });
 
-test('picked faces bend to the same place, whatever moment of the film showed before', async () => {
+test('picked faces bend and grow to the same place, whatever moment of the film showed before', async () => {
   await pressToolbarEntry(page, 'Animation', 'recordAnimation');
   await page.evaluate(() => Corvane.Services.toolsAPI.toggleTool('transformation', 'bend'));
   await pickFaces(page, [0, 1, 2, 3]);
   await change('bend', [60, 0, 0]);
+  await change('scale', [150, 120, 80]);
+  await change('move', [90, 150, 40]);
   const recorded = await readPlace();
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
   await play();
-  for (const time of [2, 1, 2]) {
+  for (const time of [6, 1, 6]) {
     await typeInto('currentTime', time);
     await waitForPicture(page);
   }
