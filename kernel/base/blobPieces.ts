@@ -1,7 +1,7 @@
 import { fingerprintOf } from './fingerprint';
 
 /** Smaller pieces are copied sooner than looked up; in bytes. */
-const SMALL = 100_000;
+export const SMALL_PIECE = 100_000;
 
 type Pieces = ReadonlyMap<string, Blob>;
 
@@ -20,7 +20,7 @@ export class BlobPieces {
     const used = new Map<string, Blob>();
     return {
       take: (bytes) => {
-        if (bytes.length < SMALL) return new Blob([bytes]);
+        if (bytes.length < SMALL_PIECE) return new Blob([bytes]);
         const name = fingerprintOf(bytes);
         const piece = known.get(name) ?? used.get(name) ?? new Blob([bytes]);
         used.set(name, piece);

@@ -68,7 +68,7 @@ export async function packObjectFile(packages: ObjectPackages): Promise<FileCont
 
 type Description = Record<string, Record<string, EntryDescriptor>>;
 
-interface ByteSource {
+export interface ByteSource {
   size: number;
   /** Bytes that nobody else holds: entries lie at any place, and arrays may not. */
   read(from: number, to: number): Promise<ArrayBuffer>;
@@ -81,7 +81,7 @@ const sourceOfBytes = (bytes: Uint8Array<ArrayBuffer>): ByteSource => ({
 });
 
 /** Large files are read entry by entry, so that they are never whole in the memory beside their entries. */
-async function sourceOf(file: Uint8Array<ArrayBuffer> | ArrayBuffer | Blob): Promise<ByteSource> {
+export async function sourceOf(file: Uint8Array<ArrayBuffer> | ArrayBuffer | Blob): Promise<ByteSource> {
   if (file instanceof Uint8Array) return sourceOfBytes(file);
   if (!(file instanceof Blob)) return sourceOfBytes(new Uint8Array(file));
   if (file.size <= LARGE_BLOCK) return sourceOfBytes(new Uint8Array(await file.arrayBuffer()));

@@ -5,13 +5,14 @@ import {
   unpackAnimationData,
   unpackAnimationGeometryData,
 } from '../../animation/animationPacking';
-import { BlobPieces, type PieceMaker } from '../../base/blobPieces';
+import { BlobPieces, type PieceMaker, SMALL_PIECE } from '../../base/blobPieces';
 import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import type { Geometry as AnyMesh, PlainPoint, SceneObject } from '../contracts';
 import { Geometry } from '../geometry';
 import { Mesh } from '../mesh';
 import { ProfileGeometry } from '../sketch/profileGeometry';
+import { type ByteSource, sourceOf } from './container';
 import type { UndoRedoGeometryPackage } from './contracts';
 import { GeometryPackerBase } from './geometryPackerBase';
 import { packProfileElements } from './geometryPackerV6';
@@ -21,6 +22,9 @@ import { readProfileArcs, readProfileEdges, readProfileSplines, readProfileVerti
 import { hasQuads } from './readTopology';
 
 const ROWS_AT_ONCE = 40_000;
+
+/** The browser registers every Blob with its main process, and the page waits: thousands of objects hold it up. */
+const NOTHING = new Blob([], { type: 'text/plain' });
 
 const piecesOfVertices = new BlobPieces();
 const piecesOfFaces = new BlobPieces();
@@ -39,10 +43,11 @@ const colorsOf = (colors: Float32Array, count: number): Column => [wordsOf(color
 const widthOf = (columns: readonly Column[]) => columns.reduce((sum, [, perRow]) => sum + perRow, 0);
 
 /** The rows one after the other. They go into blobs piece by piece: a second copy of a large solid would hold up the page. */
-function writeRows(count: number, columns: readonly Column[], { take, keep }: PieceMaker): Blob[] {
+function writeRows(count: number, columns: readonly Column[], { take, keep }: PieceMaker): BlobPart[] {
   const width = widthOf(columns);
   const piece = new Uint32Array(Math.min(count, ROWS_AT_ONCE) * width);
-  const blobs: Blob[] = [];
+  const parts: BlobPart[] = [];
+  const isSmall = piece.byteLength < SMALL_PIECE;
   for (let from = 0; from < count; from += ROWS_AT_ONCE) {
     const to = Math.min(from + ROWS_AT_ONCE, count);
     let offset = 0;
@@ -53,19 +58,19 @@ function writeRows(count: number, columns: readonly Column[], { take, keep }: Pi
       }
       offset += perRow;
     }
-    blobs.push(take(new Uint8Array(piece.buffer, 0, (to - from) * width * 4)));
+    const bytes = new Uint8Array(piece.buffer, 0, (to - from) * width * 4);
+    parts.push(isSmall ? bytes : take(bytes));
   }
   keep();
-  return blobs;
+  return parts;
 }
 
 /** Fills the columns from the rows that begin at the byte `start`; answers where they end. */
-async function readRows(source: Blob, start: number, count: number, columns: readonly Column[]): Promise<number> {
+async function readRows(source: ByteSource, start: number, count: number, columns: readonly Column[]): Promise<number> {
   const width = widthOf(columns);
   for (let from = 0; from < count; from += ROWS_AT_ONCE) {
     const to = Math.min(from + ROWS_AT_ONCE, count);
-    const bytes = source.slice(start + from * width * 4, start + to * width * 4);
-    const piece = new Uint32Array(await bytes.arrayBuffer());
+    const piece = new Uint32Array(await source.read(start + from * width * 4, start + to * width * 4));
     let offset = 0;
     for (const [words, perRow] of columns) {
       for (let row = from; row < to; row++) {
@@ -88,7 +93,7 @@ const toVector = (point: PlainPoint | null) => point && new Vector3(point.x, poi
 export class UndoRedoGeometryPacker extends GeometryPackerBase {
   override currentPackerName = 'UndoRedoGeometryPacker';
   record: UndoRedoGeometryPackage | null = null;
-  readonly #rows: Blob[] = [];
+  readonly #rows: BlobPart[] = [];
 
   pack(object: SceneObject): UndoRedoGeometryPackage {
     const packer = new UndoRedoGeometryPacker().writeGeometryHeader(object);
@@ -115,7 +120,7 @@ export class UndoRedoGeometryPacker extends GeometryPackerBase {
       lastPoint: toPlain(geometry._lastPoint),
       lastSymmetricalPoint: toPlain(geometry._lastSymmetricalPoint),
       lastMode: geometry._lastMode,
-      blob: new Blob([], { type: 'text/plain' }),
+      blob: NOTHING,
       immutable: false,
     };
     this.record = record;
@@ -196,8 +201,9 @@ async function readMesh(record: UndoRedoGeometryPackage): Promise<Geometry> {
   const polygonsAndGroups = new Uint32Array(facesCount * 2);
   const ofVertices = [positionsOf(vertices, verticesCount)];
   if (vertexColorsUsed) ofVertices.push(colorsOf(colors, verticesCount));
-  const end = await readRows(record.blob, 0, verticesCount, ofVertices);
-  await readRows(record.blob, end, facesCount, [
+  const source = await sourceOf(record.blob);
+  const end = await readRows(source, 0, verticesCount, ofVertices);
+  await readRows(source, end, facesCount, [
     [faces, 4],
     [polygonsAndGroups, 2],
   ]);
