@@ -7,8 +7,6 @@ import type { Modifier } from './keyNames';
 const ACTIVE = 'active-input-scope';
 const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
 const NUMBER_FIELDS = '.drawinginput, .measurementsinput';
-/** Of these, the ones that take values only while something is being drawn. */
-const STROKE_FIELDS = '#drawinglabel1input, #drawinglabel2input';
 /** Backspace, Enter, space, Delete, digits on both pads, and minus. */
 const NUMBER_KEYS = new Set([
   8,
@@ -56,15 +54,13 @@ function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || 
   return target.matches('.ui-state-focus') || target.closest('.block-hotkeys, .ui-slider') !== null;
 }
 
-/** Here it marks the number to be replaced: selecting every object would break the stroke off. */
-function isSelectAllInStroke(event: KeyboardEvent): boolean {
-  const isSelectAll = (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'a';
-  return isSelectAll && targetOf(event)?.matches(STROKE_FIELDS) === true;
-}
+/** In a number field it marks what is to be replaced: selecting every object would break off what is being drawn. */
+const isSelectAll = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'a';
 
 function isNumberInput(event: KeyboardEvent): boolean {
-  if (isSelectAllInStroke(event)) return true;
-  return NUMBER_KEYS.has(event.keyCode) && targetOf(event)?.matches(NUMBER_FIELDS) === true;
+  const isForField = NUMBER_KEYS.has(event.keyCode) || isSelectAll(event);
+  return isForField && targetOf(event)?.matches(NUMBER_FIELDS) === true;
 }
 
 export function applyMode(mode: EventMode, event: Event): boolean | undefined {
