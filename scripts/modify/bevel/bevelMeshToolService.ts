@@ -37,6 +37,10 @@ declare module '../../core/services' {
 }
 
 const MOST_ELEMENTS = 15_000;
+/** Times the largest size: who asks for more is told why so little comes. */
+const FAR_TOO_LARGE = 4;
+/** With fewer, Simplify would not help. */
+const FINE_FACES = 1000;
 
 const defaultsOf = (toolId: string) => (toolId === 'chamfer' ? CHAMFER_DEFAULTS : FILLET_DEFAULTS);
 
@@ -105,6 +109,8 @@ class MeshBevel {
     return {
       change: () => {
         const limits = limitsWithin(bevel.limit);
+        const isFine = original.getFaceAmount() > FINE_FACES;
+        if (isFine && !isPercentage && settings.size > FAR_TOO_LARGE * limits.max) warn('messages/bevel/smallFaces');
         // What is shown was made with the size that the panel shows now.
         settings.size = Math.min(settings.size, limits.max);
         this.settings.write({ size: settings.size });
