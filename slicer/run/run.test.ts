@@ -49,15 +49,26 @@ test.each([true, false])(
     const places = [-30, 30].map((x) =>
       new Box3(new Vector3(x - 5, -5, 0), new Vector3(x + 5, 5, 2)).translate(toLayers),
     );
-    const countAbsent = async (firstCorner: number) => {
+    const listAbsent = async (firstCorner: number) => {
       const pieces = new AbsentPieces(places);
       const print = await trialPrint([box(10, 10, 2, -30), box(10, 10, 2, 30).slice(firstCorner)], values);
       for (const layer of print.layers) pieces.noteLayer(layer);
-      return pieces.count;
+      return pieces.list();
     };
-    expect([await countAbsent(0), await countAbsent(18)]).toEqual([0, 1]);
+    expect([await listAbsent(0), await listAbsent(18)]).toEqual([[], [1]]);
   },
 );
+
+test.each([
+  ['open, with a few lines at its foot', 4, [0]],
+  ['a plate under what cannot be printed', 10, []],
+])('an object of which only the foot is printed: %s', async (_, width, expected) => {
+  const solid = joined(box(width, width, 0.4), box(10, 10, 20).slice(18));
+  const place = new Box3(new Vector3(-5, -5, 0), new Vector3(5, 5, 20));
+  const pieces = new AbsentPieces([place.translate(engineOriginOf(PLAIN_PRINTER).negate())]);
+  for (const layer of (await trialPrint([solid], PLAIN_PRINTER)).layers) pieces.noteLayer(layer);
+  expect(pieces.list()).toEqual(expected);
+});
 
 const CORE = box(30, 30, 20);
 const fin = (thickness: number) => box(20, thickness, 20, 25, 3);

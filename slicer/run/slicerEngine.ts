@@ -143,12 +143,14 @@ export class SlicerEngine {
     this.gcode = output;
     this.slicer.restart();
     this.slicerState.set(SlicerState.Done);
-    if (this.#absentPieces.count > 0) {
+    const thin = thinParts.list();
+    const absent = this.#absentPieces.list().filter((at) => !thin.includes(at));
+    if (absent.length > 0) {
       showMessage(
-        `Not in the print: ${this.#absentPieces.count} of ${objects.length} objects. An object with gaps in its surface, or thinner than a line, cannot be printed. Repair it in the editor, or take it off the plate.`,
+        `Not in the print: ${absent.length} of ${objects.length} objects. An object with gaps in its surface, or thinner than a line, cannot be printed. Repair it in the editor, or take it off the plate.`,
       );
     }
-    this.#tellOfThinParts(thinParts.list().map((at) => objects[at].name));
+    this.#tellOfThinParts(thin.map((at) => objects[at].name));
   }
 
   #tellOfThinParts(names: readonly string[]): void {
