@@ -61,6 +61,7 @@ async function attempt<Source extends { name: string }, Result>(
 
 function explainRefusal({ name, type }: File): string {
   if (kindOf({ name: name.toLowerCase() }) !== 'other') return text('import/capitalEnding');
+  if (/\.(zip|gz|7z|rar)$/i.test(name)) return text('import/archive');
   return text(type.startsWith('image/') ? 'import/picture' : 'import/unknownFormat');
 }
 

@@ -305,6 +305,8 @@ test('a file without a model is refused with a word about what to do', async () 
   await waitForNotice(page, /notes.txt could not be imported: its format can't be read. Save it as STL/);
   expect(await importFiles({ name: 'PLAN.SVG', content: '<svg/>' })).toEqual([]);
   await waitForNotice(page, /PLAN.SVG could not be imported: its ending is known in small letters only/);
+  expect(await importFiles({ name: 'group.zip', content: zipSync({ 'Box.stl': makeBoxStl() }) })).toEqual([]);
+  await waitForNotice(page, /group.zip could not be imported: it is an archive. Unpack it/);
 });
 
 test('a huge model grows the workspace only as far as it can be set, and one undo takes both back', async () => {
