@@ -8,3 +8,13 @@ export const lengthDecimals = (unit: string): number => (unit === 'mm' ? 3 : 4);
 
 /** Typed lengths are kept to a thousandth of a millimetre. */
 export const roundLength = (millimetres: number): number => Math.round(millimetres * 1000) / 1000;
+
+const inches = new Intl.NumberFormat('en', {
+  minimumFractionDigits: 1,
+  maximumFractionDigits: lengthDecimals('in'),
+  useGrouping: false,
+  signDisplay: 'negative',
+});
+
+/** A measured length: of inches one decimal would be no measure. */
+export const showInches = (millimetres: number): string => inches.format(millimetres * INCHES_PER_MILLIMETRE);

@@ -38,6 +38,16 @@ describe('values', () => {
       'inch',
       '1.0 in',
     ],
+    [
+      'a quarter of an inch',
+      [
+        [0, 0, 0],
+        [6.35, 0, 0],
+      ],
+      'length',
+      'inch',
+      '0.25 in',
+    ],
     ['an angle', [arc(0), [0, 0, 0], arc(60)], 'angle', 'in', '60.0 °'],
     ['the other way round', [arc(60), [0, 0, 0], arc(0)], 'angle', 'mm', '300.0 °'],
     [

@@ -1,5 +1,5 @@
 import { Box3, type ColorRepresentation, type Mesh, type Sprite, Vector3 } from 'three';
-import { INCHES_PER_MILLIMETRE } from '../base/units';
+import { showInches } from '../base/units';
 import '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
@@ -192,10 +192,9 @@ export class Dimension extends HiddenObject3D implements DimensionContract {
 
   updateDimensionValue(): void {
     const isLength = this._type === 'length';
-    const inMillimetres = this._units === 'mm';
-    const shown = isLength && !inMillimetres ? this._value * INCHES_PER_MILLIMETRE : this._value;
-    const units = isLength ? (inMillimetres ? 'mm' : 'in') : '°';
-    this.setName(`${(Math.round(shown * 10) / 10).toFixed(1)} ${units}`);
+    const usesInches = isLength && this._units !== 'mm';
+    const shown = usesInches ? showInches(this._value) : (Math.round(this._value * 10) / 10).toFixed(1);
+    this.setName(`${shown} ${isLength ? (usesInches ? 'in' : 'mm') : '°'}`);
   }
 
   useCustomName(): void {

@@ -280,7 +280,7 @@ test('lengths and angles are read at corners and middles, and typed ones change 
   expect(await measure(left, [0, 100, 49])).toBe('50.0');
   expect(Number(await measure(left, [38, 100, 49]))).toBeCloseTo(88, 0);
   await useUnits('in');
-  expect(await measure(left, front)).toBe('3.9');
+  expect(await measure(left, front)).toBe('3.937');
   await useUnits('mm');
 
   await measure(left);
@@ -394,8 +394,8 @@ test('a dimension stays true while its object changes, and keeps the name it is 
             .map(({ _name, _spriteDelta, _isVisible }) => [_name, Math.round(_spriteDelta), _isVisible]),
         ),
     );
-  expect(await readText()).toEqual([['3.9 in', 20, true]]);
-  await expect.poll(names).toEqual(['3.9 in']);
+  expect(await readText()).toEqual([['3.937 in', 20, true]]);
+  await expect.poll(names).toEqual(['3.937 in']);
   await useUnits('mm');
   await expect.poll(names).toEqual(['100.0 mm']);
   await waitForPicture(page);
