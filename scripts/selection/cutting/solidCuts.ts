@@ -5,7 +5,7 @@ import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPla
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { copyFacesBasedOnIndices, copySlots } from '../../../kernel/mesh/faceSubsets';
 import { getFacesFromSelection } from '../../../kernel/mesh/knifeSupport';
-import { findNonManifoldEdgePaths } from '../../../kernel/profile/borders/meshBorders';
+import { findNonManifoldEdgePaths, joinRims } from '../../../kernel/profile/borders/meshBorders';
 import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/borders/meshCaps';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { allIds } from '../../../kernel/region/idLists';
@@ -39,7 +39,7 @@ export async function cutFaces(
 
 async function closeOpenings(geometry: Geometry): Promise<Geometry> {
   await rebuildFromTopology(geometry);
-  const paths = findNonManifoldEdgePaths(geometry).map((ids) => ({
+  const paths = joinRims(geometry, findNonManifoldEdgePaths(geometry)).map((ids) => ({
     ids: ids[0] === ids.at(-1) ? ids.slice(0, -1) : ids,
     closed: true,
   }));
