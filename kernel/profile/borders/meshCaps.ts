@@ -12,9 +12,10 @@ import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../../geo
 import { endsOfEdge, isOpenEdge } from '../../geometry/meshElements';
 import { countPolygons } from '../../mesh/merging';
 import { type PlaneGroup, readVertex } from '../coplanarPaths';
+import { cutKnots } from '../fill/knots';
 import { FaceList, facesOfRegion, nameCorners } from '../fill/regionFaces';
 import { spanRim } from '../fill/rimSpan';
-import { type IndexTriple, triangulateLoops } from '../fill/triangulate';
+import { type IndexTriple, type Point2, triangulateLoops } from '../fill/triangulate';
 import { turnTakenDiagonals } from '../fill/turnedDiagonals';
 import { nestLoops } from '../outlines/contourRelations';
 import { areaVectorOf, flatten } from '../planes/planeFrames';
@@ -35,7 +36,7 @@ class Rims {
   readonly #incoming = new Map<number, Vector3>();
 
   constructor(
-    private readonly geometry: GeometryContract,
+    readonly geometry: GeometryContract,
     loops: readonly Loop[],
   ) {
     const isOnLoop = new Uint8Array(geometry.getVertexAmount());
@@ -108,12 +109,19 @@ interface CapJob {
   plane?: IntersectionPlane;
 }
 
-/** For a loop that crosses itself, or another, in its plane. */
-function spanLoop(loop: Loop, outward: Vector3, positionOf: (vertex: number) => Vector3) {
-  const runsOutward = areaVectorOf(loop.map(positionOf)).dot(outward) >= 0;
-  // As seen in the plane's coordinates, which run the other way.
-  const seen = runsOutward ? loop.toReversed() : loop;
-  return nameCorners(spanRim(seen.map(positionOf)), [seen]);
+/** For loops that cross themselves, or each other, in their plane. */
+function spanLoops(loops: readonly Loop[], rims: Rims, pointOf: (vertex: number) => Point2): IndexTriple[] {
+  const positionOf = (vertex: number) => readVertex(rims.geometry, vertex);
+  const span = (loop: Loop) => nameCorners(spanRim(loop.map(positionOf)), [loop]);
+  return loops.flatMap((loop) => {
+    const runsOutward = areaVectorOf(loop.map(positionOf)).dot(rims.outwardOf([loop])) >= 0;
+    // As seen in the plane's coordinates, which run the other way.
+    const seen = runsOutward ? loop.toReversed() : loop;
+    const whole = span(seen);
+    if (whole.length > 0) return whole;
+    const { rest, knots } = cutKnots(seen, pointOf);
+    return [...nameCorners(triangulateLoops([rest.map(pointOf)]), [rest]), ...knots.flatMap(span)];
+  });
 }
 
 async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promise<Geometry> {
@@ -137,8 +145,7 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
     for (const loops of nestLoops(job.loops, pointOf, false)) {
       if (plane._normal.dot(rims.outwardOf(loops)) < 0) plane.negate();
       const flat = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
-      const spanAlone = (loop: Loop) => spanLoop(loop, rims.outwardOf([loop]), positionOf);
-      const triangles = flat.length > 0 ? flat : loops.flatMap(spanAlone);
+      const triangles = flat.length > 0 ? flat : spanLoops(loops, rims, pointOf);
       turnTakenDiagonals(triangles, rims.hasEdge);
       rims.addEdges(triangles);
       const group = rims.groupOf(loops[0]);

@@ -139,6 +139,15 @@ describe('caps', () => {
     expect(solidOf(closed)).toMatchObject({ closed: true, volume: 420_000 });
   });
 
+  test('a fine rim that crosses itself, as in folded scans, is closed', async () => {
+    const turns = Array.from({ length: 500 }, (_, at) => ((at === 9 ? 12.5 : at) * Math.PI) / 250);
+    const corners = [0, 50].flatMap((y) => turns.map((turn) => [Math.cos(turn) * 100, y, Math.sin(turn) * 100]));
+    const walls = ring(500).flatMap(([a, b]) => [a, a + 500, b + 500, b]);
+    const tube = await makeGeometry(corners.flat(), walls);
+    const closed = await addPolygonsBasedOnPathsUsingRelations(tube, sortCoplanarPaths(rimsOf(tube), tube));
+    expect(solidOf(closed).closed).toBe(true);
+  });
+
   test('faces join into polygons, or only the allowed ones do', async () => {
     const cube = await makeCellCube(2);
     await createPolygonArray(cube);

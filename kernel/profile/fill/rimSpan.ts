@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { IndexTriple } from './triangulate';
 
 /** The time grows with the third power of the corners: this many take a few tenths of a second. */
-const MOST_CORNERS = 400;
+export const MOST_CORNERS = 400;
 
 const along = new Vector3();
 const across = new Vector3();
