@@ -3,6 +3,7 @@ import type { assimpExportEntry, FileMap } from '../contracts';
 import { Companions } from './companions';
 import type { Model } from './model';
 import { readGltf } from './readers/readGltf';
+import { makeUniqueNames } from './uniqueNames';
 import { writeCollada } from './writers/writeCollada';
 import { writeFbx } from './writers/writeFbx';
 import { writeGlb, writeGltf } from './writers/writeGltf';
@@ -26,17 +27,6 @@ const WRITERS: Record<string, Write | undefined> = {
   fbx: writeFbx,
 };
 
-/** File systems that ignore case must not let one file overwrite another. */
-function makeNamer(): (name: string) => string {
-  const used = new Set<string>();
-  return (name) => {
-    let unique = name;
-    for (let number = 2; used.has(unique.toLowerCase()); number++) unique = `${name}_${number}`;
-    used.add(unique.toLowerCase());
-    return unique;
-  };
-}
-
 /** One file stays as it is; several become an archive, so that they arrive together. */
 function pack(files: FileMap, baseName: string): FileMap {
   return Object.keys(files).length > 1
@@ -45,7 +35,8 @@ function pack(files: FileMap, baseName: string): FileMap {
 }
 
 export function exportFiles(entries: readonly assimpExportEntry[], baseName: string): FileMap {
-  const makeName = makeNamer();
+  // File systems that ignore case must not let one file overwrite another.
+  const makeName = makeUniqueNames(2, (name) => name.toLowerCase());
   const files: FileMap = {};
   for (const { arrayBuffer, format, filename } of entries) {
     const write = WRITERS[format];

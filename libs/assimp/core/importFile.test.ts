@@ -377,7 +377,7 @@ const plyWith = (faceProperties: string, face: string) =>
 const textured3mf = `<model><resources><texture2d id="1" path="/3D/a.png"/><texture2dgroup id="2" texid="1"><tex2coord u="0" v="0"/><tex2coord u="1" v="0"/><tex2coord u="0" v="1"/></texture2dgroup><object id="3" pid="2" pindex="0"><mesh><vertices><vertex x="0" y="0" z="0"/><vertex x="1" y="0" z="0"/><vertex x="0" y="1" z="0"/></vertices><triangles><triangle v1="0" v2="1" v3="2" pid="2" p1="0" p2="1" p3="2"/></triangles></mesh></object></resources><build><item objectid="3"/></build></model>`;
 
 test.each([
-  ['a.obj', 'v 0 0 0 1 0 0\rv 1 0 0 0 1 0\rv 0 1 0 0 0 1\rf 1 2 3', { colors: PRIMARIES }],
+  ['a.obj', '\ufeffv 0 0 0 1 0 0\rv 1 0 0 0 1 0\rv 0 1 0 0 0 1\rf 1 2 3', { colors: PRIMARIES }],
   [
     'a.ply',
     plyWith('property uchar red\nproperty uchar green\nproperty uchar blue\n', '0 255 0'),

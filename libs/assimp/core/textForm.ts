@@ -6,8 +6,11 @@ function findWideForm([first, second, third, fourth]: Bytes): string | undefined
   return first === 0xfe && second === 0xff && third === 0 && fourth !== 0 ? 'utf-16be' : undefined;
 }
 
-/** A text of two bytes for each character, in the form that all readers know; everything else as it is. */
+const hasMark = ([first, second, third]: Bytes) => first === 0xef && second === 0xbb && third === 0xbf;
+
+/** A text in the form that all readers know, without the mark at its beginning; everything else as it is. */
 export function narrowText(bytes: Bytes): Bytes {
+  if (hasMark(bytes)) return bytes.slice(3);
   const form = findWideForm(bytes);
   return form ? new TextEncoder().encode(new TextDecoder(form).decode(bytes)) : bytes;
 }

@@ -1,3 +1,5 @@
+import { makeUniqueNames } from './uniqueNames';
+
 const ENTITIES: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
 
 /** The five standard entities and characters by number; nothing that a file defines itself. */
@@ -126,12 +128,6 @@ export function* descend(element: XmlElement): Generator<XmlElement> {
 
 /** Names of nodes are identifiers, each used once in a document. */
 export function makeIdentifiers(): (name: string) => string {
-  const used = new Set<string>();
-  return (name) => {
-    const base = name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_');
-    let unique = base;
-    for (let number = 1; used.has(unique); number++) unique = `${base}_${number}`;
-    used.add(unique);
-    return unique;
-  };
+  const makeUnique = makeUniqueNames();
+  return (name) => makeUnique(name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_'));
 }

@@ -29,6 +29,7 @@ test.each([
   ['with more bytes at the end', Uint8Array.from([...makeBoxStl(), 1, 2])],
   ['text', encode(text())],
   ['text in capitals', encode(text().toUpperCase())],
+  ['text behind a note', encode(`; a note\n${text()}`)],
   ['text without an end', encode(text().replace(/endsolid.*/, ''))],
   ['text with returns as line ends', encode(text().replaceAll('\n', '\r'))],
   ['text with Windows line ends', encode(text().replaceAll('\n', '\r\n'))],

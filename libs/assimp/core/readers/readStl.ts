@@ -14,7 +14,7 @@ const OTHER_FORMAT = 'It holds no STL model. Give the file the ending of its own
 /** A binary file may begin with "solid" too, but its numbers hold zero bytes. */
 function isText(bytes: Uint8Array): boolean {
   const head = bytes.subarray(0, LOOK_AHEAD);
-  return !head.includes(0) && /^\s*(solid|facet)/i.test(new TextDecoder().decode(head));
+  return !head.includes(0) && /^\s*(solid|facet)/im.test(new TextDecoder().decode(head));
 }
 
 /** No model reaches so far, in millimetres. */

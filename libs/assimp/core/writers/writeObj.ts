@@ -1,6 +1,7 @@
 import type { FileMap } from '../../contracts';
 import { CornerTable } from '../cornerTable';
 import { GREY, type Model, type ModelMaterial } from '../model';
+import { makeUniqueNames } from '../uniqueNames';
 import { PictureNames } from './pictureNames';
 import { type SharedValues, shareCorners } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
@@ -18,16 +19,6 @@ function writeMaterials(materials: ReadonlyMap<ModelMaterial, string>, pictures:
     writer.write('\n');
   }
   return writer.finish();
-}
-
-function makeUniqueNames(): (base: string) => string {
-  const used = new Set<string>();
-  return (base) => {
-    let name = base;
-    for (let number = 1; used.has(name); number++) name = `${base}_${number}`;
-    used.add(name);
-    return name;
-  };
 }
 
 /** Names of materials take no blanks, and each may appear once. */
