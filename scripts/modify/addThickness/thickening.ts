@@ -33,11 +33,13 @@ interface Thickening {
   progress: WorkProgress;
 }
 
-/** Rounded down, so that it can be typed in. */
-function describeLengthBelow(millimetres: number): string {
-  return Services.mainService.getUnits() === 'in'
-    ? `${Math.floor((millimetres / MILLIMETRES_PER_INCH) * 1000) / 1000} in`
-    : `${Math.floor(millimetres * 100) / 100} mm`;
+/** The largest thickness is rounded down, so that it can be typed in. */
+function warnOfLimit(warning: string, millimetres: number): void {
+  const isInches = Services.mainService.getUnits() === 'in';
+  const [length, unit, steps] = isInches ? [millimetres / MILLIMETRES_PER_INCH, 'in', 1000] : [millimetres, 'mm', 100];
+  const largest = Math.floor(length * steps) / steps;
+  if (largest > 0) warn(warning, { largest: `${largest} ${unit}` });
+  else warn('messages/addThickness/noneFits', { least: `${1 / steps} ${unit}` });
 }
 
 function layersOf(source: Geometry, thick: Geometry): Float64Array[] {
@@ -53,9 +55,8 @@ async function checkWalls(source: Geometry, thick: Geometry, { settings, progres
   let share = Math.min(1, ...limits);
   for (const layer of layers)
     share = Math.min(share, await findTightSpots(source, layer, thickness, cancelOnly(progress)));
-  const largest = describeLengthBelow(share * thickness);
-  if (limits.length > 0) warn('messages/addThickness/tooThick', { largest });
-  else if (share < 1) warn('messages/addThickness/tightSpots', { largest });
+  if (limits.length > 0) warnOfLimit('messages/addThickness/tooThick', share * thickness);
+  else if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
   return limits.length === 0;
 }
 
