@@ -86,6 +86,8 @@ interface SketchMembers {
   stopDrawing(): void;
   pauseDrawing(): void;
   resumeDrawing(): void;
+  /** It goes on from its last point. */
+  isStrokeOpen(): boolean;
   setDrawingMode(mode: DrawingModeId): void;
   setParameters(parameters: DrawingParameters, keepsStroke?: boolean): void;
   /** Strokes are laid onto the surfaces of objects. */
@@ -226,6 +228,7 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     stopDrawing: () => engine.stop(),
     pauseDrawing: () => engine.pause(),
     resumeDrawing: () => engine.resume(),
+    isStrokeOpen: () => !!engine.drawing?.mode?._lastPoint,
     setDrawingMode: (mode) => engine.activateMode(mode),
     setParameters(parameters, keepsStroke) {
       const { drawing } = engine;

@@ -1,3 +1,4 @@
+import { Services } from '../../core/services';
 import { endTrialEdits } from '../trialEdits';
 import type { EventMode, InputScope, InputScopeOptions, KeyHandler } from './hotKeysService';
 import type { KeyBindings } from './keyBindings';
@@ -7,6 +8,8 @@ import type { Modifier } from './keyNames';
 const ACTIVE = 'active-input-scope';
 const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
 const NUMBER_FIELDS = '.drawinginput, .measurementsinput';
+/** Of these, the ones that take values also before anything is drawn. */
+const POINT_FIELDS = '#drawingPointLabel input';
 /** Backspace, Enter, space, Delete, digits on both pads, and minus. */
 const NUMBER_KEYS = new Set([
   8,
@@ -54,12 +57,14 @@ function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || 
   return target.matches('.ui-state-focus') || target.closest('.block-hotkeys, .ui-slider') !== null;
 }
 
-/** In a number field it marks what is to be replaced: selecting every object would break off what is being drawn. */
-const isSelectAll = (event: KeyboardEvent) =>
-  (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'a';
+/** Here it marks only the number to be replaced: selecting every object would break off what is being drawn. */
+function isSelectAllInStroke(event: KeyboardEvent): boolean {
+  const isSelectAll = (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'a';
+  return isSelectAll && (!targetOf(event)?.matches(POINT_FIELDS) || Services.drawingService.isStrokeOpen());
+}
 
 function isNumberInput(event: KeyboardEvent): boolean {
-  const isForField = NUMBER_KEYS.has(event.keyCode) || isSelectAll(event);
+  const isForField = NUMBER_KEYS.has(event.keyCode) || isSelectAllInStroke(event);
   return isForField && targetOf(event)?.matches(NUMBER_FIELDS) === true;
 }
 
