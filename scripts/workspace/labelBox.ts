@@ -25,6 +25,8 @@ export class LabelBox implements MeasurementLabelControls {
   #max = 500;
   #isEnabled = false;
   #isTyping = false;
+  /** Since the typing began: a hot key types nothing. */
+  #hasNewText = false;
   #isEdited = false;
   #typing: ReturnType<typeof setTimeout> | undefined;
 
@@ -52,6 +54,9 @@ export class LabelBox implements MeasurementLabelControls {
     this.#input = input;
     this.#refocus = refocus;
     this.#tell = tell;
+    input.addEventListener('input', () => {
+      this.#hasNewText = true;
+    });
     // The press's own caret, which comes after the click, would undo the selection.
     input.addEventListener('mousedown', (event) => this.#isEdited || event.preventDefault());
   }
@@ -150,6 +155,7 @@ export class LabelBox implements MeasurementLabelControls {
   }
 
   #guardTyping(): void {
+    if (!this.#isTyping) this.#hasNewText = false;
     this.#isTyping = true;
     clearTimeout(this.#typing);
     this.#typing = setTimeout(() => this.takeTyped(), TYPING);
@@ -164,7 +170,7 @@ export class LabelBox implements MeasurementLabelControls {
   takeTyped(): void {
     if (!this.#isTyping) return;
     this.#isTyping = false;
-    if (this.#input.value === '') return;
+    if (!this.#hasNewText || this.#input.value === '') return;
     const typed = this.#read();
     // A zero is how a fraction begins, such as half an inch.
     const allowed = typed === 0 ? 0 : Math.min(Math.max(typed, this.#min), this.#max);
