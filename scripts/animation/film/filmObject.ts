@@ -202,7 +202,9 @@ export class FilmObject {
     for (const name of ['_center', '_size', '_min', '_max'] as const) parameters[name].copy(record[name]);
     parameters._axisHeight = record._axisHeight;
     parameters._tdelta.set(0, 0, 0);
-    region._mesh = object;
+    // An object is parted only where none is picked from; a record does not tell the sizes of its parts.
+    const isParted = record._individualTransformation && record._selectionMode === 'object' && record._mode !== 'scale';
+    region._mesh = isParted ? undefined : object;
     // The gizmo stands elsewhere now, and parts grow about it.
     region._localCenter.copy(record._origin);
     for (const name of ['_min', '_max', '_center', '_normal', '_size', '_localSize'] as const)

@@ -3,7 +3,7 @@ import { GifReader } from 'omggif';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice } from '../../exchangeHands';
-import { pickFaces } from '../../gizmoHands';
+import { pickFaces, startMode } from '../../gizmoHands';
 import { activeTool, pressToolbarEntry, setSwitch, startAfresh, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor, waitForPicture } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom, setScene, showPoints } from '../../pickingHands';
@@ -188,7 +188,7 @@ test('picked faces bend and grow to the same place, whatever moment of the film 
   await expect.poll(() => activeTool(page)).toBeUndefined();
 });
 
-test('a repeated bend keeps its plane in the film, and several objects swell as one', async () => {
+test('a repeated bend keeps its plane in the film, and several objects swell as one or each by itself', async () => {
   const readPlaces = async () =>
     (await listScene(page)).flatMap(({ min, size }) => [...min, ...size].map((value) => Number(value.toFixed(3))));
   await setScene(page, { at: [-100, 250, 0] }, { kind: 'cylinder', at: [60, 300, 50] });
@@ -201,11 +201,18 @@ test('a repeated bend keeps its plane in the film, and several objects swell as 
   const bent = await readPlaces();
   await change('inflate', [20, 20, 20]);
   const swollen = await readPlaces();
+  await startMode(page, 'inflate');
+  await page.evaluate(() => {
+    Corvane.Services.mainService.getTransformations()._inflateTransformation._individualTransformation = true;
+  });
+  await change('inflate', [20, 30, 0]);
+  const swollenApart = await readPlaces();
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
   await play();
   for (const [time, places] of [
     [2, bent],
     [4, swollen],
+    [6, swollenApart],
   ] as const) {
     await typeInto('currentTime', time);
     await expect.poll(readPlaces).toEqual(places);
