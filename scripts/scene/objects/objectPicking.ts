@@ -1,4 +1,4 @@
-import { type Intersection, type Object3D, type Ray, Raycaster } from 'three';
+import { type Intersection, Matrix3, type Object3D, Plane, type Ray, Raycaster } from 'three';
 import { THREEkv } from '../../../kernel/base/namespace';
 import { Services } from '../../core/services';
 import type { MainService } from '../mainService';
@@ -8,13 +8,33 @@ import { offsetOf } from '../pointer/pointerOffset';
 /** As much farther from the pointer as this part of the precision is as good as equal. */
 const EQUAL_PART = 0.25;
 
+/** A line this part of the precision below a face still lies in it. */
+const SUNK_PART = 0.01;
+
+const normalMatrix = new Matrix3();
+const facePlane = new Plane();
+
+/** Sketches in front of all else. The ray meets a face before or behind the lines in it, as it happens to lean. */
+function findFreeLines(hits: Intersection[], ray: Ray, precision: number): Intersection[] {
+  const isLine = ({ object }: Intersection) => object instanceof THREEkv.Profile;
+  const firstOther = hits.findIndex((hit) => !isLine(hit));
+  if (firstOther < 0) return hits;
+  const { face, object, point } = hits[firstOther];
+  if (!face) return hits.slice(0, firstOther);
+  facePlane.normal.copy(face.normal).applyNormalMatrix(normalMatrix.getNormalMatrix(object.matrixWorld));
+  if (facePlane.normal.dot(ray.direction) > 0) facePlane.normal.negate();
+  facePlane.setFromNormalAndCoplanarPoint(facePlane.normal, point);
+  const isFree = (hit: Intersection) => facePlane.distanceToPoint(hit.point) > -SUNK_PART * precision;
+  return hits.filter((hit, at) => isLine(hit) && (at < firstOther || isFree(hit)));
+}
+
 /** A line is met from some way off. Of sketches in front of all else, the one that the pointer is on comes first. */
 function putPointedLineFirst(hits: Intersection[], ray: Ray, precision: number): Intersection[] {
-  const firstOther = hits.findIndex(({ object }) => !(object instanceof THREEkv.Profile));
-  const lines = firstOther < 0 ? hits : hits.slice(0, firstOther);
-  if (lines.length < 2) return hits;
+  const lines = findFreeLines(hits, ray, precision);
+  if (lines.length === 0) return hits;
   const missOf = ({ point }: Intersection) => Math.round(ray.distanceToPoint(point) / (EQUAL_PART * precision));
-  return [...lines.toSorted((one, other) => missOf(one) - missOf(other)), ...hits.slice(lines.length)];
+  const others = hits.filter((hit) => !lines.includes(hit));
+  return [...lines.toSorted((one, other) => missOf(one) - missOf(other)), ...others];
 }
 
 /** Casts rays from the pointer into the scene. */

@@ -15,6 +15,7 @@ import {
   groupAndHideSecond,
   hoverPoint,
   lookFrom,
+  type Sketch,
   setScene,
   setSketch,
   settle,
@@ -39,6 +40,15 @@ const readSelected = () =>
       .join(),
   );
 const expectSelected = (names: string) => expect.poll(readSelected).toBe(names);
+
+const lineAlongX = (name: string, y: number, z: number): Sketch => ({
+  name,
+  points: [
+    [-50, y, z],
+    [50, y, z],
+  ],
+  edges: [[0, 1]],
+});
 
 const lookFromTheSide = () => lookFrom(page, [250, 350, 450]);
 const lookFromAbove = () => lookFrom(page, [0, 600, 0.01]);
@@ -271,20 +281,27 @@ test('a marquee, a lasso and Select Loose leave hidden parts alone, also in a wi
 });
 
 test('of two sketches a click selects the one whose line it is on, not the nearer one beside it', async () => {
-  const line = (name: string, y: number, z: number) => {
-    const points: WorldPoint[] = [
-      [-50, y, z],
-      [50, y, z],
-    ];
-    return { name, points, edges: [[0, 1] as [number, number]] };
-  };
   await setScene(page);
-  await addSketches(page, line('lower', 0, 0), line('upper', 60, 4));
+  await addSketches(page, lineAlongX('lower', 0, 0), lineAlongX('upper', 60, 4));
   await lookFromAbove();
   await clickPoint(page, [0, 0, 0]);
   await expectSelected('lower');
   await clickPoint(page, [0, 60, 4]);
   await expectSelected('upper');
+});
+
+test('a sketch in a face is selected from either side of its line, and one below the face is not', async () => {
+  await setScene(page, {});
+  await addSketches(page, lineAlongX('drawn', 100, 0), lineAlongX('inner', 99, 30));
+  await lookFromAbove();
+  for (const z of [-1, 1]) {
+    await clickPoint(page, [0, 100, 40]);
+    await expectSelected('cube0');
+    await clickPoint(page, [0, 100, z]);
+    await expectSelected('drawn');
+  }
+  await clickPoint(page, [0, 100, 30]);
+  await expectSelected('cube0');
 });
 
 test('a sketch is picked by paths or by lines', async () => {
