@@ -155,12 +155,15 @@ function packTransformation(
 
 function packDetails(record: TransformationData, packed: PackedValue[]): void {
   const { _bendingPlane, _dynamicOrigin, _reach, _wayInside, _sidesInside } = record;
-  if (_bendingPlane === 'xz' && !_dynamicOrigin && _reach === 0 && _wayInside.lengthSq() === 0) return;
+  const { _pieces } = record._regionParameters;
+  const isPlain = _bendingPlane === 'xz' && !_dynamicOrigin && _reach === 0 && _wayInside.lengthSq() === 0;
+  if (isPlain && _pieces.length === 0) return;
   const details = [_bendingPlane, _dynamicOrigin, _reach, ..._wayInside.toArray(), ..._sidesInside.toArray()];
-  packed.push(details.length + 1, DETAILS, ...details);
+  packed.push(details.length + 1 + _pieces.length, DETAILS, ...details);
+  append(packed, _pieces);
 }
 
-function readDetails(values: ValueReader, record: AnyRecord | undefined): void {
+function readDetails(values: ValueReader, end: number, record: AnyRecord | undefined): void {
   if (!(record instanceof TransformationData)) return;
   const plane = values.text();
   record._bendingPlane = BENDING_PLANES.find((one) => one === plane) ?? 'xz';
@@ -168,6 +171,9 @@ function readDetails(values: ValueReader, record: AnyRecord | undefined): void {
   record._reach = values.number();
   for (const vector of [record._wayInside, record._sidesInside])
     vector.set(values.number(), values.number(), values.number());
+  const pieces: number[] = [];
+  while (values.place < end && !values.isAtEnd()) pieces.push(values.number());
+  record._regionParameters._pieces = pieces;
 }
 
 /** Adds the records to the geometry; a long text is read where it stands. */
@@ -201,9 +207,10 @@ function readRecord(
   geometry: AnyGeometry,
   layout: RecordLayout,
 ): AnyRecord | null {
+  const end = values.place + size;
   const type = values.text();
   if (type === 'transformation') return readTransformation(values, size, layout);
-  if (type === DETAILS) readDetails(values, animationOf(geometry)._animationsData.at(-1));
+  if (type === DETAILS) readDetails(values, end, animationOf(geometry)._animationsData.at(-1));
   if (type !== 'colorChange' && type !== 'morphTarget') return null;
   const [startTime, endTime, tween] = [values.number(), values.number(), values.text()];
   const times = [decodeName(values.text()), startTime, endTime, tween] as const;

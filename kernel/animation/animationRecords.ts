@@ -50,9 +50,14 @@ export interface TransformationSettings extends Record<(typeof SETTING_VECTORS)[
 
 export interface RecordedRegion extends Partial<Record<(typeof REGION_VECTORS)[number], PlainPoint | null>> {
   _verticesToTransform: ArrayLike<number>;
+  /** To which piece each of the vertices belongs, where the pieces were changed each by itself. */
+  _pieces?: readonly number[];
 }
 
-type OwnRegion = { _verticesToTransform: number[] } & Record<(typeof REGION_VECTORS)[number], Vector3>;
+type OwnRegion = { _verticesToTransform: number[]; _pieces: readonly number[] } & Record<
+  (typeof REGION_VECTORS)[number],
+  Vector3
+>;
 
 const toVector = (point: PlainPoint | null | undefined) =>
   point ? new Vector3(point.x, point.y, point.z) : new Vector3();
@@ -143,6 +148,7 @@ export class TransformationData extends BaseRecord {
     this._zAxis = toVector(settings.zAxis);
     this._regionParameters = {
       _verticesToTransform: Array.from(region._verticesToTransform),
+      _pieces: region._pieces ?? [],
       _min: toVector(region._min),
       _max: toVector(region._max),
       _center: toVector(region._center),

@@ -31,6 +31,8 @@ export interface RegionParameters {
   readonly _localMax: Vector3;
   readonly _localSize: Vector3;
   readonly _localCenter: Vector3;
+  /** In a film, where nothing is picked: to which piece each of the vertices to transform belongs. */
+  _pieces: readonly number[] | undefined;
   /** By object uuid, then by group number. */
   _individualGroups: Record<string, IndividualGroups> | undefined;
   /** The one colour of all picked faces, when they share it. */
@@ -58,6 +60,7 @@ export function createRegionParameters(): RegionParameters {
     _localMax: new Vector3(),
     _localSize: new Vector3(),
     _localCenter: new Vector3(),
+    _pieces: undefined,
     _individualGroups: undefined,
     _selectionColor: undefined,
   };

@@ -1,10 +1,12 @@
-import { Vector3 } from 'three';
+import { type Matrix4, Vector3 } from 'three';
 import {
   type RecordedRegion,
   type TransformationSettings as RecordedSettings,
   TransformationData,
 } from '../../kernel/animation/animationRecords';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { copyPositions } from '../../kernel/gizmos/drag/dragStart';
+import { listPieces } from '../../kernel/gizmos/drag/individualGroups';
 import { planeAxes } from '../../kernel/gizmos/handles/bendingPlanes';
 import type { Transformations } from '../../kernel/gizmos/transformations';
 import { Services } from '../core/services';
@@ -19,12 +21,30 @@ export interface AnimationSnapshots {
   isPercentage: boolean;
   /** The keys made from this. */
   keys: Map<SceneObject, TransformationData>;
+  /** Where the vertices were of objects whose parts are resized each by itself: a size can't tell those of all parts. */
+  partedStarts?: PartedStart[];
+}
+
+interface PartedStart {
+  object: SceneObject;
+  positions: Float64Array;
+  matrix: Matrix4;
 }
 
 const AXES = ['x', 'y', 'z'] as const;
 
+/** Without the room that a solid keeps for further vertices. */
+const readPlaces = (object: SceneObject) => copyPositions(object).subarray(0, object.geometry.getVertexAmount() * 3);
+
+const notePartedStart = (object: SceneObject): PartedStart => ({
+  object,
+  positions: readPlaces(object),
+  matrix: object.matrix.clone(),
+});
+
 /** Undefined while no animation is recorded. */
 export function takeAnimationSnapshots(
+  mode: string,
   { _parameters, _regionParameters: region }: Transformations,
   settings: TransformationSettings,
 ): AnimationSnapshots | undefined {
@@ -55,6 +75,7 @@ export function takeAnimationSnapshots(
     },
     region: {
       _verticesToTransform: [...region._verticesToTransform],
+      _pieces: individualTransformation && region._mesh ? listPieces(region._mesh, region) : undefined,
       _min: region._min.clone(),
       _max: region._max.clone(),
       _center: region._center.clone(),
@@ -64,6 +85,10 @@ export function takeAnimationSnapshots(
     },
     isPercentage: settings.scaleMode === 'percentage',
     keys: new Map(),
+    partedStarts:
+      mode === 'scale' && individualTransformation
+        ? Services.threejsService.getSelectedObjects().map(notePartedStart)
+        : undefined,
   };
 }
 
@@ -75,7 +100,7 @@ function findSize(percents: Vector3, { transformation, region }: AnimationSnapsh
 
 /** Adds a key to the animation of every selected object; nothing without snapshots, for then none is recorded. */
 export function recordAnimationKeys(mode: string, value: Vector3, snapshots: AnimationSnapshots | undefined): void {
-  if (!snapshots) return;
+  if (!snapshots || snapshots.partedStarts) return;
   const key = mode === 'scale' && snapshots.isPercentage ? findSize(value, snapshots) : value;
   const controller = Services.mainService.getTransformations();
   const selectionMode = controller.getSelectionMode();
@@ -94,8 +119,23 @@ export function recordAnimationKeys(mode: string, value: Vector3, snapshots: Ani
 /** Places and flattened sizes are kept as a difference, everything else as it was set. */
 export const isKeptAsDifference = (mode: string): boolean => mode === 'move' || mode === 'flatten';
 
+function recordParts({ object, positions, matrix }: PartedStart): void {
+  object.updateMatrix();
+  const toStart = matrix.clone().invert().multiply(object.matrix);
+  const point = new Vector3();
+  const reached = readPlaces(object);
+  for (let at = 0; at < reached.length; at += 3)
+    point.fromArray(reached, at).applyMatrix4(toStart).toArray(reached, at);
+  object.geometry.registerMorphTargetDataForAnimation(positions, reached, object.name, 'scale');
+}
+
 /** Lets the film end where the workspace has kept the objects. */
 export function settleAnimationKeys(snapshots: AnimationSnapshots | undefined, way: Vector3): void {
+  if (snapshots?.partedStarts) {
+    snapshots.partedStarts.forEach(recordParts);
+    Services.eventManagerService.animationsAmountChanged();
+    return;
+  }
   if (!snapshots || way.lengthSq() === 0) return;
   for (const [object, key] of snapshots.keys) {
     const { min, max } = measureExactly([object]);

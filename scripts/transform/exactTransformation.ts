@@ -111,7 +111,7 @@ export class ExactTransformation {
       controller.updateParameters(mode);
       if (isRepeatable) this.#engine.startMeasuring(mode);
       const settings = { ...readSettings(controller, set), direction };
-      const snapshots = takeAnimationSnapshots(controller, settings);
+      const snapshots = takeAnimationSnapshots(mode, controller, settings);
       this.#engine.typedValue.copy(values);
       if (direction) this.transformWithSettings(values, mode, { settings, snapToStep: true });
       else this.transform(values, mode, { noAutoSnap: staysSilent });
@@ -149,7 +149,7 @@ export class ExactTransformation {
     this.#engine.history.rememberBefore(mode);
     try {
       controller.updateParameters(mode);
-      const snapshots = takeAnimationSnapshots(controller, settings);
+      const snapshots = takeAnimationSnapshots(mode, controller, settings);
       this.transformWithSettings(target, mode);
       if (!this.#engine.hasChanged(mode, target)) {
         this.#engine.dropStep();

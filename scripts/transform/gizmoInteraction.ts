@@ -187,7 +187,7 @@ export class GizmoInteraction {
     }
     const settings = readSettings(controller, set);
     store.setLastTransformationSettings(set._name, settings);
-    this.#engine.animationSnapshots = takeAnimationSnapshots(controller, settings);
+    this.#engine.animationSnapshots = takeAnimationSnapshots(set._name, controller, settings);
   }
 
   #follow(event: PointerLike, context: InteractionExecutionContext): void {

@@ -33,6 +33,7 @@ export const settings: TransformationSettings = {
 
 export const region: RecordedRegion = {
   _verticesToTransform: [1, 0],
+  _pieces: [0, 1],
   _min: v(31),
   _max: v(34),
   _center: v(37),

@@ -179,7 +179,26 @@ function groupLines(sketch: SceneObject, geometry: ProfileGeometry, region: Regi
   });
 }
 
+/** To which piece of the picked region each of its vertices belongs, -1 for none. */
+export function listPieces(object: SceneObject, region: RegionParameters): number[] {
+  const pieceOf = new Map<number, number>();
+  for (const [piece, { vertexGroup }] of Object.values(groupRegion(object, region)).entries())
+    for (const vertex of vertexGroup) pieceOf.set(vertex, piece);
+  return region._verticesToTransform.map((vertex) => pieceOf.get(vertex) ?? -1);
+}
+
+function groupPieces(object: SceneObject, vertices: readonly number[], pieces: readonly number[]): IndividualGroups {
+  const groups: IndividualGroups = {};
+  for (const [index, piece] of pieces.entries()) {
+    if (piece < 0) continue;
+    groups[piece] ??= makeGroup();
+    addVertex(groups[piece], object, vertices[index]);
+  }
+  return groups;
+}
+
 function groupRegion(object: SceneObject, region: RegionParameters): IndividualGroups {
+  if (region._pieces) return groupPieces(object, region._verticesToTransform, region._pieces);
   const { geometry } = object;
   const { _selectedFaceIds: faces, _selectedPolygonIds: polygons, _selectedEdgeIds: edges } = region;
   if (!geometry.isMesh()) return groupLines(object, geometry, region);

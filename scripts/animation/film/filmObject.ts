@@ -202,7 +202,7 @@ export class FilmObject {
     for (const name of ['_center', '_size', '_min', '_max'] as const) parameters[name].copy(record[name]);
     parameters._axisHeight = record._axisHeight;
     parameters._tdelta.set(0, 0, 0);
-    // An object is parted only where none is picked from; a record does not tell the sizes of its parts.
+    // An object is parted only where none is picked from; older records of scale do not tell the sizes of its parts.
     const isParted = record._individualTransformation && record._selectionMode === 'object' && record._mode !== 'scale';
     region._mesh = isParted ? undefined : object;
     // The gizmo stands elsewhere now, and parts grow about it.
@@ -210,6 +210,7 @@ export class FilmObject {
     for (const name of ['_min', '_max', '_center', '_normal', '_size', '_localSize'] as const)
       region[name].copy(recorded[name]);
     region._verticesToTransform.splice(0, region._verticesToTransform.length, ...recorded._verticesToTransform);
+    region._pieces = recorded._pieces.length > 0 ? recorded._pieces : undefined;
     parameters._reach = record._reach;
     const base = record._manualDirection ? recorded._localSize : record._size;
     if (record._mode === 'scale') delta.lerpVectors(base, record._delta, value).clampScalar(0.001, Number.MAX_VALUE);

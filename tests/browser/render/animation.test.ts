@@ -58,6 +58,15 @@ const paint = (color: string) =>
     await coloringService.finalizeColorChanges(color);
   }, color);
 
+const changeEachByItself = async (...[mode, values]: Parameters<typeof change>) => {
+  await startMode(page, mode);
+  await page.evaluate((mode) => {
+    const set = Corvane.Services.mainService.getTransformations()._modeMap.get(mode);
+    if (set) set._individualTransformation = true;
+  }, mode);
+  await change(mode, values);
+};
+
 /** The start cube goes 100 to the right, turns by 90°, shrinks to half its height and turns red, each within 2 seconds. */
 async function record(): Promise<void> {
   await pressToolbarEntry(page, 'Animation', 'recordAnimation');
@@ -176,10 +185,12 @@ test('picked faces bend and grow to the same place, whatever moment of the film 
   await change('bend', [60, 0, 0]);
   await change('scale', [150, 120, 80]);
   await change('move', [90, 150, 40]);
+  await changeEachByItself('rotate', [10, 20, 0]);
   const recorded = await readPlace();
+  await page.evaluate(() => Corvane.Services.regionSelectionService.deselectRegions());
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
   await play();
-  for (const time of [6, 1, 6]) {
+  for (const time of [8, 1, 8]) {
     await typeInto('currentTime', time);
     await waitForPicture(page);
   }
@@ -188,7 +199,7 @@ test('picked faces bend and grow to the same place, whatever moment of the film 
   await expect.poll(() => activeTool(page)).toBeUndefined();
 });
 
-test('a repeated bend keeps its plane in the film, and several objects swell as one or each by itself', async () => {
+test('a repeated bend keeps its plane in the film, and several objects swell as one, and swell and scale each by itself', async () => {
   const readPlaces = async () =>
     (await listScene(page)).flatMap(({ min, size }) => [...min, ...size].map((value) => Number(value.toFixed(3))));
   await setScene(page, { at: [-100, 250, 0] }, { kind: 'cylinder', at: [60, 300, 50] });
@@ -201,18 +212,17 @@ test('a repeated bend keeps its plane in the film, and several objects swell as 
   const bent = await readPlaces();
   await change('inflate', [20, 20, 20]);
   const swollen = await readPlaces();
-  await startMode(page, 'inflate');
-  await page.evaluate(() => {
-    Corvane.Services.mainService.getTransformations()._inflateTransformation._individualTransformation = true;
-  });
-  await change('inflate', [20, 30, 0]);
+  await changeEachByItself('inflate', [20, 30, 0]);
   const swollenApart = await readPlaces();
+  await changeEachByItself('scale', [50, 300, 0]);
+  const scaledApart = await readPlaces();
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
   await play();
   for (const [time, places] of [
     [2, bent],
     [4, swollen],
     [6, swollenApart],
+    [8, scaledApart],
   ] as const) {
     await typeInto('currentTime', time);
     await expect.poll(readPlaces).toEqual(places);
