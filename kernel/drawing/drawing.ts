@@ -38,8 +38,8 @@ declare module '../base/namespace' {
 }
 
 const TOPOLOGY_EXPONENT = 1.8;
-/** In pixels. */
-const DRAG_START = 1;
+/** A hand that only clicks moves the pointer by less, in pixels. */
+export const CLICK_REACH = 4;
 const NEAR_PLANE = 0.05;
 /** A cosine. */
 const PARALLEL = 0.9999;
@@ -84,7 +84,8 @@ export abstract class Drawing extends HiddenObject3D {
   #symmetry: DrawingSymmetrySettings = { symmetry: false, symmetryAxis: 'x' };
   readonly #snapping = new PointerSnapping(this);
   #isPressed = false;
-  #pressedAt: PointerPlace = { clientX: 0, clientY: 0 };
+  /** Until the press has become a drag. */
+  #pressedAt: PointerPlace | undefined;
   /** Where the marker is, and what the pointer is on. */
   #hovered: Vector3 = new Vector3();
   #under: DrawingHit | undefined;
@@ -331,11 +332,12 @@ export abstract class Drawing extends HiddenObject3D {
 
   drag(place: PointerPlace): void {
     const { mode, host } = this;
-    const { clientX, clientY } = this.#pressedAt;
-    const isFar = Math.hypot(place.clientX - clientX, place.clientY - clientY) >= DRAG_START;
+    const start = this.#pressedAt;
+    if (start && Math.hypot(place.clientX - start.clientX, place.clientY - start.clientY) < CLICK_REACH) return;
+    this.#pressedAt = undefined;
     const isTaught = host.tutorial.isPlaying || host.tutorial.isRecording;
     const isLineOnObject = this.isOnObject && this._mode === 'lineDrawing';
-    if (!this.#isPressed || !mode || mode.dragKind === 'none' || !isFar || isTaught || isLineOnObject) return;
+    if (!this.#isPressed || !mode || mode.dragKind === 'none' || isTaught || isLineOnObject) return;
     const found = this.#find(place, true);
     if (!found) return;
     this.#write(() => mode.draw(found.point, false, found.snap));

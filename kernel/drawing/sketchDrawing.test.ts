@@ -246,6 +246,20 @@ test('a dragged line follows the hand past corners and edges, a dragged circle r
   expect(await dragPastCorner('circleDrawing')).toContainEqual([50 + 58.31, 100, 70]);
 });
 
+test('a shaking hand adds nothing to a click, and a drag may come back to where it began', () => {
+  const drawShaking = (mode: DrawingModeId, ...places: number[]) => {
+    const { click, drawing, points } = startSketch(mode, mode === 'circleDrawing' ? { edges: 4 } : {});
+    drawing.press({ clientX: 0, clientY: 0 });
+    for (const clientX of places) drawing.drag({ clientX, clientY: 0 });
+    drawing.release();
+    if (points().length === 0) click([40, 0]);
+    return [points().length, Math.max(...points().map(([x]) => x))];
+  };
+  expect(drawShaking('lineDrawing', 1, 3)).toEqual([2, 40]);
+  expect(drawShaking('circleDrawing', 1, 3)).toEqual([4, 40]);
+  expect(drawShaking('circleDrawing', 30, 2)).toEqual([4, 2]);
+});
+
 test('on an object, a line follows its surface, and a shaking hand adds nothing to a click', async () => {
   const { click, drawing, points, edges, show } = startSketch();
   const wedge = await makeBox(100);

@@ -1,11 +1,8 @@
-import type { Drawing } from '../../../kernel/drawing/drawing';
+import { CLICK_REACH, type Drawing } from '../../../kernel/drawing/drawing';
 import type { DrawingPlane } from '../../../kernel/drawing/drawingPlane';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { explainEdgeOnPlanes } from '../edgeOnPlanes';
-
-/** A hand that only clicks moves the pointer by less, in pixels. */
-const CLICK_REACH = 4;
 
 /** Hands the pointer to a drawing; where there is nothing to draw on, it turns the view. Answers the way back. */
 export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingPlane[]): () => void {
