@@ -62,6 +62,8 @@ export class CopyDrag {
   readonly #direction: string | undefined;
   readonly #plane: IntersectionPlane;
   readonly #snapping: CopySnapping;
+  /** From where the copies are placed to where the hand holds them. */
+  readonly #grip = new Vector3();
   readonly #guide = new HelperLine({ color: 0x009933 });
   readonly #marker = new HelperLine({ color: 0x0055ff, transparent: true, depthTest: false });
   readonly #delta = new Vector3();
@@ -73,8 +75,10 @@ export class CopyDrag {
     this.#press = press;
     this.#direction = direction;
     this.#snapping = new CopySnapping(box.center, box.size(), direction);
-    this.#plane = plane ?? new IntersectionPlane().setFromPointAndNormal(this.#snapping.start, UP);
+    this.#plane = plane ?? new IntersectionPlane().setFromPointAndNormal(this.#findPressed(), UP);
     spanPickMesh(this.#plane, PLANE_SIZE);
+    const held = this.#findPoint(press);
+    if (held) this.#grip.subVectors(held, this.#snapping.start);
     const asked = this.#findAskedPoint();
     if (asked) Services.tutorialVisualizationHelperService.showPreviewCube(asked);
     this.ended = this.#run().catch(globalThis.reportAppError);
@@ -126,9 +130,15 @@ export class CopyDrag {
     eventManagerService.objectTransformationRunning(this.#direction, 'gizmo', 'move');
   }
 
+  #findPressed(): Vector3 {
+    const { threejsService } = Services;
+    const [hit] = threejsService.getIntersects(this.#press, threejsService.getSelectedObjects(), false);
+    return hit?.point ?? this.#snapping.start;
+  }
+
   #findPoint(event: PointerLike): Vector3 | undefined {
     const [hit] = Services.threejsService.getIntersects(event, this.#plane._planeMesh ?? undefined, false);
-    return hit && this.#snapping.constrain(hit.point, this.#plane);
+    return hit && this.#snapping.constrain(hit.point, this.#plane).sub(this.#grip);
   }
 
   #findAskedPoint(): Vector3 | undefined {

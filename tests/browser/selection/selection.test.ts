@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { chooseMode, countPicked, settle } from '../../pickingHands';
+import { chooseMode, countPicked, dragThrough, lookFrom, setScene, settle } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -93,14 +93,37 @@ test('a drag of one pixel is no click, and a locked object stays unselected', as
   await chooseMode(page, 'object');
 });
 
-test('with inverted buttons the right one selects', async () => {
-  await page.evaluate(() => {
+const invertButtons = (isInverted: boolean) =>
+  page.evaluate((isInverted) => {
     const { eventManagerService } = Corvane.Services;
-    eventManagerService.inverseMouseclickBehaviorChanged(true);
+    eventManagerService.inverseMouseclickBehaviorChanged(isInverted);
     return new Promise<void>((resolve) => eventManagerService.runInFrontendPipeline(resolve));
-  });
+  }, isInverted);
+
+test('with inverted buttons the right one selects', async () => {
+  await invertButtons(true);
   await click('nothing', { button: 'right' });
   await expectSelected('');
   await click('left', { button: 'right' });
   await expectSelected('left');
+  await invertButtons(false);
+});
+
+test('copies that are dragged off go as far as the hand, wherever it holds them', async () => {
+  await setScene(page, { at: [-80, 50, 0] }, { at: [80, 50, 0] });
+  await lookFrom(page, [0, 600, 0.01]);
+  const way = [
+    [110, 100, 30],
+    [110, 100, 80],
+    [110, 100, 130],
+  ] as const;
+  await dragThrough(page, way, { button: 'left', key: 'Alt' });
+  const readPlaces = () =>
+    Corvane.Services.threejsService.getSelectedObjects().map(({ position }) => position.toArray().map(Math.round));
+  await expect
+    .poll(() => page.evaluate(readPlaces))
+    .toEqual([
+      [-80, 50, 100],
+      [80, 50, 100],
+    ]);
 });
