@@ -188,6 +188,8 @@ async function loadSceneObjects(
   // Menus, lists and panels look through all objects when they hear of one.
   const { eventManagerService: events } = Services;
   events.sceneUpdated(events.SceneUpdateReasons.ObjectAdded);
+  // Nothing is selected yet, which counts of faces and edges would hear.
+  events.refreshSceneGraph(false);
   events.invokeDimensionsScale();
   progress?.updateInfiniteProgress('Updating light references');
   Services.threejsService.updateLightReferences(added);

@@ -135,6 +135,7 @@ test('a project comes back as it was saved', async () => {
   await waitForProject(page, 'Box');
   const renamed = before.map((object) => (object.uuid === uuid ? { ...object, name: 'cube_4' } : object));
   expect(await describeObjects(page)).toEqual(renamed);
+  await expect.poll(() => page.textContent('#polygonsCounter .selection-cube-short')).toMatch(/^0\/[1-9]/);
   const state = await page.evaluate(async () => {
     const { defaultStorageService, sceneService, mainService, undoRedoLogService, objectInitializationService } =
       globalThis.Corvane.Services;
