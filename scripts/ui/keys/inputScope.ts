@@ -157,8 +157,12 @@ export class KeyboardScope implements InputScope {
       return undefined;
     }
     if (isNumberInput(event)) {
-      chord.cancel();
-      return undefined;
+      if (!chord.isOpen || !this.tryFindHandler(`${chord.name}+${keyName}`)) {
+        chord.cancel();
+        return undefined;
+      }
+      // Like the 2 of "K, 2": it belongs to the hot key, not to the number.
+      event.preventDefault();
     }
     if (this.tryFindHandler(keyName)?.isArrowKey) {
       const mode = this.#invoke(keyName);
@@ -195,7 +199,7 @@ export class KeyboardScope implements InputScope {
       setModifier(modifier, false);
       return this.#finishChord(event, chord.name);
     }
-    if (isNumberInput(event)) {
+    if (isNumberInput(event) && !chord.name.endsWith(`+${keyName}`)) {
       chord.cancel();
       return undefined;
     }
