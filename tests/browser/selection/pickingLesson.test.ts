@@ -18,9 +18,9 @@ test('a lesson teaches a drag-copy, the cube selection and a loop', async () => 
     await waitForRest(page);
   };
   const way: WorldPoint[] = [
-    [0, 0, 0],
-    [80, 0, 0],
-    [150, 0, 0],
+    [0, 100, 0],
+    [80, 100, 0],
+    [150, 100, 0],
   ];
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
