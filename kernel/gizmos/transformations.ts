@@ -384,14 +384,14 @@ export class Transformations extends GizmoHandles {
     this._manualOrgin.copy(point);
   }
 
-  /** Parts the selection into the pieces that are transformed one by one. */
-  groupForIndividualTransformation(): void {
-    this._regionParameters._individualGroups = groupSelection(this._selectedObject.objects, this._regionParameters);
-    this.#placeGroupOrigins();
+  /** Parts the selection, or what a film shows, into the pieces that are transformed one by one. */
+  groupForIndividualTransformation(objects = this._selectedObject.objects): void {
+    this._regionParameters._individualGroups = groupSelection(objects, this._regionParameters);
+    this.#placeGroupOrigins(objects);
   }
 
   updateGroupsOriginForIndividualTransformation(): void {
-    if (this._activeTransformation?._individualTransformation) this.#placeGroupOrigins();
+    if (this._activeTransformation?._individualTransformation) this.#placeGroupOrigins(this._selectedObject.objects);
   }
 
   sortSelectedRegions(): void {
@@ -519,8 +519,8 @@ export class Transformations extends GizmoHandles {
   }
 
   /** Groups are kept in the coordinates of their object, places chosen by hand in those of the scene. */
-  #placeGroupOrigins(): void {
-    for (const object of this._selectedObject.objects) {
+  #placeGroupOrigins(objects: readonly SceneObject[]): void {
+    for (const object of objects) {
       const byHand = object.worldToLocal((this._manualPositionEnabled ? this._origin : this._manualOrgin).clone());
       const groups = this._regionParameters._individualGroups?.[object.uuid] ?? {};
       for (const { min, max, center, origin } of Object.values(groups)) {

@@ -78,7 +78,9 @@ export class ExactTransformation {
       if (!options.valuesAreDelta) {
         set.updateDimensions();
         controller.storeParameters([...Services.threejsService.getSelectedObjects()], mode, true);
-      } else if (settings.individualTransformation) controller.groupForIndividualTransformation();
+      } else if (settings.individualTransformation) {
+        controller.groupForIndividualTransformation(controller._parameters._objects);
+      }
       controller._parameters._pivot.copy(settings.manualGizmo ? settings.origin : settings.pivot);
       controller._origin.copy(settings.origin);
       const change = findChange(controller, set, toVector(values), settings, options);

@@ -187,7 +187,7 @@ test('picked faces bend and grow to the same place, whatever moment of the film 
   await change('move', [90, 150, 40]);
   await changeEachByItself('rotate', [10, 20, 0]);
   const recorded = await readPlace();
-  await page.evaluate(() => Corvane.Services.regionSelectionService.deselectRegions());
+  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
   await play();
   for (const time of [8, 1, 8]) {
@@ -216,6 +216,7 @@ test('a repeated bend keeps its plane in the film, and several objects swell as 
   const swollenApart = await readPlaces();
   await changeEachByItself('scale', [50, 300, 0]);
   const scaledApart = await readPlaces();
+  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
   await play();
   for (const [time, places] of [
