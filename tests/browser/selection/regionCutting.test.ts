@@ -258,10 +258,10 @@ describe('what is picked', () => {
 });
 
 describe('a drag with Alt', () => {
-  /** The copy follows the pointer on the floor of the selection's box. */
-  async function dragBy97(y: number): Promise<void> {
+  /** By the top of a cube, which the copy follows at its height. */
+  async function dragBy97(): Promise<void> {
     await waitForRest(page);
-    const way: WorldPoint[] = [0, 50, 97].map((x) => [x, y, 0]);
+    const way: WorldPoint[] = [0, 50, 97].map((x) => [x, 100, 0]);
     await dragThrough(page, way, { button: 'left', key: 'Alt' });
     await waitForRest(page);
   }
@@ -269,10 +269,10 @@ describe('a drag with Alt', () => {
   test('copies the object, or its picked face, against the original; a failure leaves nothing', async () => {
     await setScene(page, {});
     await breakOnce('Geometry', 'allocateArrays');
-    await dragBy97(0);
+    await dragBy97();
     await expectFailure('Broken on purpose');
     await expectObjects({ selected: true });
-    await dragBy97(0);
+    await dragBy97();
     await expectObjects({ selected: false }, { selected: true, place: [100, 50, 0] });
     await undo(page);
     await expectObjects({ selected: true });
@@ -280,7 +280,7 @@ describe('a drag with Alt', () => {
     await chooseMode(page, 'face');
     await clickPoint(page, TOP);
     await expectPicked({ faces: 1 });
-    await dragBy97(100);
+    await dragBy97();
     await expectObjects({ selected: false }, { selected: true, place: [100, 100, 0] });
     await undo(page);
     await expectPicked({ faces: 1 });
@@ -303,13 +303,13 @@ describe('a drag with Alt', () => {
     });
     const isBlocked = () => page.evaluate(() => Corvane.Services.blockingService.isLongOperationInProgress());
     await page.keyboard.down('Alt');
-    await hoverPoint(page, [0, 0, 0]);
+    await hoverPoint(page, [0, 100, 0]);
     await page.mouse.down();
-    await hoverPoint(page, [50, 0, 0]);
+    await hoverPoint(page, [50, 100, 0]);
     // Longer than the dialog keeps quiet, by the page's own timers.
     await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 1100)));
     expect(await isBlocked()).toBe(false);
-    await hoverPoint(page, [97, 0, 0]);
+    await hoverPoint(page, [97, 100, 0]);
     await page.mouse.up();
     await page.keyboard.up('Alt');
     await expect.poll(isBlocked).toBe(true);
@@ -323,7 +323,7 @@ describe('a drag with Alt', () => {
     await startMode(page, 'move');
     await page.keyboard.down('Alt');
     await dragHandle(page, 'X', [-150, 0, 30]);
-    await expectObjects({ selected: false }, { selected: true, place: [expect.closeTo(-80, -2.5), 50, 0] });
+    await expectObjects({ selected: false }, { selected: true, place: [expect.closeTo(-176, -1), 50, 0] });
     await dragHandle(page, 'X', [0, 0, 0]);
     await page.keyboard.up('Alt');
     await clickPoint(page, [40, 100, 40]);
