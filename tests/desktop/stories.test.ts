@@ -73,8 +73,9 @@ async function startProject(name: string): Promise<void> {
   await page.locator('.projects-panel').waitFor({ state: 'hidden' });
 }
 
+/** Sent at once: on a busy machine the keys of a hot key would else come too far apart. */
 async function press(...keys: string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
+  await Promise.all(keys.map((key) => page.keyboard.press(key)));
   await waitForRest(page);
 }
 
