@@ -81,6 +81,8 @@ export class CopySnapping {
 
   constrain(hit: Vector3, { _dx }: IntersectionPlane): Vector3 {
     const point = this.start.clone();
+    // The plane's tilt, some micrometres, would lift the copy off the floor.
+    if (!this.#direction) return point.set(hit.x, point.y, hit.z);
     if (this.#direction === 'X') return point.setX(hit.x);
     if (this.#direction === 'Y') return point.setY(hit.y);
     if (this.#direction === 'Z') return point.setZ(hit.z);
