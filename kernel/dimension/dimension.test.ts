@@ -16,38 +16,16 @@ function measure(points: Point[], type: DimensionType, units: Units = 'mm') {
 
 const arc = (degrees: number): Point => [Math.cos((degrees * Math.PI) / 180), 0, Math.sin((degrees * Math.PI) / 180)];
 
+const along = (length: number): Point[] => [
+  [0, 0, 0],
+  [length, 0, 0],
+];
+
 describe('values', () => {
   test.each<[string, Point[], DimensionType, Units, string]>([
-    [
-      'a length',
-      [
-        [0, 0, 0],
-        [25.4, 0, 0],
-      ],
-      'length',
-      'mm',
-      '25.4 mm',
-    ],
-    [
-      'in inches',
-      [
-        [0, 0, 0],
-        [25.4, 0, 0],
-      ],
-      'length',
-      'inch',
-      '1.0 in',
-    ],
-    [
-      'a quarter of an inch',
-      [
-        [0, 0, 0],
-        [6.35, 0, 0],
-      ],
-      'length',
-      'inch',
-      '0.25 in',
-    ],
+    ['a length', along(25.4), 'length', 'mm', '25.4 mm'],
+    ['in inches', along(25.4), 'length', 'inch', '1.0 in'],
+    ['a quarter of an inch', along(6.35), 'length', 'inch', '0.25 in'],
     ['an angle', [arc(0), [0, 0, 0], arc(60)], 'angle', 'in', '60.0 °'],
     ['the other way round', [arc(60), [0, 0, 0], arc(0)], 'angle', 'mm', '300.0 °'],
     [
