@@ -1,4 +1,5 @@
 import { Matrix3, type Object3D, Vector3 } from 'three';
+import { isClick } from '../base/clicks';
 import { THREEkv } from '../base/namespace';
 import type { SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
@@ -38,8 +39,6 @@ declare module '../base/namespace' {
 }
 
 const TOPOLOGY_EXPONENT = 1.8;
-/** A hand that only clicks moves the pointer by less, in pixels. */
-export const CLICK_REACH = 4;
 const NEAR_PLANE = 0.05;
 /** A cosine. */
 const PARALLEL = 0.9999;
@@ -333,7 +332,7 @@ export abstract class Drawing extends HiddenObject3D {
   drag(place: PointerPlace): void {
     const { mode, host } = this;
     const start = this.#pressedAt;
-    if (start && Math.hypot(place.clientX - start.clientX, place.clientY - start.clientY) < CLICK_REACH) return;
+    if (start && isClick(place.clientX - start.clientX, place.clientY - start.clientY)) return;
     this.#pressedAt = undefined;
     const isTaught = host.tutorial.isPlaying || host.tutorial.isRecording;
     const isLineOnObject = this.isOnObject && this._mode === 'lineDrawing';

@@ -1,3 +1,4 @@
+import { isClick } from '../../kernel/base/clicks';
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
 import type { PointerLike } from '../scene/pointer/interactionService';
@@ -38,7 +39,6 @@ type Panel = ShapePanelModel &
 
 const SUBSCRIBER = 'services/shapeCreationService';
 /** A press that goes further turns the view. */
-const CLICK_REACH = 3;
 const LABELS = { extrusionHeight: 'Height', offset: 'Position Offset', bevelOffset: 'Bevel Segment' };
 
 const orientationOf = () => Services.mainService.getOrientation();
@@ -158,11 +158,8 @@ class StackTool extends ShapeTool implements ShapeCreationService {
       },
       mouseup: (event, context) => {
         context.markEventHandled();
-        const isClick =
-          !!pressed &&
-          Math.abs(event.clientX - pressed.clientX) <= CLICK_REACH &&
-          Math.abs(event.clientY - pressed.clientY) <= CLICK_REACH;
-        if (!isClick || isTutorialPlaying()) return;
+        if (!pressed || isTutorialPlaying()) return;
+        if (!isClick(event.clientX - pressed.clientX, event.clientY - pressed.clientY)) return;
         const part = Services.primitiveCreationService.findPart(event);
         if (part >= 0 && part !== readStack(parametersOf(tool)).current) this.#select(tool, part);
       },

@@ -1,4 +1,5 @@
 import { type Object3D, Vector2, Vector3 } from 'three';
+import { isClick } from '../../base/clicks';
 import { THREEkv } from '../../base/namespace';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { toPathPoint } from '../../profile/outlines/paths';
@@ -28,8 +29,6 @@ export interface PointsTutorial {
   moved(before: readonly number[], ids: readonly number[], delta: Vector3): boolean;
 }
 
-/** In pixels; a press that goes no farther is a click. */
-const LONGEST_CLICK = 3;
 const STEPS_PER_MILLIMETRE = 1000;
 
 const place = new Vector3();
@@ -227,7 +226,7 @@ export class UpdateDrawing extends BaseMode {
 
   #hasLeft({ clientX, clientY }: PointerPlace): boolean {
     const from = this.#pressedAt;
-    return !!from && Math.max(Math.abs(clientX - from.x), Math.abs(clientY - from.y)) > LONGEST_CLICK;
+    return !!from && !isClick(clientX - from.x, clientY - from.y);
   }
 
   #findCube(at: PointerPlace): number {

@@ -1,4 +1,5 @@
-import { CLICK_REACH, type Drawing } from '../../../kernel/drawing/drawing';
+import { isClick } from '../../../kernel/base/clicks';
+import type { Drawing } from '../../../kernel/drawing/drawing';
 import type { DrawingPlane } from '../../../kernel/drawing/drawingPlane';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
@@ -53,10 +54,9 @@ export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingP
   const release = (event?: MouseEvent) => {
     if (!isDrawing) {
       drawing.releasedBeside(event);
-      const way =
-        event && missed ? Math.hypot(event.clientX - missed.clientX, event.clientY - missed.clientY) : Infinity;
+      if (event && missed && isClick(event.clientX - missed.clientX, event.clientY - missed.clientY))
+        explainEdgeOnPlanes(planes);
       missed = undefined;
-      if (way < CLICK_REACH) explainEdgeOnPlanes(planes);
       return;
     }
     catchUp();

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { isClick } from '../../../kernel/base/clicks';
 import type { KernelHit, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { endsOfEdge } from '../../../kernel/geometry/meshElements';
@@ -29,9 +30,6 @@ export interface ElementPicking extends PointPicking {
   /** Does the step of a playing tutorial that wants an edge, a face or a vertex clicked. */
   clickTaughtDetail(): void;
 }
-
-/** A press that moves farther turns the camera. */
-const CLICK_REACH = 3;
 
 const listSelected = () => Services.threejsService.getSelectedObjects().filter(({ visible }) => visible);
 
@@ -117,8 +115,8 @@ function chooseDetail(find: (event: PointerLike) => Detail | Miss | undefined, t
     },
     mouseup({ clientX, clientY }, context) {
       context.markEventHandled();
-      const isClick = missed && Math.max(Math.abs(clientX - missed.x), Math.abs(clientY - missed.y)) <= CLICK_REACH;
-      if (isClick && missed?.miss && !isTutorialPlaying()) warn(missed.miss);
+      // A press that moves farther turns the camera.
+      if (missed?.miss && isClick(clientX - missed.x, clientY - missed.y) && !isTutorialPlaying()) warn(missed.miss);
       missed = undefined;
     },
   });

@@ -1,4 +1,5 @@
 import { MathUtils, Vector3 } from 'three';
+import { isClick } from '../../../kernel/base/clicks';
 import { THREEkv } from '../../../kernel/base/namespace';
 import type { DimensionType } from '../../../kernel/dimension/contracts';
 import { findAngleAxes, measureAngle, pointAtAngle } from '../../../kernel/dimension/measureAngle';
@@ -49,7 +50,6 @@ declare module '../../core/services' {
 
 const SUBSCRIBER = 'services/measurementsService';
 const LEFT = 1;
-const CLICK_REACH = 3;
 const MOST_DEGREES = 360;
 const CURSORS = { measurements: 'measuring-tape', dimensions: 'dimensions-cursor' };
 const HAND = 'hand-cursor';
@@ -307,7 +307,7 @@ class Measuring implements MeasurementsService {
 
   #released(event: PointerLike, context: InteractionFilterContext): void {
     const { clientX, clientY, which } = event;
-    if (Math.max(Math.abs(clientX - this.#press.x), Math.abs(clientY - this.#press.y)) > CLICK_REACH) return;
+    if (!isClick(clientX - this.#press.x, clientY - this.#press.y)) return;
     if (which === LEFT) context.markEventHandled();
     const found = this.#find(event);
     if (!found) return;

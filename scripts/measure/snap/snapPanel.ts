@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { isClick } from '../../../kernel/base/clicks';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
@@ -42,7 +43,6 @@ export interface SnapParameters extends SnapSettings {
 }
 
 const CATEGORY = 'adjustPosition';
-const CLICK_REACH = 3;
 const FEATURE_COLOR = 0x00ff00;
 const SURFACE_COLOR = 0x0000ff;
 const ORIGIN_COLOR = 0xffff44;
@@ -247,8 +247,7 @@ export class SnapPanel implements TutorialPanel {
   #released(event: PointerLike, context: InteractionFilterContext): void {
     context.markEventHandled();
     const { clientX, clientY, which } = event;
-    const isClick = Math.max(Math.abs(clientX - this.#press.x), Math.abs(clientY - this.#press.y)) <= CLICK_REACH;
-    if (!isClick || which !== 1) return;
+    if (!isClick(clientX - this.#press.x, clientY - this.#press.y) || which !== 1) return;
     this.#follow(event);
     const target = this.#target;
     if (!target) return;

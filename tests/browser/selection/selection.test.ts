@@ -68,14 +68,22 @@ test('clicks select, Shift adds, empty space clears, and undo goes back through 
   }
 });
 
-test('a drag of one pixel is no click, and a locked object stays unselected', async () => {
-  await click('left');
+test('a hand that slips still clicks, a drag does not, and a locked object stays unselected', async () => {
+  const press = async (place: keyof typeof places, way: number) => {
+    const [x, y] = places[place];
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x + way, y);
+    await page.mouse.up();
+  };
+  const readView = () =>
+    page.evaluate(() => Corvane.Services.mainService.getViewport().getActiveCamera().position.toArray());
+  await press('left', 2);
   await expectSelected('left');
-  const [x, y] = places.right;
-  await page.mouse.move(x, y);
-  await page.mouse.down();
-  await page.mouse.move(x + 1, y);
-  await page.mouse.up();
+  const view = await readView();
+  await page.mouse.move(...places.right, { steps: 3 });
+  expect(await readView()).toEqual(view);
+  await press('right', 8);
   await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
     const right = threejsService.getAllRealObjects(({ name }) => name === 'right')[0];
