@@ -4,13 +4,12 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { startWebRun } from '../tools/webServer';
+import { startWebRun, type WebRun } from '../tools/webServer';
 import {
   DRAWING_FLAGS,
   drawFewerFrames,
   drawRoughFrames,
   findBrowser,
-  findFreePort,
   PATIENCE,
   shortenFirstStart,
   signInAsKnown,
@@ -23,19 +22,18 @@ const AGENT = 'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like G
 export class ProjectsRun {
   readonly dataFolder: string;
   readonly #profile: string;
-  readonly #port: number;
-  #stopService: (() => Promise<void>) | undefined;
+  #port: number | undefined;
+  #service: WebRun | undefined;
   #process: ChildProcess | undefined;
   #browser: Browser | undefined;
 
-  private constructor(folder: string, port: number) {
+  private constructor(folder: string) {
     this.dataFolder = path.join(folder, 'data');
     this.#profile = path.join(folder, 'profile');
-    this.#port = port;
   }
 
   static async start(): Promise<ProjectsRun> {
-    const run = new ProjectsRun(await mkdtemp(path.join(tmpdir(), 'corvane-projects-')), await findFreePort());
+    const run = new ProjectsRun(await mkdtemp(path.join(tmpdir(), 'corvane-projects-')));
     await run.startService();
     return run;
   }
@@ -44,13 +42,15 @@ export class ProjectsRun {
     return `http://localhost:${this.#port}/`;
   }
 
+  /** Each time on the same port, so that open windows find it again. */
   async startService(): Promise<void> {
-    this.#stopService = await startWebRun({ dist, dataFolder: this.dataFolder, port: this.#port, renderThreads: 2 });
+    this.#service = await startWebRun({ dist, dataFolder: this.dataFolder, port: this.#port, renderThreads: 2 });
+    this.#port = this.#service.port;
   }
 
   async killService(): Promise<void> {
-    await this.#stopService?.();
-    this.#stopService = undefined;
+    await this.#service?.stop();
+    this.#service = undefined;
   }
 
   /** Opens the editor in a new window; the first one starts the browser. */

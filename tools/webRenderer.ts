@@ -1,15 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
+import { findFreePort } from '../src/servers/localServer';
 import { rendererEnvironment } from '../src/servers/renderBackend';
 
 const PROGRAM = fileURLToPath(new URL('../bin/renderer.mjs', import.meta.url));
 const RESTART_PAUSE = 1000;
 
-/** Keeps the rendering program running for an editor in a browser, which cannot start it; answers how to end it. */
-export function startWebRenderer(folder: string, port: number, threads?: number): () => void {
-  let child: ChildProcess;
+/** Keeps the rendering program running for an editor in a browser, which cannot start it. */
+export function startWebRenderer(folder: string, threads?: number): { port: () => number; stop: () => void } {
+  let port = 0;
+  let child: ChildProcess | undefined;
   let restart: NodeJS.Timeout | undefined;
-  const start = () => {
+  let isStopped = false;
+  const start = async () => {
+    port = await findFreePort();
+    if (isStopped) return;
     child = spawn(process.execPath, threads ? [PROGRAM, String(threads)] : [PROGRAM], {
       env: rendererEnvironment(folder, port),
       stdio: ['pipe', 'ignore', 'inherit'],
@@ -18,9 +23,13 @@ export function startWebRenderer(folder: string, port: number, threads?: number)
       restart = setTimeout(start, RESTART_PAUSE);
     });
   };
-  start();
-  return () => {
-    clearTimeout(restart);
-    child.removeAllListeners('exit').kill('SIGKILL');
+  void start();
+  return {
+    port: () => port,
+    stop() {
+      isStopped = true;
+      clearTimeout(restart);
+      child?.removeAllListeners('exit').kill('SIGKILL');
+    },
   };
 }

@@ -4,29 +4,39 @@ import express from 'express';
 import { refuseForeignHosts } from '../platform/services/border';
 import { createServices } from '../platform/services/services';
 import { createAppServer } from '../src/servers/appServer';
-import { findFreePort, listenOnLoopback } from '../src/servers/localServer';
+import { listenOnFreePort, listenOnLoopback } from '../src/servers/localServer';
 import { startWebRenderer } from './webRenderer';
 
 interface WebRunOptions {
   dist: string;
   dataFolder: string;
-  port: number;
+  /** Any free one, if not given. */
+  port?: number;
   /** All cores but one, if not given. */
   renderThreads?: number;
 }
 
-/** The editor and the maker's services on one port, for an ordinary browser; answers how to stop it. */
-export async function startWebRun({
-  dist,
-  dataFolder,
-  port,
-  renderThreads,
-}: WebRunOptions): Promise<() => Promise<void>> {
+export interface WebRun {
+  readonly port: number;
+  stop(): Promise<void>;
+}
+
+/** The editor and the maker's services on one port, for an ordinary browser. */
+export async function startWebRun({ dist, dataFolder, port: wanted, renderThreads }: WebRunOptions): Promise<WebRun> {
   await mkdir(dataFolder, { recursive: true, mode: 0o700 });
-  const websiteUrl = `http://localhost:${port}`;
-  const rendererPort = await findFreePort();
-  const services = createServices({ dataFolder, port, hasEditor: true });
   const app = express().disable('x-powered-by');
+  // The services have to know the port, so whoever asks before they stand waits for them.
+  let open = () => {};
+  const opening = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  app.use((_request, _response, next) => void opening.then(() => next()));
+  const { port, stop: stopListening } = wanted
+    ? { port: wanted, stop: await listenOnLoopback(app, wanted) }
+    : await listenOnFreePort(app);
+  const websiteUrl = `http://localhost:${port}`;
+  const services = createServices({ dataFolder, port, hasEditor: true });
+  const renderer = startWebRenderer(path.join(dataFolder, 'renderer'), renderThreads);
   app.get('/', refuseForeignHosts(port), (_request, response) => response.redirect('/app/'));
   app.use(services.router);
   app.use(
@@ -41,7 +51,7 @@ export async function startWebRun({
         $hdriSite$: websiteUrl,
         $fetchProxy$: websiteUrl,
       },
-      findRendererPort: () => rendererPort,
+      findRendererPort: renderer.port,
       pageContext: async (request) => ({
         baseUrl: `${websiteUrl}/`,
         pageId: 'editor',
@@ -50,10 +60,12 @@ export async function startWebRun({
       }),
     }),
   );
-  const stopListening = await listenOnLoopback(app, port);
-  const stopRenderer = startWebRenderer(path.join(dataFolder, 'renderer'), rendererPort, renderThreads);
-  return () => {
-    stopRenderer();
-    return stopListening();
+  open();
+  return {
+    port,
+    stop() {
+      renderer.stop();
+      return stopListening();
+    },
   };
 }

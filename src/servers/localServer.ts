@@ -74,3 +74,14 @@ export async function findFreePort(wanted = 0): Promise<number> {
   if (typeof address !== 'object' || !address) throw new Error('No free port was found.');
   return address.port !== wanted && isOurPort(address.port) ? findFreePort() : address.port;
 }
+
+/** Listens on a port of its own. One that is only looked up beforehand can be another's by the time it is needed. */
+export async function listenOnFreePort(listener: Listener): Promise<{ port: number; stop: () => Promise<void> }> {
+  const port = await findFreePort();
+  try {
+    return { port, stop: await listenOnLoopback(listener, port) };
+  } catch (error) {
+    if (isPortTaken(error)) return listenOnFreePort(listener);
+    throw error;
+  }
+}

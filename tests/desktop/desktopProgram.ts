@@ -6,7 +6,8 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
-import { findFreePort, launchBrowser, signInAsKnown } from '../openEditor';
+import { findFreePort } from '../../src/servers/localServer';
+import { launchBrowser, signInAsKnown } from '../openEditor';
 
 const run = promisify(execFile);
 const PROGRAM = fileURLToPath(new URL('../../tools/openProgram.ts', import.meta.url));

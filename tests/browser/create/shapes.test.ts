@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 
 let editor: OpenEditor;
@@ -44,9 +45,7 @@ async function drag(key: string, ...way: [x: number, y: number][]): Promise<void
 }
 
 async function openPanel(key: string): Promise<void> {
-  await page.hover('[data-group-id="3D Shapes"]');
-  await item(key).click();
-  await page.mouse.move(700, 800);
+  await pressToolbarEntry(page, '3D Shapes', key);
   await expectState({ tool: key, preview: {} });
 }
 
