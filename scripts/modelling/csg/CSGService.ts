@@ -1,7 +1,7 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { CsgRun, type OperationPlan, type PlanResults } from './csgRun';
-import { hasParts, regroup, splitIntoParts } from './groupParts';
+import { hasParts, hideParts, regroup, splitIntoParts } from './groupParts';
 
 const MODULE_OPERATIONS = {
   union: 'UNION',
@@ -70,8 +70,17 @@ async function subtract(objects: readonly Mesh[], subtractors: SubtractorMap, ru
   for (const [place, result] of results.entries()) if (result) result.name = pieces[place].part.name;
   const meshes: Mesh[] = [];
   for (const object of objects) {
-    const left = results.flatMap((result, place) => (result && pieces[place].whole === object ? [result] : []));
-    if (left.length > 0) meshes.push(Object.assign(await regroup(left), { name: object.name }));
+    const left = results.flatMap((result, place) => {
+      const { whole, part } = pieces[place];
+      return result && whole === object ? [{ result, isShown: part.visible }] : [];
+    });
+    if (left.length === 0) continue;
+    const mesh = Object.assign(await regroup(left.map(({ result }) => result)), { name: object.name });
+    hideParts(
+      mesh,
+      left.map(({ isShown }) => isShown),
+    );
+    meshes.push(mesh);
   }
   return meshes;
 }

@@ -10,7 +10,7 @@ import { finishMesh, setSlots } from './resultMeshes';
 
 export const hasParts = ({ geometry }: SceneObject): boolean => geometry._groupObject._children.length > 0;
 
-/** A mesh for each part at the top of the object's tree, with the part's name; the object stays as it is. */
+/** A mesh for each part at the top of the object's tree, named and hidden like it; the object stays as it is. */
 export async function splitIntoParts(whole: SceneMesh, operation: LongOperation): Promise<Mesh[]> {
   const { group, materialMap } = await separateGroups(whole, operation);
   const parts: Mesh[] = [];
@@ -25,6 +25,7 @@ export async function splitIntoParts(whole: SceneMesh, operation: LongOperation)
       ),
     ]);
     part.name = geometry._groupObject._name;
+    part.visible = whole.geometry._groupObject._children[index]?._visible ?? true;
     part.position.copy(whole.position);
     part.quaternion.copy(whole.quaternion);
     part.scale.copy(whole.scale);
@@ -47,4 +48,11 @@ export async function regroup([first, ...others]: readonly Mesh[]): Promise<Mesh
   geometry._groupObject = root;
   for (const other of others) await addToGroup(first, other, false);
   return finishMesh(first);
+}
+
+/** Hides the parts of a group that are not shown, unless nothing else is left to be seen. */
+export function hideParts(whole: Mesh, shown: readonly boolean[]): void {
+  if (!shown.includes(true)) return;
+  for (const [place, part] of whole.geometry._groupObject._children.entries()) part._visible = shown[place];
+  whole.drawParts();
 }

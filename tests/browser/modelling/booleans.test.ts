@@ -250,19 +250,25 @@ test.each([
   expect((await page.evaluate(readFaces)).every(({ up }) => up > 0)).toBe(true);
 });
 
-test('a group minus a cutter keeps its named parts; alone, its parts are joined', async () => {
+test('a group minus a cutter keeps its named parts, hidden ones hidden; alone, its parts are joined', async () => {
   const listParts = () =>
     page.evaluate(() =>
-      Corvane.Services.threejsService.getAllRealObjects()[0].geometry._groupObject._children.map(({ _name }) => _name),
+      Corvane.Services.threejsService
+        .getAllRealObjects()[0]
+        .geometry._groupObject._children.map(({ _name, _visible }) => (_visible ? _name : `(${_name})`)),
     );
   await addSolids(page, red, blue);
   await page.keyboard.press('Control+g');
   await waitForNotice(page, 'Objects grouped');
   const [{ name }] = await listScene(page);
+  await page.evaluate(() => {
+    const [group] = Corvane.Services.threejsService.getAllRealObjects();
+    group.geometry._groupObject._children[1]._visible = false;
+  });
   await addSolids(page, { name: 'Cutter', ...boxSolid([50, 50, -60], [90, 110, 60]) });
   await subtract('Cutter');
   expect(await listScene(page)).toMatchObject([{ name, isClosed: true, volume: expect.closeTo(1_875_000, -1) }]);
-  expect(await listParts()).toEqual(['Red', 'Blue']);
+  expect(await listParts()).toEqual(['Red', '(Blue)']);
   await start('union');
   await applyTool(page);
   expect(await listScene(page)).toMatchObject([{ isClosed: true, volume: expect.closeTo(1_375_000, -1) }]);
