@@ -110,12 +110,13 @@ class RenderLoop implements ViewportService {
     const { renderer } = this.#renderer;
     this.#clear();
     for (const view of this.#main.getViewport().views) {
-      this.#turnLights(view.camera);
+      this.#turnTo(view.camera);
       const { x, y, width, height } = this.#place(view);
       renderer.setViewport(x, y, width + 0.1, height + 0.1);
       renderer.setScissor(x, y, width + 0.1, height + 0.1);
       renderer.render(this.#main.getMainScene(), view.camera);
     }
+    this.#fitHandles(this.#main.getViewport().getActiveCamera());
   }
 
   renderSingleScreenResize(): void {
@@ -197,7 +198,7 @@ class RenderLoop implements ViewportService {
     const previews = this.#main.getUnwrappingPreviewHelpers();
     this.#clear();
     for (const [index, view] of this.#main.getViewport().views.entries()) {
-      this.#turnLights(view.camera);
+      this.#turnTo(view.camera);
       if (this.#unwrapping) {
         scene.visible = index === 1;
         previews.visible = index === 0;
@@ -210,6 +211,7 @@ class RenderLoop implements ViewportService {
       renderPass.camera = view.camera;
       composer.render();
     }
+    this.#fitHandles(this.#main.getViewport().getActiveCamera());
     for (const callback of this.#frameListeners) callback(this.#renderer.canvas);
   }
 
@@ -222,8 +224,13 @@ class RenderLoop implements ViewportService {
     renderer.clear();
   }
 
-  #turnLights(camera: ViewCamera): void {
+  #turnTo(camera: ViewCamera): void {
     if (!this.#main.getSceneHelpers().sceneLightsDocked) this.#main.getSceneDefaultLights().lookAt(camera.position);
+    this.#fitHandles(camera);
+  }
+
+  #fitHandles(camera: ViewCamera): void {
+    if (this.#main.getViewport().views.length > 1) this.#main.getTransformations().fitHandlesTo(camera);
   }
 
   /** The view's pixels, counted from the bottom left corner. */

@@ -9,6 +9,7 @@ import type {
   InteractionFilterContext,
   PointerLike,
 } from '../scene/pointer/interactionService';
+import { offsetOf } from '../scene/pointer/pointerOffset';
 import { settleAnimationKeys, takeAnimationSnapshots } from './animationKeys';
 import { holdPointer } from './heldPointer';
 import type { TransformationEngine } from './transformationEngine';
@@ -96,9 +97,12 @@ export class GizmoInteraction {
 
   /** While the gizmo is placed by hand, clicks go through its handles. */
   #pickHandle(event: PointerLike): { handle: GizmoHandle; point: PointerHit['point'] } | undefined {
-    const { _intersectables, _interactionParameters } = Services.mainService.getTransformations();
-    if (_interactionParameters._removeFilters || !Services.threejsService.isObjectSelected()) return undefined;
-    const [hit] = this.#pick(event, _intersectables);
+    const { mainService, threejsService, uiHelper } = Services;
+    const controller = mainService.getTransformations();
+    if (controller._interactionParameters._removeFilters || !threejsService.isObjectSelected()) return undefined;
+    const { x, y } = offsetOf(uiHelper, event);
+    controller.fitHandlesTo(mainService.getViewport().getActiveCamera(x, y));
+    const [hit] = this.#pick(event, controller._intersectables);
     return hit?.object instanceof GizmoHandle ? { handle: hit.object, point: hit.point } : undefined;
   }
 

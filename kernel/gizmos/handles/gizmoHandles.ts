@@ -78,12 +78,19 @@ export abstract class GizmoHandles extends GizmoMarkers {
     this.#scaleToCamera(this._localAxes, camera);
   }
 
+  /** As the user of that view needs them: each of several views shows its own. */
+  fitHandlesTo(camera: ViewCamera): void {
+    this.scaleGizmo(camera);
+    this.scaleLocalAxes(camera);
+    this.updateGizmosVisibility(camera);
+  }
+
   /** Hides the handles whose axis the camera looks along: they could only be dragged wildly. */
-  updateGizmosVisibility(): void {
+  updateGizmosVisibility(camera = this._viewport.getActiveCamera()): void {
     const set = this._activeTransformation;
     if (set && !ALWAYS_VISIBLE.includes(set._name)) {
       const { _xAxis, _yAxis, _zAxis, _xpzpAxis, _xpzmAxis } = this._gizmoAxisDirections;
-      view.subVectors(this._viewport.getActiveCamera().position, this._origin);
+      view.subVectors(camera.position, this._origin);
       const threshold = Math.max(1, Math.min(250, view.length() / 10));
       const isAcross = (axis: Vector3) => Math.abs(view.dot(axis)) < threshold;
       this.restoreTemporarilyHidenGizmoVisibility();

@@ -98,6 +98,35 @@ test('the axes follow camera and orientation, and the panel types the camera in 
   await page.waitForSelector('#camera-projection', { state: 'hidden' });
 });
 
+test('each of four views offers the handles that its own camera can use', async () => {
+  await showViews(4);
+  await page.evaluate(() => {
+    const { threejsService, objectTransformationsService } = Corvane.Services;
+    threejsService.selectObjects(threejsService.getAllRealObjects());
+    objectTransformationsService.setCurrentTransformationMode('move');
+  });
+  await page.click('#frontMiddleMiddle_1');
+  const place = await page.evaluate(() => {
+    const { mainService, rendererService } = Corvane.Services;
+    const [{ camera, width, height }] = mainService.getViewport().views;
+    const controller = mainService.getTransformations();
+    controller.fitHandlesTo(camera);
+    const handle = controller._activeTransformation?.children.find(({ direction }) => direction === 'Z');
+    const box = handle?.geometry.boundingBox;
+    if (!handle || !box) throw new Error('The arrow has no shape.');
+    const { x, y } = box.min.clone().lerp(box.max, 0.5).applyMatrix4(handle.matrixWorld).project(camera);
+    controller.updateCamera();
+    const canvas = rendererService.canvas.getBoundingClientRect();
+    return [canvas.left + ((x + 1) / 2) * width * canvas.width, canvas.top + ((1 - y) / 2) * height * canvas.height];
+  });
+  await page.mouse.move(place[0], place[1]);
+  const readTaken = () =>
+    page.evaluate(() => Corvane.Services.mainService.getTransformations()._selectedGizmo?.direction);
+  expect(await readTaken()).toBe('Z');
+  await page.evaluate(() => Corvane.Services.selectionCommandsService.deselectAll());
+  await showViews(1);
+});
+
 test('each of four views keeps its camera and mode, and the dividers stay within their limits', async () => {
   await showViews(4);
   await page.click('#topMiddleMiddle_2');
