@@ -136,6 +136,8 @@ export interface ToolSwitching {
   toggleTool(typeId: string, toolId: string): Promise<unknown>;
   activateObjectsSelection(): Promise<unknown>;
   activateLastTool(flag?: boolean): Promise<unknown>;
+  /** While one tool gives way to another, which may still have to be loaded, none is active. */
+  getRunningSwitch(): Promise<unknown> | undefined;
   applyToolInstantly(toolOrTypeId: Tool | string, toolId?: string, args?: readonly unknown[]): Promise<unknown>;
   tryUndoToolStroke(stroke: UndoRedoToolStroke, data: unknown): Promise<unknown>;
   tryRedoToolStroke(stroke: UndoRedoToolStroke, data: unknown): Promise<unknown>;
@@ -351,6 +353,7 @@ Services.addFactory('toolsAPI', [
       ...createBlockedCommands(framework),
       ...createTutorialSwitches(framework),
       ...createToolSwitching(types, parts, slots, switchTo),
+      getRunningSwitch: () => queue.getRunning(),
       ...createToolPanels(parts, {
         gridSize: () => mainService.getGridSize(),
         usesInches: () => threejsService.getUnits() !== 'mm',

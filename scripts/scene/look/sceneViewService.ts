@@ -38,6 +38,12 @@ Services.addFactory('sceneViewService', () => ({
     const { toolsAPI, tutorialModeService, threejsService, usageMonitor, notificationsManager } = Services;
     const tool = toolsAPI.activeTool();
     const toolName = tool?.getName() ?? '';
+    const running = tool ? undefined : toolsAPI.getRunningSwitch();
+    if (running) {
+      // Only the tool that comes can say which modes it takes.
+      void running.then(() => Services.sceneViewService.tryActivateRenderMode(mode, approach));
+      return false;
+    }
     if (toolsAPI.isRenderingModeChangeBlocked())
       return refuse('messages/renderingModeChangingBlockedByTool', { toolName });
     if (toolsAPI.canUseActiveToolForRenderMode(mode)) {

@@ -29,6 +29,11 @@ export class SwitchQueue {
     return work;
   }
 
+  /** Ends with everything that runs now; undefined when nothing does. */
+  getRunning(): Promise<unknown> | undefined {
+    return this.#running.size > 0 ? Promise.allSettled(this.#running.keys()) : undefined;
+  }
+
   /** Runs after everything that is running; a newer request takes the place of one that still waits. */
   enqueue<Result>(run: () => Promise<Result>): Promise<Result | undefined> {
     if (!this.#isBusy()) return this.track(run());

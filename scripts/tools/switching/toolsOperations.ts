@@ -13,7 +13,7 @@ export function createToolSwitching(
   parts: SwitchingParts,
   slots: ToolSlots,
   switchTo: (tool: Tool, request: SwitchRequest) => Promise<unknown>,
-): ToolSwitching {
+): Omit<ToolSwitching, 'getRunningSwitch'> {
   const { framework } = parts;
   const resolveTool = (toolOrTypeId: Tool | string, toolId = ''): Tool =>
     toolOrTypeId instanceof Tool ? toolOrTypeId : types.resolve(toolOrTypeId).resolveTool(toolId);

@@ -129,6 +129,19 @@ test('a double click among the tools at hand starts the tool once', async () => 
   expect(await starts.evaluate(({ amount }) => amount)).toBe(1);
 });
 
+test('the view changes its mode once the tool that is still opening stands', async () => {
+  await page.evaluate(async () => {
+    const { toolsAPI, sceneViewService } = Corvane.Services;
+    sample.activation = 'takes 300 ms';
+    document.getElementById('sampleLift')?.click();
+    while (toolsAPI.activeTool()) await new Promise((resolve) => setTimeout(resolve));
+    sceneViewService.tryActivateRenderMode('combined');
+  });
+  await expect.poll(() => page.evaluate(() => THREEkv.RENDERING_MODE)).toBe('combined');
+  expect(await notices()).toEqual([]);
+  await page.keyboard.press('Alt+1');
+});
+
 test('the panel shows the last value again after the page was loaded anew', async () => {
   await openTool('sampleLift');
   await typeHeight('12.34567');
