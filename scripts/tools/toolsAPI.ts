@@ -307,7 +307,10 @@ Services.addFactory('toolsAPI', [
     const questions = new SwitchQuestions(framework, localization);
 
     const switchTo = (tool: Tool, request: SwitchRequest): Promise<unknown> => {
-      const run = () => switchToTool(tool, request, parts);
+      const run = () => {
+        const resting = request.leaves && tool.isActive() && framework.surroundings.objectSelectionTool();
+        return switchToTool(resting || tool, request, parts);
+      };
       return request.byUser && !isInsideHook() ? queue.enqueue(run) : queue.track(run());
     };
     const buttons = (tools: readonly Tool[], options: ToolButtonsOptions = {}) =>

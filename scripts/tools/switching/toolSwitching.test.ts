@@ -149,6 +149,23 @@ test('the user’s switches wait for the running one, and of several waiting onl
   expect(toolsAPI.complexTransform.tryGetTool()).toBe(newest);
 });
 
+test('a tool that is asked for while it is being saved opens again, and does not merely close', async () => {
+  const opened = vi.fn();
+  const tool = declareTool(
+    pendingWork({
+      activate: opened,
+      saveChanges: (tool, callback) => later(20).then(() => tool.invokeCallback(callback)),
+    }),
+  );
+  await Toolkit.toggle(tool);
+  const saving = toolsAPI.complexTransform.trySaveChanges();
+  await Promise.all([saving, Toolkit.toggle(tool)]);
+  expect([toolsAPI.activeToolId(), opened.mock.calls.length]).toEqual([tool.id, 2]);
+  user.answers.push('discardChanges');
+  await Toolkit.toggle(tool);
+  expect(toolsAPI.activeToolId()).toBe('objects');
+});
+
 test('a hook may switch tools without waiting for the switch that called it', async () => {
   const helper = declareTool({ activate: () => {} });
   const starter = declareTool({ activate: () => Toolkit.toggle(helper) });

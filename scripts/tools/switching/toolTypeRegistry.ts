@@ -47,6 +47,8 @@ export interface SwitchRequest {
   /** The user asked: such a switch waits for the one that is running. */
   byUser?: boolean;
   parameters?: Readonly<Record<string, unknown>>;
+  /** The tool was in use when the user asked, who wants to leave it, unless it has ended by then. */
+  leaves?: boolean;
   /** The switch is an undo or redo of an earlier one. */
   strokeReplay?: boolean;
   /** Where the user acted, for the usage report. */
@@ -130,8 +132,7 @@ export class ToolTypeRegistry {
   /** The user's way in: starts a tool, pauses or resumes a pausable one, and leaves any other that is active. */
   toggle = (toolOrId: Tool | string, source?: string): Promise<unknown> => {
     const tool = this.resolveTool(toolOrId);
-    const resting = tool.isActive() && !tool.canPause() && this.#framework.surroundings.objectSelectionTool();
-    return this.#links.switchTo(resting || tool, { byUser: true, source });
+    return this.#links.switchTo(tool, { byUser: true, source, leaves: tool.isActive() && !tool.canPause() });
   };
 
   isKnownToolId = (toolId: string): boolean => this.#tools.has(toolId);
