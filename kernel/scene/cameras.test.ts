@@ -120,6 +120,13 @@ describe('several views', () => {
     expect(viewport.calculateOffset(-1, 300)).toEqual({ x: -1, y: 300 });
   });
 
+  test('a drag stays in its view wherever it leads', () => {
+    const viewport = views(2);
+    viewport.isHeld = true;
+    expect(viewport.getActiveCamera(500, 300)).toBe(viewport.views[0].camera);
+    expect(viewport.calculateOffset(500, 300)).toEqual({ x: 1000, y: 300 });
+  });
+
   test('stored amounts that no layout has become the nearest', () => {
     expect([0, 2.6, 9, Number.NaN].map((amount) => views(amount).views.length)).toEqual([1, 3, 4, 1]);
   });

@@ -71,6 +71,8 @@ export class Viewport {
   activeView: View;
   highlightedView = 0;
   workspaceSize = 700;
+  /** While a button is pressed, every point counts for the active view: a drag may lead across others. */
+  isHeld = false;
   /** Handed in by the page once they exist. */
   dividers: ViewDividers | undefined;
 
@@ -127,6 +129,7 @@ export class Viewport {
   }
 
   getVieportIndexFromMouseClick(x: number, y: number): number {
+    if (this.isHeld) return this.views.indexOf(this.activeView);
     return this.views.findIndex((view) => {
       const left = view.left * this.width;
       const top = view.top * this.height;
@@ -136,12 +139,12 @@ export class Viewport {
 
   /** The point stretched from the view under it to the whole area. */
   calculateOffset(x: number, y: number): { x: number; y: number } {
-    for (const view of this.views) {
+    for (const view of this.isHeld ? [this.activeView] : this.views) {
       const left = view.left * this.width;
       const top = view.top * this.height;
       const width = view.width * this.width;
       const height = view.height * this.height;
-      if (x < left || x > left + width || y < top || y > top + height) continue;
+      if (!this.isHeld && (x < left || x > left + width || y < top || y > top + height)) continue;
       return { x: ((x - left) / width) * this.width, y: ((y - top) / height) * this.height };
     }
     return { x, y };

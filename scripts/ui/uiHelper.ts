@@ -261,7 +261,7 @@ function createUIHelper(): UIHelper {
     },
     toggleCameraHelpersEvents(enabled) {
       const pointerEvents = Number(enabled) === 1 ? 'auto' : 'none';
-      for (const element of document.querySelectorAll<HTMLElement>('.cameraCubeMainDom, #xyzicon')) {
+      for (const element of document.querySelectorAll<HTMLElement>('.cameraCubeMainDom, #xyzicon, #slider-viewports')) {
         element.style.pointerEvents = pointerEvents;
       }
     },

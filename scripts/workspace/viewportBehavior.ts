@@ -56,19 +56,22 @@ function activateViewUnder(event: MouseEvent): void {
   const { mainService, uiHelper } = Services;
   const viewport = mainService.getViewport();
   const { x, y } = uiHelper.getOffset(event);
+  viewport.isHeld = false;
   const index = viewport.getActiveCamera(x, y).getID();
   viewport.setActiveViewIndex(index);
   viewport.highlightView(index);
+  viewport.isHeld = true;
   mainService.updateCamera();
 }
 
 Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {
   attach(area) {
     const { mainService, rendererService, interactionService, cameraService, hotKeysService } = Services;
+    const { rendererContainer } = rendererService;
     const dividers = addDividers(area);
     showEditor();
     area.style.position = 'absolute';
-    area.append(rendererService.rendererContainer);
+    area.append(rendererContainer);
     mainService.getViewport().dividers = dividers;
     Services.selectionCanvasService.setUpcanvas();
     Services.lassoSelectionService.setUpcanvas();
@@ -80,7 +83,11 @@ Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {
     interactionService.layers.ruler.setFilters({ mousemove: Services.rulerService.rulerMouseMove });
     cameraService.attachCameraEventsToViewport();
     area.addEventListener('contextmenu', (event) => event.preventDefault());
-    rendererService.rendererContainer.addEventListener('mousedown', activateViewUnder, { capture: true });
+    rendererContainer.addEventListener('mousedown', activateViewUnder, { capture: true });
+    for (const end of ['mouseup', 'mouseout'])
+      rendererContainer.addEventListener(end, () => {
+        mainService.getViewport().isHeld = false;
+      });
     hotKeysService.attachViewportElement(area);
   },
 });
