@@ -210,13 +210,24 @@ test.each<[UvKind, face: number, turn: number, u: number, v: number]>([
   ['Face UV', 3, 0, 4, 2],
   ['Face UV', 5, 0, 2, 4],
   ['Face UV', 5, 90, -3, 2],
-  ['Box UV', 0, 0, -4, 2],
-  ['Box UV', 3, 0, 4, -2],
-  ['Box UV', 5, 0, -4, 2],
+  ['Box UV', 0, 0, 4, 2],
+  ['Box UV', 3, 0, 2, -4],
+  ['Box UV', 5, 0, 4, 2],
   ['Plane UV', 3, 0, 2, 4],
 ])('%s tiles side %i, turned by %i', async (kind, face, turn, u, v) => {
   const cube = await makeQuadCube();
   cube.computeUVs([face], kind, [0, 10, 0, 10, 0, 10, 0.5, 0.25, turn]);
   const farCorner = cube.getFaceUVs()?.slice(face * 8 + 4, face * 8 + 6) ?? [];
   expect([...farCorner]).toEqual([expect.closeTo(u), expect.closeTo(v)]);
+});
+
+test('a picture that is laid over the box of a solid is mirrored on none of its sides', async () => {
+  const cube = await makeQuadCube();
+  cube.computeUVs(null, 'Box UV');
+  const uvs = cube.getFaceUVs() ?? [];
+  const turns = [0, 8, 16, 24, 32, 40].map((at) => {
+    const [u0, v0, u1, v1, u2, v2] = uvs.slice(at, at + 6);
+    return (u1 - u0) * (v2 - v1) - (v1 - v0) * (u2 - u1);
+  });
+  expect(turns).toEqual([1, 1, 1, 1, 1, 1]);
 });

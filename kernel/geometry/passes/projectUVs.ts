@@ -48,12 +48,13 @@ export const projectFace: Projection = (out, range, x, y, z, nx, ny, nz) => {
   else set(out, alongX / tileU, alongY / tileV);
 };
 
+/** Pictures can be read from outside on every side: upright on the walls, and from the front on top. */
 export const projectBox: Projection = (out, range, x, y, z, nx, ny, nz) => {
   const { lowX, lowY, lowZ, width, height, depth, tileU, tileV } = range;
   const plane = axisPlaneOf(nx, ny, nz);
-  if (plane === 'YZ') set(out, (z * nx - lowZ) / (depth * tileV), (y - lowY) / (height * tileU));
-  else if (plane === 'XZ') set(out, (z * ny - lowZ) / (depth * tileV), (-x - lowX) / (width * tileU));
-  else set(out, (-x * nz - lowX) / (width * tileV), (y - lowY) / (height * tileU));
+  if (plane === 'YZ') set(out, (-z * nx - lowZ) / (depth * tileV), (y - lowY) / (height * tileU));
+  else if (plane === 'XZ') set(out, (x - lowX) / (width * tileU), (-z * ny - lowZ) / (depth * tileV));
+  else set(out, (x * nz - lowX) / (width * tileV), (y - lowY) / (height * tileU));
 };
 
 export const projectPlane: Projection = (out, range, x, _y, z) =>
