@@ -2,16 +2,22 @@ import { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { isCutOff } from '../../kernel/geometry/packages/container';
+import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { encodeDataUrl } from '../storage/fileContent';
 import type { LoadedObjectPackage, ObjectSerializer } from '../storage/objectSerializer';
+import { describePictures, type FilePictures } from './filePictures';
 
 /** One object of a project file. */
 export interface StoredObject {
   geometryData: LoadedObjectPackage;
   name: string;
   matrix: Matrix4;
+  /** Which of the pictures stand where in its maps. */
+  userMediaIds: UserMediaIds;
+  /** Those of the whole file. */
+  pictures: FilePictures;
 }
 
 type LeaveOut = (name: string, error: unknown) => void;
@@ -35,6 +41,13 @@ interface PackedMesh {
   matrix: number[];
   /** A data address; readers skip as many characters as its beginning has and don't look at them. */
   geometryPackage: string;
+  userMediaIds?: UserMediaIds;
+}
+
+interface FileContent {
+  version?: number;
+  packedMeshes?: Record<string, PackedMesh>;
+  pictures?: FilePictures;
 }
 
 const PREFIX = 'data:application/octet-stream;base64,';
@@ -47,7 +60,11 @@ function isPackedMesh(entry: unknown): boolean {
   return hasPlace && typeof name === 'string' && typeof geometryPackage === 'string';
 }
 
-function parseFile(content: string): { version?: number; packedMeshes?: Record<string, PackedMesh> } {
+function isPicture(entry: unknown): boolean {
+  return typeof entry === 'string' && entry.startsWith('data:');
+}
+
+function parseFile(content: string): FileContent {
   try {
     return Object(JSON.parse(content));
   } catch (cause) {
@@ -69,6 +86,7 @@ export class PackedMeshesDocument {
 
   readonly #serializer: ObjectSerializer;
   readonly #packedMeshes: Record<string, PackedMesh> = {};
+  readonly #pictures: FilePictures = {};
 
   constructor(serializer: ObjectSerializer) {
     this.#serializer = serializer;
@@ -76,34 +94,46 @@ export class PackedMeshesDocument {
 
   async pack(objects: readonly SceneObject[]): Promise<void> {
     const packages = await Promise.all(objects.map((object) => this.#serialize(object)));
-    const length = packages.reduce((sum, { size }) => sum + (size * 4) / 3, 0);
+    const described = objects.map(describePictures);
+    for (const { pictures } of described) Object.assign(this.#pictures, pictures);
+    const pictureLength = Object.values(this.#pictures).reduce((sum, picture) => sum + picture.length, 0);
+    const length = packages.reduce((sum, { size }) => sum + (size * 4) / 3, pictureLength);
     if (length > LONGEST_TEXT) throw new Error('The objects are too large for a project file. Export fewer at once.');
     await Promise.all(
       objects.map(async ({ uuid, name, matrixWorld }, place) => {
         const geometryPackage = await encodeDataUrl(packages[place]);
-        this.#packedMeshes[uuid] = { name, matrix: matrixWorld.toArray(), geometryPackage };
+        const { ids } = described[place];
+        const pictured = Object.keys(ids).length > 0 && { userMediaIds: ids };
+        this.#packedMeshes[uuid] = { name, matrix: matrixWorld.toArray(), geometryPackage, ...pictured };
       }),
     );
   }
 
   getDataPackage(): string {
-    return JSON.stringify({ version: PackedMeshesDocument.CURRENT_FORMAT_VERSION, packedMeshes: this.#packedMeshes });
+    const pictured = Object.keys(this.#pictures).length > 0 && { pictures: this.#pictures };
+    const version = PackedMeshesDocument.CURRENT_FORMAT_VERSION;
+    return JSON.stringify({ version, packedMeshes: this.#packedMeshes, ...pictured });
   }
 
   unpack(content: string, leaveOut?: LeaveOut): Promise<StoredObject[]> {
-    const { version, packedMeshes } = parseFile(content);
+    const { version, packedMeshes, pictures } = parseFile(content);
     if ((version || 0) !== PackedMeshesDocument.CURRENT_FORMAT_VERSION) {
       throw new Error('Unknown Corvane file structure version');
     }
     if (!packedMeshes || !Object.values(packedMeshes).every(isPackedMesh)) {
       throw new Error('The project file is damaged: an object lacks its name, its place or its geometry.');
     }
-    return this.unpackV1(packedMeshes, leaveOut);
+    const whole = Object.entries(Object(pictures)).filter(([, picture]) => isPicture(picture));
+    return this.unpackV1(packedMeshes, leaveOut, Object.fromEntries(whole) as FilePictures);
   }
 
-  async unpackV1(packedMeshes: Record<string, PackedMesh>, leaveOut?: LeaveOut): Promise<StoredObject[]> {
+  async unpackV1(
+    packedMeshes: Record<string, PackedMesh>,
+    leaveOut?: LeaveOut,
+    pictures: FilePictures = {},
+  ): Promise<StoredObject[]> {
     const unpacked = Object.values(packedMeshes).map((packed) =>
-      this.#unpackOne(packed).catch((cause: unknown) => {
+      this.#unpackOne(packed, pictures).catch((cause: unknown) => {
         if (!leaveOut) throw new Error(text('import/damaged'), { cause });
         leaveOut(packed.name, cause);
         return [];
@@ -112,12 +142,13 @@ export class PackedMeshesDocument {
     return (await Promise.all(unpacked)).flat();
   }
 
-  async #unpackOne({ name, matrix, geometryPackage }: PackedMesh): Promise<StoredObject> {
+  async #unpackOne(packed: PackedMesh, pictures: FilePictures): Promise<StoredObject> {
+    const { name, matrix, geometryPackage, userMediaIds = {} } = packed;
     const elements = new Matrix4().toArray();
     for (const [place, value] of matrix.slice(0, 16).entries()) elements[place] = value;
     const geometryData = await this.#serializer.deserializeObjectPackage(await decodePackage(geometryPackage));
     if (!geometryData) throw new Error(`The project file holds no geometry for "${name}".`);
-    return { geometryData, name, matrix: new Matrix4().fromArray(elements) };
+    return { geometryData, name, matrix: new Matrix4().fromArray(elements), userMediaIds, pictures };
   }
 
   async #serialize(object: SceneObject): Promise<Blob> {

@@ -25,6 +25,17 @@ function drawAsJpeg({ image }: Texture): string {
   return canvas.toDataURL('image/jpeg');
 }
 
+/** Makes a picture part of the project. It has its place in the catalogues at once. */
+export async function addProjectPicture(id: string, picture: string): Promise<void> {
+  // Materials name textures by their place: a project loads them in the order of this number.
+  const customIndex = Object.keys(ImageMaps.customTextures).length;
+  await ImageMaps.addCustomTexture(id, picture, customIndex, SWATCH);
+  const { defaultStorageService, sceneService } = Services;
+  const token = sceneService.getCurrentSceneToken();
+  defaultStorageService.updateSceneMaterialSettings(token, ImageMaps.getCustomData());
+  defaultStorageService.saveProjectTexture(token, id, id, {}, picture);
+}
+
 /** The picture's place in the catalogue; a new one becomes a texture of the project. */
 async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'normal'): Promise<number> {
   const places = ImageMaps[`${kind}Map`];
@@ -35,15 +46,9 @@ async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'nor
     return 0;
   }
   const jpeg = drawAsJpeg(texture);
-  // Materials name textures by their place: a project loads them in the order of this number.
-  const customIndex = Object.keys(ImageMaps.customTextures).length;
-  const added = ImageMaps.addCustomTexture(texture.uuid, jpeg, customIndex, SWATCH);
+  const added = addProjectPicture(texture.uuid, jpeg);
   const index = ImageMaps[`${kind}Data`].length - 1;
   await added;
-  const { defaultStorageService, sceneService } = Services;
-  const token = sceneService.getCurrentSceneToken();
-  defaultStorageService.updateSceneMaterialSettings(token, ImageMaps.getCustomData());
-  defaultStorageService.saveProjectTexture(token, texture.uuid, texture.uuid, {}, jpeg);
   return index;
 }
 

@@ -288,6 +288,44 @@ test('a project file holds solids and sketches with their places and colours', a
   expect(byName(after)).toEqual(byName(before));
 });
 
+test("a project file brings the user's own pictures along, also where others have their places", async () => {
+  const addPicture = (id: string, color: string) =>
+    page.evaluate(
+      async ([id, color]) => {
+        const pen = new OffscreenCanvas(8, 8).getContext('2d');
+        if (pen) Object.assign(pen, { fillStyle: color }).fillRect(0, 0, 8, 8);
+        const bytes = new Uint8Array((await (await pen?.canvas.convertToBlob())?.arrayBuffer()) ?? []);
+        const url = `data:image/png;base64,${btoa(String.fromCharCode(...bytes))}`;
+        const { customTextures } = THREEkv.ImageMaps;
+        await THREEkv.ImageMaps.addCustomTexture(id, url, Object.keys(customTextures).length, 0);
+      },
+      [id, color],
+    );
+  const removePicture = (id: string) => page.evaluate((id) => THREEkv.ImageMaps.removeCustomTexture(id, []), id);
+  const readPicture = () =>
+    page.evaluate(() => {
+      const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+      return mesh instanceof THREEkv.Mesh && THREEkv.ImageMaps.textureData[mesh.getMaterialMaps()[0]].id;
+    });
+  await importFiles(box());
+  await addPicture('photo', 'red');
+  await page.evaluate(() => {
+    const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+    if (mesh instanceof THREEkv.Mesh) Corvane.Services.materialService.applyTextureMap(mesh, 0, 'photo');
+  });
+  const [file] = await exportAs(page, 'corvane');
+  await clearScene(page);
+  await removePicture('photo');
+  await addPicture('other', 'blue');
+  for (let times = 0; times < 2; times++) {
+    await importFiles(file);
+    expect(await readPicture()).toBe('photo');
+    await clearScene(page);
+  }
+  expect(await page.evaluate(() => Object.keys(THREEkv.ImageMaps.customTextures))).toEqual(['other', 'photo']);
+  for (const id of ['other', 'photo']) await removePicture(id);
+});
+
 test('of a damaged project file the whole objects come in, with a word about the others', async () => {
   await importFiles(box(), { name: 'Second.stl', content: makeBoxStl() });
   const [file] = await exportAs(page, 'corvane');
