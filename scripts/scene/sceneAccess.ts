@@ -1,5 +1,6 @@
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import type { MainService } from './mainService';
+import { addInOrder } from './objects/sceneOrder';
 import type { SceneGraph } from './sceneGraph';
 
 export function accessScene(graph: SceneGraph) {
@@ -10,7 +11,7 @@ export function accessScene(graph: SceneGraph) {
     getContext: () => scene,
     getSceneHelpers: () => helpers,
     getUnwrappingPreviewHelpers: () => unwrappingPreviews,
-    addToScene: (object) => void scene.add(object),
+    addToScene: (object) => addInOrder(scene, object),
     addToSceneHelpers: (object) => void helpers.add(object),
     removeFromSceneHelpers: (object) => void helpers.remove(object),
     addToUnwrappingPreviewHelpers: (object) => void unwrappingPreviews.add(object),

@@ -81,6 +81,8 @@ export interface ObjectRecord {
   /** The newest stored geometry counts, whatever version is named. */
   overrideGeometryVersions?: boolean;
   persistedPreview?: boolean;
+  /** The objects stand in the scene by these numbers; those of older projects, as they are listed. */
+  place?: number;
   /** How many parts a group has, 1 for any other object. */
   partsCount?: number;
   /** The user's pictures in its geometry, which names them by their places: those differ between windows. */

@@ -108,6 +108,13 @@ test('a project comes back as it was saved', async () => {
   await createProject(page, 'Box');
   const uuid = await addCube(page, 'Cube');
   await addSketch(page, 'Sketch');
+  await page.evaluate(async (uuid) => {
+    const { threejsService, deletionService, undoRedoService } = globalThis.Corvane.Services;
+    threejsService.selectObject(uuid);
+    await deletionService.deleteSelected();
+    await undoRedoService.undo();
+    threejsService.deselectAllObjects();
+  }, uuid);
   await page.evaluate((picture) => {
     const { defaultStorageService, sceneService } = globalThis.Corvane.Services;
     defaultStorageService.saveProjectTexture(sceneService.getCurrentSceneToken(), 'wood', 'Wood', {}, picture);
@@ -116,6 +123,7 @@ test('a project comes back as it was saved', async () => {
   await layReferenceImage(page);
   await waitForBuffer(page);
   const before = await describeObjects(page);
+  expect(before.map(({ name }) => name)).toEqual(['Cube', 'Sketch']);
   await page.click(SAVE_BUTTON);
   await waitForState(page, 'All changes saved');
 
