@@ -85,7 +85,8 @@ function selectEverything(): void {
 function exchangeSelection(): void {
   const { threejsService, eventManagerService } = Services;
   const selected = [...threejsService.getSelectedObjects()];
-  const isOther = (object: SceneObject) => !selected.includes(object) && threejsService.isVisible(object.uuid);
+  const taken = new Set(selected);
+  const isOther = (object: SceneObject) => !taken.has(object) && threejsService.isVisible(object.uuid);
   const others = threejsService.getAllRealObjects(isOther);
   eventManagerService.setNoSelectedObjectsLengthChangedEvent = true;
   try {

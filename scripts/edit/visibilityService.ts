@@ -163,9 +163,9 @@ Services.addFactory('visibilityService', () => {
     showHideAll: (visible, skipUndo) =>
       service.setVisibilityForObjectsImpl(visible, threejsService.getAllRealObjects(), true, !skipUndo),
     async hideAllWithoutDeselectObjects(visible = false, skipUndo = false) {
-      const selected = threejsService.getSelectedObjects();
+      const selected = new Set(threejsService.getSelectedObjects());
       const canChange = (object: SceneObject) => threejsService.isVisible(object.uuid) !== visible;
-      const others = threejsService.getAllRealObjects((object) => !selected.includes(object) && canChange(object));
+      const others = threejsService.getAllRealObjects((object) => !selected.has(object) && canChange(object));
       await pressButton(ISOLATE, () =>
         others.length === 0
           ? warn('messages/nothingElseToHide')

@@ -13,7 +13,9 @@ const SPARE_ROWS = 8;
 /** Shown before a row has been measured. */
 const FIRST_ROWS = 40;
 
-const byName = (one: SceneListRow, other: SceneListRow) => one.name.localeCompare(other.name);
+/** As people count: part 2 before part 10. */
+const names = new Intl.Collator(undefined, { numeric: true });
+const byName = (one: SceneListRow, other: SceneListRow) => names.compare(one.name, other.name);
 
 /** The rows of the scene's objects, of which only those in view stand in the page. */
 export class SceneList {

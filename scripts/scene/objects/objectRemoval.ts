@@ -69,7 +69,7 @@ export class ObjectRemoval {
 
   /** Narrowed to the pending ones, when there are any. */
   narrow(objects: readonly SceneObject[]): SceneObject[] {
-    const { pendingIds } = this;
-    return objects.filter((object) => !pendingIds || pendingIds.includes(idOf(object)));
+    const pendingIds = this.pendingIds && new Set(this.pendingIds);
+    return objects.filter((object) => !pendingIds || pendingIds.has(idOf(object)));
   }
 }
