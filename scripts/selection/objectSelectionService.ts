@@ -107,7 +107,8 @@ class ObjectPicker implements ObjectSelectionService {
     const [wayX, wayY] = [Math.abs(x - interaction.initialX), Math.abs(y - interaction.initialY)];
     this.#hintAtOtherButton(event, Math.min(wayX, wayY));
     if (event.which !== this.#preferences.selectionButton || !isClick(wayX, wayY)) return;
-    if (Services.mainService.getTransformations()._transforming) return;
+    const { mainService, cameraService } = Services;
+    if (mainService.getTransformations()._transforming || cameraService.getControls().hasDragged) return;
     const click = this.#describeClick(event);
     if (this.#takesColor) {
       this.#takeColor(event, click.hit);

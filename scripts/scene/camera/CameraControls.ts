@@ -1,4 +1,5 @@
 import { type Group, type Object3D, Raycaster, Vector2, Vector3 } from 'three';
+import { isClick } from '../../../kernel/base/clicks';
 import { orbit, pan, zoomOrthographic, zoomPerspective } from '../../../kernel/scene/cameraSteps';
 import type { CameraDragMode, ViewCamera } from '../../../kernel/scene/viewCamera';
 import type { BrowserDetector } from '../../core/browser/browserDetector';
@@ -25,6 +26,8 @@ interface Gesture {
   start: Vector3;
   /** The latest position, from the start. */
   last: Vector2;
+  /** In pixels, as long as the press may still become a click, which leaves the view as it is. */
+  pressedAt?: { x: number; y: number };
   mode: CameraDragMode;
   panK: number;
   rotationCenter?: Vector3;
@@ -56,6 +59,8 @@ export class CameraControls {
   _rotationCenter: Vector3 | undefined;
   _workspaceSize: number | undefined;
   _tmp: Gesture | undefined;
+  /** Whether the latest press has turned into a drag; then its release is no click, wherever it happens. */
+  hasDragged = false;
   readonly #renderer: RendererService;
   readonly #detector: BrowserDetector;
   readonly #main: MainService;
@@ -155,6 +160,7 @@ export class CameraControls {
 
   /** With `force`, whatever the button. */
   onMouseDown(event: PointerLike, context?: InteractionFilterContext, force?: unknown): void {
+    this.hasDragged = false;
     const cameraButton = this._inverseMouseclickBehavior ? 3 : 1;
     if (event.which !== cameraButton && event.which !== MIDDLE_BUTTON && force !== true) return;
     const camera = this.#takeCameraUnder(event);
@@ -167,6 +173,7 @@ export class CameraControls {
       panK: FIXED_PAN_SCALE,
       distance: 0,
     };
+    if (event.which !== MIDDLE_BUTTON) gesture.pressedAt = { x: event.clientX, y: event.clientY };
     if (mode === 'Rotate' || mode === 'Focus') gesture.rotationCenter = this._getRotationCenter(mode === 'Focus');
     if (mode === 'Pan' && camera.inPerspectiveMode) gesture.panK = this.#distanceToViewHit();
     if (mode === 'Zoom') gesture.zoomTo = this.#findTarget(event, this._zoomToMouse);
@@ -177,6 +184,10 @@ export class CameraControls {
   onMouseMove(event: PointerLike): void {
     const gesture = this._tmp;
     if (!gesture) return;
+    const { pressedAt } = gesture;
+    if (pressedAt && isClick(event.clientX - pressedAt.x, event.clientY - pressedAt.y)) return;
+    gesture.pressedAt = undefined;
+    this.hasDragged = true;
     const position = this.#positionOf(event).sub(gesture.start);
     const x = position.x - gesture.last.x;
     const y = position.y - gesture.last.y;

@@ -69,21 +69,22 @@ test('clicks select, Shift adds, empty space clears, and undo goes back through 
 });
 
 test('a hand that slips still clicks, a drag does not, and a locked object stays unselected', async () => {
-  const press = async (place: keyof typeof places, way: number) => {
+  const press = async (place: keyof typeof places, ...ways: number[]) => {
     const [x, y] = places[place];
     await page.mouse.move(x, y);
     await page.mouse.down();
-    await page.mouse.move(x + way, y);
+    for (const way of ways) await page.mouse.move(x + way, y);
     await page.mouse.up();
   };
   const readView = () =>
     page.evaluate(() => Corvane.Services.mainService.getViewport().getActiveCamera().position.toArray());
+  const view = await readView();
   await press('left', 2);
   await expectSelected('left');
-  const view = await readView();
   await page.mouse.move(...places.right, { steps: 3 });
   expect(await readView()).toEqual(view);
   await press('right', 8);
+  await press('right', 40, 0);
   await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
     const right = threejsService.getAllRealObjects(({ name }) => name === 'right')[0];
