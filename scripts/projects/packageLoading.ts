@@ -1,7 +1,10 @@
 import { Box3, Matrix4 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
+import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 import type { LoadedObjectPackage } from '../storage/objectSerializer';
 import type { ContentMetadata, ObjectRecord, ProgressOperation } from '../storage/storedContent';
 
@@ -10,6 +13,16 @@ export function unpackObject({ geometryStructure }: ObjectRecord): SceneObject |
   const object = new ObjectPacker().unpack(geometryStructure as LoadedObjectPackage);
   object.updateDimensionsUnits(Services.threejsService.getUnits());
   return object;
+}
+
+/** Other projects have other pictures of the user's at the places that the object names. */
+function placePictures(object: SceneObject, { name, userMediaIds = {} }: ObjectRecord): void {
+  if (!isMesh(object)) return;
+  const wanted = object.getMaterialMaps();
+  const placed = placeUserMedia(wanted, userMediaIds);
+  if (placed.some((place, at) => place === 0 && wanted[at] > 0))
+    warn('messages/objectsSaving/picturesMissing', { name });
+  object.setMaterialMaps(placed);
 }
 
 /** An object as packages of an earlier program hold it: only positions and a colour. */
@@ -27,6 +40,7 @@ function addOldObject({ geo, color = '', position, matrix, name }: OldObjectReco
 async function addObject(record: ObjectRecord): Promise<SceneObject> {
   const { threejsService } = Services;
   const mesh = unpackObject(record);
+  if (mesh) placePictures(mesh, record);
   const matrix = new Matrix4().fromArray(record.matrix);
   const { name, opacity } = record;
   const added = mesh

@@ -8,6 +8,7 @@ import { Mesh } from '../../../kernel/geometry/mesh';
 import type { ObjectPackages } from '../../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
+import { readUserMediaIds, type UserMediaIds } from '../../../kernel/materials/userMediaPlaces';
 import { Services } from '../../core/services';
 import { GEOMETRY_VERSION, OBJECT_VERSION, type ObjectAdding } from './objectAdding';
 import type { ObjectStates } from './objectStates';
@@ -29,6 +30,7 @@ export interface SceneObjectMetadata {
 /** An object as it is stored outside a scene. */
 export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' | 'uuid' | 'matrix' | 'opacity'> {
   geometryStructure: ObjectPackages;
+  userMediaIds?: UserMediaIds;
 }
 
 const opacityOf = (object: SceneObject) => (isMesh(object) ? {} : { opacity: object.getOpacity() });
@@ -69,7 +71,8 @@ export function describeObjectsForScene(
 export async function describeWithGeometry(object: SceneObject): Promise<ObjectGeometryRecord> {
   const { name, uuid } = object;
   const matrix = object.matrixWorld.toArray();
-  return { name, uuid, matrix, ...opacityOf(object), geometryStructure: await new ObjectPacker().pack(object) };
+  const look = isMesh(object) ? { userMediaIds: readUserMediaIds(object.getMaterialMaps()) } : opacityOf(object);
+  return { name, uuid, matrix, ...look, geometryStructure: await new ObjectPacker().pack(object) };
 }
 
 /** Lets objects that shone when they were stored or copied shine again. */

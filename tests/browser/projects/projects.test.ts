@@ -420,6 +420,32 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   expect(await describeObjects(page)).toHaveLength(2);
 });
 
+test("a saved object does not show another project's picture in place of its own", async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  const addPicture = (id: string) =>
+    page.evaluate(([id, url]) => THREEkv.ImageMaps.addCustomTexture(id, url, 0, 0).then(() => {}), [id, PIXEL]);
+  await createProject(page, 'Box');
+  await addCube(page, 'Cube');
+  await addPicture('photo');
+  await page.evaluate(() => {
+    Corvane.Services.threejsService.selectAllObjects();
+    const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+    if (cube instanceof THREEkv.Mesh) Corvane.Services.materialService.applyTextureMap(cube, 0, 'photo');
+    void Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
+  });
+  await page.press('.modal.in .object-name', 'Enter');
+  await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
+
+  await page.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await createProject(page, 'Lid');
+  await addPicture('other');
+  await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
+  await page.click('.saved-object .crv-icon-add-to-scene');
+  await page.getByText('Cube comes without pictures of your own').waitFor();
+  await expect.poll(async () => (await listScene(page)).map(({ picture }) => picture)).toEqual([0]);
+});
+
 /** Runs in the page: leaves the only object with its middle beside its origin, at a place without an end of digits. */
 async function pullCorner(): Promise<void> {
   const { threejsService, undoRedoLogService } = Corvane.Services;
