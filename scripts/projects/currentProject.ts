@@ -135,3 +135,14 @@ export async function mayLeaveScene(state: CurrentProject): Promise<boolean> {
   target.isLeavingConfirmed = false;
   return wasAsked || (await Services.dialogsHelper.askToDiscardChanges()) === 'discardChanges';
 }
+
+/** What the open tool shows lies on this project's objects, and what is done in the next one belongs to no film of this. */
+export async function leaveScene(state: CurrentProject): Promise<void> {
+  const { toolsAPI, mainService } = Services;
+  if (mainService.getAnimationRecordingStatus()) mainService.setAnimationRecordingStatus(false);
+  if (!toolsAPI.complexTransform.chosen()) {
+    await toolsAPI.dynamicTransform.cancelIfChosen();
+    if (toolsAPI.activeTool() && !toolsAPI.activeToolIs('objects')) await toolsAPI.activateObjectsSelection();
+  }
+  await state.target?.changesKept();
+}

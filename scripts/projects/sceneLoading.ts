@@ -19,6 +19,7 @@ import {
   type CurrentProject,
   checkNoComplexTransform,
   clearCurrentScene,
+  leaveScene,
   mayLeaveScene,
   startUnsavedScene,
 } from './currentProject';
@@ -289,7 +290,7 @@ export function createLoadingOperations(state: CurrentProject) {
     let metadata: ContentMetadata | null;
     let cloudToken: DataItemToken | undefined;
     try {
-      await state.target?.changesKept();
+      await leaveScene(state);
       cloudToken = await moveToCloud(token);
       progress?.updateInfiniteProgress('Loading scene metadata');
       metadata = cloudToken ? await Services.defaultStorageService.loadProjectMetadataByToken(cloudToken, true) : null;
@@ -325,7 +326,7 @@ export function createLoadingOperations(state: CurrentProject) {
     token: DataItemToken,
     progress?: ProgressOperation,
   ): Promise<void> {
-    await state.target?.changesKept();
+    await leaveScene(state);
     await buildScene(state, metadata, token, progress);
     await finishLoading(state, metadata, token, metadata.name, progress);
     progress?.markAsCompleted(`Loaded project ${metadata.name}`);

@@ -5,6 +5,7 @@ import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
 import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
 import { countUndoSteps, dropFiles, listScene, waitUntilFree } from '../../exchangeHands';
+import { pressToolbarEntry } from '../../modellingHands';
 import { ProjectsRun } from '../../projectsRun';
 
 let run: ProjectsRun;
@@ -459,6 +460,8 @@ async function pullCorner(): Promise<void> {
   step.operationCompleted();
 }
 
+const activeToolId = (page: Page) => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId());
+
 test('changing between projects loses nothing', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
@@ -505,8 +508,16 @@ test('changing between projects loses nothing', async () => {
   await openProject(page, 'Box');
   expect(await describeObjects(page)).toEqual([block]);
   await page.evaluate((uuid) => Corvane.Services.threejsService.renameObject(uuid, 'Cube'), uuid);
-  await openProject(page, 'Lid');
-  await openProject(page, 'Box');
+  // Neither a tool nor a film goes on in another project.
+  for (const [command, next] of [
+    ['recordAnimation', 'Lid'],
+    ['measurements', 'Box'],
+  ] as const) {
+    await pressToolbarEntry(page, command === 'measurements' ? 'Utilities' : 'Animation', command);
+    await openProject(page, next);
+    const isRecording = () => Corvane.Services.mainService.getAnimationRecordingStatus();
+    expect([await activeToolId(page), await page.evaluate(isRecording)]).toEqual(['objects', false]);
+  }
   expect(await describeObjects(page)).toEqual([{ ...block, name: 'Cube' }]);
 
   await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
