@@ -185,6 +185,7 @@ export class SketchEngine {
   // Strokes
 
   #create(): SketchDrawing {
+    this.updateDefaultColor();
     const host = createDrawingHost(createDrawingTutorial('drawing'));
     const listener = {
       strokeStarted: () => this.#beginStroke(),
