@@ -138,11 +138,13 @@ export async function mayLeaveScene(state: CurrentProject): Promise<boolean> {
 
 /** What the open tool shows lies on this project's objects, and what is done in the next one belongs to no film of this. */
 export async function leaveScene(state: CurrentProject): Promise<void> {
-  const { toolsAPI, mainService } = Services;
+  const { toolsAPI, mainService, sceneUpdatesQueue } = Services;
   if (mainService.getAnimationRecordingStatus()) mainService.setAnimationRecordingStatus(false);
   if (!toolsAPI.complexTransform.chosen()) {
     await toolsAPI.dynamicTransform.cancelIfChosen();
     if (toolsAPI.activeTool() && !toolsAPI.activeToolIs('objects')) await toolsAPI.activateObjectsSelection();
   }
+  // Who leaves right after a change finds it in the list of projects, too.
+  await sceneUpdatesQueue.refreshPictureNow();
   await state.target?.changesKept();
 }
