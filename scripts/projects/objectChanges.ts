@@ -41,6 +41,8 @@ export class ObjectChanges {
   readonly #running = new Map<string, Promise<void>>();
   /** Additions and updates on their way. */
   readonly #unkept = new Set<Promise<void>>();
+  /** Shared by the removals that follow each other. */
+  #allKept: Promise<unknown> | undefined;
   /** One step can change thousands of objects: they are stored in turns, so that its picture need not wait for them. */
   #lastTurn = Promise.resolve();
 
@@ -66,7 +68,11 @@ export class ObjectChanges {
    */
   #announce(change: ObjectChange): WaitingChange {
     const release = this.#host.announce();
-    if (isRemoval(change)) return { change, after: Promise.all(this.#unkept), settle: release };
+    if (isRemoval(change)) {
+      this.#allKept ??= Promise.all(this.#unkept);
+      return { change, after: this.#allKept, settle: release };
+    }
+    this.#allKept = undefined;
     let end = () => {};
     const kept = new Promise<void>((resolve) => {
       end = resolve;
