@@ -99,6 +99,15 @@ export function writePartFlags(root: Group, flags: PartFlags): void {
   for (const [place, node] of listNodes(root).entries()) Object.assign(node, flags[place]);
 }
 
+/** One digit for each part; nothing while all are alike, as the whole is. */
+export function packPartFlags(root: Group): string | undefined {
+  const digits = readPartFlags(root).map(({ _visible, _locked }) => Number(!_visible) + 2 * Number(_locked));
+  return new Set(digits).size > 1 ? digits.join('') : undefined;
+}
+
+export const unpackPartFlags = (text: string): PartFlags =>
+  Array.from(text, (digit) => ({ _visible: Number(digit) % 2 === 0, _locked: Number(digit) > 1 }));
+
 /** A rebuilt tree of the same parts leaves them hidden, locked and unfolded as they were. */
 export function keepPartStates(from: Group, to: Group): void {
   const before = listNodes(from);

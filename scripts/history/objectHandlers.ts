@@ -1,12 +1,18 @@
 import { Color, Matrix4, Vector3 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
-import { isMesh } from '../../kernel/geometry/isMesh';
-import { type PartFlags, writePartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import type { TransformationParameters } from './capturedValues';
 import type { HandlerRow } from './predefinedUndoRedoHandlersProvider';
-import { applyMatrix, findObject, replaceContent, restoreMaterials, restoreObject, scene } from './restoredObject';
+import {
+  applyMatrix,
+  findObject,
+  replaceContent,
+  restoreMaterials,
+  restoreObject,
+  restorePartFlags,
+  scene,
+} from './restoredObject';
 import type { UndoRedoChangesAtom } from './undoAtom';
 
 const slotColor = new Color();
@@ -58,11 +64,6 @@ const movesAndBuffers: HandlerRow = [
   },
   { updateHolder: true, updateDimensions: true, broadcastObjectTransform: true, offloadDetector: false },
 ];
-
-function restorePartFlags(object: SceneObject, flags: PartFlags = []): void {
-  writePartFlags(object.geometry._groupObject, flags);
-  if (isMesh(object)) object.drawParts();
-}
 
 const lock: HandlerRow = [
   'objectLockChange',

@@ -9,10 +9,11 @@ import {
 import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import '../../kernel/dimension/dimensionUtils';
 import { completeTopology } from '../../kernel/geometry/drawn/completion';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { Profile } from '../../kernel/geometry/profile';
 import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
-import { keepPartStates, writePartFlags } from '../../kernel/scene/partTree';
+import { keepPartStates, type PartFlags, writePartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { writeLightState } from '../materials/lightSource';
 import { uploadInTurns } from '../scene/bufferUpload';
@@ -86,6 +87,11 @@ function restoreLook(mesh: Mesh, values: AtomValues): void {
   if (listSmoothSlots(mesh) !== smoothSlots) mesh.computeFaceNormals();
 }
 
+export function restorePartFlags(object: SceneObject, flags: PartFlags = []): void {
+  writePartFlags(object.geometry._groupObject, flags);
+  if (isMesh(object)) object.drawParts();
+}
+
 /** Brings a removed object back under its old id and versions. */
 export async function restoreObject(id: string, values: AtomValues): Promise<void> {
   if (scene().getObjectByUUID(id)) return;
@@ -129,6 +135,8 @@ export async function replaceContent(
   const isKept = geometry === object.geometry;
   keep(() => (isKept ? record : THREEkv.GeometryUtils.extractGeometryDataForUndoRedo(object)));
   object.name = values.name ?? '';
+  // A record of the geometry does not give the name of the whole back.
+  geometry._groupObject._name = object.name;
   const regions = Services.regionSelectionService;
   if (regions.hasSelection()) regions.deselectRegions();
   if (!isKept) {

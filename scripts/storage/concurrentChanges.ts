@@ -15,7 +15,7 @@ const PARTS: readonly ObjectPart[] = [
   { fields: ['opacity'], isSame: (one, other) => (one.opacity ?? 1) === (other.opacity ?? 1) },
   // Whoever moves a group means all of its parts.
   { fields: ['matrix', 'partsCount'], isSame: (one, other) => hasSamePlace(one, other) && hasSameParts(one, other) },
-  { fields: ['geometryTimestamp', 'overrideGeometryVersions', 'userMediaIds'], isSame: hasSameGeometry },
+  { fields: ['geometryTimestamp', 'overrideGeometryVersions', 'userMediaIds', 'partFlags'], isSame: hasSameGeometry },
 ];
 
 const hasSamePlace = (one: ObjectRecord, other: ObjectRecord) =>

@@ -85,6 +85,8 @@ export interface ObjectRecord {
   place?: number;
   /** How many parts a group has, 1 for any other object. */
   partsCount?: number;
+  /** Which parts of a group are hidden or locked, when it isn't all of them. */
+  partFlags?: string;
   /** The user's pictures in its geometry, which names them by their places: those differ between windows. */
   userMediaIds?: UserMediaIds;
   /** The geometry lies in a file of its own. */

@@ -58,8 +58,6 @@ export async function rebuildUnlessPresent(
   const { fingerprint } = record;
   if (fingerprint !== undefined && present.isMesh() && fingerprintOfMesh(present) === fingerprint) return present;
   const { geometry } = await new UndoRedoGeometryPacker().unpack(record);
-  // A record does not give the name of the whole back.
-  geometry._groupObject._name = present._groupObject._name;
   return drawUnpacked(geometry, false);
 }
 

@@ -533,13 +533,19 @@ test('what the scene tree hides and locks is stored with the project', async () 
   run = await ProjectsRun.start();
   const page = await openEditor();
   await createProject(page, 'Box');
+  for (const name of ['Box', 'Lid']) await addCube(page, name);
+  await page.evaluate(() => {
+    Corvane.Services.threejsService.selectAllObjects();
+    return Corvane.Services.groupingService.group();
+  });
   await addCube(page, 'Cube');
   await waitForBuffer(page);
   await save(page);
   await page.evaluate(() => Corvane.Services.sceneTreeService.openSceneTreePanel());
-  const meshes = page.locator('.tree-row', { hasText: 'Meshes' });
-  await meshes.locator('.crv-icon-lock').click();
-  await meshes.locator('.crv-icon-eye-open').click();
+  const row = (name: string) => page.locator('.tree-row', { hasText: name });
+  for (const name of ['Meshes', 'group_1']) await row(name).locator('.tree-folder').click();
+  for (const name of ['Lid', 'Cube']) await row(name).locator('.crv-icon-eye-open').click();
+  await row('Meshes').locator('.crv-icon-lock').click();
   await waitForBuffer(page);
   await save(page);
 
@@ -547,8 +553,17 @@ test('what the scene tree hides and locks is stored with the project', async () 
   await waitForStart(page);
   await openProject(page, 'Box');
   const readFlags = () =>
-    Corvane.Services.threejsService.getAllRealObjects().map(({ visible, locked }) => [visible, locked]);
-  expect(await page.evaluate(readFlags)).toEqual([[false, true]]);
+    Corvane.Services.threejsService
+      .getAllRealObjects()
+      .map(({ visible, locked, geometry }) => [
+        visible,
+        locked,
+        ...geometry._groupObject._children.map((part) => part._visible),
+      ]);
+  expect(await page.evaluate(readFlags)).toEqual([
+    [true, true, true, false],
+    [false, true],
+  ]);
 });
 
 test('a scene that was no project can be saved under a name, and saved again', async () => {

@@ -105,9 +105,16 @@ test('objects become one with named parts, and parts become objects; both can be
   await press('Control+Shift+g', 1);
   const apart = await read();
   expect(apart.objects).toEqual(before.objects);
+  const listMisnamedTrees = () =>
+    page.evaluate(() =>
+      Corvane.Services.threejsService
+        .getAllRealObjects()
+        .flatMap(({ name, geometry }) => (geometry._groupObject._name === name ? [] : name)),
+    );
   for (const wanted of [grouped, before]) {
     await press('Control+z', -1);
     await expect.poll(async () => (await read()).objects).toEqual(wanted.objects);
+    expect(await listMisnamedTrees()).toEqual([]);
   }
   for (const wanted of [grouped, apart]) {
     await press('Control+y', 1);
