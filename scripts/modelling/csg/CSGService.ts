@@ -1,7 +1,7 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { CsgRun, type OperationPlan, type PlanResults } from './csgRun';
-import { hasParts, hideParts, regroup, splitIntoParts } from './groupParts';
+import { hasParts, listSolids, type PartTree, putTogether, splitIntoParts, takeApart } from './groupParts';
 
 const MODULE_OPERATIONS = {
   union: 'UNION',
@@ -61,26 +61,16 @@ async function combineAll(
 /** Every subject keeps its name, and a grouped one the parts of which something is left. */
 async function subtract(objects: readonly Mesh[], subtractors: SubtractorMap, run: CsgRun, combine: Combine) {
   const operands = objects.filter(({ uuid }) => subtractors[uuid] === true);
-  const pieces: { whole: Mesh; part: Mesh }[] = [];
-  for (const whole of objects.filter((object) => !operands.includes(object))) {
-    for (const part of hasParts(whole) ? await splitIntoParts(whole, run) : [whole]) pieces.push({ whole, part });
-  }
-  if (pieces.length === 0) return [];
-  const results = await combine({ subjects: pieces.map(({ part }) => part), operands, operation: 'A_MINUS_B' });
-  for (const [place, result] of results.entries()) if (result) result.name = pieces[place].part.name;
+  const trees: PartTree[] = [];
+  for (const object of objects) if (!operands.includes(object)) trees.push(await takeApart(object, run));
+  const subjects = trees.flatMap(listSolids);
+  if (subjects.length === 0) return [];
+  const results = await combine({ subjects, operands, operation: 'A_MINUS_B' });
+  const resultOf = new Map(subjects.map((subject, place) => [subject, results[place]]));
   const meshes: Mesh[] = [];
-  for (const object of objects) {
-    const left = results.flatMap((result, place) => {
-      const { whole, part } = pieces[place];
-      return result && whole === object ? [{ result, isShown: part.visible }] : [];
-    });
-    if (left.length === 0) continue;
-    const mesh = Object.assign(await regroup(left.map(({ result }) => result)), { name: object.name });
-    hideParts(
-      mesh,
-      left.map(({ isShown }) => isShown),
-    );
-    meshes.push(mesh);
+  for (const tree of trees) {
+    const mesh = await putTogether(tree, resultOf);
+    if (mesh) meshes.push(mesh);
   }
   return meshes;
 }

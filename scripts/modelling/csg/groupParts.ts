@@ -6,6 +6,7 @@ import { Mesh } from '../../../kernel/geometry/mesh';
 import { copySlots } from '../../../kernel/mesh/faceSubsets';
 import { addToGroup } from '../../../kernel/mesh/grouping';
 import { separateGroups } from '../../../kernel/mesh/separating';
+import { showNode } from '../../../kernel/scene/partTree';
 import { finishMesh, setSlots } from './resultMeshes';
 
 export const hasParts = ({ geometry }: SceneObject): boolean => geometry._groupObject._children.length > 0;
@@ -50,9 +51,48 @@ export async function regroup([first, ...others]: readonly Mesh[]): Promise<Mesh
   return finishMesh(first);
 }
 
+/** An object with its parts, down to the single solids. */
+export interface PartTree {
+  whole: SceneMesh;
+  parts: PartTree[];
+}
+
+export async function takeApart(whole: SceneMesh, operation: LongOperation): Promise<PartTree> {
+  const parts: PartTree[] = [];
+  if (hasParts(whole))
+    for (const part of await splitIntoParts(whole, operation)) parts.push(await takeApart(part, operation));
+  return { whole, parts };
+}
+
+export const listSolids = ({ whole, parts }: PartTree): SceneMesh[] =>
+  parts.length > 0 ? parts.flatMap(listSolids) : [whole];
+
+/** The same tree of what the solids have become, with their names; nothing when nothing is left of them. */
+export async function putTogether(
+  { whole, parts }: PartTree,
+  results: ReadonlyMap<SceneMesh, Mesh | undefined>,
+): Promise<Mesh | undefined> {
+  if (parts.length === 0) {
+    const result = results.get(whole);
+    return result && Object.assign(result, { name: whole.name });
+  }
+  const left: Mesh[] = [];
+  const shown: boolean[] = [];
+  for (const part of parts) {
+    const mesh = await putTogether(part, results);
+    if (!mesh) continue;
+    left.push(mesh);
+    shown.push(part.whole.visible);
+  }
+  if (left.length === 0) return undefined;
+  const mesh = Object.assign(await regroup(left), { name: whole.name });
+  hideParts(mesh, shown);
+  return mesh;
+}
+
 /** Hides the parts of a group that are not shown, unless nothing else is left to be seen. */
-export function hideParts(whole: Mesh, shown: readonly boolean[]): void {
+function hideParts(group: Mesh, shown: readonly boolean[]): void {
   if (!shown.includes(true)) return;
-  for (const [place, part] of whole.geometry._groupObject._children.entries()) part._visible = shown[place];
-  whole.drawParts();
+  for (const [place, part] of group.geometry._groupObject._children.entries()) if (!shown[place]) showNode(part, false);
+  group.drawParts();
 }
