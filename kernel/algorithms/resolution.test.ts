@@ -19,9 +19,14 @@ const check = ({ geometry }: Mesh) => checkSolid(geometry.getVertices(), geometr
 
 test('a cube of many cells becomes six quads, and at level 1 is cut finer again', async () => {
   const [plain, finer] = [new Mesh(await makeCellCube(10)), new Mesh(await makeCellCube(10))];
+  plain.geometry.computeUVs(null, 'Box UV');
   const { progress } = await resolve(plain, 0);
   expect(check(plain)).toMatchObject({ closed: true, vertices: 8, faces: 6, volume: 1e6 });
   expect(progress.markAsCompleted).toHaveBeenCalledWith('Operation Completed');
+  // A picture lies on the sides as before.
+  const uvs = plain.geometry.getFaceUVs()?.slice();
+  plain.geometry.computeUVs(null, 'Box UV');
+  expect(uvs).toEqual(plain.geometry.getFaceUVs());
   await resolve(finer, 1);
   expect(check(finer)).toMatchObject({ closed: true, vertices: 26, volume: 1e6 });
 });

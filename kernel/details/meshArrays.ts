@@ -56,7 +56,7 @@ export async function buildGeometry(
   await rebuildFromTopology(geometry, materialParameters);
   if (!faceUVs && source.areFaceUVsUsed()) {
     geometry.setFaceUVsUsed(true);
-    geometry.computeUVs();
+    geometry.computeUVs(null, 'Box UV');
   }
   geometry.computeVertexEdgeRings(true);
   return geometry;

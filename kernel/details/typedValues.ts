@@ -43,7 +43,7 @@ function moveInSolid(mesh: Mesh, moved: readonly MovedVertex[]): void {
   geometry.computeBoundingSphere();
   if (!geometry.areFaceUVsUsed()) return;
   geometry.setFaceUVs(geometry.getFaceUVs()?.slice());
-  geometry.computeUVs(changed);
+  geometry.computeUVs(changed, 'Box UV');
 }
 
 /** Moves what the last stroke has added to the typed value. Answers a sketch's new geometry; a solid keeps its own. */
