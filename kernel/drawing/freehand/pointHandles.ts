@@ -56,7 +56,8 @@ export class HandleCubes extends InstancedMesh<BoxGeometry, MeshBasicMaterial> {
     const material = new MeshBasicMaterial({ transparent: true, opacity: 0.9, depthTest: false });
     super(new BoxGeometry(SIZE, SIZE, SIZE), material, handles.length);
     this.#shown = handles;
-    this.renderOrder = 1;
+    // Over the lines, which would hide them from some sides.
+    this.renderOrder = 2;
     this.frustumCulled = false;
     for (let at = 0; at < handles.length; at++) this.setColorAt(at, COLORS.unselected);
   }
