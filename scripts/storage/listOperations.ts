@@ -69,8 +69,11 @@ export function createListOperations(host: ListsHost): ListOperations {
   async function recycle(type: ContentType, token: DataItemToken): Promise<unknown> {
     const result = await perform(async (activity) => {
       if (token.storage === LocalStorage) return deleteLocalItem(type, token);
-      const { implementation } = host.entryOf(token.storage);
-      return implementation.recycleContentById(token.securityScope, type, token.id, activity);
+      const entry = host.entryOf(token.storage);
+      const answer = await entry.implementation.recycleContentById(token.securityScope, type, token.id, activity);
+      // What was not saved yet goes along: every later save would fail on it.
+      await entry.findEdits(token)?.discard();
+      return answer;
     });
     host.cachedMetadata.delete(token.toString());
     return result;

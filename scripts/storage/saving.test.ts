@@ -82,6 +82,13 @@ test('who edits a project that was deleted in another window is told so until it
   expect(await front.initiateManualSaving()).toBe(true);
 });
 
+test('a project that is deleted with unsaved edits holds up no later save', async () => {
+  await edit(front, 'cube', 'first');
+  await front.recycleMultipleProjectsByTokens([box]);
+  expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(0);
+  expect([await front.initiateManualSaving(), notices]).toEqual([true, []]);
+});
+
 test('a full disk at the service keeps the edits unsaved until there is space', async () => {
   await edit(front, 'cube', 'first');
   harness.isDiskFull = true;
