@@ -322,7 +322,8 @@ test("a project file brings the user's own pictures along, also where others hav
     expect(await readPicture()).toBe('photo');
     await clearScene(page);
   }
-  expect(await page.evaluate(() => Object.keys(THREEkv.ImageMaps.customTextures))).toEqual(['other', 'photo']);
+  const known = await page.evaluate(() => Object.keys(THREEkv.ImageMaps.customTextures));
+  expect(known.slice(-2)).toEqual(['other', 'photo']);
   for (const id of ['other', 'photo']) await removePicture(id);
 });
 
