@@ -185,11 +185,11 @@ test('of a long list only the rows in view stand in the page', async () => {
     threejsService.getAllRealObjects = () => copies;
     eventManagerService.resetScenePagination();
   });
-  await row('copy 100').waitFor();
+  await row('copy 10').waitFor();
   expect(await page.locator('.scene-object').count()).toBeLessThan(60);
   await page.locator('.scene-object-list-scroll-container').hover();
   await page.mouse.wheel(0, 50_000);
-  await page.locator('.scene-object-name', { hasText: /^copy 99$/ }).waitFor();
+  await page.locator('.scene-object-name', { hasText: /^copy 499$/ }).waitFor();
   expect(await page.locator('.scene-object').count()).toBeLessThan(60);
   expect(editor.consoleErrors).toEqual([]);
 });
