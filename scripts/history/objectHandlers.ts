@@ -113,7 +113,6 @@ const added: HandlerRow = [
       scene().deselectObject(object);
       scene().setVisibility(object, false);
       scene().deleteObject(object);
-      events().dimensionsAmountChanged();
     },
   },
   {

@@ -109,7 +109,6 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   const { objectVersionId, geometryVersionId } = values;
   const options = {
     skipUndo: true,
-    forceSceneUpdateNotification: true,
     // It returns to where it was, even outside the workspace, and earlier steps put back matrices that fit its vertices.
     skipSnap: true,
     isAsStored: true,
@@ -121,7 +120,6 @@ export async function restoreObject(id: string, values: AtomValues): Promise<voi
   if (!added) throw new Error(`The object ${values.name} could not be put back into the scene`);
   scene().setVisibility(added, values.visible ?? true);
   if (scene().isLocked(added)) scene().setLocked(added, true);
-  Services.eventManagerService.dimensionsAmountChanged();
 }
 
 /** Gives an object back what it was, in place. `keep` can have a record of the geometry that it had until then. */

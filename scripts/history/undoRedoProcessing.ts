@@ -49,6 +49,19 @@ function holdHandles(molecule: UndoRedoMolecule): () => void {
   };
 }
 
+/** Menus, lists and panels look through all objects when they hear of one: they hear of thousands at once. */
+function moveObjectsTogether(molecule: UndoRedoMolecule): () => void {
+  const { eventManagerService: events, threejsService } = Services;
+  const atoms = molecule.getAtomsAboutObjects();
+  const leaving = atoms.filter(({ changeType }) => changeType === 'addObject');
+  const isAnyBack = atoms.some(({ changeType }) => changeType === 'removeObject');
+  threejsService.deselectObjects(leaving.map(({ objectId }) => objectId));
+  return () => {
+    if (isAnyBack) events.sceneUpdated(events.SceneUpdateReasons.ObjectAdded);
+    if (isAnyBack || leaving.length > 0) events.dimensionsAmountChanged();
+  };
+}
+
 /** Puts the scene back: first all objects side by side, then what belongs to the whole scene. */
 async function revert(molecule: UndoRedoMolecule, resolveValues: AtomResolver, resolveType: ResolveType) {
   const requested = new Set<Request>();
@@ -58,7 +71,9 @@ async function revert(molecule: UndoRedoMolecule, resolveValues: AtomResolver, r
     await type.revertChange(atom, await resolveValues(atom));
   };
   const bringHandles = holdHandles(molecule);
+  const tellOfObjects = moveObjectsTogether(molecule);
   await Promise.all(molecule.getAtomsAboutObjects().map(revertAtom));
+  tellOfObjects();
   bringHandles();
   await Promise.all(molecule.getSpecialAtoms().map(revertAtom));
   for (const [request, refresh] of REFRESHES) if (requested.has(request)) refresh();
