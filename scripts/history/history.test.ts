@@ -83,6 +83,9 @@ fakeService('threejsService', {
   deselectObject: (object) => {
     selection = selection.filter((other) => other !== object);
   },
+  deselectObjects: (ids) => {
+    selection = selection.filter(({ uuid }) => !ids.includes(uuid));
+  },
   deselectAllObjects: () => {
     selection = [];
   },
