@@ -163,12 +163,12 @@ async function loadSceneObjects(
 ): Promise<LoadCounts> {
   const counts: LoadCounts = { successCount: 0, failuresCount: 0 };
   const records: (ObjectRecord | undefined)[] = Object.values(metadata.objects ?? {});
+  await loadCustomTextures(token, metadata, progress);
+  await loadEnvironmentMaps(token, metadata, progress);
   if (records.length === 0) {
     Services.eventManagerService.refreshSceneGraph(false);
     return counts;
   }
-  await loadCustomTextures(token, metadata, progress);
-  await loadEnvironmentMaps(token, metadata, progress);
 
   keepStoredPlaces(records);
   const added: SceneObject[] = [];

@@ -489,6 +489,7 @@ test('changing between projects loses nothing', async () => {
   await waitForProject(page, 'Lid');
   // Seen from as close as any new project.
   expect(await page.evaluate(() => Corvane.Services.cameraService.getCamera().position.x)).toBe(700);
+  await page.evaluate(addOwnMedia);
 
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await page.click(`${PANEL} .create-project:visible`);
@@ -505,6 +506,7 @@ test('changing between projects loses nothing', async () => {
   const [block] = await describeObjects(page);
   await openProject(page, 'Lid');
   expect(await namesOf(page)).toEqual([]);
+  expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
   await openProject(page, 'Box');
   expect(await describeObjects(page)).toEqual([block]);
   await page.evaluate((uuid) => Corvane.Services.threejsService.renameObject(uuid, 'Cube'), uuid);
