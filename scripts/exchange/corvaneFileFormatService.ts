@@ -1,8 +1,10 @@
 import { Matrix4 } from 'three';
 import { THREEkv } from '../../kernel/base/namespace';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { isCutOff } from '../../kernel/geometry/packages/container';
 import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
+import { packPartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { encodeDataUrl } from '../storage/fileContent';
@@ -11,11 +13,17 @@ import { describePictures, type FilePictures } from './filePictures';
 
 /** One object of a project file. */
 export interface StoredObject {
+  /** Its id where it was exported. */
+  uuid: string;
   geometryData: LoadedObjectPackage;
   name: string;
   matrix: Matrix4;
   /** Which of the pictures stand where in its maps. */
   userMediaIds: UserMediaIds;
+  /** Which of its parts are hidden or locked. */
+  partFlags?: string;
+  /** Of a sketch. */
+  opacity?: number;
   /** Those of the whole file. */
   pictures: FilePictures;
 }
@@ -42,6 +50,8 @@ interface PackedMesh {
   /** A data address; readers skip as many characters as its beginning has and don't look at them. */
   geometryPackage: string;
   userMediaIds?: UserMediaIds;
+  partFlags?: string;
+  opacity?: number;
 }
 
 interface FileContent {
@@ -58,6 +68,13 @@ function isPackedMesh(entry: unknown): boolean {
   const { name, matrix, geometryPackage }: Record<string, unknown> = Object(entry);
   const hasPlace = Array.isArray(matrix) && matrix.every(Number.isFinite);
   return hasPlace && typeof name === 'string' && typeof geometryPackage === 'string';
+}
+
+/** What neither the geometry nor the materials hold; nothing while it is as usual. */
+function describeStates(object: SceneObject): Pick<PackedMesh, 'partFlags' | 'opacity'> {
+  const partFlags = packPartFlags(object.geometry._groupObject);
+  const opacity = isMesh(object) ? 1 : object.getOpacity();
+  return { ...(partFlags && { partFlags }), ...(opacity < 1 && { opacity }) };
 }
 
 function isPicture(entry: unknown): boolean {
@@ -100,11 +117,12 @@ export class PackedMeshesDocument {
     const length = packages.reduce((sum, { size }) => sum + (size * 4) / 3, pictureLength);
     if (length > LONGEST_TEXT) throw new Error('The objects are too large for a project file. Export fewer at once.');
     await Promise.all(
-      objects.map(async ({ uuid, name, matrixWorld }, place) => {
+      objects.map(async (object, place) => {
+        const { uuid, name, matrixWorld } = object;
         const geometryPackage = await encodeDataUrl(packages[place]);
         const { ids } = described[place];
-        const pictured = Object.keys(ids).length > 0 && { userMediaIds: ids };
-        this.#packedMeshes[uuid] = { name, matrix: matrixWorld.toArray(), geometryPackage, ...pictured };
+        const look = { ...describeStates(object), ...(Object.keys(ids).length > 0 && { userMediaIds: ids }) };
+        this.#packedMeshes[uuid] = { name, matrix: matrixWorld.toArray(), geometryPackage, ...look };
       }),
     );
   }
@@ -132,8 +150,8 @@ export class PackedMeshesDocument {
     leaveOut?: LeaveOut,
     pictures: FilePictures = {},
   ): Promise<StoredObject[]> {
-    const unpacked = Object.values(packedMeshes).map((packed) =>
-      this.#unpackOne(packed, pictures).catch((cause: unknown) => {
+    const unpacked = Object.entries(packedMeshes).map(([uuid, packed]) =>
+      this.#unpackOne(uuid, packed, pictures).catch((cause: unknown) => {
         if (!leaveOut) throw new Error(text('import/damaged'), { cause });
         leaveOut(packed.name, cause);
         return [];
@@ -142,13 +160,14 @@ export class PackedMeshesDocument {
     return (await Promise.all(unpacked)).flat();
   }
 
-  async #unpackOne(packed: PackedMesh, pictures: FilePictures): Promise<StoredObject> {
-    const { name, matrix, geometryPackage, userMediaIds = {} } = packed;
+  async #unpackOne(uuid: string, packed: PackedMesh, pictures: FilePictures): Promise<StoredObject> {
+    const { name, matrix, geometryPackage, userMediaIds = {}, partFlags, opacity } = packed;
     const elements = new Matrix4().toArray();
     for (const [place, value] of matrix.slice(0, 16).entries()) elements[place] = value;
     const geometryData = await this.#serializer.deserializeObjectPackage(await decodePackage(geometryPackage));
     if (!geometryData) throw new Error(`The project file holds no geometry for "${name}".`);
-    return { geometryData, name, matrix: new Matrix4().fromArray(elements), userMediaIds, pictures };
+    const matrixInWorld = new Matrix4().fromArray(elements);
+    return { uuid, geometryData, name, matrix: matrixInWorld, userMediaIds, partFlags, opacity, pictures };
   }
 
   async #serialize(object: SceneObject): Promise<Blob> {

@@ -175,10 +175,6 @@ async function addStored(object: SceneObject, progress: LongOperationState): Pro
     : await threejsService.addProfileToScene(object, options);
   if (!added) return false;
   added.updateDimensionsUnits(mainService.getUnits());
-  added.traverseParts((part) => {
-    part._visible = added.visible;
-    part._locked = added.locked;
-  });
   return added;
 }
 
@@ -220,7 +216,7 @@ async function addToProject(batch: ImportBatch): Promise<void> {
   const extent = await placeObjects(batch.converted, batch.stored);
   batch.progress.updateInfiniteProgress(text('import/adding'));
   const added = await addAll(batch);
-  threejsService.updateLightReferences(threejsService.getSelectedObjects());
+  threejsService.updateLightReferences(added);
   await nextTurn();
   if (added.length === 0) {
     // The scene has said why it takes none of them.

@@ -1,5 +1,6 @@
 import { Object3D, SpotLight } from 'three';
-import type { Mesh, ObjectData } from '../../kernel/geometry/contracts';
+import type { Mesh, ObjectData, SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import { Services } from '../core/services';
 
 export const ORIGIN = 'origin';
@@ -69,6 +70,14 @@ export function showLightSettings(mesh: Mesh): void {
   Object.assign(lamp, mesh.lightParameters, { visible: mesh.lightSourceActive });
   lamp.color.set(mesh.lightSourceColor);
   if (lamp.targetUUID !== mesh.lightTargetUUID) lamp.aimAt(mesh.lightTargetUUID);
+}
+
+/** By the ids that the objects had where they come from, which their lamps still aim at. */
+export function keepLightTargets(arrived: ReadonlyMap<string, SceneObject>): void {
+  for (const object of arrived.values()) {
+    const target = isMesh(object) && arrived.get(object.lightTargetUUID);
+    if (target) object.lightTargetUUID = target.uuid;
+  }
 }
 
 export function readLightState(mesh: Mesh): LightState {

@@ -3,8 +3,11 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
+import { unpackPartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
+import { restorePartFlags } from '../history/restoredObject';
+import { keepLightTargets } from '../materials/lightSource';
 import type { LoadedObjectPackage } from '../storage/objectSerializer';
 import type { ContentMetadata, ObjectRecord, ProgressOperation } from '../storage/storedContent';
 
@@ -55,7 +58,7 @@ async function addObject(record: ObjectRecord): Promise<SceneObject> {
       })
     : await addOldObject(record);
   if (!added) throw new Error(`${name} has no geometry to add.`);
-  threejsService.updateLightReferences([added]);
+  if (record.partFlags) restorePartFlags(added, unpackPartFlags(record.partFlags));
   return added;
 }
 
@@ -81,9 +84,11 @@ export async function addPackageToScene(objectsPackage: ContentMetadata, progres
   const name = 'Adding objects to scene';
   progress?.startFiniteOperation(name, records.length);
   const failures: unknown[] = [];
+  const arrived = new Map<string, SceneObject>();
   let done = 0;
   const add = async (record: ObjectRecord) => {
     const object = await addObject(record).catch((error) => void failures.push(error));
+    if (object) arrived.set(record.uuid, object);
     progress?.updateFiniteProgress(++done);
     return object ?? [];
   };
@@ -94,6 +99,8 @@ export async function addPackageToScene(objectsPackage: ContentMetadata, progres
     Services.threejsService.deleteObjects(ids, true);
     throw failures[0];
   }
+  keepLightTargets(arrived);
+  Services.threejsService.updateLightReferences(objects);
   recordAsOneStep(objects);
   const { size, step } = objectsPackage.gridSettings ?? {};
   if (size && step && mainService.getGridSize() < size) mainService.setGridSize(Math.trunc(size), Math.trunc(step));

@@ -34,6 +34,7 @@ async function addObject(id: string, { name, matrix }: SharedObject): Promise<vo
       if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
       threejsService.deselectAllObjects();
       added.updateDimensionsUnits(threejsService.getUnits());
+      threejsService.updateLightReferences([added]);
       threejsService.selectObjects([added]);
       step.objectAdded(added, true).operationCompleted();
     },

@@ -9,6 +9,7 @@ import type { ObjectPackages } from '../../../kernel/geometry/packages/contracts
 import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
 import { readUserMediaIds, type UserMediaIds } from '../../../kernel/materials/userMediaPlaces';
+import { packPartFlags } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import { GEOMETRY_VERSION, OBJECT_VERSION, type ObjectAdding } from './objectAdding';
 import type { ObjectStates } from './objectStates';
@@ -31,6 +32,7 @@ export interface SceneObjectMetadata {
 export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' | 'uuid' | 'matrix' | 'opacity'> {
   geometryStructure: ObjectPackages;
   userMediaIds?: UserMediaIds;
+  partFlags?: string;
 }
 
 const opacityOf = (object: SceneObject) => (isMesh(object) ? {} : { opacity: object.getOpacity() });
@@ -72,7 +74,9 @@ export async function describeWithGeometry(object: SceneObject): Promise<ObjectG
   const { name, uuid } = object;
   const matrix = object.matrixWorld.toArray();
   const look = isMesh(object) ? { userMediaIds: readUserMediaIds(object.getMaterialMaps()) } : opacityOf(object);
-  return { name, uuid, matrix, ...look, geometryStructure: await new ObjectPacker().pack(object) };
+  const partFlags = packPartFlags(object.geometry._groupObject);
+  const geometryStructure = await new ObjectPacker().pack(object);
+  return { name, uuid, matrix, ...look, ...(partFlags && { partFlags }), geometryStructure };
 }
 
 /** Lets objects that shone when they were stored or copied shine again. */

@@ -28,6 +28,7 @@ async function addEntry({ name, matrix, objectEntry, fileName }: TutorialObjectE
   const record = { mesh, name, ...place, isVisible: true, isLocked: false, skipUndo: true };
   const added = await threejsService.addObjectToSceneByGeometryData(record);
   if (!added) throw new Error(`"${name}" of the tutorial is empty.`);
+  threejsService.updateLightReferences([added]);
   return added;
 }
 

@@ -327,6 +327,31 @@ test("a project file brings the user's own pictures along, also where others hav
   for (const id of ['other', 'photo']) await removePicture(id);
 });
 
+test('lamps of a project file shine on their own targets, and its hidden parts stay hidden', async () => {
+  await importFiles(box(), { name: 'Second.stl', content: makeBoxStl() });
+  await page.evaluate(() => Corvane.Services.groupingService.group());
+  await importFiles({ name: 'Lamp.stl', content: makeBoxStl() });
+  await page.evaluate(() => {
+    const { threejsService, materialService } = Corvane.Services;
+    const [group, lamp] = threejsService.getAllRealObjects();
+    group.geometry._groupObject._children[0]._visible = false;
+    if (!(lamp instanceof THREEkv.Mesh)) throw new Error('There is no lamp.');
+    lamp.setObjectLightTargetUUID(group.uuid);
+    materialService.toggleObjectAsLightSource(lamp, true, group);
+    threejsService.selectAllObjects();
+  });
+  const [file] = await exportAs(page, 'corvane');
+  await clearScene(page);
+  await importFiles(file);
+  const arrived = await page.evaluate(() => {
+    const objects = Corvane.Services.threejsService.getAllRealObjects();
+    const group = objects.find(({ geometry }) => geometry._groupObject._children.length > 0);
+    const [light] = objects.flatMap(({ children }) => children).filter((child) => 'target' in child);
+    return [light.target === group, group?.geometry._groupObject._children[0]._visible];
+  });
+  expect(arrived).toEqual([true, false]);
+});
+
 test('of a damaged project file the whole objects come in, with a word about the others', async () => {
   await importFiles(box(), { name: 'Second.stl', content: makeBoxStl() });
   const [file] = await exportAs(page, 'corvane');
