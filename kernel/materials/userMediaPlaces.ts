@@ -1,3 +1,4 @@
+import { fingerprintOf } from '../base/fingerprint';
 import { ImageMaps, MAP_KINDS } from './imageMaps';
 import { MAPS_PER_SLOT } from './slotNumbers';
 
@@ -20,4 +21,30 @@ export function placeUserMedia(maps: ArrayLike<number>, ids: UserMediaIds = {}):
     if (ids[at] === undefined) return place;
     return ImageMaps[`${MAP_KINDS[at % MAPS_PER_SLOT]}Map`][ids[at]] ?? 0;
   });
+}
+
+/** Of its pictures. How their addresses begin changes when they are stored. */
+function fingerprintMedium(at: number, id: string): string | undefined {
+  const kind = MAP_KINDS[at % MAPS_PER_SLOT];
+  const entry = ImageMaps[`${kind}Data`][ImageMaps[`${kind}Map`][id]];
+  if (!entry) return undefined;
+  const { url, top, bottom, front, back, left, right } = entry;
+  const pictures = [url, top, bottom, front, back, left, right].map((address) => address?.slice(address.indexOf(',')));
+  return fingerprintOf(new TextEncoder().encode(pictures.join()));
+}
+
+/** They tell the media from those that another project has under the same names. */
+export function fingerprintUserMedia(ids: UserMediaIds): UserMediaIds {
+  return Object.fromEntries(Object.entries(ids).map(([at, id]) => [at, fingerprintMedium(Number(at), id) ?? '']));
+}
+
+/** The names under which this project has another one's media, without those that it lacks. */
+export function findUserMedia(ids: UserMediaIds, fingerprints: UserMediaIds): UserMediaIds {
+  const own = [...Object.keys(ImageMaps.customTextures), ...Object.keys(ImageMaps.customEnvironmentMaps)];
+  const found = Object.entries(ids).map(([place, id]) => {
+    const at = Number(place);
+    const isSame = (candidate: string) => fingerprintMedium(at, candidate) === fingerprints[at];
+    return [at, fingerprints[at] === undefined ? id : ([id, ...own].find(isSame) ?? '')];
+  });
+  return Object.fromEntries(found);
 }

@@ -2,7 +2,7 @@ import { Box3, Matrix4 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
-import { placeUserMedia } from '../../kernel/materials/userMediaPlaces';
+import { findUserMedia, placeUserMedia } from '../../kernel/materials/userMediaPlaces';
 import { unpackPartFlags } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
@@ -19,10 +19,11 @@ export function unpackObject({ geometryStructure }: ObjectRecord): SceneObject |
 }
 
 /** Other projects have other pictures of the user's at the places that the object names. */
-function placePictures(object: SceneObject, { name, userMediaIds = {} }: ObjectRecord): void {
+function placePictures(object: SceneObject, record: ObjectRecord): void {
   if (!isMesh(object)) return;
+  const { name, userMediaIds = {}, userMediaFingerprints = {} } = record;
   const wanted = object.getMaterialMaps();
-  const placed = placeUserMedia(wanted, userMediaIds);
+  const placed = placeUserMedia(wanted, findUserMedia(userMediaIds, userMediaFingerprints));
   if (placed.some((place, at) => place === 0 && wanted[at] > 0))
     warn('messages/objectsSaving/picturesMissing', { name });
   object.setMaterialMaps(placed);

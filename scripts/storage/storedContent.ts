@@ -89,6 +89,8 @@ export interface ObjectRecord {
   partFlags?: string;
   /** The user's pictures in its geometry, which names them by their places: those differ between windows. */
   userMediaIds?: UserMediaIds;
+  /** Of a saved object, which may come into projects that have other pictures of the same names. */
+  userMediaFingerprints?: UserMediaIds;
   /** The geometry lies in a file of its own. */
   useGeometrySnapshot?: boolean;
   /** Packed while it is on its way to a storage, unpacked when it comes from one. */

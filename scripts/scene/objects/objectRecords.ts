@@ -8,7 +8,7 @@ import { Mesh } from '../../../kernel/geometry/mesh';
 import type { ObjectPackages } from '../../../kernel/geometry/packages/contracts';
 import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
-import { readUserMediaIds, type UserMediaIds } from '../../../kernel/materials/userMediaPlaces';
+import { fingerprintUserMedia, readUserMediaIds, type UserMediaIds } from '../../../kernel/materials/userMediaPlaces';
 import { packPartFlags } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import { GEOMETRY_VERSION, OBJECT_VERSION, type ObjectAdding } from './objectAdding';
@@ -32,6 +32,7 @@ export interface SceneObjectMetadata {
 export interface ObjectGeometryRecord extends Pick<SceneObjectMetadata, 'name' | 'uuid' | 'matrix' | 'opacity'> {
   geometryStructure: ObjectPackages;
   userMediaIds?: UserMediaIds;
+  userMediaFingerprints?: UserMediaIds;
   partFlags?: string;
 }
 
@@ -73,10 +74,11 @@ export function describeObjectsForScene(
 export async function describeWithGeometry(object: SceneObject): Promise<ObjectGeometryRecord> {
   const { name, uuid } = object;
   const matrix = object.matrixWorld.toArray();
-  const look = isMesh(object) ? { userMediaIds: readUserMediaIds(object.getMaterialMaps()) } : opacityOf(object);
+  const userMediaIds = isMesh(object) ? readUserMediaIds(object.getMaterialMaps()) : {};
+  const media = { userMediaIds, userMediaFingerprints: fingerprintUserMedia(userMediaIds) };
   const partFlags = packPartFlags(object.geometry._groupObject);
   const geometryStructure = await new ObjectPacker().pack(object);
-  return { name, uuid, matrix, ...look, ...(partFlags && { partFlags }), geometryStructure };
+  return { name, uuid, matrix, ...opacityOf(object), ...media, ...(partFlags && { partFlags }), geometryStructure };
 }
 
 /** Lets objects that shone when they were stored or copied shine again. */

@@ -327,6 +327,33 @@ test("a project file brings the user's own pictures along, also where others hav
   for (const id of ['other', 'photo']) await removePicture(id);
 });
 
+test("a project file brings the user's own surroundings along, also where others have their name", async () => {
+  const addSurroundings = (size: number) =>
+    page.evaluate((size) => {
+      const side = Object.assign(document.createElement('canvas'), { width: size, height: size }).toDataURL();
+      const sides = new Array<string>(6).fill(side);
+      return THREEkv.ImageMaps.addCustomEnvironmentMap('Environment_0', 0, ...sides).then(() => {});
+    }, size);
+  await importFiles(box());
+  await addSurroundings(8);
+  await page.evaluate(() => {
+    const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+    if (mesh instanceof THREEkv.Mesh) Corvane.Services.materialService.applyEnvironmentMap(mesh, 0, 'Environment_0');
+  });
+  const [file] = await exportAs(page, 'corvane');
+  await clearScene(page);
+  await page.evaluate(() => THREEkv.ImageMaps.clearCustomData());
+  await addSurroundings(16);
+  await importFiles(file);
+  const shown = await page.evaluate(() => {
+    const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+    const { environmentData } = THREEkv.ImageMaps;
+    return mesh instanceof THREEkv.Mesh && environmentData[mesh.getMaterialMaps()[5]].frontImage?.width;
+  });
+  expect(shown).toBe(8);
+  await page.evaluate(() => THREEkv.ImageMaps.clearCustomData());
+});
+
 test('lamps of a project file shine on their own targets, and its hidden parts stay hidden', async () => {
   await importFiles(box(), { name: 'Second.stl', content: makeBoxStl() });
   await page.evaluate(() => Corvane.Services.groupingService.group());

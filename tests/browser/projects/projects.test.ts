@@ -424,11 +424,11 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
 test("a saved object does not show another project's picture in place of its own", async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
-  const addPicture = (id: string) =>
-    page.evaluate(([id, url]) => THREEkv.ImageMaps.addCustomTexture(id, url, 0, 0).then(() => {}), [id, PIXEL]);
+  const addPicture = (url: string) =>
+    page.evaluate((url) => THREEkv.ImageMaps.addCustomTexture('photo', url, 0, 0).then(() => {}), url);
   await createProject(page, 'Box');
   await addCube(page, 'Cube');
-  await addPicture('photo');
+  await addPicture(PIXEL);
   await page.evaluate(() => {
     Corvane.Services.threejsService.selectAllObjects();
     const [cube] = Corvane.Services.threejsService.getAllRealObjects();
@@ -440,7 +440,7 @@ test("a saved object does not show another project's picture in place of its own
 
   await page.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   await createProject(page, 'Lid');
-  await addPicture('other');
+  await addPicture(`data:image/svg+xml,${encodeURIComponent(PLAN)}`);
   await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
   await page.click('.saved-object .crv-icon-add-to-scene');
   await page.getByText('Cube comes without pictures of your own').waitFor();
