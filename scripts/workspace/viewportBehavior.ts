@@ -53,15 +53,18 @@ function refuseStrayFiles(): void {
 
 /** The view under a press becomes the active one before any tool sees the press. */
 function activateViewUnder(event: MouseEvent): void {
-  const { mainService, uiHelper } = Services;
+  const { mainService, cameraService, uiHelper } = Services;
   const viewport = mainService.getViewport();
   const { x, y } = uiHelper.getOffset(event);
   viewport.isHeld = false;
-  const index = viewport.getActiveCamera(x, y).getID();
+  const camera = viewport.getActiveCamera(x, y);
+  const index = camera.getID();
   viewport.setActiveViewIndex(index);
   viewport.highlightView(index);
   viewport.isHeld = true;
   mainService.updateCamera();
+  // Tools size their marks for this view, and lay drags across it, before they take the press.
+  if (cameraService.getCamera() !== camera) cameraService.followActiveView();
 }
 
 Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {

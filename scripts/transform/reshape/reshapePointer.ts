@@ -8,10 +8,12 @@ import type {
 } from '../../scene/pointer/interactionService';
 import { holdPointer } from '../heldPointer';
 import type { ReshapeControlPoint } from './pathTransforms';
-import type { ReshapeSession } from './reshapeSession';
+import { lookDirection, type ReshapeSession } from './reshapeSession';
 import { ReshapeStep } from './reshapeStep';
 
 const LEFT = 1;
+/** The least cosine between the view and the plane's normal: on a plane that is seen flatter, points leap. */
+const EDGE_ON = 0.25;
 const dragPlane = new IntersectionPlane();
 
 const movingWith = (point: ReshapeControlPoint, session: ReshapeSession) =>
@@ -27,7 +29,9 @@ class ControlPointDrag {
     private readonly point: ReshapeControlPoint,
     press: PointerLike,
   ) {
-    dragPlane.setFromPointAndNormal(point.getWorldPosition(new Vector3()), session.view);
+    const look = lookDirection();
+    const normal = Math.abs(look.dot(session.view)) < EDGE_ON ? look : session.view;
+    dragPlane.setFromPointAndNormal(point.getWorldPosition(new Vector3()), normal);
     dragPlane.updatePlaneMesh(2 * Services.mainService.getGridSize());
     this.#letGo = holdPointer(press);
   }

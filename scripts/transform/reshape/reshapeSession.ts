@@ -14,7 +14,7 @@ export const CONTROL_POINTS = 4;
 /** A camera whose direction differs less has only moved or zoomed. */
 const SAME_DIRECTION = 1e-12;
 
-const lookDirection = () => Services.cameraService.getCamera().getWorldDirection(new Vector3());
+export const lookDirection = () => Services.cameraService.getCamera().getWorldDirection(new Vector3());
 
 /** The paths of the picked region, which of them are chosen, and the shape that they are held in. */
 export class ReshapeSession {

@@ -139,6 +139,21 @@ test('the top of a cube becomes a smaller rectangle, and after undo a circle', a
   expect(await checkSolids(page)).toMatchObject([{ closed: true, volume: expect.closeTo(735_702, -1) }]);
 });
 
+test('a control point of a shape picked from above follows the hand in the front view', async () => {
+  const { page } = editor;
+  await openTopOfCube();
+  await lookFrom(page, [0, 900, 0.01]);
+  await tickTop();
+  await tickTop();
+  await choose('circle');
+  const [from] = (await readPaths()).handles;
+  await lookFrom(page, [0, 150, 900]);
+  await pull(from, [20, 15, 0]);
+  await page.mouse.up();
+  const [to] = (await readPaths()).handles;
+  for (const [axis, way] of [20, 15, 0].entries()) expect(to[axis] - from[axis]).toBeCloseTo(way, -0.7);
+});
+
 test('a circle is typed in either unit and dragged, also on a cube that is stretched by its matrix', async () => {
   const { page } = editor;
   await openTopOfCube({ widthSegment: 4, heightSegment: 4, depthSegment: 4 });
