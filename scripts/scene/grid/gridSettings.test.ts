@@ -5,6 +5,7 @@ import { boundWorkspace, mergeSettings, normalizeColor } from './gridSettings';
 test.each([
   ['too small', 30, 0.04, { size: 50, step: 5, recovered: true }],
   ['rounded into bounds', 49.96, 0.1, { size: 50, step: 0.1, recovered: false }],
+  ['a sixteenth of an inch', 508, 1.5875, { size: 508, step: 1.5875, recovered: false }],
   ['too large', 700, 2_000_000, { size: 700, step: 1_000_000, recovered: true }],
   ['no number', 'wide', 10, { size: 50, step: 10, recovered: true }],
 ])('workspace sizes are bounded: %s', (_, size, step, expected) => {

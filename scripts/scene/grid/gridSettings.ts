@@ -83,15 +83,21 @@ export function mergeSettings<Settings extends object>(defaults: Settings, recor
 }
 
 const toOneDecimal = (value: unknown) => Math.round((Number(value) || 0) * 10) / 10;
+/** A sixteenth of an inch has four decimals in millimetres. */
+const toFourDecimals = (value: unknown) => Math.round((Number(value) || 0) * 10_000) / 10_000;
 
 /** The size and step that the workspace takes for what a record says. */
 export function boundWorkspace(size: unknown, step: unknown): { size: number; step: number; recovered: boolean } {
   const asked = { size: toOneDecimal(size), step: toOneDecimal(step) };
   const bounded = {
-    size: Math.min(LARGEST_WORKSPACE, Math.max(SMALLEST_SIZE, asked.size)),
-    step: asked.step < SMALLEST_STEP ? USUAL_STEP : Math.min(LARGEST_WORKSPACE, asked.step),
+    size: Math.min(LARGEST_WORKSPACE, Math.max(SMALLEST_SIZE, toFourDecimals(size))),
+    step:
+      asked.step < SMALLEST_STEP
+        ? USUAL_STEP
+        : Math.min(LARGEST_WORKSPACE, Math.max(SMALLEST_STEP, toFourDecimals(step))),
   };
-  return { ...bounded, recovered: bounded.size !== asked.size || bounded.step !== asked.step };
+  const recovered = toOneDecimal(bounded.size) !== asked.size || toOneDecimal(bounded.step) !== asked.step;
+  return { ...bounded, recovered };
 }
 
 /** A colour text gets exactly one "#" in front, a number stands for its colour; nothing at all gives the fallback. */
@@ -132,8 +138,8 @@ export function readGridSettings(graph: SceneGraph, vignetteIntensity: number): 
       ptop: grid.getPlaneVisibility('XZ'),
       pright: grid.getPlaneVisibility('YZ'),
     },
-    size: toOneDecimal(grid.getSize()),
-    step: toOneDecimal(grid.getStep()),
+    size: toFourDecimals(grid.getSize()),
+    step: toFourDecimals(grid.getStep()),
     viewports: grid.getViewports(),
     planeColor: perPlane((plane) => grid.getColorPlane(plane)),
     lineColor: perPlane((plane) => grid.getColorGrid(plane)),
