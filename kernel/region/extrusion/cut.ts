@@ -12,6 +12,7 @@ import { cornersOfFace, groupOfFace, polygonOfFace } from '../elements';
 import { allIds, flagsOf } from '../idLists';
 import { buildPrisms, type FaceExtrusionOptions } from './faceExtrusion';
 import type { PickedSurface } from './pickedSurface';
+import { findSeparateParts } from './separateParts';
 
 /** Triangles as the boolean workers take them; the material index names the face that each belongs to. */
 interface CutOperand {
@@ -53,6 +54,33 @@ function toOperand(geometry: Solid, faceIds: readonly number[], firstName: numbe
     material_index: new Int32Array(corners.length / 3).map((_, at) => firstName + (corners[at * 3] >> 2)),
     uv: gather(geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null, corners, 2),
     color: gather(geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null, face_indices, 3),
+  };
+}
+
+/** Without the vertices that no triangle uses. */
+function placeSideBySide(operands: readonly CutOperand[]): CutOperand {
+  const filled = operands.filter(({ face_indices }) => face_indices.length > 0);
+  if (filled.length < 2) return filled[0] ?? operands[0];
+  const vertices: number[] = [];
+  const face_indices: number[] = [];
+  for (const operand of filled) {
+    const newIds = new Map<number, number>();
+    for (const vertex of operand.face_indices) {
+      const known = newIds.get(vertex);
+      face_indices.push(known ?? vertices.length / 3);
+      if (known !== undefined) continue;
+      newIds.set(vertex, vertices.length / 3);
+      for (let at = vertex * 3; at < vertex * 3 + 3; at++) vertices.push(operand.vertices[at]);
+    }
+  }
+  const join = (key: 'uv' | 'color') =>
+    filled[0][key] && Float32Array.from(filled.flatMap((operand) => Array.from(operand[key] ?? [])));
+  return {
+    vertices: Float64Array.from(vertices),
+    face_indices: Uint32Array.from(face_indices),
+    material_index: Int32Array.from(filled.flatMap(({ material_index }) => Array.from(material_index))),
+    uv: join('uv'),
+    color: join('color'),
   };
 }
 
@@ -142,7 +170,10 @@ function opensGaps({ corners, twinOf, normals, next, pointOf }: PickedSurface, d
   });
 }
 
-/** Unites a closed body with what its picked faces sweep through, or takes that away when they are pushed in. */
+/**
+ * Unites a closed body with what its picked faces sweep through, or takes that away when they are pushed in. In a group
+ * each part is cut by its own faces alone.
+ */
 export async function cutWithExtrusionQuads(
   surface: PickedSurface,
   options: FaceExtrusionOptions,
@@ -153,9 +184,21 @@ export async function cutWithExtrusionQuads(
   const prisms = buildPrisms(surface, { ...options, isJoined: options.isJoined && opensGaps(surface, distance) });
   prisms.moveTo(distance);
   const amount = source.getFaceAmount();
-  const operands = [toOperand(source, allIds(amount), 0), toOperand(prisms.geometry, prisms.movingFaces, amount)];
-  const result = await combine(operands[0], operands[1], distance > 0 ? 'UNION' : 'A_MINUS_B');
-  if (result.face_indices.length === 0) throw new Error('Nothing would be left of the object.');
+  const isGroup = findSeparateParts(source) !== undefined;
+  const partOf = (geometry: Solid, face: number) => (isGroup ? groupOfFace(geometry, face) : 0);
+  const moved = new Set(Array.from(surface.faceIds, (face) => partOf(source, face)));
+  const still = allIds(amount).filter((face) => !moved.has(partOf(source, face)));
+  const solids = [toOperand(source, still, 0)];
+  for (const part of moved) {
+    const own = allIds(amount).filter((face) => partOf(source, face) === part);
+    const swept = prisms.movingFaces.filter((face) => partOf(prisms.geometry, face) === part);
+    const operands = [toOperand(source, own, 0), toOperand(prisms.geometry, swept, amount)];
+    const cut = await combine(operands[0], operands[1], distance > 0 ? 'UNION' : 'A_MINUS_B');
+    if (cut.face_indices.length === 0)
+      throw new Error(`Nothing would be left of ${isGroup ? 'a part' : 'the object'}.`);
+    solids.push(cut);
+  }
+  const result = placeSideBySide(solids);
 
   const reassembly = new Reassembly(result, source, amount + prisms.geometry.getFaceAmount());
   const isPicked = flagsOf(surface.faceIds, amount);

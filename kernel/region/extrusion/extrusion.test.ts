@@ -1,13 +1,15 @@
 import { Matrix4, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { combineRecords } from '../../../libs/carve/core';
-import { areasOfPolygons, makeCellCube, makeGeometry, prepare, solidOf } from '../../../tests/kernel/meshes';
+import { areasOfPolygons, makeBox, makeCellCube, makeGeometry, prepare, solidOf } from '../../../tests/kernel/meshes';
 import { makeProfile, ring, rings, square } from '../../../tests/kernel/profiles';
 import { startEngine } from '../../../tests/kernel/solids';
+import { checkSolid } from '../../base/solidCheck';
 import { combineSolids } from '../../base/solids/booleans';
 import type { Geometry } from '../../geometry/contracts';
+import { addToGroup } from '../../mesh/grouping';
 import { sortCoplanarPaths } from '../../profile/coplanarPaths';
-import { allLineIds, findLooseEdges } from '../elements';
+import { allLineIds, findLooseEdges, groupOfFace } from '../elements';
 import { allIds } from '../idLists';
 import { cutWithExtrusionQuads } from './cut';
 import { extrudeFaces, type FaceExtrusionOptions } from './faceExtrusion';
@@ -78,6 +80,22 @@ describe('faces', () => {
     const filled = await extrude(pot, [10], 85);
     expectSolid(filled, 1_000_000);
     expect(surfaceOf(filled)).toBe(60_000);
+  });
+
+  test.each([20, -20])('moved by %d, a face cuts no other part of its group', async (distance) => {
+    const group = await makeBox(100);
+    await addToGroup(group, await makeBox(100, 50, 50, 50), false);
+    const moved = await extrude(group.geometry, [0], distance);
+    const reports = [0, 1].map((part) => {
+      const faces = allIds(moved.getFaceAmount()).filter((face) => groupOfFace(moved, face) === part);
+      const corners = faces.flatMap((face) => [...moved.getFaces().subarray(face * 4, face * 4 + 4)]);
+      const { closed, volume } = checkSolid(moved.getVertices(), corners);
+      return { closed, volume: Math.round(volume) };
+    });
+    expect(reports).toEqual([
+      { closed: true, volume: 1_000_000 + 10_000 * distance },
+      { closed: true, volume: 1_000_000 },
+    ]);
   });
 
   test('a hole along the lines of a grid is found', async () => {

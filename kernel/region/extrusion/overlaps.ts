@@ -4,6 +4,7 @@ import { pickTreeOf } from '../../base/pickTree';
 import { type LongOperation, runInSlices } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
 import { NO_ID } from '../../geometry/layout';
+import { findSeparateParts } from './separateParts';
 
 /** Faces that meet by less than this only touch. */
 const TOUCH = 1e-4;
@@ -60,6 +61,8 @@ export interface SearchedFaces {
   faces: Int32Array;
   faceTriangles: Int32Array;
   positions: Float32Array;
+  /** Per face of a group: what belongs to different ones may stand in each other. */
+  parts?: Uint32Array;
 }
 
 /** Numbers of a plane: its normal and its distance. */
@@ -69,15 +72,17 @@ const PLANE = 4;
 class Leaves {
   readonly #vertices: Float64Array;
   readonly #faces: Int32Array;
+  readonly #parts: Uint32Array | undefined;
   /** Per triangle the half of a face that it draws. */
   readonly #halves: Uint32Array;
   readonly #corners: Float32Array;
   /** Not a number for triangles without area. */
   readonly #planes: Float64Array;
 
-  constructor({ vertices, faces, faceTriangles, positions }: SearchedFaces, tree: MeshBVH) {
+  constructor({ vertices, faces, faceTriangles, positions, parts }: SearchedFaces, tree: MeshBVH) {
     this.#vertices = vertices;
     this.#faces = faces;
+    this.#parts = parts;
     const triangleToHalf = new Uint32Array(positions.length / 9);
     for (const [half, triangle] of faceTriangles.entries()) if (triangle !== NO_ID) triangleToHalf[triangle] = half;
     this.#halves = new Uint32Array(triangleToHalf.length);
@@ -104,7 +109,8 @@ class Leaves {
   meet(first: number, count: number, face: number): boolean {
     for (let leaf = first; leaf < first + count; leaf++) {
       if (flat.missesTriangle(this.#corners, leaf * 9) || along.missesTriangle(this.#corners, leaf * 9)) continue;
-      if (this.#halves[leaf] >> 1 !== face && this.#doMeet(leaf)) return true;
+      const nearby = this.#halves[leaf] >> 1;
+      if (nearby !== face && this.#parts?.[nearby] === this.#parts?.[face] && this.#doMeet(leaf)) return true;
     }
     return false;
   }
@@ -178,7 +184,7 @@ function fitSlabs(): void {
   along.fit(end.subVectors(ownCorners[(longest + 1) % 3], ownCorners[longest]).cross(start));
 }
 
-/** Whether one of these faces of a drawn mesh passes through another face, or lies on it; false when aborted. */
+/** Whether one of these faces of a drawn mesh passes through another of its part, or lies on it; false when aborted. */
 export function overlapsOtherFaces(
   geometry: Geometry,
   faceIds: readonly number[],
@@ -189,6 +195,7 @@ export function overlapsOtherFaces(
     faces: geometry.getFaces(),
     faceTriangles: geometry.getFaceTriangles(),
     positions: geometry.getPositions(),
+    parts: findSeparateParts(geometry),
   };
   return findOverlap(source, pickTreeOf(geometry), faceIds, operation);
 }

@@ -2,6 +2,7 @@ import { copyInSlices } from '../../../kernel/base/arrays';
 import type { LongOperation } from '../../../kernel/base/slices';
 import type { Geometry } from '../../../kernel/geometry/contracts';
 import { overlapsOtherFaces } from '../../../kernel/region/extrusion/overlaps';
+import { findSeparateParts } from '../../../kernel/region/extrusion/separateParts';
 import { buildPickTree } from '../../scene/pickTreeBuilding';
 import type { OverlapRequest } from '../../worker/faceOverlaps';
 
@@ -22,6 +23,7 @@ async function copyRequest(geometry: Geometry, faceIds: readonly number[]): Prom
     faces: await copyInSlices(geometry.getFaces()),
     faceTriangles: await copyInSlices(geometry.getFaceTriangles()),
     positions: await copyInSlices(geometry.getPositions()),
+    parts: findSeparateParts(geometry),
     faceIds: Uint32Array.from(faceIds),
   };
 }
@@ -35,7 +37,7 @@ function askWorker(worker: Worker, geometry: Geometry, faceIds: readonly number[
     };
     // The worker may break while the arrays are still being copied.
     copyRequest(geometry, faceIds).then((request) => {
-      const buffers = Object.values(request).map(({ buffer }) => buffer);
+      const buffers = Object.values(request).flatMap((values) => values?.buffer ?? []);
       worker.postMessage(request, buffers);
     }, reject);
   });
