@@ -4,6 +4,7 @@ import {
   Color,
   DoubleSide,
   ExtrudeGeometry,
+  FrontSide,
   Mesh,
   MeshBasicMaterial,
   Object3D,
@@ -192,7 +193,9 @@ export class ReferenceImage extends Object3D {
         const larger = Math.max(width, height);
         const geometry = new PlaneGeometry(width / larger, height / larger);
         geometry.computeBoundingBox();
-        const material = new MeshBasicMaterial({ map, transparent: true, side: DoubleSide, depthWrite: false });
+        // Of several views, those from behind must not have it in front of the model.
+        const side = inFront ? DoubleSide : FrontSide;
+        const material = new MeshBasicMaterial({ map, transparent: true, side, depthWrite: false });
         material.depthTest = !inFront;
         this.image = new Mesh(geometry, material);
         this.gizmos.placeAtCorners(width / larger, height / larger);

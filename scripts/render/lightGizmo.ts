@@ -29,7 +29,7 @@ export class LightGizmo {
     this.#line = new Line(new BufferGeometry().setFromPoints(ends), new LineBasicMaterial({ color: LINE_COLOR }));
     this.#line.name = 'rotation';
     this.#pivot.add(this.#line);
-    canvas.addEventListener('pointermove', () => this.#followActiveView(), {
+    canvas.addEventListener('pointermove', (event) => this.#followView(event), {
       capture: true,
       signal: this.#listeners.signal,
     });
@@ -68,8 +68,12 @@ export class LightGizmo {
     return { position: roundPoint(position), target: roundPoint(target) };
   }
 
-  #followActiveView(): void {
-    const { activeView: view, width, height } = Services.mainService.getViewport();
+  /** The view under the pointer: the controls take a press before that makes its view the active one. */
+  #followView(event: PointerEvent): void {
+    const viewport = Services.mainService.getViewport();
+    const { x, y } = Services.uiHelper.getOffset(event);
+    const view = viewport.views[viewport.getVieportIndexFromMouseClick(x, y)] ?? viewport.activeView;
+    const { width, height } = viewport;
     this.#controls.camera = view.camera;
     const bottom = 1 - view.top - view.height;
     this.#controls.viewport = new Vector4(view.left * width, bottom * height, view.width * width, view.height * height);

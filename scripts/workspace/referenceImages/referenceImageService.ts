@@ -73,7 +73,8 @@ Services.addFactory('referenceImageService', [
       const { _data: data } = image;
       const camera = Services.cameraService.getCamera();
       placeImage(image, references(), size || Services.mainService.getGridSize());
-      image.visible = data.isVisible && isFacing(references().planes[data.plane], camera);
+      const { views } = Services.mainService.getViewport();
+      image.visible = data.isVisible && views.some((view) => isFacing(references().planes[data.plane], view.camera));
       image.gizmos.visible = panel !== undefined && !data.isLocked;
       if (image.image) image.image.material.opacity = data.opacity.value / 100;
       sizeHandles(image, camera);
