@@ -2,6 +2,7 @@ import type { Mesh as LibraryMesh, MeshPhongMaterial } from 'three';
 import { nextTurn, yieldWhenDue } from '../../kernel/base/slices';
 import { groupBy } from '../../kernel/base/sorting';
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { isMesh } from '../../kernel/geometry/isMesh';
 import type { Mesh } from '../../kernel/geometry/mesh';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import type { FileMap } from '../../libs/assimp/contracts';
@@ -175,6 +176,8 @@ async function addStored(object: SceneObject, progress: LongOperationState): Pro
     : await threejsService.addProfileToScene(object, options);
   if (!added) return false;
   added.updateDimensionsUnits(mainService.getUnits());
+  // Drawn whole until here.
+  if (isMesh(added)) added.drawParts();
   return added;
 }
 

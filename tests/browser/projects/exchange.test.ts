@@ -370,13 +370,18 @@ test('lamps of a project file shine on their own targets, and its hidden parts s
   const [file] = await exportAs(page, 'corvane');
   await clearScene(page);
   await importFiles(file);
-  const arrived = await page.evaluate(() => {
-    const objects = Corvane.Services.threejsService.getAllRealObjects();
-    const group = objects.find(({ geometry }) => geometry._groupObject._children.length > 0);
-    const [light] = objects.flatMap(({ children }) => children).filter((child) => 'target' in child);
-    return [light.target === group, group?.geometry._groupObject._children[0]._visible];
-  });
-  expect(arrived).toEqual([true, false]);
+  const readArrived = () =>
+    page.evaluate(() => {
+      const objects = Corvane.Services.threejsService.getAllRealObjects();
+      const group = objects.find(({ geometry }) => geometry._groupObject._children.length > 0);
+      const [light] = objects.flatMap(({ children }) => children).filter((child) => 'target' in child);
+      const drawn = [group?.material ?? []].flat().map(({ visible }) => visible);
+      return [light.target === group, group?.geometry._groupObject._children[0]._visible, drawn.includes(false)];
+    });
+  expect(await readArrived()).toEqual([true, false, true]);
+  await page.evaluate(() => Corvane.Services.undoRedoService.undo());
+  await page.evaluate(() => Corvane.Services.undoRedoService.redo());
+  expect(await readArrived()).toEqual([true, false, true]);
 });
 
 test('of a damaged project file the whole objects come in, with a word about the others', async () => {
