@@ -96,6 +96,9 @@ export function arrangeWorkspace(
     followCamera();
   };
 
+  const hidePlanes = () => {
+    for (const plane of graph.grid.gridNames) graph.grid.setPlaneVisibility(false, plane);
+  };
   const initGridSettings = (record: Readonly<Record<string, unknown>>) => {
     const defaults = readDefaults();
     const settings = mergeSettings(defaults, record);
@@ -106,6 +109,10 @@ export function arrangeWorkspace(
     setGrid(size, step);
     showViews(settings.viewports);
     applyGridLook(graph.grid, settings, defaults, preferences);
+    if (state.beforeDrawing) {
+      state.beforeDrawing = settings.show;
+      hidePlanes();
+    }
     if (state.beforeTutorial) state.beforeTutorial.orientation = graph.grid.getOrientationMode();
     followCamera();
     if (preferences.themeMode === 'dark') Services.uiHelper.addClassBySelector('body', 'dark-mode');
@@ -123,13 +130,24 @@ export function arrangeWorkspace(
     initGridSettings,
     getGridSettings() {
       const settings = readGridSettings(graph, passes.vignette.uniforms.lightIntensity.value);
-      // What a tutorial has borrowed is not the project's to keep.
-      return { ...settings, orientationMode: state.beforeTutorial?.orientation ?? settings.orientationMode };
+      const { show } = settings;
+      const before = state.beforeDrawing;
+      // What a tutorial has borrowed, or a sketch hidden, is not the project's to keep.
+      return {
+        ...settings,
+        orientationMode: state.beforeTutorial?.orientation ?? settings.orientationMode,
+        show: {
+          ...show,
+          pfront: show.pfront || before?.pfront === true,
+          ptop: show.ptop || before?.ptop === true,
+          pright: show.pright || before?.pright === true,
+        },
+      };
     },
     getDefaultGridSettings: () => structuredClone(readDefaults()),
     setGridSettingForDrawing() {
       state.beforeDrawing ??= readGridSettings(graph, 0).show;
-      for (const plane of graph.grid.gridNames) graph.grid.setPlaneVisibility(false, plane);
+      hidePlanes();
     },
     revertGridSettingForDrawing() {
       if (!state.beforeDrawing) return;

@@ -298,3 +298,18 @@ test('planes are copied, and slide to what is clicked', async () => {
   await draw(page, [-48, 100, 48], [48, 100, 48], [48, 2, 50]);
   await expect.poll(readNames).toEqual(['Custom_0', 'Bottom / Top']);
 });
+
+test('settings kept while a sketch hides the floor leave it to the project', async () => {
+  const { page } = editor;
+  const readFloor = () =>
+    page.evaluate(() => {
+      const { mainService } = Corvane.Services;
+      return { kept: mainService.getGridSettings().show.ptop, shown: mainService.getGrid().getPlaneVisibility('XZ') };
+    });
+  await openSketch(page);
+  expect(await readFloor()).toEqual({ kept: true, shown: false });
+  await page.evaluate(() => Corvane.Services.workspaceService.reloadWorkspaceSettings());
+  expect(await readFloor()).toEqual({ kept: true, shown: false });
+  await closeSketch(page);
+  expect(await readFloor()).toEqual({ kept: true, shown: true });
+});
