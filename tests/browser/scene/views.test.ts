@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { chooseFromMenu } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -124,6 +125,27 @@ test('each of four views offers the handles that its own camera can use', async 
     page.evaluate(() => Corvane.Services.mainService.getTransformations()._selectedGizmo?.direction);
   expect(await readTaken()).toBe('Z');
   await page.evaluate(() => Corvane.Services.selectionCommandsService.deselectAll());
+  await showViews(1);
+});
+
+test('a picture on the floor shows in the view from above, whichever view is used', async () => {
+  await showViews(4);
+  await page.click('#topMiddleMiddle_0');
+  await chooseFromMenu(page, '/view/referenceImage');
+  const choosing = page.waitForEvent('filechooser');
+  await page.click('.reference-images [name="addImage"]');
+  const buffer = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>');
+  await (await choosing).setFiles({ name: 'plan.svg', mimeType: 'image/svg+xml', buffer });
+  await page.locator('.reference-image').waitFor();
+  await page.click('#frontMiddleMiddle_1');
+  const isShown = () =>
+    page.evaluate(() =>
+      Corvane.Services.mainService.getReferenceImages().images.children.map(({ visible }) => visible),
+    );
+  expect(await isShown()).toEqual([true]);
+  await page.click('.reference-image [name="remove"]');
+  await expect.poll(isShown).toEqual([]);
+  await page.click('.accordion-row:has(.reference-images) .close-link');
   await showViews(1);
 });
 
