@@ -139,7 +139,8 @@ export interface MainService {
   getGridSize(): number;
   getGridStep(): number;
   getViewportAmount(): number;
-  setViewportAmount(amount: number): void;
+  /** Borrowed views are not the project's to keep. */
+  setViewportAmount(amount: number, isBorrowed?: boolean): void;
   setViewportSize(width: number, height: number): void;
   getGridOrigin(): Vector3;
   /** The workspace. */
@@ -216,6 +217,7 @@ Services.addFactory('mainService', [
       linePrecision: 5.5,
       isRecordingAnimation: false,
       beforeDrawing: undefined,
+      viewsBefore: undefined,
       beforeTutorial: undefined,
       complete: false,
     };

@@ -9,6 +9,8 @@ export interface SceneState {
   isRecordingAnimation: boolean;
   /** What the grid showed before a sketch hid it. */
   beforeDrawing: GridSettings['show'] | undefined;
+  /** How many views there were before some were borrowed. */
+  viewsBefore: number | undefined;
   beforeTutorial: { units: Units; orientation: OrientationMode } | undefined;
   /** False while the scene is being made: renderer and cameras, which need it, take over its state when they are. */
   complete: boolean;

@@ -107,7 +107,8 @@ export function arrangeWorkspace(
     const { size, step, recovered } = boundWorkspace(settings.size, settings.step);
     if (recovered) notifications.warning('Workspace settings are recovered');
     setGrid(size, step);
-    showViews(settings.viewports);
+    if (state.viewsBefore) state.viewsBefore = settings.viewports;
+    else showViews(settings.viewports);
     applyGridLook(graph.grid, settings, defaults, preferences);
     if (state.beforeDrawing) {
       state.beforeDrawing = settings.show;
@@ -132,9 +133,10 @@ export function arrangeWorkspace(
       const settings = readGridSettings(graph, passes.vignette.uniforms.lightIntensity.value);
       const { show } = settings;
       const before = state.beforeDrawing;
-      // What a tutorial has borrowed, or a sketch hidden, is not the project's to keep.
+      // What a tutorial or a layout has borrowed, or a sketch hidden, is not the project's to keep.
       return {
         ...settings,
+        viewports: state.viewsBefore ?? settings.viewports,
         orientationMode: state.beforeTutorial?.orientation ?? settings.orientationMode,
         show: {
           ...show,
@@ -169,7 +171,10 @@ export function arrangeWorkspace(
     getGridSize: () => graph.grid.getSize(),
     getGridStep: () => graph.grid.getStep(),
     getViewportAmount: () => graph.grid.getViewports(),
-    setViewportAmount: showViews,
+    setViewportAmount(amount, isBorrowed) {
+      state.viewsBefore = isBorrowed ? graph.grid.getViewports() : undefined;
+      showViews(amount);
+    },
     setViewportSize: (width, height) => viewport.setSize(width, height),
     getGridOrigin: () => new Vector3(0, graph.grid.getSize() / 2, 0),
     getWorldAlignBox() {

@@ -49,7 +49,15 @@ test('the program lays a cube out by itself, and projections leave that layout w
   const layout = measureLayout((await readDrawnUVs(page))[0]);
   expect(layout).toMatchObject({ mirrored: 0, outside: 0, overlapping: 0 });
   expect(layout.covered).toBeGreaterThan(0.5);
-  expect([await countViews(), await readLooks(page)]).toEqual([
+  // Preferences that are changed meanwhile neither keep the second view for the project nor close it.
+  const keptViews = await page.evaluate(() => {
+    const { mainService } = Corvane.Services;
+    const settings = mainService.getGridSettings();
+    mainService.initGridSettings({ ...settings });
+    return settings.viewports;
+  });
+  expect([keptViews, await countViews(), await readLooks(page)]).toEqual([
+    1,
     2,
     [['phong c8cdd3 1.00 0:basic1'], ['phong c8cdd3 1.00 0:basic1']],
   ]);

@@ -12,8 +12,8 @@ interface Standpoint {
   isInPerspective: boolean;
 }
 
-function showViews(amount: number): void {
-  Services.mainService.setViewportAmount(amount);
+function showViews(amount: number, isBorrowed = false): void {
+  Services.mainService.setViewportAmount(amount, isBorrowed);
   Services.eventManagerService.viewAmountChanged();
 }
 
@@ -30,7 +30,7 @@ export class LayoutView {
       zoom: camera.zoom,
       isInPerspective: camera.inPerspectiveMode,
     }));
-    showViews(2);
+    showViews(2, true);
     this.#timer = setTimeout(() => {
       cameraService.focusOnSide('top', 0, true);
       cameraService.focusOnSide('topFrontRight', 1);
