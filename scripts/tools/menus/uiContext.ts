@@ -348,6 +348,7 @@ class EditorContext implements UIContext {
     const subscriber = events.getSubscriber('services/uiContext').useInstantPipeline();
     Central.EnableSelectionMode.subscribe(subscriber, (mode) => {
       this.selectionMode = SelectionModes.parse(mode);
+      this.#checkGrouping();
       events.contextChanged();
     });
     Central.SelectionUpdated.subscribe(subscriber, (...[mode]: string[]) => {
