@@ -58,6 +58,7 @@ function assemble({ positionData, indexData, look }: SculptedMesh, predecessor: 
   geometry.setFaceUVsUsed(look.faceUVs !== undefined);
   geometry.setFacePolygonsAndGroups(look.polygonsAndGroups?.slice());
   geometry._groupObject.unpack(look.partTree);
+  geometry._groupObject._name = predecessor._groupObject._name;
   keepPartStates(predecessor._groupObject, geometry._groupObject);
   geometry._groupIndex = look.groupIndex;
   geometry._hasOnlyTriangles = geometry.getFaces().every((vertex, at) => at % NUMBERS_PER_FACE < 3 || vertex === NO_ID);
