@@ -15,6 +15,7 @@ interface SceneUpdatesQueue {
   objectAdded(id: string): void;
   objectsAdded(ids: readonly string[]): void;
   objectUpdated(object: SceneObject | string, withGeometry?: boolean): void;
+  objectLabelUpdated(id: string): void;
   objectsUpdated(ids: readonly string[], withGeometry?: boolean): void;
   objectRemoved(object: SceneObject | string): void;
   objectsRemoved(ids: readonly string[]): void;
@@ -49,7 +50,12 @@ const never = () => false;
 const ignored: Reporting = { thumbnail: false, report: () => {} };
 const reportObject: Reporting['report'] = ({ objectId }, queue, withGeometry) =>
   queue.objectUpdated(objectId, withGeometry);
-const withoutGeometry: Reporting = { thumbnail: true, newVersion: never, report: reportObject };
+const label: Reporting = {
+  thumbnail: true,
+  newVersion: never,
+  report: ({ objectId }, queue, withGeometry) =>
+    withGeometry ? queue.objectUpdated(objectId, true) : queue.objectLabelUpdated(objectId),
+};
 const withGeometry: Reporting = { thumbnail: true, newVersion: always, report: reportObject };
 const workspaceChange: Reporting = { thumbnail: true, report: (_atom, queue) => queue.gridSettingsUpdated() };
 
@@ -57,10 +63,10 @@ const REPORTING: Readonly<Record<ChangeType, Reporting>> = {
   transformationChange: { thumbnail: true, newVersion: hasMovedVertices, report: reportObject },
   selectionUpdate: ignored,
   toolSettingsChanged: ignored,
-  visibilityChange: withoutGeometry,
-  objectLockChange: withoutGeometry,
-  changeObjectOpacity: withoutGeometry,
-  changeObjectName: { ...withoutGeometry, thumbnail: false },
+  visibilityChange: label,
+  objectLockChange: label,
+  changeObjectOpacity: label,
+  changeObjectName: { ...label, thumbnail: false },
   objectColorChange: withGeometry,
   objectFaceColorChange: withGeometry,
   replaceObject: withGeometry,
@@ -114,6 +120,7 @@ Services.addFactory('sceneUpdatesQueue', () => {
     objectAdded: (id) => target?.objectAdded(id),
     objectsAdded: (ids) => target?.objectsAdded(ids),
     objectUpdated: (object, geometryToo) => target?.objectUpdated(idOf(object), geometryToo),
+    objectLabelUpdated: (id) => target?.objectLabelUpdated(id),
     objectsUpdated: (ids, geometryToo) => target?.objectsUpdated(ids, geometryToo),
     objectRemoved: (object) => target?.objectRemoved(idOf(object)),
     objectsRemoved: (ids) => target?.objectsRemoved(ids),

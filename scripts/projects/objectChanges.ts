@@ -5,6 +5,8 @@ import { delay } from '../core/delay';
 export interface ObjectChange {
   kind: 'add' | 'update' | 'remove';
   withGeometry: boolean;
+  /** The object stands where it stood, whatever the tool in use shows of it. */
+  keepsPlace?: boolean;
 }
 
 interface ObjectChangesHost {
@@ -23,7 +25,11 @@ const isRemoval = ({ kind }: ObjectChange) => kind === 'remove';
 function join(earlier: ObjectChange | undefined, later: ObjectChange): ObjectChange {
   if (!earlier || later.kind !== 'update') return later;
   if (earlier.kind === 'remove') return later;
-  return { kind: earlier.kind, withGeometry: earlier.withGeometry || later.withGeometry };
+  return {
+    kind: earlier.kind,
+    withGeometry: earlier.withGeometry || later.withGeometry,
+    keepsPlace: earlier.keepsPlace && later.keepsPlace,
+  };
 }
 
 interface WaitingChange {

@@ -62,6 +62,8 @@ export interface SceneTarget {
   objectAdded(objectId: string): void;
   objectsAdded(objectIds: readonly string[]): void;
   objectUpdated(objectId: string, withGeometry?: boolean): void;
+  /** Its name, opacity, lock or visibility was changed, which a user also does while a tool has moved the object. */
+  objectLabelUpdated(objectId: string): void;
   objectsUpdated(objectIds: readonly string[], withGeometry?: boolean): void;
   objectRemoved(object: string | { uuid: string }): void;
   objectsRemoved(objects: readonly (string | { uuid: string })[]): void;

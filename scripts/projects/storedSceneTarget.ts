@@ -166,6 +166,10 @@ export class StoredSceneTarget implements SceneTarget {
     this.#objectChanged(objectId, { kind: 'update', withGeometry });
   }
 
+  objectLabelUpdated(objectId: string): void {
+    this.#objectChanged(objectId, { kind: 'update', withGeometry: false, keepsPlace: true });
+  }
+
   objectsUpdated(objectIds: readonly string[], withGeometry?: boolean): void {
     for (const id of objectIds) this.objectUpdated(id, withGeometry);
   }
@@ -186,10 +190,16 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   #objectChanged(objectId: string, change: ObjectChange): void {
-    const record = toRecord(objectId);
+    const record = this.#readRecord(objectId, change);
     if (record) this.objectsMap[objectId] = record;
     this.#markChanged();
     this.#objectChanges.add(objectId, change);
+  }
+
+  #readRecord(objectId: string, { keepsPlace }: ObjectChange): ObjectRecord | undefined {
+    const record = toRecord(objectId);
+    const known = this.objectsMap[objectId];
+    return record && known && keepsPlace ? { ...record, matrix: known.matrix } : record;
   }
 
   #markChanged(): void {
@@ -209,12 +219,14 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   /** The record is read after the geometry, so that both tell of the same moment. */
-  async #sendObject(objectId: string, { kind, withGeometry }: ObjectChange): Promise<void> {
+  async #sendObject(objectId: string, change: ObjectChange): Promise<void> {
+    const { kind, withGeometry } = change;
     if (kind === 'remove') return this.#schedule({ objectId, isRemoval: true });
     if (!Services.threejsService.getObjectByUUID(objectId)) return;
     const geometry = withGeometry ? await extractSceneObject(objectId) : undefined;
-    const record = toRecord(objectId) ?? this.objectsMap[objectId];
+    const record = this.#readRecord(objectId, change) ?? this.objectsMap[objectId];
     if (!record) return;
+    this.objectsMap[objectId] = record;
     if (!geometry) return this.#schedule({ objectId }, record);
     const versionId = record.geometryTimestamp;
     return this.#schedule({ objectId, versionId, ...(kind === 'add' && { isAdding: true }) }, record, geometry);

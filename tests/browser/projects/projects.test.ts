@@ -509,7 +509,12 @@ test('changing between projects loses nothing', async () => {
   expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
   await openProject(page, 'Box');
   expect(await describeObjects(page)).toEqual([block]);
-  await page.evaluate((uuid) => Corvane.Services.threejsService.renameObject(uuid, 'Cube'), uuid);
+  // A film shows it elsewhere for a while: it is renamed meanwhile, and stays where it was.
+  await page.evaluate((uuid) => {
+    const { threejsService } = Corvane.Services;
+    threejsService.getObjectByUUID(uuid)?.translateX(50).updateMatrixWorld();
+    threejsService.renameObject(uuid, 'Cube');
+  }, uuid);
   // Neither a tool nor a film goes on in another project.
   for (const [command, next] of [
     ['recordAnimation', 'Lid'],
