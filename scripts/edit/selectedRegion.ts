@@ -14,6 +14,8 @@ export function pickedPoints(): readonly number[] {
 }
 
 export function pickedFaces(mesh: Mesh): readonly number[] {
+  const parts = Services.partSelectionService.getPartIds();
+  if (parts.length > 0) return mesh.geometry.facesFromParts(parts);
   const { _selectedFaceIds, _selectedPolygonIds } = readRegion();
   const kind = Services.regionSelectionService.getActiveMaterialPolygonFaceMode();
   return kind === 'polygon' ? mesh.geometry.facesFromPolygons(_selectedPolygonIds) : _selectedFaceIds;

@@ -10,11 +10,6 @@ import type { ObjectBackup } from '../../tools/objectBackup';
 
 const USUAL_RESOLUTION = Remesh.RESOLUTION;
 
-function listPickedFaces(mesh: Mesh): number[] {
-  const parts = Services.partSelectionService.getPartIds();
-  return [...(parts.length > 0 ? mesh.geometry.facesFromParts(parts) : pickedFaces(mesh))];
-}
-
 /** A backup knows of picked faces, edges and points only. The answer picks the parts again, in the scene tree too. */
 export function rememberPickedParts(mesh: Mesh): () => void {
   const ids = [...Services.partSelectionService.getPartIds()];
@@ -30,7 +25,7 @@ export function rememberPickedParts(mesh: Mesh): () => void {
 
 /** Gives the mesh a geometry of its own that is ready for the brushes; picked faces become all that isn't masked. */
 export async function prepareForSculpting(mesh: Mesh, backup: ObjectBackup, detailLevel: number): Promise<void> {
-  const free = backup.region ? listPickedFaces(mesh) : [];
+  const free = backup.region ? [...pickedFaces(mesh)] : [];
   if (backup.region) Services.regionSelectionService.deselectRegions(true);
   backup.editableGeometry();
   backup.bakeTurnAndScale();
