@@ -126,7 +126,8 @@ export class WorkspacePanel {
   );
   /** Waits while a resize asks or runs: the scene tells of every change of the grid. */
   #isResizing = false;
-  #hasRestoredDefaults = false;
+  /** The project has taken edits over that were not applied here: with the defaults, or with other settings. */
+  #isKept = false;
 
   get isOpen(): boolean {
     return this.#panel.model !== undefined;
@@ -134,7 +135,7 @@ export class WorkspacePanel {
 
   open(): Promise<void> {
     const settings = readWorkspace();
-    if (!this.isOpen) this.#hasRestoredDefaults = false;
+    if (!this.isOpen) this.#isKept = false;
     return this.#panel.open(settings, () => createModel(settings, readUnits(), this));
   }
 
@@ -151,6 +152,10 @@ export class WorkspacePanel {
     if (this.#panel.model && !this.#isResizing) {
       Object.assign(this.#panel.model, describeValues(readWorkspace(), readUnits()));
     }
+  }
+
+  settingsKept(): void {
+    this.#isKept = true;
   }
 
   refreshLocks(): void {
@@ -239,7 +244,6 @@ export class WorkspacePanel {
       mainService.initGridSettings(keepImages(defaults));
     });
     if (!isDone) return;
-    this.#hasRestoredDefaults = true;
     announceWorkspace();
   }
 
@@ -258,9 +262,9 @@ export class WorkspacePanel {
         Services.mainService.initGridSettings(keepImages(before));
         this.#placeCube(before.positionCubeMode ?? 'left');
         Services.eventManagerService.orientationChanged();
-        // A new size is stored as soon as it is tried, with the other edits, and the defaults go to the project at once.
+        // A new size is stored as soon as it is tried, with the other edits.
         storeWorkspace();
-        if (this.#hasRestoredDefaults) announceWorkspace();
+        if (this.#isKept) announceWorkspace();
       }),
     );
   }

@@ -48,6 +48,7 @@ Services.addFactory('workspaceService', () => {
   events.ApplicationTools.StateChanged.subscribe(() => panel.refreshLocks(), SUBSCRIBER);
   events.Central.CurrentSceneChanged.subscribe(() => panel.refresh(), SUBSCRIBER);
   events.Preferences.ThemeSettingsChanged.subscribe(() => panel.refresh(), SUBSCRIBER);
+  events.Central.WorkspaceSettingsApplied.subscribe(() => panel.settingsKept(), SUBSCRIBER);
   events.Central.UndoRedoUsed.subscribe(makeRoomForObjects, SUBSCRIBER);
   events.Preferences.GridDimensionChanged.subscribe(() => {
     if (!panel.isOpen) return;

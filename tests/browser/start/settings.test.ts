@@ -73,9 +73,17 @@ test('discarded edits of the workspace go, applied ones are there after a new st
   await page.locator('#workspace-units').selectOption('true');
   await expect.poll(readWorkspace).toMatchObject({ views: 2, units: 'in' });
   await expect.poll(() => page.locator('#workspace-size input').inputValue()).toBe('7.874');
+  // The project takes over what is only tried here when other settings are applied meanwhile.
+  await page.evaluate(() => {
+    const { eventManagerService: events, mainService } = Corvane.Services;
+    const note = (settings: unknown) => Object.assign(window, { keptWorkspace: settings });
+    events.Central.WorkspaceSettingsApplied.subscribe(note, 'tests/settings');
+    events.workspaceSettingsApplied(mainService.getGridSettings());
+  });
   await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
   await confirm('Yes');
   await expect.poll(readWorkspace).toMatchObject({ size: 700, views: 1, units: 'mm' });
+  await expect.poll(() => page.evaluate(() => Reflect.get(window, 'keptWorkspace'))).toMatchObject({ viewports: 1 });
   const stored = await page.evaluate(() => Corvane.Services.corvanePluginService.getPanelSettings('gridSettings'));
   expect(stored).toMatchObject({ size: 700, step: 50, changeUnits: false });
 
