@@ -57,13 +57,13 @@ async function flipFaces(mesh: Mesh, picked: readonly number[] | undefined): Pro
 }
 
 async function flip(): Promise<void> {
-  const { threejsService, mainService, toolsAPI, hotKeysService } = Services;
+  const { threejsService, mainService, partSelectionService, toolsAPI, hotKeysService } = Services;
   if (toolsAPI.complexTransform.chosenAndActive()) return warn('messages/otherComplexActionInProgress');
   const [object, another] = threejsService.getSelectedObjects();
   if (!object || another) return warn(object ? 'messages/selectOnly1Object' : 'messages/noSelectedObject');
   if (!isMesh(object)) return warn('messages/flip/needsSolid');
   const picked = mainService.isRegionSelectionModeOn() ? [...pickedFaces(object)] : undefined;
-  if (picked?.length === 0) return warn('messages/noPolygonsFaces');
+  if (picked?.length === 0 || partSelectionService.getPartIds().length > 0) return warn('messages/noPolygonsFaces');
   await performGated({
     isExpected: () => true,
     perform: () => flipFaces(object, picked),
