@@ -23,14 +23,26 @@ declare module '../core/services' {
 
 const SUBSCRIBER = 'services/workspaceService';
 
-/** An undo can bring back an object that the workspace is too small for by now. */
+/** The largest size of the workspace since the history began. */
+let largestSize = 0;
+
+function rememberSize(): void {
+  const { undoRedoLogService, mainService } = Services;
+  const hasHistory = undoRedoLogService.getUndoCounter() + undoRedoLogService.getRedoCounter() > 0;
+  largestSize = Math.max(hasHistory ? largestSize : 0, mainService.getGridSize());
+}
+
+/**
+ * An undo can bring back an object that the workspace is too small for by now. While it is as large as ever, what stands
+ * beyond its walls was put there by a tool, and stays.
+ */
 function makeRoomForObjects(): void {
-  const { threejsService, sceneUpdatesQueue } = Services;
+  const { threejsService, sceneUpdatesQueue, mainService } = Services;
   if (threejsService.enlargeWorkspaceIfObjectsTooHuge('', undefined, threejsService.getAllRealObjects())) {
     // No step of the history tells the project of it.
     sceneUpdatesQueue.gridSettingsUpdated();
     moveObjectsInside();
-  } else moveStrayObjectsInside();
+  } else if (mainService.getGridSize() < largestSize) moveStrayObjectsInside();
 }
 
 function isBlockedByTutorial(): boolean {
@@ -46,11 +58,15 @@ Services.addFactory('workspaceService', () => {
   const { eventManagerService: events } = Services;
   const panel = new WorkspacePanel();
   events.ApplicationTools.StateChanged.subscribe(() => panel.refreshLocks(), SUBSCRIBER);
-  events.Central.CurrentSceneChanged.subscribe(() => panel.refresh(), SUBSCRIBER);
+  events.Central.CurrentSceneChanged.subscribe(() => {
+    rememberSize();
+    panel.refresh();
+  }, SUBSCRIBER);
   events.Preferences.ThemeSettingsChanged.subscribe(() => panel.refresh(), SUBSCRIBER);
   events.Central.WorkspaceSettingsApplied.subscribe(() => panel.settingsKept(), SUBSCRIBER);
   events.Central.UndoRedoUsed.subscribe(makeRoomForObjects, SUBSCRIBER);
   events.Preferences.GridDimensionChanged.subscribe(() => {
+    rememberSize();
     if (!panel.isOpen) return;
     panel.refresh();
     storeWorkspace();
@@ -58,7 +74,9 @@ Services.addFactory('workspaceService', () => {
 
   return {
     async openWorkspaceDialog() {
-      if (!isBlockedByTutorial()) await panel.open();
+      if (isBlockedByTutorial()) return;
+      rememberSize();
+      await panel.open();
     },
     async reloadWorkspaceSettings() {
       const { corvanePluginService, mainService } = Services;

@@ -35,6 +35,24 @@ async function reload(): Promise<void> {
 
 const confirm = (answer: string) => page.locator('.modal-dialog button', { hasText: answer }).click();
 
+test('an undo leaves alone what a tool has put a little beyond the walls', async () => {
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deselectAllObjects();
+    const [cube] = threejsService.getAllRealObjects();
+    cube?.position.setX(302);
+    cube?.updateMatrixWorld();
+  });
+  const readHistory = () => page.evaluate(() => Corvane.Services.undoRedoLogService.getUndoCounter());
+  const steps = await readHistory();
+  await page.locator('#viewport_area').focus();
+  await page.keyboard.press('Control+a');
+  await expect.poll(readHistory).toBe(steps + 1);
+  await page.keyboard.press('Control+z');
+  await expect.poll(readHistory).toBe(steps);
+  expect((await readWorkspace()).right).toBe(352);
+});
+
 test('the workspace keeps room for two steps, and for the objects that stand in it', async () => {
   await page.evaluate(async () => {
     const { threejsService, mainService } = Corvane.Services;
