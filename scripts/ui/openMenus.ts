@@ -104,6 +104,8 @@ function followFocus({ target }: FocusEvent): void {
 
 function followClick({ target }: MouseEvent): void {
   stopWaiting();
+  // Whoever clicks no longer looks along the menus.
+  leftListAt = Number.NEGATIVE_INFINITY;
   const menu = menuOf(target);
   if (!menu || !(target instanceof Element) || target.closest(LISTS)) pinned = undefined;
   else if (pinned === menu) close(menu);
