@@ -27,7 +27,7 @@ function isOutdatedByClick(): boolean {
 
 /** What should happen to the changes of a tool that can't go on without its objects. */
 export async function settlePendingTool(
-  name: 'confirmSelectionChange' | 'confirmSelectionCleanup' | 'confirmToolChangeToPrint',
+  name: 'confirmSelectionChange' | 'confirmSelectionCleanup' | 'confirmToolChangeToPrint' | 'confirmLeavingEditor',
 ): Promise<boolean> {
   const { complexTransform } = Services.toolsAPI;
   if (complexTransform.isUntouched()) return hasToolEnded(complexTransform.tryCancelChanges());
