@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import type { MacroCodec, MacrosModel } from '../../tools/parameters/macrosManagerFactory';
+import { markWorkspace, readMarkedWorkspace, readWorkspace } from '../../tools/parameters/macroWorkspace';
 import {
   isTutorialAtWork,
   isTutorialPlaying,
@@ -18,7 +19,6 @@ import {
   NO_OFFSET,
   OPERATIONS,
   type StoredMacro,
-  type Workspace,
 } from './macro';
 import { MACRO_TOOL, readStoredMacro } from './macroFile';
 import { type CopyOffsetData, recordCopies } from './macroRecording';
@@ -33,14 +33,6 @@ const OTHER_UNITS: Partial<Record<CopyOffsetStep['operationId'], string>> = {
 
 /** The names that a row of the list of steps has in reach. */
 type Row = { step: CopyOffsetStep };
-
-function readWorkspace(): Workspace {
-  const { mainService } = Services;
-  return {
-    isInches: mainService.getUnits() === 'in',
-    swapsAxes: mainService.getOrientation() !== 'XZY',
-  };
-}
 
 /** The panel from its opening to its closing: the macro, and all that its buttons do. */
 export class CopyOffsetPanel {
@@ -79,10 +71,12 @@ export class CopyOffsetPanel {
   async loadMacros(): Promise<void> {
     const codec: MacroCodec<CopyOffsetMacro> = {
       makeEmptyMacro: (count) => new CopyOffsetMacro({}, count),
-      packMacro: (macro) => macro.toStored(),
+      packMacro: (macro) => markWorkspace(macro.toStored()),
       unpackMacro: ({ content }) => {
         this.data.clearUsed = true;
-        return new CopyOffsetMacro(readStoredMacro(content));
+        const macro = new CopyOffsetMacro(readStoredMacro(content));
+        macro.convert(readMarkedWorkspace(content), readWorkspace());
+        return macro;
       },
     };
     this.#macros = await Services.macrosManagerFactory.integrateMacrosManagerIntoUI(

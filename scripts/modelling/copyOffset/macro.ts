@@ -1,7 +1,8 @@
-import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { CopyOperation } from '../../../kernel/scene/copySteps';
 import type { CopyOffsetSettings, CopyOffsetStep as CopyStep } from '../../scene/objects/objectCopying';
 import type { Macro } from '../../tools/parameters/macrosManagerFactory';
+import { convertValues, type Workspace } from '../../tools/parameters/macroWorkspace';
 import type { OptionItem } from '../../ui/controls/selects';
 
 export const OPERATIONS = ['move', 'scale', 'rotate', 'pivot', 'skew', 'bend', 'taper', 'twist', 'mirror'] as const;
@@ -22,12 +23,6 @@ export type StoredMacro = { name: string; steps: StoredStep[]; amountOfCopies: n
 export interface CopyForm extends CopyOffsetSettings {
   steps: (CopyStep & { removed: boolean })[];
   amountOfCopies: number;
-}
-
-export interface Workspace {
-  isInches: boolean;
-  /** The panel's y is the scene's z, and the other way round. */
-  swapsAxes: boolean;
 }
 
 interface AxisField {
@@ -125,14 +120,9 @@ export class CopyOffsetMacro implements Macro {
 
   /** For another unit or upward axis: what was typed stays as long, and points the same way. */
   convert(from: Workspace, to: Workspace): void {
-    const unitOf = ({ isInches }: Workspace) => (isInches ? MILLIMETRES_PER_INCH : 1);
-    const decimals = lengthDecimals(to.isInches ? 'in' : 'mm');
     for (const step of this.steps) {
-      const { operationId, x, y, z } = step.read();
-      const show = (value: number) =>
-        hasLengths(operationId) ? Number(((value * unitOf(from)) / unitOf(to)).toFixed(decimals)) : value;
-      const [second, third] = from.swapsAxes === to.swapsAxes ? [y, z] : [z, y];
-      step.write({ operationId, x: show(x), y: show(second), z: show(third) });
+      const { operationId, ...values } = step.read();
+      step.write({ operationId, ...convertValues(values, hasLengths(operationId), from, to) });
     }
   }
 

@@ -27,6 +27,9 @@ const INVALID = 'Invalid macro format';
 
 export const hasAmount = (operation: Operation): boolean => operation === 'extrusion' || operation === 'inset';
 
+/** Whether the axes' values are typed in the user's unit; the others are degrees. */
+export const hasLengths = (operation: Operation): boolean => !['rotate', 'twist', 'bend'].includes(operation);
+
 export const hasAnyEffect = ({ operation, x, y, z, amount }: PackedStep): boolean =>
   hasAmount(operation) ? amount !== 0 : x !== 0 || y !== 0 || z !== 0;
 

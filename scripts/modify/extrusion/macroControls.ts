@@ -1,11 +1,18 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
+import {
+  convertValues,
+  markWorkspace,
+  readMarkedWorkspace,
+  readWorkspace,
+} from '../../tools/parameters/macroWorkspace';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { ExtrusionSession } from './extrusionSession';
 import {
   ExtrusionMacro,
   type ExtrusionMacroStep,
   hasAmount,
+  hasLengths,
   MACRO_TOOL,
   MOST_REPEATS,
   NEW_STEP,
@@ -58,7 +65,12 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
   function unpack(stored: unknown): ExtrusionMacro {
     const packed = unpackScenario(stored);
     listener.distanceLoaded(packed.amount);
-    return new ExtrusionMacro(packed);
+    const [from, to] = [readMarkedWorkspace(stored), readWorkspace()];
+    const steps = packed.steps.map((step) => ({
+      ...step,
+      ...convertValues(step, hasLengths(step.operation), from, to),
+    }));
+    return new ExtrusionMacro({ ...packed, steps });
   }
 
   const members = {
@@ -88,7 +100,7 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
       listener.model(),
       {
         makeEmptyMacro: () => new ExtrusionMacro(),
-        packMacro: session.packMacro,
+        packMacro: () => markWorkspace(session.packMacro()),
         unpackMacro: ({ content }) => unpack(content),
       },
       {

@@ -267,6 +267,10 @@ describe('Copy Offsets', () => {
     await upload(macro);
     await waitForNotice(page, 'Macro "Fan" loaded');
     await expect.poll(readFields).toEqual(['Fan', '30', '11']);
+    await page.evaluate(() => Corvane.Services.mainService.setUnits('in'));
+    await upload({ ...macro, steps: [{ operationId: 'move', x: 50.8, y: 0, z: 0 }] });
+    await expect.poll(() => field('x').inputValue()).toBe('2');
+    await page.evaluate(() => Corvane.Services.mainService.setUnits('mm'));
     await upload({ ...macro, meta: { tool: 'extrusion' } });
     await waitForNotice(page, 'Cannot load macro: Wrong macro type – expected copy-offset, got extrusion');
     editor.consoleErrors.length = 0;
