@@ -68,6 +68,14 @@ export function listDrawnFaces(geometry: Geometry): number[] | undefined {
   return drawn;
 }
 
+/** Without those of parts that are hidden. */
+export function keepDrawnFaces(geometry: Geometry, faces: Uint32Array): Uint32Array {
+  const hidden = new Set(hiddenPartsOf(geometry));
+  if (hidden.size === 0) return faces;
+  const groups = polygonsAndGroupsOf(geometry);
+  return faces.filter((face) => !hidden.has(groups[face * 2 + 1]));
+}
+
 /** As `listDrawnFaces`, for the vertices. */
 export function listDrawnVertices(geometry: Geometry): number[] | undefined {
   const drawnFaces = listDrawnFaces(geometry);

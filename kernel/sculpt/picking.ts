@@ -3,6 +3,7 @@ import { THREEkv } from '../base/namespace';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { cornerCountOf, NUMBERS_PER_FACE } from '../geometry/layout';
 import { intersectionRayTriangle, mirrorPoint } from '../mesh/triangleIntersections';
+import { keepDrawnFaces } from '../scene/partTree';
 import { ALPHAS, type AlphaStamp, addAlpha, onLoadAlphaBrushImage } from './alphaStamps';
 import type { SculptScene } from './sculptScene';
 import { SculptUtils } from './sculptUtils';
@@ -110,7 +111,7 @@ export class Picking {
     this.#aim(geometry, from, through);
     this.#miss();
     let least = Number.POSITIVE_INFINITY;
-    for (const face of geometry._octree.intersectRay(start, second)) {
+    for (const face of keepDrawnFaces(geometry, geometry._octree.intersectRay(start, second))) {
       const distance = hitFace(geometry, face, start, this._eyeDir);
       if (!(distance >= 0 && distance < least)) continue;
       least = distance;
@@ -136,7 +137,7 @@ export class Picking {
     const faces = octree.intersectSphere(this._interPoint, radius2, octree._leavesUpdate);
     this._pickedVertices = keepInsideSphere(
       geometry,
-      vertexData.getVerticesFromFaces(faces),
+      vertexData.getVerticesFromFaces(keepDrawnFaces(geometry, faces)),
       this._interPoint,
       radius2,
     );
