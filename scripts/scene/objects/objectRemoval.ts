@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { MaterialUtils } from '../../../kernel/materials/materialUtils';
 import { Services } from '../../core/services';
+import { noteGivenName } from './givenNames';
 import type { ObjectSelecting } from './objectSelecting';
 import { idOf, type ObjectReference, type ObjectStates } from './objectStates';
 
@@ -42,6 +43,7 @@ export class ObjectRemoval {
       ? undefined
       : Services.undoRedoLogService.beginActionForUndo('changeObjectName').objectRenaming(object);
     object.name = name;
+    noteGivenName(object, name);
     if (object.geometry.isMesh()) object.geometry._groupObject._name = name;
     action?.operationCompleted();
   }

@@ -107,6 +107,23 @@ test('pending work is kept, dropped or not asked about again when another tool i
   await expectState({ tool: 'sampleLift' });
 });
 
+test('a name that is given while a tool is open stays through its preview, Apply and Undo', async () => {
+  const readName = () => page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0].name);
+  await openTool('sampleLift');
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.renameObject(threejsService.getAllRealObjects()[0], 'Table');
+  });
+  await typeHeight('20');
+  await expectState({ height: 120 });
+  expect(await readName()).toBe('Table');
+  await page.click('.finalize-link:visible');
+  await expectState({ tool: 'objects', undo: 2 });
+  await page.keyboard.press('Control+z');
+  await expectState({ undo: 1, height: 100, isBlocked: false });
+  expect(await readName()).toBe('Table');
+});
+
 test('a double click among the tools at hand starts the tool once', async () => {
   await openTool('sampleLift');
   const starts = await page.evaluateHandle(async () => {
