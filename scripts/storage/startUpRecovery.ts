@@ -1,6 +1,7 @@
 import { findLiveWindows } from '../core/browser/liveWindows';
 import { delay } from '../core/delay';
 import { Services } from '../core/services';
+import { copyDrawings } from '../scene/objects/storedDrawings';
 import { browserRecords } from './browserRecords';
 import { statusOf } from './cloudStorageService';
 import { ContentChangeTransaction, type PersistedTransaction, windowOfTransaction } from './contentChangeTransaction';
@@ -114,6 +115,7 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
     if (preview) await copy.uploadContentPreview('LQ', preview);
     await copyFiles(items, tokenOf(transaction), content as ContentMetadata, copy, undefined, findNewer);
     await copy.commitContentChanges();
+    copyDrawings(tokenOf(transaction), tokenOf(copy));
     await copy.discard().catch(() => {});
     const text = Services.localizationService.tryResolveTemplateString('messages/storage/recoveredAsOwnProject', {
       name: content['name'],

@@ -17,6 +17,9 @@ declare module '../../core/services' {
   }
 }
 
+/** Milliseconds without a change, after which the drawing is stored. */
+const STORING_PAUSE = 300;
+
 /** The view below must not take them for its own. */
 const KEPT_EVENTS = ['pointerdown', 'mousedown', 'touchstart', 'click', 'dblclick', 'contextmenu', 'wheel'];
 
@@ -40,16 +43,22 @@ function openSheet(): OpenSheet {
   const inner = addPart(scrolling, 'drawing-sheet-inner');
   const canvas = new projectionsService_canvas.Canvas(addPart(inner, 'drawing-sheet-paper'), inner, scrolling);
   const objects = [...threejsService.getSelectedObjects()];
-  canvas._fromJSON(objects, findDrawingOf(objects)?.data);
+  const before = findDrawingOf(objects)?.data;
+  canvas._fromJSON(objects, before);
   const start = canvas._toJSON();
   let stored = start;
   /** An empty sheet that was only looked at is no drawing, which other tools would ask about. */
   const store = () => {
     const drawing = canvas._toJSON();
     if (isSameData(drawing, stored)) return true;
-    if (!storeDrawingOf(objects, drawing)) return false;
+    if (!storeDrawingOf(objects, !before && isSameData(drawing, start) ? null : drawing)) return false;
     stored = drawing;
     return true;
+  };
+  let storing: ReturnType<typeof setTimeout> | undefined;
+  canvas.onUpdate = () => {
+    clearTimeout(storing);
+    storing = setTimeout(store, STORING_PAUSE);
   };
   const listeners = new AbortController();
   const { signal } = listeners;
@@ -62,6 +71,7 @@ function openSheet(): OpenSheet {
     isUntouched: () => isSameData(canvas._toJSON(), start),
     close() {
       listeners.abort();
+      clearTimeout(storing);
       if (!store()) warn('projections/notKept');
       canvas.destroy();
       overlay.remove();

@@ -57,6 +57,7 @@ export class Canvas {
   readonly container: HTMLElement;
   onSelected: (object: SheetObject | undefined) => void = () => {};
   onDeselect: (object: SheetObject) => void = () => {};
+  onUpdate: () => void = () => {};
   readonly onResize = (): void => this.updatePixelSize();
   /** Follows the window and the sidebars alike. */
   readonly #sizeWatch = new ResizeObserver(this.onResize);
@@ -151,6 +152,7 @@ export class Canvas {
       if (object instanceof SectionView2) object._render();
     }
     this.stage.batchDraw();
+    this.onUpdate();
   }
 
   /** Ends when no view waits for its image any more. */
