@@ -42,6 +42,8 @@ declare module '../core/services' {
 const FRAME_INTERVAL = 1000 / 60;
 /** The first tick after this comes within half a second of the last frame. */
 const RESTING_INTERVAL = 500 - FRAME_INTERVAL;
+/** Thousands of objects take long to draw: at rest that leaves most of the time to whatever else runs, like a save. */
+const RESTING_SHARE = 1 / 4;
 /** Thin lines need more than the smoothing passes; pictures that ids are read from are drawn without passes. */
 const SAMPLES = 4;
 
@@ -69,6 +71,8 @@ class RenderLoop implements ViewportService {
   readonly #renderer: RendererService;
   #composers: ViewComposer[] = [];
   #lastTick = performance.now();
+  /** What the last frame took, in milliseconds. */
+  #frameTime = 0;
   readonly #activity = new ViewActivity(() => this.#wake());
   #paused = false;
   #covered = false;
@@ -185,11 +189,14 @@ class RenderLoop implements ViewportService {
     const now = performance.now();
     const elapsed = now - this.#lastTick;
     const isLively = this.#activity.isLively(now, this.#main.getViewport().views);
-    const isDue = forced || elapsed > (isLively ? FRAME_INTERVAL : RESTING_INTERVAL);
+    const restingInterval = Math.max(RESTING_INTERVAL, this.#frameTime / RESTING_SHARE);
+    const isDue = forced || elapsed > (isLively ? FRAME_INTERVAL : restingInterval);
     if (isDue) this.#lastTick = now - (elapsed % FRAME_INTERVAL);
     if (isLively) this.#requestTick();
-    else this.#rest ??= setTimeout(this.#requestTick, this.#lastTick + RESTING_INTERVAL - now);
-    if (isDue) this.#drawFrame();
+    else this.#rest ??= setTimeout(this.#requestTick, this.#lastTick + restingInterval - now);
+    if (!isDue) return;
+    this.#drawFrame();
+    this.#frameTime = performance.now() - now;
   }
 
   #drawFrame(): void {

@@ -22,10 +22,18 @@ export const browserRecords = {
   putWithReference: (item: StoredItemWithReference) =>
     ask<void>((database, ...callbacks) => database.saveIntoStorageWithRefId(item, ...callbacks)),
 
+  /** All or none. */
+  putAllWithReference: (type: StoreName, items: readonly StoredItemWithReference[]) =>
+    ask<void>((database, ...callbacks) => database.saveListWithRefIds(type, items, ...callbacks)),
+
   get: (type: StoreName, id: IDBValidKey) =>
     ask<IndexedDbRecord | undefined>((database, ...callbacks) =>
       database.getObjectFromStorageById(type, id, ...callbacks),
     ),
+
+  /** Those that are there. */
+  getAll: (type: StoreName, ids: readonly IDBValidKey[]) =>
+    ask<IndexedDbRecord[]>((database, ...callbacks) => database.getObjectListByIds(type, ids, ...callbacks)),
 
   list: (type: StoreName) =>
     ask<IndexedDbRecord[]>((database, ...callbacks) => database.loadListFromStorage(type, ...callbacks)),

@@ -19,6 +19,7 @@ import {
   type StorageId,
   type VersionId,
 } from './storedContent';
+import { UploadContents } from './uploadContents';
 
 /** New until a commit begins. The two closed states are read from stored records only. */
 export type TransactionState = 'New' | 'Committing' | 'Committed' | 'Canceled' | 'Failed';
@@ -72,8 +73,6 @@ export interface TransactionHost {
 }
 
 const CHUNK = 8;
-/** So many small files also stay in memory until they are sent: reading each back takes longer than sending it. */
-const KEPT_FILES = 1000;
 /** In bytes; a larger file goes alone. */
 const SMALL_FILE = 60_000;
 const FILES_TOGETHER = 250;
@@ -91,6 +90,9 @@ export const createTransactionId = () =>
 
 export const windowOfTransaction = (id: string) => id.split('-')[1] ?? '';
 
+const fileOf = (upload: Pick<PreparedRelatedFileUpload, 'relationType' | 'objectId' | 'versionId'>) =>
+  `${upload.relationType}/${upload.versionId}/${upload.objectId}`;
+
 /** One creation or change of a stored item, kept in the browser database until the storage has it. */
 export class ContentChangeTransaction {
   readonly storageId: StorageId;
@@ -102,15 +104,15 @@ export class ContentChangeTransaction {
   targetId: ItemId | null;
   state: TransactionState = 'New';
   whenStarted = new Date();
-  preparedUploads: PreparedRelatedFileUpload[] = [];
   /** Asked when the item was changed by somebody else; by default the changes are applied to what is stored now. */
   onConflict: () => Promise<void> = () => this.#mergeWithStored();
 
   readonly #host: TransactionHost;
   readonly #changes: ItemChanges;
-  /** Contents that the browser database does not hold, or not yet, and small ones that are still to be sent. */
-  readonly #contentsInMemory = new Map<string, FileContent>();
-  readonly #contentWrites = new Set<Promise<void>>();
+  readonly #contents: UploadContents;
+  #preparedUploads: PreparedRelatedFileUpload[] = [];
+  /** Each of thousands of changes asks for its file. */
+  #uploadsByFile = new Map<string, PreparedRelatedFileUpload>();
   #persisting: Promise<this> | undefined;
   #writtenAt = Number.NEGATIVE_INFINITY;
   #isDiscarded = false;
@@ -127,6 +129,7 @@ export class ContentChangeTransaction {
   ) {
     this.#host = host;
     this.#changes = new ItemChanges(host.nameCopy);
+    this.#contents = new UploadContents((error) => host.bufferRefused(error));
     this.storageId = storageId;
     this.id = id;
     this.remoteId = remoteId;
@@ -134,6 +137,15 @@ export class ContentChangeTransaction {
     this.securityScope = securityScope;
     this.targetType = targetType;
     this.targetId = targetId;
+  }
+
+  get preparedUploads(): PreparedRelatedFileUpload[] {
+    return this.#preparedUploads;
+  }
+
+  #replaceUploads(uploads: PreparedRelatedFileUpload[]): void {
+    this.#preparedUploads = uploads;
+    this.#uploadsByFile = new Map(uploads.map((upload) => [fileOf(upload), upload]));
   }
 
   getTransactionState = (): TransactionState => this.state;
@@ -164,7 +176,7 @@ export class ContentChangeTransaction {
       return { ...upload, objectId, relationTag: relationTag.replace(shownId, objectId) };
     });
     const hasSentOther = this.preparedUploads.some((upload) => upload.uploaded && !kept.includes(upload));
-    this.preparedUploads = kept;
+    this.#replaceUploads(kept);
     if (hasSentOther) this.#forgetSent();
   }
 
@@ -186,7 +198,7 @@ export class ContentChangeTransaction {
     this.whenStarted = record.whenStarted;
     this.targetId = record.targetId;
     this.remoteId = record.remoteId;
-    this.preparedUploads = record.preparedUploadsList;
+    this.#replaceUploads(record.preparedUploadsList);
     const { metadata, changes = [], copies = {}, metadataChangesCount } = record;
     this.#changes.restore(metadata, changes, copies, metadataChangesCount);
     return this;
@@ -204,8 +216,8 @@ export class ContentChangeTransaction {
     if (rest >= 1) await delay(rest);
     do {
       await delay(0);
-      await Promise.all(this.#contentWrites);
-    } while (this.#contentWrites.size > 0);
+      await this.#contents.writing;
+    } while (this.#contents.writing);
     this.#persisting = undefined;
     if (this.#isDiscarded) return this;
     this.#writtenAt = performance.now();
@@ -284,49 +296,25 @@ export class ContentChangeTransaction {
         contentSize: 0,
       };
       this.preparedUploads.push(upload);
+      this.#uploadsByFile.set(fileOf(upload), upload);
     }
     Object.assign(upload, { contentType: content.type, contentSize: content.size, uploaded: false });
-    this.#writeContent({ ...upload }, content);
+    this.#contents.add({
+      id: upload.id,
+      data: { ...upload, content },
+      refName: 'transactionId',
+      refId: this.id,
+      refName2: 'targetContainerId',
+      refId2: `${this.targetType}:${this.targetId}`,
+    });
     return this.persist();
   }
 
   findUpload(relationType: RelationType, objectId: string, versionId: VersionId | null) {
-    return this.preparedUploads.find(
-      (upload) =>
-        upload.relationType === relationType && upload.objectId === objectId && upload.versionId === versionId,
-    );
+    return this.#uploadsByFile.get(fileOf({ relationType, objectId, versionId }));
   }
 
-  #writeContent(upload: PreparedRelatedFileUpload, content: FileContent): void {
-    this.#contentsInMemory.set(upload.id, content);
-    const write = browserRecords
-      .putWithReference({
-        type: 'contentChangeReadyUploads',
-        id: upload.id,
-        data: { ...upload, content },
-        refName: 'transactionId',
-        refId: this.id,
-        refName2: 'targetContainerId',
-        refId2: `${this.targetType}:${this.targetId}`,
-      })
-      .then(
-        () => {
-          if (this.#contentsInMemory.get(upload.id) !== content) return;
-          const isSmall = !(content instanceof Blob);
-          if (!isSmall || this.#contentsInMemory.size > KEPT_FILES) this.#contentsInMemory.delete(upload.id);
-        },
-        (error) => this.#host.bufferRefused(error),
-      )
-      .finally(() => this.#contentWrites.delete(write));
-    this.#contentWrites.add(write);
-  }
-
-  async resolveUploadContent(uploadId: string): Promise<FileContent | undefined> {
-    const inMemory = this.#contentsInMemory.get(uploadId);
-    if (inMemory) return inMemory;
-    const record = await browserRecords.get('contentChangeReadyUploads', uploadId);
-    return (record?.data as { content?: FileContent } | undefined)?.content;
-  }
+  resolveUploadContent = (uploadId: string): Promise<FileContent | undefined> => this.#contents.find(uploadId);
 
   async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
     for (const change of changes) this.#changes.add(change);
@@ -346,10 +334,16 @@ export class ContentChangeTransaction {
 
   /** After a kill: forgets the files that never reached the browser database, with the objects they would have made. */
   async dropLostUploads(): Promise<void> {
-    for (const upload of [...this.preparedUploads]) {
-      if (upload.uploaded || (await this.resolveUploadContent(upload.id))) continue;
-      this.preparedUploads = this.preparedUploads.filter((other) => other !== upload);
-      if (upload.relationType === 'objectGeometry') this.#changes.dropAddition(upload.objectId);
+    const unsent = this.preparedUploads.filter(({ uploaded }) => !uploaded);
+    const lost = new Set(unsent);
+    for (let start = 0; start < unsent.length; start += FILES_TOGETHER) {
+      const uploads = unsent.slice(start, start + FILES_TOGETHER);
+      const contents = await this.#contents.findAll(uploads.map(({ id }) => id));
+      for (const upload of uploads) if (contents.has(upload.id)) lost.delete(upload);
+    }
+    this.#replaceUploads(this.preparedUploads.filter((upload) => !lost.has(upload)));
+    for (const { relationType, objectId } of lost) {
+      if (relationType === 'objectGeometry') this.#changes.dropAddition(objectId);
     }
   }
 
@@ -423,10 +417,11 @@ export class ContentChangeTransaction {
     if (!storage.uploadSmallFilesInTransaction || storage.isOnAnotherComputer?.() || small.length <= CHUNK) return;
     for (let start = 0; start < small.length; start += FILES_TOGETHER) {
       const uploads = small.slice(start, start + FILES_TOGETHER);
-      const files = await Promise.all(
-        uploads.map(async (upload) => ({ ...upload, data: await this.resolveUploadContent(upload.id) })),
-      );
-      const found = files.flatMap(({ data, ...upload }) => (data ? [{ ...upload, data }] : []));
+      const contents = await this.#contents.findAll(uploads.map(({ id }) => id));
+      const found = uploads.flatMap((upload) => {
+        const data = contents.get(upload.id);
+        return data ? [{ ...upload, data }] : [];
+      });
       await storage.uploadSmallFilesInTransaction(this.remoteId ?? '', found);
       advance(found.length);
       const sent = new Set(found.map(({ id }) => id));
@@ -513,7 +508,7 @@ export class ContentChangeTransaction {
 
   async discard(): Promise<this> {
     this.#isDiscarded = true;
-    await Promise.all(this.#contentWrites);
+    await this.#contents.writing;
     try {
       await Promise.all([
         browserRecords.delete('contentChangeTransactions', [this.id]),

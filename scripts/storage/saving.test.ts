@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
-import { add, box, edit, front, harness, notices, openWindow, see } from '../../tests/savingRun';
+import { add, box, edit, front, harness, notices, openWindow, recover, see } from '../../tests/savingRun';
 import { browserRecords } from './browserRecords';
 import { createStorageFront } from './storageFront';
 
@@ -102,13 +102,25 @@ test('a full disk at the service keeps the edits unsaved until there is space', 
 });
 
 test('a browser database that refuses to write warns once, and saving still sends the edits', async () => {
-  const put = vi.spyOn(browserRecords, 'putWithReference').mockRejectedValue(new Error('full'));
+  const put = vi.spyOn(browserRecords, 'putAllWithReference').mockRejectedValue(new Error('full'));
   await edit(front, 'cube', 'first');
   await edit(front, 'ball', 'second');
   expect(notices).toEqual(['messages/storage/bufferIsFull']);
   expect(await front.initiateManualSaving()).toBe(true);
   put.mockRestore();
   expect(await see()).toEqual(['cube:first:0', 'ball:second:0']);
+});
+
+test('a file that the browser database refuses takes none along that is written with it', async () => {
+  const write = browserRecords.putAllWithReference;
+  const put = vi.spyOn(browserRecords, 'putAllWithReference').mockImplementation(async (type, items) => {
+    if (items.some(({ data }) => (data as { objectId: string }).objectId === 'ball')) throw new Error('full');
+    return write(type, items);
+  });
+  await Promise.all(['cube', 'ball', 'cone'].map((name) => edit(front, name, name)));
+  put.mockRestore();
+  await recover(openWindow('second', true));
+  expect(await see()).toEqual(['cube:cube:0', 'cone:cone:0']);
 });
 
 test('projects move between the storages with every file', async () => {

@@ -49,11 +49,25 @@ type StorageFailure = (error: unknown) => void;
 export interface IndexedDbOperations {
   saveIntoStorage(item: StoredItem, onDone?: () => void, onError?: StorageFailure): void;
   saveIntoStorageWithRefId(item: StoredItemWithReference, onDone?: () => void, onError?: StorageFailure): void;
+  /** Writes all items of one store, or none. */
+  saveListWithRefIds(
+    store: StoreName,
+    items: readonly StoredItemWithReference[],
+    onDone?: () => void,
+    onError?: StorageFailure,
+  ): void;
   loadListFromStorage(store: StoreName, onDone?: (records: IndexedDbRecord[]) => void, onError?: StorageFailure): void;
   getObjectFromStorageById(
     store: StoreName,
     id: IDBValidKey,
     onDone?: (record: IndexedDbRecord | undefined) => void,
+    onError?: StorageFailure,
+  ): void;
+  /** Those that are there. */
+  getObjectListByIds(
+    store: StoreName,
+    ids: readonly IDBValidKey[],
+    onDone?: (records: IndexedDbRecord[]) => void,
     onError?: StorageFailure,
   ): void;
   getObjectListByRefId(
@@ -112,6 +126,14 @@ const doNothing = () => {};
 
 function decodeRecord<Found extends IndexedDbRecord | undefined>(store: StoreName, record: Found): Found {
   if (record) record.id = decodeKey(store, record.id);
+  return record;
+}
+
+const encodeRecord = ({ type, id, data }: StoredItem): IndexedDbRecord => ({ id: encodeKey(type, id), data });
+
+function encodeRecordWithReference(item: StoredItemWithReference): IndexedDbRecord {
+  const record = { ...encodeRecord(item), [item.refName]: item.refId };
+  if (item.refName2 && item.refId2) record[item.refName2] = item.refId2;
   return record;
 }
 
@@ -182,23 +204,22 @@ export function createIndexedDbStorage(
     }, onError);
   }
 
-  function save(item: StoredItem, references: Record<string, unknown>, onDone?: () => void, onError?: StorageFailure) {
-    const record = { id: encodeKey(item.type, item.id), data: item.data, ...references };
+  function save(type: StoreName, records: IndexedDbRecord[], onDone?: () => void, onError?: StorageFailure) {
     const put = (store: IDBObjectStore) => {
-      store.put(record);
+      for (const record of records) store.put(record);
       return doNothing;
     };
-    inTransaction(item.type, 'readwrite', put, onDone, onError);
+    inTransaction(type, 'readwrite', put, onDone, onError);
   }
 
   const operations: IndexedDbOperations = {
-    saveIntoStorage: (item, onDone, onError) => save(item, {}, onDone, onError),
+    saveIntoStorage: (item, onDone, onError) => save(item.type, [encodeRecord(item)], onDone, onError),
 
-    saveIntoStorageWithRefId(item, onDone, onError) {
-      const references: Record<string, unknown> = { [item.refName]: item.refId };
-      if (item.refName2 && item.refId2) references[item.refName2] = item.refId2;
-      save(item, references, onDone, onError);
-    },
+    saveIntoStorageWithRefId: (item, onDone, onError) =>
+      save(item.type, [encodeRecordWithReference(item)], onDone, onError),
+
+    saveListWithRefIds: (type, items, onDone, onError) =>
+      save(type, items.map(encodeRecordWithReference), onDone, onError),
 
     loadListFromStorage(type, onDone, onError) {
       const read = (store: IDBObjectStore) => {
@@ -215,6 +236,14 @@ export function createIndexedDbStorage(
       };
       // Read-write, so that it waits for the writes issued before it.
       inTransaction(type, 'readwrite', read, onDone, onError);
+    },
+
+    getObjectListByIds(type, ids, onDone, onError) {
+      const read = (store: IDBObjectStore) => {
+        const requests: IDBRequest<IndexedDbRecord | undefined>[] = ids.map((id) => store.get(encodeKey(type, id)));
+        return () => requests.flatMap(({ result }) => (result ? decodeRecord(type, result) : []));
+      };
+      inTransaction(type, 'readonly', read, onDone, onError);
     },
 
     getObjectListByRefId(reference, onDone, onError) {

@@ -35,6 +35,9 @@ export class ObjectStates {
 
   constructor(root: Object3D) {
     this.root = root;
+    root.addEventListener('childadded', ({ child }) => {
+      if (isSceneObject(child)) this.#lastFound.set(child.uuid, new WeakRef(child));
+    });
   }
 
   find(reference: ObjectReference | { uuid: string }, root = this.root): SceneObject | undefined {
