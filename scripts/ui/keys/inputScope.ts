@@ -154,7 +154,9 @@ export class KeyboardScope implements InputScope {
     if (isProtected(keyName) || isBlockedInput(event)) {
       chord.cancel();
       if (modifier) setModifier(modifier, true);
-      return undefined;
+      if (isProtected(keyName) || !this.tryFindHandler(keyName)?.allowInInputs) return undefined;
+      // At once, or the browser would take the key for its own.
+      return applyMode(event.repeat ? 'block' : this.#invoke(keyName), event);
     }
     if (isNumberInput(event)) {
       if (!chord.isOpen || !this.tryFindHandler(`${chord.name}+${keyName}`)) {

@@ -12,6 +12,7 @@ beforeAll(async () => {
     for (const key of ['j', 'j+k', 'k', 'y', 'mod+shift+y']) {
       hotKeysService.installGlobalHotKey(key, note(key), key, true, false, false, `test ${key}`);
     }
+    hotKeysService.installGlobalHotKey('mod+e', note('mod+e'), 'everywhere', true, true);
     hotKeysService.installGlobalHotKey('mod+up', note('mod+up'), 'up', true, false, true);
     const field = document.createElement('input');
     field.id = 'plain-field';
@@ -126,8 +127,10 @@ test('a focused switch takes the space bar and no other key', async () => {
   expect(await editor.page.locator('#plain-switch').isChecked()).toBe(true);
 });
 
-test('text fields and dialogs keep their keys', async () => {
+test('text fields and dialogs keep their keys, but for those that are meant there too', async () => {
   await editor.page.locator('#plain-field').focus();
+  await editor.page.keyboard.press('Control+e');
+  expect(await readPressed()).toEqual(['mod+e']);
   await editor.page.keyboard.press('k');
   expect(await editor.page.locator('#plain-field').inputValue()).toBe('k');
   await editor.page.evaluate(() => {
@@ -137,5 +140,5 @@ test('text fields and dialogs keep their keys', async () => {
   await editor.page.keyboard.press('k');
   await editor.page.evaluate(() => Corvane.Services.hotKeysService.leaveModalMode());
   await editor.page.keyboard.press('j');
-  await expect.poll(readPressed).toEqual(['j']);
+  await expect.poll(readPressed).toEqual(['mod+e', 'j']);
 });
