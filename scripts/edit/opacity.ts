@@ -40,7 +40,7 @@ async function setOpacityInNewSlots(mesh: Mesh, faceIds: readonly number[], opac
     cancellable: false,
     quietTime: QUIET_TIME,
     async run() {
-      const operation = beginStep(record)?.objectUpdated(mesh);
+      const operation = beginStep(record)?.objectUpdated(mesh).captureCurrentSelection();
       backup.objects[0].editableGeometry();
       mesh.convertSelectionIntoMaterial(faceIds);
       Services.materialService.populateMaterialsFromMaterialData(mesh);

@@ -534,3 +534,17 @@ test('a picked part of a group gets a colour of its own', async () => {
   });
   expect(colors.map((color) => color.join())).toEqual([expect.not.stringMatching(/^1,0,0$/), '1,0,0']);
 });
+
+test('the undo of an opacity leaves the part picked that got it', async () => {
+  await setScene(page, {}, { at: [200, 50, 0] });
+  const pickedParts = await page.evaluate(async () => {
+    const { groupingService, threejsService, partSelectionService, coloringService, undoRedoService } =
+      Corvane.Services;
+    await groupingService.group();
+    partSelectionService.selectParts(threejsService.getSelectedObjects()[0], [1]);
+    await coloringService.setSelectionOpacity(0.5);
+    await undoRedoService.undo();
+    return [...partSelectionService.getPartIds()];
+  });
+  expect(pickedParts).toEqual([1]);
+});
