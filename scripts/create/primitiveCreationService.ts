@@ -194,7 +194,7 @@ class PrimitiveCreation implements PrimitiveCreationService {
   #close(): void {
     this.#undoUsage = undefined;
     this.#sizeBefore = 0;
-    this.#grown = undefined;
+    this.#noteRoom(undefined);
     this.#waiting?.answer(null);
     this.#waiting = undefined;
     this.#preview.close();
@@ -220,7 +220,12 @@ class PrimitiveCreation implements PrimitiveCreationService {
     if (this.#grown?.to === mainService.getGridSize()) {
       mainService.setGridSize(this.#grown.from, mainService.getStepValue());
     }
-    this.#grown = undefined;
+    this.#noteRoom(undefined);
+  }
+
+  #noteRoom(grown: { from: number; to: number } | undefined): void {
+    this.#grown = grown;
+    Services.mainService.lendRoom(grown);
   }
 
   async #build({ key, parameters }: Request): Promise<Vector3 | null> {
@@ -240,7 +245,7 @@ class PrimitiveCreation implements PrimitiveCreationService {
       this.#takeBackRoom();
       const size = mainService.getGridSize();
       const anchor = this.#preview.settle(pieces, layout, parameters);
-      if (mainService.getGridSize() !== size) this.#grown = { from: size, to: mainService.getGridSize() };
+      if (mainService.getGridSize() !== size) this.#noteRoom({ from: size, to: mainService.getGridSize() });
       mainService.getSurroundingBox().visible = false;
       return anchor;
     } catch (error) {

@@ -134,9 +134,11 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   refreshGridSettings(skip?: boolean, settings?: GridSettings): void {
-    const { referenceImages, ...others } = settings ?? (Services.mainService.getGridSettings() as GridSettings);
+    const { mainService } = Services;
+    const { referenceImages, size, ...others } = settings ?? (mainService.getGridSettings() as GridSettings);
     const allImages = { ...this.missingReferenceImages, ...referenceImages };
-    this.#setComponent('gridSettings', { ...others, referenceImages: allImages }, skip);
+    const lastingSize = size === undefined ? size : mainService.withoutLentRoom(size);
+    this.#setComponent('gridSettings', { ...others, size: lastingSize, referenceImages: allImages }, skip);
   }
 
   refreshMaterialSettings(skip?: boolean): void {

@@ -136,6 +136,10 @@ export interface MainService {
   setGridSettingForDrawing(): void;
   revertGridSettingForDrawing(): void;
   setGridSize(size: number, step: number): void;
+  /** The workspace has grown around a preview, until the next call; the project doesn't keep that. */
+  lendRoom(room?: { from: number; to: number }): void;
+  /** The same size, or what the workspace had before a preview has made it that large. */
+  withoutLentRoom(size: number): number;
   getGridSize(): number;
   getGridStep(): number;
   getViewportAmount(): number;
@@ -218,6 +222,7 @@ Services.addFactory('mainService', [
       isRecordingAnimation: false,
       beforeDrawing: undefined,
       viewsBefore: undefined,
+      lentRoom: undefined,
       beforeTutorial: undefined,
       complete: false,
     };

@@ -11,6 +11,8 @@ export interface SceneState {
   beforeDrawing: GridSettings['show'] | undefined;
   /** How many views there were before some were borrowed. */
   viewsBefore: number | undefined;
+  /** What a preview has made of the workspace's size for as long as it shows. */
+  lentRoom: { from: number; to: number } | undefined;
   beforeTutorial: { units: Units; orientation: OrientationMode } | undefined;
   /** False while the scene is being made: renderer and cameras, which need it, take over its state when they are. */
   complete: boolean;

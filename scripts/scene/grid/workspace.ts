@@ -168,6 +168,10 @@ export function arrangeWorkspace(
       setGrid(size, step);
       events.gridDimensionChanged(graph.grid);
     },
+    lendRoom(room) {
+      state.lentRoom = room;
+    },
+    withoutLentRoom: (size) => (state.lentRoom?.to === size ? state.lentRoom.from : size),
     getGridSize: () => graph.grid.getSize(),
     getGridStep: () => graph.grid.getStep(),
     getViewportAmount: () => graph.grid.getViewports(),

@@ -153,6 +153,19 @@ test('a shape larger than the workspace makes room only when it is kept', async 
   await expectState({ size, preview: { from: [-75, 0, -50] } });
   await type('width', '1500');
   await expectState({ size: 1500 });
+  // Settings that are kept meanwhile tell the project of the workspace as well.
+  const keptSize = await page.evaluate(() => {
+    const { defaultStorageService: storage, eventManagerService, mainService } = Corvane.Services;
+    const schedule = storage.scheduleSceneUpdate;
+    let size: unknown;
+    storage.scheduleSceneUpdate = async ({ values }) => {
+      size = Reflect.get(Object(values), 'size');
+    };
+    eventManagerService.workspaceSettingsApplied(mainService.getGridSettings());
+    storage.scheduleSceneUpdate = schedule;
+    return size;
+  });
+  expect(keptSize).toBe(size);
   await page.click('.panel-actions .btn:not(.btn-main)');
   await expectState({ size, objects: [], undo: 0, tool: 'objects' });
 });
