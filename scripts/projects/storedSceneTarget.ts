@@ -42,6 +42,12 @@ function describe(object: SceneObject): ObjectRecord[] {
   return Services.threejsService.getObjectMetadataForScene([object]).map((record) => ({ ...record, ...further }));
 }
 
+/** A new label changes neither the place nor the parts and pictures, whatever the tool in use shows of them. */
+function relabel({ matrix, partsCount, partFlags, userMediaIds }: ObjectRecord, record: ObjectRecord): ObjectRecord {
+  const parts = record.partsCount === partsCount ? { partFlags: record.partFlags } : { partsCount, partFlags };
+  return { ...record, ...parts, matrix, userMediaIds };
+}
+
 function toRecord(uuid: string): ObjectRecord | undefined {
   const object = Services.threejsService.getObjectByUUID(uuid);
   return object && describe(object)[0];
@@ -201,7 +207,7 @@ export class StoredSceneTarget implements SceneTarget {
   #readRecord(objectId: string, { keepsPlace }: ObjectChange): ObjectRecord | undefined {
     const record = toRecord(objectId);
     const known = this.objectsMap[objectId];
-    return record && known && keepsPlace ? { ...record, matrix: known.matrix } : record;
+    return record && known && keepsPlace ? relabel(known, record) : record;
   }
 
   #markChanged(): void {

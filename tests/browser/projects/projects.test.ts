@@ -5,7 +5,7 @@ import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
 import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
 import { countUndoSteps, dropFiles, listScene, waitUntilFree } from '../../exchangeHands';
-import { pressToolbarEntry } from '../../modellingHands';
+import { pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { ProjectsRun } from '../../projectsRun';
 
 let run: ProjectsRun;
@@ -552,6 +552,21 @@ test('what the scene tree hides and locks is stored with the project', async () 
   const row = (name: string) => page.locator('.tree-row', { hasText: name });
   for (const name of ['Meshes', 'group_1']) await row(name).locator('.tree-folder').click();
   for (const name of ['Lid', 'Cube']) await row(name).locator('.crv-icon-eye-open').click();
+  // A tool shows the group as one solid; it gets its new name meanwhile, and keeps its parts.
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deselectAllObjects();
+    threejsService.selectObject(threejsService.getAllRealObjects()[0]);
+  });
+  await pressToolbarEntry(page, 'Modify', 'simplifyShape');
+  await typeSetting(page, 'smoothness', 2);
+  await waitUntilFree(page);
+  await page.evaluate(async () => {
+    const { threejsService, toolsAPI } = Corvane.Services;
+    threejsService.renameObject(threejsService.getAllRealObjects()[0], 'Case');
+    await toolsAPI.complexTransform.cancelIfChosen();
+  });
+  expect(await namesOf(page)).toEqual(['Case', 'Cube']);
   await row('Meshes').locator('.crv-icon-lock').click();
   await waitForBuffer(page);
   await save(page);
@@ -571,6 +586,7 @@ test('what the scene tree hides and locks is stored with the project', async () 
     [true, true, true, false],
     [false, true],
   ]);
+  expect(await namesOf(page)).toEqual(['Case', 'Cube']);
 });
 
 test('a scene that was no project can be saved under a name, and saved again', async () => {
