@@ -13,6 +13,7 @@ import {
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { splitIntoBlobs } from '../../kernel/base/arrays';
 import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
+import { shareShownShape } from '../../kernel/geometry/drawn/shownShape';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
@@ -96,6 +97,17 @@ function joinParts(name: string, parts: readonly LibraryMesh[]): readonly Librar
   return [Object.assign(whole, { name })];
 }
 
+const makePlainMesh = (object: Mesh): LibraryMesh =>
+  Object.assign(new LibraryMesh(shareShownShape(object), new MeshBasicMaterial()), { name: object.name });
+
+/** One for each part or material that shows. */
+function makeColoredMeshes(object: Mesh): LibraryMesh[] {
+  return object.convertIntoSimpleMeshes().flatMap(({ name, geometry, material }) => {
+    const [look] = [material].flat() as KernelMaterial[];
+    return look.visible ? Object.assign(new LibraryMesh(geometry, toLibraryMaterial(look)), { name }) : [];
+  });
+}
+
 /** Plain meshes that share the geometry of the objects and stand where they stand. */
 function prepareMeshes(objects: readonly Mesh[], ending: string): LibraryMesh[] {
   const box = new Box3();
@@ -103,14 +115,7 @@ function prepareMeshes(objects: readonly Mesh[], ending: string): LibraryMesh[] 
     object.updateMatrixWorld();
     object.geometry.computeWorldBoundingBox(object.matrixWorld);
     box.union(object.geometry._worldBoundingBox);
-    const isPlain = ending === 'stl';
-    const sources = isPlain ? [object] : object.convertIntoSimpleMeshes();
-    const parts = sources.map(({ name, geometry, material }) => {
-      const [look] = [material].flat() as KernelMaterial[];
-      const mesh = new LibraryMesh(geometry, isPlain ? new MeshBasicMaterial() : toLibraryMaterial(look));
-      mesh.name = name;
-      return mesh;
-    });
+    const parts = ending === 'stl' ? [makePlainMesh(object)] : makeColoredMeshes(object);
     const solids = ending === 'ply' ? joinParts(object.name, parts) : parts;
     for (const mesh of solids) {
       mesh.matrix.copy(object.matrixWorld);

@@ -1,7 +1,5 @@
 import {
   Box3,
-  BufferAttribute,
-  BufferGeometry,
   Color,
   DepthStencilFormat,
   DepthTexture,
@@ -19,7 +17,6 @@ import {
   NearestFilter,
   OrthographicCamera,
   Scene,
-  type TypedArray,
   UnsignedInt248Type,
   Vector3,
   WebGLRenderer,
@@ -28,9 +25,8 @@ import {
 import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js';
 import { RenderPass } from 'three/addons/postprocessing/RenderPass.js';
 import { ShaderPass } from 'three/addons/postprocessing/ShaderPass.js';
-import { extendArray } from '../../../kernel/base/arrays';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { isMesh } from '../../../kernel/geometry/isMesh';
+import { shareShownShape } from '../../../kernel/geometry/drawn/shownShape';
 import { text } from '../../core/texts';
 import { OutlineShader } from './outlineShader';
 import { cutOpen, type Surface } from './sectionCut';
@@ -65,22 +61,9 @@ const OUTLINE_PARTS = 1000;
 const SPAN = 2.2;
 const FAR = 1000;
 
-/** Without those of hidden parts, whose materials don't show. */
-function readCorners(object: SceneObject, name: 'position' | 'normal'): TypedArray {
-  const { attributes, groups } = object.geometry;
-  const { array } = attributes[name];
-  const shown = groups.filter(({ materialIndex = 0 }) => !isMesh(object) || object.material[materialIndex].visible);
-  if (shown.length === groups.length) return array;
-  const corners = shown.map(({ start, count }) => array.subarray(start * 3, (start + count) * 3));
-  return corners.reduce<Float32Array>(extendArray, new Float32Array());
-}
-
-/** Shares the numbers, not the attributes: those remember what the editor's own renderer has uploaded. */
 function shareShape(object: SceneObject): Mesh {
   const { geometry, matrixWorld } = object;
-  const shape = new BufferGeometry();
-  for (const name of ['position', 'normal'] as const)
-    shape.setAttribute(name, new BufferAttribute(readCorners(object, name), 3));
+  const shape = shareShownShape(object);
   shape.setDrawRange(geometry.drawRange.start, geometry.drawRange.count);
   const mesh = new Mesh(shape);
   matrixWorld.decompose(mesh.position, mesh.quaternion, mesh.scale);

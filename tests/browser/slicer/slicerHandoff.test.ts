@@ -3,9 +3,10 @@ import { Box3 } from 'three';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { addSketch } from '../../editorPage';
-import { clearScene, countUndoSteps, waitForNotice } from '../../exchangeHands';
+import { clearScene, countUndoSteps, exportAs, waitForNotice } from '../../exchangeHands';
 import { deviation } from '../../gcodeFacts';
 import { openEditor } from '../../openEditor';
+import { groupAndHideSecond } from '../../pickingHands';
 import { addBlock, SlicerHands } from '../../slicerHands';
 
 const { page, context, close } = await openEditor();
@@ -94,6 +95,19 @@ test('the objects arrive upright in either orientation, with what a tool has mad
   await handOver(() => page.getByRole('button', { name: 'Open the Slicer' }).click());
   await page.evaluate(() => Reflect.deleteProperty(navigator, 'userActivation'));
   expect(await takeStoredBox(page)).toEqual([-50, -50, 0, 50, 50, 100]);
+});
+
+test('hidden parts of a group are neither printed nor exported', async () => {
+  await clearScene(page);
+  await addBlock(page, 'Box', [0, 0, 0], [20, 10, 20]);
+  await addBlock(page, 'Lid', [0, 20, 0], [20, 25, 20]);
+  await page.keyboard.press('Control+a');
+  await groupAndHideSecond(page);
+  await handOver();
+  expect(await takeStoredBox(page)).toEqual([0, -20, 0, 20, 0, 10]);
+  const [[stl], [ply]] = [await exportAs(page, 'stlb'), await exportAs(page, 'ply')];
+  expect(new DataView(stl.content.buffer).getUint32(80, true)).toBe(12);
+  expect(new TextDecoder().decode(ply.content)).toMatch(/element face 12\s/);
 });
 
 test('from the editor to the printer’s file', async () => {
