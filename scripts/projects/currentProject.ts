@@ -136,9 +136,20 @@ export async function mayLeaveScene(state: CurrentProject): Promise<boolean> {
   return wasAsked || (await Services.dialogsHelper.askToDiscardChanges()) === 'discardChanges';
 }
 
+/** It gives back the workspace that it has borrowed, which the next project would take over. */
+async function endLesson(): Promise<void> {
+  const { tutorialModeService, tutorialPanelManagerService, tutorialRecordService } = Services;
+  if (tutorialModeService.isTutorialMode()) {
+    await tutorialModeService.finish(true);
+    tutorialPanelManagerService.closePlayPanel();
+  }
+  tutorialRecordService.finish();
+}
+
 /** What the open tool shows lies on this project's objects, and what is done in the next one belongs to no film of this. */
 export async function leaveScene(state: CurrentProject): Promise<void> {
   const { toolsAPI, mainService, sceneUpdatesQueue } = Services;
+  await endLesson();
   if (mainService.getAnimationRecordingStatus()) mainService.setAnimationRecordingStatus(false);
   if (!toolsAPI.complexTransform.chosen()) {
     await toolsAPI.dynamicTransform.cancelIfChosen();

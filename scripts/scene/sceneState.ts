@@ -13,7 +13,7 @@ export interface SceneState {
   viewsBefore: number | undefined;
   /** What a preview has made of the workspace's size for as long as it shows. */
   lentRoom: { from: number; to: number } | undefined;
-  beforeTutorial: { units: Units; orientation: OrientationMode } | undefined;
+  beforeTutorial: { units: Units; orientation: OrientationMode; size: number; step: number } | undefined;
   /** False while the scene is being made: renderer and cameras, which need it, take over its state when they are. */
   complete: boolean;
 }

@@ -40,16 +40,21 @@ export function workInUnits(
     },
     getOrientation: () => graph.grid.getOrientationMode(),
     setGridSettingsForTutorial() {
-      state.beforeTutorial ??= { units: state.units, orientation: graph.grid.getOrientationMode() };
+      const { grid } = graph;
+      const [size, step] = [grid.getSize(), grid.getStep()];
+      state.beforeTutorial ??= { units: state.units, orientation: grid.getOrientationMode(), size, step };
       setUnits('mm');
       setOrientation('XZY');
       events.enableMultipleObjectsHotkeyChanged(false);
     },
     revertGridSettingsForTutorial() {
       if (!state.beforeTutorial) return;
-      setUnits(state.beforeTutorial.units);
-      setOrientation(state.beforeTutorial.orientation);
+      const { units, orientation, size, step } = state.beforeTutorial;
+      setUnits(units);
+      setOrientation(orientation);
       state.beforeTutorial = undefined;
+      // What was built stays, and needs its room.
+      Services.mainService.setGridSize(Math.max(size, graph.grid.getSize()), step);
       events.enableMultipleObjectsHotkeyChanged(readPreferences().enableMultipleObjectsHotkey);
     },
     getStepValue: () => state.stepValue,
@@ -114,7 +119,9 @@ export function arrangeWorkspace(
       state.beforeDrawing = settings.show;
       hidePlanes();
     }
-    if (state.beforeTutorial) state.beforeTutorial.orientation = graph.grid.getOrientationMode();
+    if (state.beforeTutorial) {
+      Object.assign(state.beforeTutorial, { orientation: graph.grid.getOrientationMode(), size, step });
+    }
     followCamera();
     if (preferences.themeMode === 'dark') Services.uiHelper.addClassBySelector('body', 'dark-mode');
     state.stepValue = graph.grid.getStep();
@@ -132,12 +139,14 @@ export function arrangeWorkspace(
     getGridSettings() {
       const settings = readGridSettings(graph, passes.vignette.uniforms.lightIntensity.value);
       const { show } = settings;
-      const before = state.beforeDrawing;
+      const { beforeDrawing: before, beforeTutorial: ownWorkspace } = state;
       // What a tutorial or a layout has borrowed, or a sketch hidden, is not the project's to keep.
       return {
         ...settings,
         viewports: state.viewsBefore ?? settings.viewports,
-        orientationMode: state.beforeTutorial?.orientation ?? settings.orientationMode,
+        orientationMode: ownWorkspace?.orientation ?? settings.orientationMode,
+        size: Math.max(settings.size, ownWorkspace?.size ?? 0),
+        step: ownWorkspace?.step ?? settings.step,
         show: {
           ...show,
           pfront: show.pfront || before?.pfront === true,

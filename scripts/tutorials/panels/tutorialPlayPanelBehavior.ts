@@ -75,7 +75,9 @@ class TutorialPlayPanelModel {
   };
 
   closeTutorialPanel = async (): Promise<void> => {
-    if (!this.hasTutorial || (await confirm('messages/tutorials/finishTutorialPlaying'))) await this.leave();
+    if (this.hasTutorial && !(await confirm('messages/tutorials/finishTutorialPlaying'))) return;
+    await player().finish(true);
+    Services.tutorialPanelManagerService.closePlayPanel();
   };
 
   nextStep = async (): Promise<void> => {
@@ -110,11 +112,6 @@ class TutorialPlayPanelModel {
     else this.showActiveStep();
   };
 
-  async leave(): Promise<void> {
-    await player().finish(true);
-    Services.tutorialPanelManagerService.closePlayPanel();
-  }
-
   #show(index: number, { groupId, stepId }: StepIndices): void {
     Object.assign(this, player().getStepPreviewData(index, groupId, stepId) ?? NO_TEXTS);
     this.currentStep = index + 1;
@@ -127,13 +124,10 @@ class TutorialPlayPanelModel {
 
 Services.behaviorsManager.registerBehavior(SUBSCRIBER, {
   dependencies: ['eventManagerService'],
-  attach(panel, { Tutorial, Central }) {
+  attach(panel, { Tutorial }) {
     const model = new TutorialPlayPanelModel();
     Tutorial.TutorialLoaded.subscribe(SUBSCRIBER, () => Services.tutorialPanelManagerService.openPlayPanel());
     Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, model.showActiveStep);
-    Central.CurrentSceneChanged.subscribe(SUBSCRIBER, () => {
-      if (model.hasTutorial) void model.leave();
-    });
     attachPanel(panel, 'play-panel.html', model, SUBSCRIBER);
   },
 });

@@ -156,13 +156,12 @@ class TutorialRecordPanelModel {
 
 Services.behaviorsManager.registerBehavior(SUBSCRIBER, {
   dependencies: ['eventManagerService'],
-  attach(panel, { Tutorial, Central }) {
+  attach(panel, { Tutorial }) {
     const model = new TutorialRecordPanelModel();
     Tutorial.TutorialStepAmountChanged.subscribe(SUBSCRIBER, () => model.refresh());
     Tutorial.TutorialRecordingStatusChanged.subscribe(SUBSCRIBER, () => {
       model.recordingInProgress = recorder().getTutorialRecordingStatus();
     });
-    Central.CurrentSceneChanged.subscribe(SUBSCRIBER, model.stopRecording);
     attachPanel(panel, 'record-panel.html', model, SUBSCRIBER);
   },
 });

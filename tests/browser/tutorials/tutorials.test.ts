@@ -210,10 +210,21 @@ test('the play panel looks back, does a step once, runs ahead, and ends with its
   await playByNextStep(page);
   expect(await listScene(page)).toMatchObject([{ name: 'Old' }]);
 
+  await page.evaluate(() => Corvane.Services.mainService.setGridSize(900, 45));
   await openLesson(page, await readFixture('version1'));
-  await page.evaluate(() => Corvane.Services.eventManagerService.currentSceneChanged(undefined, 'Another'));
+  // What is stored in the middle has the project's own grid, and the lesson goes on.
+  const steps = await page.evaluate(async () => {
+    const { sceneService, mainService } = Corvane.Services;
+    await sceneService.finalizeScene('cloud', 'Lesson');
+    return [mainService.getGridSettings().step, mainService.getGridStep()];
+  });
+  expect(steps).toEqual([45, 50]);
+  expect(await activeStepNumber()).toBe(1);
+  const own = { gridSize: 20, gridStep: 1, units: 'in', orientation: 'XYZ' };
+  await page.evaluate((own) => Corvane.Services.sceneService.newBlankScene('Another', own), own);
   await page.locator('#tutorialPlayToolPanel').waitFor({ state: 'hidden' });
   expect(await readActiveStep(page)).toBeNull();
+  expect(await readWorkspace()).toEqual(['in', 'XYZ', 508, 'XYZ']);
 });
 
 test('undo and redo take the steps along and leave the texts; what is left plays', async () => {
