@@ -12,6 +12,7 @@ const confirmLeavingScene = vi.fn(async () => true);
 const complexTransform = {
   chosen: vi.fn(() => false),
   isUntouched: () => false,
+  saveEnded: async () => {},
   trySaveChanges: vi.fn(async () => {}),
 };
 const makeChoice = vi.fn(async (): Promise<string | false> => false);

@@ -10,6 +10,7 @@ export async function mayLeaveEditor(): Promise<boolean> {
     notificationsManager.error(text('messages/closing/tutorialIsRecorded'));
     return false;
   }
+  await toolsAPI.complexTransform.saveEnded();
   const isToolPending = toolsAPI.complexTransform.chosen() && !isTutorialPlaying();
   if (isToolPending && !(await settlePendingTool('confirmLeavingEditor'))) return false;
   return sceneService.confirmLeavingScene();

@@ -101,6 +101,9 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
     cancelIfChosen(source) {
       return slot.chosen() ? this.tryCancelChanges(source) : undefined;
     },
+    async saveEnded() {
+      await Promise.allSettled(runningSaves.values());
+    },
     isUntouched() {
       const tool = framework.explicitSaveTool;
       if (!tool || parts.history.getUndoStrokesCount() > 0) return false;

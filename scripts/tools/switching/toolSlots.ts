@@ -26,6 +26,8 @@ export interface ComplexTransform extends ToolSlot {
   /** Rejects with false when the tool refuses to be cancelled. */
   tryCancelChanges(source?: string): Promise<unknown>;
   cancelIfChosen(source?: string): Promise<unknown> | undefined;
+  /** Ends with the save that runs, if there is one, whichever way that ends. */
+  saveEnded(): Promise<void>;
   /** Whether it holds nothing that a question could save. */
   isUntouched(): boolean;
   /** Makes the tool the working one again after another was used in between. */
