@@ -11,7 +11,7 @@ import type {
 import { CurrentProject, clearCurrentScene, mayLeaveScene } from './currentProject';
 import { handleMaterialImporting } from './materialImport';
 import { createNewProjectOperations } from './newProject';
-import { updatePageGuard } from './pageGuard';
+import { hasToolChanges, updatePageGuard } from './pageGuard';
 import { loadAlphaBrushes } from './projectMedia';
 import { createLoadingOperations } from './sceneLoading';
 import { takePictures } from './scenePictures';
@@ -93,6 +93,8 @@ Services.addFactory('sceneService', [
       if (state.target) state.target.isChanged = false;
     });
     storage.monitorStorageActivity(updatePageGuard);
+    // Tools don't tell of each change, so this is asked only when the page is left.
+    globalThis.addEventListener('beforeunload', (event) => hasToolChanges() && event.preventDefault());
     // Another project is there, or this one has another name.
     events.Central.CurrentSceneChanged.subscribe(subscriber, (_token, name) => {
       state.target?.refreshName(true, name);
