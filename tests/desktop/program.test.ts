@@ -52,6 +52,8 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   await editor.mouse.move(420, 520, { steps: 5 });
   await editor.mouse.up();
   await expect.poll(() => countObjects(editor)).toBe(1);
+  await editor.keyboard.press('F10');
+  await editor.locator('body > [id$="-menu"]').waitFor();
   await program.closeWindow(await editor.title());
   expect(await program.ended()).toBe(0);
 

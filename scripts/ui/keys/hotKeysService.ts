@@ -197,10 +197,10 @@ declare module '../../core/services' {
 
 const SUBMIT_BUTTON = 'btn-tool-form-submit';
 
-/** Command+Q and Alt+F4 are the window's, not the page's. */
+/** Command+Q, Alt+F4 and F10, which opens the menu, are the window's, not the page's. */
 function isLeftToTheShell(event: KeyboardEvent): boolean {
   if (!('desktopBridge' in globalThis)) return false;
-  return (event.metaKey && event.key === 'q') || (event.altKey && event.key === 'F4');
+  return (event.metaKey && event.key === 'q') || (event.altKey && event.key === 'F4') || event.key === 'F10';
 }
 
 /** Enter on a tool's confirming button clicks it. */
