@@ -17,7 +17,7 @@ import type { DataItemToken, PackedObject, ProgressOperation } from '../scripts/
 
 export const live = { windows: new Set(['first']), current: 'first' };
 /** What the window that saves shows of its objects. */
-export const scene = { shown: new Map<string, { geometry: string }>() };
+export const scene: { shown: Map<string, { geometry: string }>; project?: DataItemToken } = { shown: new Map() };
 vi.mock('../scripts/storage/sceneObjectFiles', () => ({
   findShownGeometry: async (_project: unknown, uuid: string) =>
     scene.shown.has(uuid) ? new Blob([JSON.stringify(scene.shown.get(uuid))]) : undefined,
@@ -62,6 +62,7 @@ beforeAll(async () => {
       return names === undefined ? key : `${key.split('/').at(-1)}: ${names}`;
     },
   });
+  add('sceneService', { getCurrentSceneToken: () => scene.project ?? box });
   add('usageMonitor', { getUsageId: () => '' });
   const notice = (text: string) => notices.push(text);
   add('notificationsManager', { error: notice, warning: notice });

@@ -33,6 +33,9 @@ export interface EntryHost extends TransactionHost {
   findStoredMetadata(token: DataItemToken): ContentMetadata | undefined;
   /** A project as it was when this window opened or made it. */
   findOpenedMetadata(token: DataItemToken): ContentMetadata | undefined;
+  isProjectShown(token: DataItemToken): boolean;
+  /** The project was deleted elsewhere after the user had left it: its last changes went along. */
+  changesLost(project: ContentMetadata | undefined): void;
   /** The counts of changes that are prepared or unsaved may have changed. */
   changesCounted(): void;
   newChangesAvailable(token: DataItemToken, transaction: ContentChangeTransaction): void;
@@ -108,8 +111,19 @@ export class ContentStorageEntry {
     await this.commitEditingTransactions();
   }
 
+  async #commit(edits: ProjectEdits): Promise<void> {
+    try {
+      await edits.commit();
+    } catch (error) {
+      // Of the shown project the user can still make another one; changes of an earlier one would fail each later save.
+      if (!edits.isProjectGone || this.#host.isProjectShown(edits.token)) throw error;
+      this.#host.changesLost(edits.metadata);
+      await edits.discard();
+    }
+  }
+
   async commitEditingTransactions(): Promise<void> {
-    const results = await Promise.allSettled([...this.#edits.values()].map((edits) => edits.commit()));
+    const results = await Promise.allSettled([...this.#edits.values()].map((edits) => this.#commit(edits)));
     this.#host.changesCounted();
     const failures = results.filter((result) => result.status === 'rejected').map(({ reason }) => reason);
     if (failures.length > 0)

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
-import { add, box, edit, front, harness, notices, openWindow, recover, see } from '../../tests/savingRun';
+import { add, box, edit, front, harness, notices, openWindow, recover, scene, see } from '../../tests/savingRun';
 import { browserRecords } from './browserRecords';
 import { createStorageFront } from './storageFront';
 
@@ -80,6 +80,15 @@ test('who edits a project that was deleted in another window is told so until it
   expect(notices).toEqual(['messages/storage/deletedElsewhere']);
   await front.saveNewProjectFromSnapshot(box, { name: 'Rescued', objects: {} });
   expect(await front.initiateManualSaving()).toBe(true);
+});
+
+test('edits of a project that was left and then deleted in another window are given up once, with a word', async () => {
+  await edit(front, 'cube', 'mine');
+  await openWindow('other').recycleMultipleProjectsByTokens([box]);
+  scene.project = front.createUnsavedSceneToken();
+  expect([await front.initiateManualSaving(), await front.initiateManualSaving()]).toEqual([true, true]);
+  expect(notices).toEqual(['messages/storage/lostElsewhere']);
+  scene.project = undefined;
 });
 
 test('a project that is deleted with unsaved edits holds up no later save', async () => {

@@ -102,6 +102,9 @@ export function createStorageFront(): DefaultStorageService {
     findShownGeometry,
     nameCopy: (name) => text('messages/storage/otherWindows/copyName', { name }),
     changesClashed: tellClashes,
+    isProjectShown: (token) => Services.sceneService.getCurrentSceneToken().equals(token),
+    changesLost: (project) =>
+      Services.notificationsManager.warning(text('messages/storage/lostElsewhere', { name: project?.name }), 10_000),
     changesCounted: () => schedule.announce(),
     newChangesAvailable: (token) => {
       if (token.storage !== UnsavedScene) schedule.changeMade();
