@@ -1,6 +1,6 @@
 import { Services } from '../core/services';
 import { withTheme } from '../core/siteAddress';
-import { mayLeaveEditor } from './leavingEditor';
+import { confirmLeavingUnsaved, mayLeaveEditor } from './leavingEditor';
 
 interface DesktopBridge {
   openExternal(url: string): void;
@@ -53,9 +53,7 @@ export const canLogout = (): boolean => Boolean(getDesktopBridge());
 /** Signs out once everything is stored, or when the user leaves all the same. */
 export async function logout(): Promise<void> {
   if (!(await mayLeaveEditor())) return;
-  const { defaultStorageService, dialogsHelper, localizationService } = Services;
-  const message = localizationService.tryResolveString('messages/storage/logoutWithUnsavedChanges');
-  const mayLeave = (await defaultStorageService.saveAllChanges()) || (await dialogsHelper.confirmAction({ message }));
-  if (!mayLeave) return;
+  const isSaved = await Services.defaultStorageService.saveAllChanges();
+  if (!isSaved && !(await confirmLeavingUnsaved('messages/storage/logoutWithUnsavedChanges'))) return;
   getDesktopBridge()?.logout();
 }

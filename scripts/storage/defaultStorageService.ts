@@ -172,6 +172,8 @@ export interface DefaultStorageService extends StorageContext {
   scheduleSceneUpdate(update: SceneUpdateInformation): Promise<void>;
   /** Counts a change as pending that is still being put together, until the returned function is called. */
   announceSceneUpdate(token: DataItemToken): () => void;
+  /** Whether the last save found the project deleted: neither a later one nor the next start can store its changes. */
+  isProjectGone(token: DataItemToken): boolean;
   hasActiveContentEditingTransaction(): boolean;
   /** Saves all changes of all projects, after the save that may be running: true when everything is stored. */
   initiateManualSaving(): Promise<boolean>;

@@ -266,6 +266,7 @@ export function createStorageFront(): DefaultStorageService {
 
     scheduleSceneUpdate,
     announceSceneUpdate: (token) => entryOf(token.storage).beginPreparing(),
+    isProjectGone: (token) => entryOf(token.storage).findEdits(token)?.isProjectGone === true,
     hasActiveContentEditingTransaction: () =>
       [...entries.values()].some((entry) => entry.getAllEditingTransactions().length > 0),
     initiateManualSaving: saveAfterRunningSave,
