@@ -19,8 +19,11 @@ interface SceneUpdatesQueue {
   objectsUpdated(ids: readonly string[], withGeometry?: boolean): void;
   objectRemoved(object: SceneObject | string): void;
   objectsRemoved(ids: readonly string[]): void;
-  /** A picture of the user's has gone, and these objects name theirs by other places since. */
-  mediaRenumbered(objects: readonly SceneObject[]): void;
+  /**
+   * What is stored with the geometry of these objects has changed beside the history: the names of parts, or the places
+   * by which the user's pictures are named.
+   */
+  storeAnew(objects: readonly SceneObject[]): void;
   detectSceneChangesByUndoOperation(operation: UndoRedoOperation): void;
   /** Ends when the objects that were changed so far have been read for storing. */
   changesKept(): Promise<void>;
@@ -101,10 +104,10 @@ const idOf = (object: SceneObject | string): string => (typeof object === 'strin
 
 Services.addFactory('sceneUpdatesQueue', () => {
   let target: SceneTarget | undefined;
-  /** Geometries that were stored before it name the user's pictures by places that no longer hold. */
-  let renumberingVersion = 0;
+  /** Geometries that were stored before it hold names that are no longer true. */
+  let renamingVersion = 0;
   const isOutdated = (id: string) =>
-    Number(Services.objectAttributesService.getAttribute(id, 'geometryVersionId')) < renumberingVersion;
+    Number(Services.objectAttributesService.getAttribute(id, 'geometryVersionId')) < renamingVersion;
   const thumbnail = new PicturePacing();
   const refreshThumbnail = () => {
     const changed = target;
@@ -124,8 +127,8 @@ Services.addFactory('sceneUpdatesQueue', () => {
     objectsUpdated: (ids, geometryToo) => target?.objectsUpdated(ids, geometryToo),
     objectRemoved: (object) => target?.objectRemoved(idOf(object)),
     objectsRemoved: (ids) => target?.objectsRemoved(ids),
-    mediaRenumbered(objects) {
-      renumberingVersion = Services.objectAttributesService.getNewVersionId();
+    storeAnew(objects) {
+      renamingVersion = Services.objectAttributesService.getNewVersionId();
       giveNewVersions(objects.map(idOf), true);
       queue.objectsUpdated(objects.map(idOf), true);
     },

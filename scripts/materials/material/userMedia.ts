@@ -101,7 +101,7 @@ export async function removeUserMedium(medium: UserMedium, id: string, backup: T
   const store = async () => {
     const comeBack = backup.objects.map((one) => one.showAsBefore());
     try {
-      Services.sceneUpdatesQueue.mediaRenumbered(meshes.filter((_, at) => before[at] !== after[at]));
+      Services.sceneUpdatesQueue.storeAnew(meshes.filter((_, at) => before[at] !== after[at]));
       await Services.sceneUpdatesQueue.changesKept();
     } finally {
       for (const back of comeBack) back();

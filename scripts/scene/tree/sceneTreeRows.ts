@@ -229,6 +229,8 @@ export class TreeRows {
       toggleOpen: () => this.#toggle(node, '_open'),
       changeName: () => {
         node._name = row.name;
+        // While a tool works on the object, its geometry is not the one to be stored.
+        if (!Services.toolsAPI.complexTransform.chosen()) Services.sceneUpdatesQueue.storeAnew([mesh]);
       },
       toggleSelection: () => this.#selectGroup(mesh, node, row),
       toggleVisibility: () => {

@@ -536,7 +536,7 @@ test('changing between projects loses nothing', async () => {
   expect(await namesOf(page)).toEqual(['Cube']);
 });
 
-test('what the scene tree hides and locks is stored with the project', async () => {
+test('what the scene tree hides, locks and names is stored with the project', async () => {
   run = await ProjectsRun.start();
   const page = await openEditor();
   await createProject(page, 'Box');
@@ -570,6 +570,11 @@ test('what the scene tree hides and locks is stored with the project', async () 
   await row('Meshes').locator('.crv-icon-lock').click();
   await waitForBuffer(page);
   await save(page);
+  await row('Lid').locator('.tree-name').click();
+  await page.keyboard.type('Cover');
+  await page.keyboard.press('Enter');
+  await waitForBuffer(page);
+  await save(page);
 
   await page.reload();
   await waitForStart(page);
@@ -580,10 +585,10 @@ test('what the scene tree hides and locks is stored with the project', async () 
       .map(({ visible, locked, geometry }) => [
         visible,
         locked,
-        ...geometry._groupObject._children.map((part) => part._visible),
+        ...geometry._groupObject._children.map((part) => [part._name, part._visible]),
       ]);
   expect(await page.evaluate(readFlags)).toEqual([
-    [true, true, true, false],
+    [true, true, ['Box', true], ['Cover', false]],
     [false, true],
   ]);
   expect(await namesOf(page)).toEqual(['Case', 'Cube']);
