@@ -32,8 +32,24 @@ function shrink(canvas: HTMLCanvasElement, size: PictureSize): string {
   return small.toDataURL('image/png');
 }
 
+/** Draws the objects as they are stored: what only the tool in use hides belongs in the project's picture. */
+function showAsStored<Picture>(take: () => Picture): Picture {
+  const { threejsService, viewportService } = Services;
+  const unseen = threejsService.getAllRealObjects(({ visible }) => !visible);
+  const records = new Map(threejsService.getObjectMetadataForScene(unseen).map((record) => [record.uuid, record]));
+  const hidden = unseen.filter(({ uuid }) => records.get(uuid)?.visible);
+  if (hidden.length === 0) return take();
+  for (const object of hidden) object.visible = true;
+  try {
+    return take();
+  } finally {
+    for (const object of hidden) object.visible = false;
+    viewportService.renderSingleScreen();
+  }
+}
+
 /** Keeps the page waiting until the graphics card has drawn the frame. */
-export const takeThumbnail = (): string => renderAndRead((canvas) => shrink(canvas, THUMBNAIL));
+export const takeThumbnail = (): string => showAsStored(() => renderAndRead((canvas) => shrink(canvas, THUMBNAIL)));
 
 /** The frame is read and encoded beside the user's work. */
 async function takeBeside(sizesOf: (canvas: HTMLCanvasElement) => PictureSize[]): Promise<string[]> {
@@ -51,7 +67,8 @@ async function takeBeside(sizesOf: (canvas: HTMLCanvasElement) => PictureSize[])
 }
 
 export async function takeThumbnailBeside(): Promise<string> {
-  const [image = ''] = await takeBeside(() => [THUMBNAIL]);
+  // The frame is read before the first pause.
+  const [image = ''] = await showAsStored(() => takeBeside(() => [THUMBNAIL]));
   return image;
 }
 

@@ -313,3 +313,21 @@ test('settings kept while a sketch hides the floor leave it to the project', asy
   await closeSketch(page);
   expect(await readFloor()).toEqual({ kept: true, shown: true });
 });
+
+test("the project's picture shows the objects that the sketch hides", async () => {
+  const { page } = editor;
+  await setScene(page, { at: [200, 50, 0] });
+  await openSketch(page);
+  await flipSetting(page, 'hideOthers');
+  await page.evaluate(() => {
+    const { threejsService, viewportService } = Corvane.Services;
+    const frames = new Set<number>();
+    Object.assign(window, { shownInFrames: frames });
+    viewportService.subscribeToFrames(() =>
+      frames.add(threejsService.getAllRealObjects(({ visible }) => visible).length),
+    );
+  });
+  await draw(page, [-100, 0, 0], [0, 0, 0]);
+  await expect.poll(() => page.evaluate(() => Reflect.get(window, 'shownInFrames').has(2))).toBe(true);
+  await flipSetting(page, 'hideOthers');
+});
