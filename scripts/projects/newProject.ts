@@ -15,7 +15,8 @@ const { Cloud } = KnownStorageIdentifiers;
 
 async function saveComplexTransform(): Promise<void> {
   const { complexTransform } = Services.toolsAPI;
-  if (complexTransform.chosen()) await complexTransform.trySaveChanges();
+  if (complexTransform.isUntouched()) await complexTransform.tryCancelChanges();
+  else if (complexTransform.chosen()) await complexTransform.trySaveChanges();
 }
 
 /** Creates, stores and copies the current project. */
@@ -67,6 +68,8 @@ export function createNewProjectOperations(state: CurrentProject) {
   ): Promise<DataListingItemWithImage | undefined> {
     if (!(await mayLeaveScene(state))) return undefined;
     try {
+      // The tool's objects go with the old project.
+      await saveComplexTransform();
       await leaveScene(state);
       await startUnsavedScene(state, { ...options, name, darkMode: options.themeMode === 'dark' });
       return await finalizeScene(Cloud, name);
@@ -79,7 +82,6 @@ export function createNewProjectOperations(state: CurrentProject) {
 
   async function applyChoice(options: NewProjectOptions & { name: string }, isAlwaysNew: boolean): Promise<void> {
     if (isAlwaysNew) {
-      await saveComplexTransform();
       await newBlankSceneWithSettings(options.name, options);
       return;
     }

@@ -526,6 +526,15 @@ test('changing between projects loses nothing', async () => {
     expect([await activeToolId(page), await page.evaluate(isRecording)]).toEqual(['objects', false]);
   }
   expect(await describeObjects(page)).toEqual([{ ...block, name: 'Cube' }]);
+  // What a tool holds goes to the project in which it was made.
+  await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  await pressToolbarEntry(page, 'Modify', 'addVolume');
+  await typeSetting(page, 'thickness', 4);
+  await page.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await createProject(page, 'Rim');
+  expect(await namesOf(page)).toEqual([]);
+  await openProject(page, 'Box');
+  expect((await listScene(page)).map(({ vertices }) => vertices)).toEqual([16]);
 
   await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
