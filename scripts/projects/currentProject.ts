@@ -148,7 +148,8 @@ async function endLesson(): Promise<void> {
 
 /** What the open tool shows lies on this project's objects, and what is done in the next one belongs to no film of this. */
 export async function leaveScene(state: CurrentProject): Promise<void> {
-  const { toolsAPI, mainService, sceneUpdatesQueue } = Services;
+  const { toolsAPI, mainService, sceneUpdatesQueue, workspaceService } = Services;
+  workspaceService.closePanel();
   await endLesson();
   if (mainService.getAnimationRecordingStatus()) mainService.setAnimationRecordingStatus(false);
   if (!toolsAPI.complexTransform.chosen()) {

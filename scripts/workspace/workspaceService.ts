@@ -60,6 +60,8 @@ Services.addFactory('workspaceService', () => {
   events.ApplicationTools.StateChanged.subscribe(() => panel.refreshLocks(), SUBSCRIBER);
   events.Central.CurrentSceneChanged.subscribe(() => {
     rememberSize();
+    // A first save or a new name takes over what is tried here; another project finds the panel closed.
+    panel.settingsKept();
     panel.refresh();
   }, SUBSCRIBER);
   events.Preferences.ThemeSettingsChanged.subscribe(() => panel.refresh(), SUBSCRIBER);

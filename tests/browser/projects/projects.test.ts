@@ -608,10 +608,23 @@ test('a scene that was no project can be saved under a name, and saved again', a
   const page = await openEditor();
   await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
   await addCube(page, 'First');
+  await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await page.locator('#workspace-views').selectOption('2');
+  await page.locator('#viewport_area').focus();
   await page.keyboard.press('Control+Shift+S');
   await page.locator('input:focus').fill('Named');
   await page.keyboard.press('Enter');
   await waitForProject(page, 'Named');
+  // What was only tried in the open panel leaves the project again.
+  await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
+  await page.locator('.modal-dialog button', { hasText: 'Yes' }).click();
+  await expect.poll(() => page.evaluate(() => Corvane.Services.mainService.getViewportAmount())).toBe(1);
   await addCube(page, 'Second');
   expect(await page.evaluate(() => globalThis.Corvane.Services.sceneService.saveProject())).toBe(true);
+  const storedViews = await page.evaluate(async () => {
+    const { defaultStorageService, sceneService } = Corvane.Services;
+    const stored = await defaultStorageService.loadProjectMetadataByToken(sceneService.getCurrentSceneToken());
+    return stored?.gridSettings?.viewports;
+  });
+  expect(storedViews).toBe(1);
 });
