@@ -21,3 +21,18 @@ test.each([
   expect(JSON.parse(localStorage.getItem(ENTRY) ?? '')).toMatchObject(expected);
   expect(globalThis.reportAppError).toHaveBeenCalledTimes(reports);
 });
+
+test('the materials of one project outlive a render in another, up to a number', () => {
+  localStorage.setItem(ENTRY, '{}');
+  const storage = new Storage();
+  const setMany = (name: string, amount: number) =>
+    storage.setMaterials(Object.fromEntries(Array.from({ length: amount }, (_, at) => [`${name}${at}`, {}])));
+  const countAll = () => Object.keys(storage.get('materials', {})).length;
+  setMany('first', 2);
+  setMany('second', 998);
+  expect(countAll()).toBe(1000);
+  setMany('third', 1);
+  expect(Object.keys(storage.get('materials', {})).slice(0, 2)).toEqual(['first1', 'second0']);
+  setMany('fourth', 1200);
+  expect(countAll()).toBe(1200);
+});

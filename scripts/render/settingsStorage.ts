@@ -3,6 +3,8 @@ import { fillInCarPaint } from './carPaints';
 import type { RenderMaterialProps, RenderSettings } from './contracts';
 
 const ENTRY = 'backendRenderer.settings';
+/** About a megabyte of the few that a browser gives. */
+const MOST_MATERIALS = 1000;
 
 export interface StoredSettings extends RenderSettings {
   /** By the material's uuid. */
@@ -42,5 +44,13 @@ export class Storage {
 
   set<Key extends keyof StoredSettings>(key: Key, value: StoredSettings[Key]): void {
     write({ ...read(), [key]: value });
+  }
+
+  /** Those of other projects and of hidden objects stay, the latest ones, while there is room. */
+  setMaterials(shown: StoredSettings['materials']): void {
+    const others = Object.entries(this.get('materials', {})).filter(([uuid]) => !Object.hasOwn(shown, uuid));
+    const room = Math.max(0, MOST_MATERIALS - Object.keys(shown).length);
+    const kept = others.slice(Math.max(0, others.length - room));
+    this.set('materials', { ...Object.fromEntries(kept), ...shown });
   }
 }

@@ -137,7 +137,7 @@ export class OpenRenderTool implements ViewSurroundings {
       material_uuid,
       own,
     ]);
-    this.#storage.set('materials', Object.fromEntries(entries));
+    this.#storage.setMaterials(Object.fromEntries(entries));
   }
 
   #uploadMeshes(): void {
