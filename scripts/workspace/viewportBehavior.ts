@@ -51,20 +51,31 @@ function refuseStrayFiles(): void {
   window.addEventListener('drop', refuse);
 }
 
-/** The view under a press becomes the active one before any tool sees the press. */
+/** The view under a press or a turn of the wheel becomes the active one before any tool sees either. */
 function activateViewUnder(event: MouseEvent): void {
   const { mainService, cameraService, uiHelper } = Services;
   const viewport = mainService.getViewport();
   const { x, y } = uiHelper.getOffset(event);
-  viewport.isHeld = false;
   const camera = viewport.getActiveCamera(x, y);
   const index = camera.getID();
   viewport.setActiveViewIndex(index);
   viewport.highlightView(index);
-  viewport.isHeld = true;
   mainService.updateCamera();
   // Tools size their marks for this view, and lay drags across it, before they take the press.
   if (cameraService.getCamera() !== camera) cameraService.followActiveView();
+}
+
+/** A field over the view keeps the wheel to itself. */
+function turnWheel(event: WheelEvent): void {
+  if (event.target === Services.rendererService.canvas) activateViewUnder(event);
+}
+
+/** A drag stays with the view in which it begins. */
+function holdViewUnder(event: MouseEvent): void {
+  const viewport = Services.mainService.getViewport();
+  viewport.isHeld = false;
+  activateViewUnder(event);
+  viewport.isHeld = true;
 }
 
 Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {
@@ -86,7 +97,9 @@ Corvane.BehaviorsManager.registerBehavior('viewportBehavior', {
     interactionService.layers.ruler.setFilters({ mousemove: Services.rulerService.rulerMouseMove });
     cameraService.attachCameraEventsToViewport();
     area.addEventListener('contextmenu', (event) => event.preventDefault());
-    rendererContainer.addEventListener('mousedown', activateViewUnder, { capture: true });
+    // On the canvas itself it would take the wheel from the camera.
+    area.addEventListener('wheel', turnWheel, { capture: true, passive: true });
+    rendererContainer.addEventListener('mousedown', holdViewUnder, { capture: true });
     for (const end of ['mouseup', 'mouseout'])
       rendererContainer.addEventListener(end, () => {
         mainService.getViewport().isHeld = false;
