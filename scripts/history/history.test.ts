@@ -20,15 +20,15 @@ import { makeSoupMesh } from '../../tests/kernel/meshes';
 
 const database = { records: new Map<string, unknown>(), isBroken: false };
 const storage: Partial<IndexedDbOperations> = {
-  saveIntoStorageWithRefId({ id, data }, onDone, onError) {
+  saveListWithRefIds(_store, items, onDone, onError) {
     if (database.isBroken) onError?.(new Error('The disk is full'));
     else {
-      database.records.set(String(id), structuredClone(data));
+      for (const { id, data } of items) database.records.set(String(id), structuredClone(data));
       onDone?.();
     }
   },
-  getObjectFromStorageById: (_store, id, onDone) =>
-    onDone?.({ id, data: database.records.get(String(id)) } as IndexedDbRecord),
+  getObjectListByIds: (_store, ids, onDone) =>
+    onDone?.(ids.map((id): IndexedDbRecord => ({ id, data: database.records.get(String(id)) }))),
   deleteMultipleFilesByIds(_store, ids, onDone) {
     for (const id of ids) database.records.delete(String(id));
     onDone?.();

@@ -1,3 +1,4 @@
+import { nextTurn } from '../../kernel/base/slices';
 import type { IndexedDbOperations, StoreName } from '../core/database/IndexedDbStorage';
 import type { AtomValues } from './capturedValues';
 import { fromStoredForm, toStoredForm } from './storedUndoData';
@@ -33,6 +34,8 @@ export interface UndoDataCache {
   clearUndoRedoCache(): Promise<void>;
 }
 
+/** The database takes longer to begin and end a write than to take a small object, and a step can change thousands. */
+const WRITTEN_TOGETHER = 250;
 /** Longest time that data waits for the user to pause before it is written. */
 const PATIENCE = 2000;
 
@@ -58,6 +61,14 @@ function readWindows(): string[] {
   }
 }
 
+interface WaitingWrite {
+  type: UndoStore;
+  id: string;
+  data: unknown;
+  resolve(): void;
+  reject(error: unknown): void;
+}
+
 async function forgetClosedWindows(database: IndexedDbOperations, findLiveWindows: () => Promise<ReadonlySet<string>>) {
   const live = await findLiveWindows();
   const windows = readWindows();
@@ -78,6 +89,8 @@ export class StoredUndoData implements UndoDataCache {
   readonly #atoms = new Set<string>();
   readonly #strokes = new Map<string, Set<string>>();
   readonly #writes = new Set<Promise<void>>();
+  #waiting: WaitingWrite[] = [];
+  readonly #discarded: string[] = [];
   #count = 0;
   #hasFailed = false;
 
@@ -127,7 +140,9 @@ export class StoredUndoData implements UndoDataCache {
 
   discardUndoRedoValues(dataReference: string): void {
     this.#atoms.delete(dataReference);
-    this.#database.deleteMultipleFilesByIds('undoRedoAtomsData', [dataReference]);
+    this.#discarded.push(dataReference);
+    if (this.#discarded.length > 1) return;
+    queueMicrotask(() => this.#database.deleteMultipleFilesByIds('undoRedoAtomsData', this.#discarded.splice(0)));
   }
 
   discardUndoRedoStrokeData({ strokeKey }: StrokeReference): void {
@@ -154,12 +169,10 @@ export class StoredUndoData implements UndoDataCache {
     `${this.#windowId}/${sessionStart}/${strokeTime}/${isApplyData ? 'apply' : 'revert'}`;
 
   #write(type: UndoStore, id: string, data: unknown): Promise<void> {
-    const reference = { type, id, refName: WINDOW_INDEX[type], refId: this.#windowId };
-    const save = () =>
-      new Promise<void>((resolve, reject) =>
-        this.#database.saveIntoStorageWithRefId({ ...reference, data: toStoredForm(data) }, resolve, reject),
-      );
-    const write = userPauses().then(save);
+    const write = new Promise<void>((resolve, reject) => {
+      this.#waiting.push({ type, id, data, resolve, reject });
+    });
+    if (this.#waiting.length === 1) void userPauses().then(() => this.#writeWaiting());
     this.#writes.add(write);
     write
       .catch((error) => {
@@ -170,13 +183,38 @@ export class StoredUndoData implements UndoDataCache {
     return write;
   }
 
+  async #writeWaiting(): Promise<void> {
+    const waiting = this.#waiting;
+    this.#waiting = [];
+    for (const type of Object.keys(WINDOW_INDEX) as UndoStore[]) {
+      const writes = waiting.filter((write) => write.type === type);
+      for (let start = 0; start < writes.length; start += WRITTEN_TOGETHER) {
+        void this.#writeTogether(type, writes.slice(start, start + WRITTEN_TOGETHER));
+        await nextTurn();
+      }
+    }
+  }
+
+  async #writeTogether(type: UndoStore, writes: readonly WaitingWrite[]): Promise<void> {
+    const reference = { type, refName: WINDOW_INDEX[type], refId: this.#windowId };
+    try {
+      await new Promise<void>((resolve, reject) => {
+        const items = writes.map(({ id, data }) => ({ ...reference, id, data: toStoredForm(data) }));
+        this.#database.saveListWithRefIds(type, items, resolve, reject);
+      });
+      for (const { resolve } of writes) resolve();
+    } catch (error) {
+      for (const { reject } of writes) reject(error);
+    }
+  }
+
   #read(type: UndoStore, id: string): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const take = (record?: { data: unknown }) =>
+      const take = ([record]: readonly { data: unknown }[]) =>
         record
           ? resolve(fromStoredForm(record.data))
           : reject(new Error(`The undo data ${id} is not in the browser database`));
-      this.#database.getObjectFromStorageById(type, id, take, reject);
+      this.#database.getObjectListByIds(type, [id], take, reject);
     });
   }
 

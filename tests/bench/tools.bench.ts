@@ -23,11 +23,11 @@ const STROKE = 100_000;
 fakeEditor();
 const records = new Map<unknown, unknown>();
 const storage: Partial<IndexedDbOperations> = {
-  saveIntoStorageWithRefId(record, onDone) {
-    records.set(record.id, record);
+  saveListWithRefIds(_store, items, onDone) {
+    for (const record of items) records.set(record.id, record);
     onDone?.();
   },
-  getObjectFromStorageById: (_store, id, onDone) => onDone?.(records.get(id) as IndexedDbRecord),
+  getObjectListByIds: (_store, ids, onDone) => onDone?.(ids.map((id) => records.get(id) as IndexedDbRecord)),
   deleteMultipleFilesByIds(_store, ids, onDone) {
     for (const id of ids) records.delete(id);
     onDone?.();
