@@ -1,4 +1,5 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
+import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
 import { isTutorialAtWork } from '../tools/tutorialGate';
@@ -119,7 +120,7 @@ async function runExport({ format: id, objectsUuid }: ExportRequest, isRemembere
   const { threejsService, blockingService } = Services;
   const format = findFormat(id);
   if (!format || objectsUuid.length === 0) return;
-  if (isRemembered && !NEVER_REMEMBERED.includes(id)) localStorage.setItem(DEFAULT_FORMAT, id);
+  if (isRemembered && !NEVER_REMEMBERED.includes(id)) storeText(DEFAULT_FORMAT, id);
   const progress = await blockingService.blockForLongOperation(
     text('download/progressMessage'),
     !isTutorialAtWork(),

@@ -1,3 +1,4 @@
+import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
 
 const TEMPLATE = '~currentDeployment/modules/selection/templates/selectionMode-message-modal.html';
@@ -22,7 +23,7 @@ export async function askToClearRegions({ storageKey, message, secondMessage }: 
     showSecondMessage: Boolean(secondMessage),
     secondMessageText: secondMessage ?? '',
     changeRememberMe(event: Event) {
-      if (event.target instanceof HTMLInputElement) localStorage.setItem(storageKey, String(event.target.checked));
+      if (event.target instanceof HTMLInputElement) storeText(storageKey, String(event.target.checked));
     },
     closePopup: () => close(false),
     changeSelectionMode: () => close(true),

@@ -1,3 +1,4 @@
+import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
 
 const SILENCED = 'outOfSceneWarning';
@@ -16,7 +17,7 @@ export function warnOutOfScene(): void {
   };
   const model = {
     rememberMeValue: false,
-    changeRememberMe: () => localStorage.setItem(SILENCED, String(model.rememberMeValue)),
+    changeRememberMe: () => storeText(SILENCED, String(model.rememberMeValue)),
     closePopup: close,
     openWorkspaceSettings() {
       workspaceService.openWorkspaceDialog();

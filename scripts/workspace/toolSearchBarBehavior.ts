@@ -160,7 +160,9 @@ class ToolSearch {
 
   #toggleFavorite(featureId: string): void {
     const isFavorite = this.#favorites.includes(featureId);
-    this.#favorites = isFavorite ? this.#favorites.filter((one) => one !== featureId) : [...this.#favorites, featureId];
+    // Another window may have changed the others.
+    const others = readFavorites().filter((one) => one !== featureId);
+    this.#favorites = isFavorite ? others : [...others, featureId];
     storeText(FAVORITES, JSON.stringify(this.#favorites));
     this.#field.focus();
     this.#search();

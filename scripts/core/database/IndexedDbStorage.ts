@@ -49,6 +49,13 @@ type StorageFailure = (error: unknown) => void;
 export interface IndexedDbOperations {
   saveIntoStorage(item: StoredItem, onDone?: () => void, onError?: StorageFailure): void;
   saveIntoStorageWithRefId(item: StoredItemWithReference, onDone?: () => void, onError?: StorageFailure): void;
+  /** As above, with what `change` makes of the stored data: another window may have written it meanwhile. */
+  changeInStorageWithRefId(
+    item: Omit<StoredItemWithReference, 'data'>,
+    change: (stored: unknown) => unknown,
+    onDone?: () => void,
+    onError?: StorageFailure,
+  ): void;
   /** Writes all items of one store, or none. */
   saveListWithRefIds(
     store: StoreName,
@@ -217,6 +224,17 @@ export function createIndexedDbStorage(
 
     saveIntoStorageWithRefId: (item, onDone, onError) =>
       save(item.type, [encodeRecordWithReference(item)], onDone, onError),
+
+    changeInStorageWithRefId(item, change, onDone, onError) {
+      const update = (store: IDBObjectStore) => {
+        const request: IDBRequest<IndexedDbRecord | undefined> = store.get(encodeKey(item.type, item.id));
+        request.onsuccess = () => {
+          store.put(encodeRecordWithReference({ ...item, data: change(request.result?.data) }));
+        };
+        return doNothing;
+      };
+      inTransaction(item.type, 'readwrite', update, onDone, onError);
+    },
 
     saveListWithRefIds: (type, items, onDone, onError) =>
       save(type, items.map(encodeRecordWithReference), onDone, onError),

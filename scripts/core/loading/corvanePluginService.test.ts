@@ -51,6 +51,16 @@ test('settings survive a restart, missing members fall back to their defaults', 
   expect((await start()).getPanelSettings('grid')).toEqual({ size: 700, colors: { line: 'red', plane: 'grey' } });
 });
 
+test('windows that are open together keep what each other has changed', async () => {
+  const [one, other] = [await start(), await start()];
+  one.setPanelSettings('grid', { size: 300 });
+  other.setPanelSettings('grid', { colors: { line: 'red' } });
+  one.restorePanelSettings('grid');
+  expect((await start()).getPanelSettings('grid')).toEqual({ size: 300, colors: { line: 'red', plane: 'grey' } });
+  one.setPanelSettings('grid', one.getPanelSettings('grid'));
+  expect((await start()).getPanelSettings('grid')).toEqual({ size: 700, colors: { line: 'red', plane: 'grey' } });
+});
+
 test('the first online start writes defaults, but never over what the user has set', async () => {
   (await start(true)).setPanelSettings('brush', { radius: 9 });
   expect(marks.get(`CORVANE.MIGRATIONS.LOCAL-SETTINGS(${user})`)).toBeUndefined();

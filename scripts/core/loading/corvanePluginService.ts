@@ -1,3 +1,4 @@
+import { isSameData } from '../../../kernel/base/isSameData';
 import type { IndexedDbRecord, IndexedDbStorage } from '../database/IndexedDbStorage';
 import type { AuthClient } from '../network/authClient';
 import type { HttpService } from '../network/HttpService';
@@ -34,6 +35,8 @@ interface PanelSettingsEntry {
   /** When the values last changed. */
   LCT: Date;
   values: PanelSettings | undefined;
+  /** As this window last read or stored them. */
+  stored: PanelSettings;
 }
 
 const DEFAULTS_FILE = '~currentDeployment/data/panel-default-settings.json';
@@ -41,6 +44,17 @@ const TIMER = 'Pre-loading all settings';
 
 function asSettings(value: unknown): PanelSettings {
   return isPlainRecord(value) ? value : {};
+}
+
+/** The stored values with what this window has changed: the others may be another window's. */
+function addChanges(stored: PanelSettings, before: PanelSettings, now: PanelSettings): PanelSettings {
+  const added = { ...stored };
+  for (const name of new Set([...Object.keys(before), ...Object.keys(now)])) {
+    if (isSameData(before[name], now[name])) continue;
+    if (Object.hasOwn(now, name)) added[name] = now[name];
+    else delete added[name];
+  }
+  return added;
 }
 
 export function createPluginService(
@@ -62,23 +76,25 @@ export function createPluginService(
   function ensureEntry(id: string): PanelSettingsEntry {
     let entry = entries.get(id);
     if (!entry) {
-      entry = { id, LCT: new Date(), values: copyDefaults(id) };
+      entry = { id, LCT: new Date(), values: copyDefaults(id), stored: copyDefaults(id) };
       entries.set(id, entry);
     }
     return entry;
   }
 
-  function storeAndWait({ id, LCT, values }: PanelSettingsEntry): Promise<void> {
+  function storeAndWait(entry: PanelSettingsEntry): Promise<void> {
+    const { id, LCT, values, stored: before } = entry;
     const started = Date.now();
+    entry.stored = values ?? {};
     return new Promise((resolve, reject) => {
-      const item = {
-        type: 'userSettings',
-        id,
-        data: { LCT, values },
-        refName: 'collection',
-        refId: 'settings',
-      } as const;
-      storage.saveIntoStorageWithRefId(item, resolve, (error) => {
+      const item = { type: 'userSettings', id, refName: 'collection', refId: 'settings' } as const;
+      const change = (data: unknown) => {
+        const stored = isPlainRecord(data) ? data['values'] : undefined;
+        return { LCT, values: values && isPlainRecord(stored) ? addChanges(stored, before, values) : values };
+      };
+      storage.changeInStorageWithRefId(item, change, resolve, (error) => {
+        // All of it is written the next time.
+        entry.stored = {};
         globalThis.reportAppError(
           'Failed ot save new values for %s after time %d wirg values to error %s ',
           id,
@@ -100,8 +116,9 @@ export function createPluginService(
     if (typeof id !== 'string' || (values !== undefined && !isPlainRecord(values))) return;
     const changed = LCT instanceof Date ? LCT : new Date();
     const known = entries.get(id);
-    if (known) Object.assign(known, { LCT: changed, values });
-    else entries.set(id, { id, LCT: changed, values: mergeWithDefaults(id, values) });
+    const stored = mergeWithDefaults(id, values);
+    if (known) Object.assign(known, { LCT: changed, values, stored });
+    else entries.set(id, { id, LCT: changed, values: stored, stored });
   }
 
   /** Once per user: writes the defaults of every panel that has no record of its own yet. */
@@ -110,7 +127,7 @@ export function createPluginService(
     if (localStorage.getItem(marker) === 'true') return;
     const LCT = new Date();
     for (const id of Object.keys(defaults).filter((id) => !stored.has(id))) {
-      const entry = { id, LCT, values: copyDefaults(id) };
+      const entry = { id, LCT, values: copyDefaults(id), stored: {} };
       entries.set(id, entry);
       store(entry);
     }

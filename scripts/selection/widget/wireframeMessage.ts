@@ -1,4 +1,5 @@
 import { THREEkv } from '../../../kernel/base/namespace';
+import { storeText } from '../../core/localStore';
 import { Services } from '../../core/services';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 
@@ -20,11 +21,11 @@ export async function showWireframeMessage(): Promise<void> {
   const closePopup = () => void dialog.close();
   const model = {
     rememberMeValue: false,
-    changeRememberMe: () => localStorage.setItem(STORAGE_KEY, String(model.rememberMeValue)),
+    changeRememberMe: () => storeText(STORAGE_KEY, String(model.rememberMeValue)),
     closePopup,
     changeRenderMode() {
       Services.threejsService.setRenderingMode('combined');
-      localStorage.setItem(STORAGE_KEY, 'true');
+      storeText(STORAGE_KEY, 'true');
       closePopup();
     },
   };

@@ -1,3 +1,4 @@
+import { storeText } from '../../core/localStore';
 import { Services } from '../../core/services';
 import type { PanelTool } from './panelsManager';
 
@@ -42,7 +43,7 @@ export class HelpVideo {
   }
 
   #setMinimized(minimized: boolean): void {
-    localStorage.setItem(MINIMIZED_KEY, String(minimized));
+    storeText(MINIMIZED_KEY, String(minimized));
     this.#showSize(minimized);
   }
 
