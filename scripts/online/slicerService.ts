@@ -1,7 +1,7 @@
 import { Matrix4, Mesh, MeshPhongMaterial } from 'three';
 import { DEFAULT_COLOR } from '../../kernel/base/constants';
 import type { Mesh as SceneMesh } from '../../kernel/geometry/contracts';
-import { shareShownShape } from '../../kernel/geometry/drawn/shownShape';
+import { makePrintedShape } from '../../kernel/geometry/drawn/printedShape';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import type { SlicerHandoffMessage } from '../../libs/assimp/handoff';
 import { Services } from '../core/services';
@@ -36,7 +36,7 @@ function loadHandoverFrame(): Promise<HTMLIFrameElement> {
 
 function toHandoffMesh(object: SceneMesh): Mesh {
   object.updateMatrixWorld();
-  const mesh = new Mesh(shareShownShape(object), new MeshPhongMaterial({ color: DEFAULT_COLOR }));
+  const mesh = new Mesh(makePrintedShape(object), new MeshPhongMaterial({ color: DEFAULT_COLOR }));
   mesh.name = object.name;
   mesh.matrix.multiplyMatrices(TO_Z_UP, object.matrixWorld);
   mesh.matrixAutoUpdate = false;

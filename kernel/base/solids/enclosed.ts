@@ -26,7 +26,7 @@ export function areaOf(mesh: Triangles): number {
 }
 
 /** Whether every edge is passed as often one way as the other, which also holds where walls touch each other. */
-function isWatertight(triangles: Uint32Array): boolean {
+export function isWatertight(triangles: Uint32Array): boolean {
   const edges = new PairTable(triangles.length / 2);
   const surplus = new Int32Array(triangles.length);
   for (let side = 0; side < triangles.length; side++) {

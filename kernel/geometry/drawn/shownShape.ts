@@ -4,19 +4,22 @@ import { isMesh } from '../isMesh';
 
 const WIDTH = 3;
 
-/** Without those of hidden parts, whose materials don't show. */
-function readCorners(object: SceneObject, name: 'position' | 'normal'): TypedArray {
-  const { attributes, groups } = object.geometry;
-  const { array } = attributes[name];
+/** What each drawn corner has of the numbers, without those of hidden parts, whose materials don't show. */
+export function keepShownCorners<Numbers extends TypedArray>(
+  object: SceneObject,
+  numbers: Numbers,
+  width = WIDTH,
+): Numbers {
+  const { groups } = object.geometry;
   const shown = groups.filter(({ materialIndex = 0 }) => !isMesh(object) || object.material[materialIndex].visible);
-  if (shown.length === groups.length) return array;
-  const corners = new Float32Array(shown.reduce((sum, { count }) => sum + count, 0) * WIDTH);
+  if (shown.length === groups.length) return numbers;
+  const kept = numbers.slice(0, shown.reduce((sum, { count }) => sum + count, 0) * width) as Numbers;
   let end = 0;
   for (const { start, count } of shown) {
-    corners.set(array.subarray(start * WIDTH, (start + count) * WIDTH), end);
-    end += count * WIDTH;
+    kept.set(numbers.subarray(start * width, (start + count) * width), end);
+    end += count * width;
   }
-  return corners;
+  return kept;
 }
 
 /**
@@ -25,7 +28,9 @@ function readCorners(object: SceneObject, name: 'position' | 'normal'): TypedArr
  */
 export function shareShownShape(object: SceneObject): BufferGeometry {
   const shape = new BufferGeometry();
-  for (const name of ['position', 'normal'] as const)
-    shape.setAttribute(name, new BufferAttribute(readCorners(object, name), WIDTH));
+  for (const name of ['position', 'normal'] as const) {
+    const numbers = keepShownCorners(object, object.geometry.attributes[name].array);
+    shape.setAttribute(name, new BufferAttribute(numbers, WIDTH));
+  }
   return shape;
 }
