@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
-import { warn } from '../core/texts';
 import { changeSelection } from '../history/selectionStep';
+import { mayChangeSelection } from '../tools/heldObjects';
 import { isAskedByTutorial, pressButton } from './tutorialButton';
 
 type LassoMode = 'full' | 'partial' | 'path';
@@ -110,15 +110,6 @@ async function mayLeaveTool(): Promise<boolean> {
   return true;
 }
 
-/** A tool that waits for Apply holds its objects, as it does against the objects list. */
-function mayChangeObjects(): boolean {
-  const { toolsAPI } = Services;
-  const tool = toolsAPI.complexTransform.tryGetTool();
-  if (!tool?.isSelectionChangesBlocked()) return true;
-  warn('messages/selectionChangingBlockedByTool', { toolName: tool.getName() });
-  return false;
-}
-
 /** Some tools invert what they work on instead. */
 function invertInTool(): boolean {
   const { toolsAPI } = Services;
@@ -144,10 +135,10 @@ function toggleLasso(mode?: LassoMode): void {
 const service: SelectionCommandsService = {
   async selectAll() {
     const picksObjects = Services.regionSelectionService.getActivePickingModeName() === 'findObject';
-    if (!picksObjects || mayChangeObjects()) await pressButton(SELECT_ALL, selectEverything);
+    if (!picksObjects || mayChangeSelection()) await pressButton(SELECT_ALL, selectEverything);
   },
   async deselectAll() {
-    if (!mayChangeObjects()) return;
+    if (!mayChangeSelection()) return;
     await pressButton(DESELECT_ALL, () =>
       changeSelection('deselectAll', () => {
         clearRegions();

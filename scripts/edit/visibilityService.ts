@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
+import { isNeededByTool } from '../tools/heldObjects';
 import { isAskedByTutorial, pressButton, type TutorialButton, warnAboutTool } from './tutorialButton';
 
 const UNRECORDED_DELAY = 200;
@@ -61,17 +62,6 @@ const HIDE = button('hide', 'Hide', 'hide selected object', 'hide');
 const ISOLATE = button('isolate', 'Isolate', 'isolate selected objects', 'isolate');
 const SHOW_ALL = button('showAll', 'Show All', 'show all objects', 'showAll', 'Show all');
 const HIDE_ALL = button('hideAll', 'Hide All', 'hide all objects', 'hideAll', 'Hide all');
-
-/** The tool at work would lose what it works on. */
-function isNeededByTool(objects: readonly SceneObject[], all = false): boolean {
-  const { toolsAPI, threejsService } = Services;
-  if (!toolsAPI.complexTransform.tryGetTool()?.requireSomeSelectedContentForUse()) return false;
-  const selected = threejsService.getSelectedObjects();
-  if (!all && !objects.some((object) => selected.includes(object))) return false;
-  const toolName = toolsAPI.complexTransform.tryGetCancellationName();
-  warnAboutTool('messages/unableHideObjectsAffectedByComplexTransform', toolName);
-  return true;
-}
 
 function isBlockedByTool(): boolean {
   const { toolsAPI } = Services;

@@ -2,6 +2,7 @@ import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contract
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
+import { isNeededByTool, mayChangeSelection } from '../../tools/heldObjects';
 
 /** What a row shows. */
 interface RowState {
@@ -55,6 +56,7 @@ function hideWhole(object: SceneObject): void {
 
 /** One step of the history, with the selection that locked objects lose. */
 function changeLocks(objects: readonly SceneObject[], change: () => void): void {
+  if (isNeededByTool(objects)) return;
   const step = Services.undoRedoLogService.beginActionForUndo('Lock').captureCurrentSelection();
   for (const object of objects) step.captureObjectsLock(object, !object.locked);
   change();
@@ -295,10 +297,11 @@ export class TreeRows {
     this.#rebuild();
   }
 
-  /** What is hidden or locked unticks itself. */
+  /** What can't be selected or deselected now gets its tick back as it was; the hidden and the locked have none. */
   #canSelect(row: RowState): boolean {
-    if (row.visible && !row.locked) return true;
-    row.selected = false;
+    const isSelectable = row.visible && !row.locked;
+    if (isSelectable && mayChangeSelection()) return true;
+    row.selected = isSelectable && !row.selected;
     return false;
   }
 }

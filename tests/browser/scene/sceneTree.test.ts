@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 
 let editor: OpenEditor;
@@ -93,4 +94,23 @@ test('what a row hides or locks can be undone and redone, parts included', async
       await expect.poll(readFlags).toEqual(before);
     }
   }
+});
+
+test('the tree neither locks nor deselects what a tool works on', async () => {
+  const { page } = editor;
+  await pressToolbarEntry(page, 'Modify', 'resolution');
+  await page.locator('.finalize-link:visible').waitFor();
+  await page.locator('.title-link', { hasText: 'Scene Tree' }).click();
+  for (const [name, control, reason] of [
+    ['Lid', '.crv-icon-lock', 'The tool in use needs these objects'],
+    ['mesh_1', '.crv-icon-lock', 'The tool in use needs these objects'],
+    ['mesh_1', '.tree-check', 'needs the present selection'],
+  ] as const) {
+    await row(name).locator(control).click();
+    const notice = page.locator('.toast', { hasText: reason });
+    await notice.evaluate((shown) => shown.remove());
+    expect(await row('mesh_1').locator('input[type=checkbox]').isChecked()).toBe(true);
+    expect(await readMesh()).toMatchObject({ locked: false, selected: true });
+  }
+  await page.locator('.close-link:visible').first().click();
 });
