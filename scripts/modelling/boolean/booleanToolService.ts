@@ -38,6 +38,16 @@ async function combine({ tool, settings, progress }: Computation<BooleanSettings
   return combineForTool({ operation, toolName: tool.getName(), objects, subtractors }, progress);
 }
 
+/** Each result of a difference is called like the object it is made of, which may get a new name while it is shown. */
+function takeNewNames(results: readonly Mesh[], namesBefore: ReadonlyMap<Mesh, string>): void {
+  const left = [...results];
+  for (const [object, name] of namesBefore) {
+    if (left[0]?.name !== name) continue;
+    Object.assign(left[0], { name: object.name });
+    left.shift();
+  }
+}
+
 function recordForTutorial(session: ToolSession<BooleanSettings>, keepsSubtracted: boolean): void {
   const { tutorialRecordService: recorder } = Services;
   if (!recorder.getTutorialRecordingStatus()) return;
@@ -59,15 +69,18 @@ Services.addFactory('booleanToolService', (): BooleanToolService => {
   async function compute(computation: Computation<BooleanSettings>): Promise<ToolResult | undefined> {
     leavesNothing = false;
     const objects = computation.targets.map(({ object }) => object).filter(isMesh);
+    const { subtractors } = computation.settings;
+    const namesBefore = new Map(objects.flatMap((one) => (subtractors[one.uuid] ? [] : [[one, one.name] as const])));
     const added = await combine(computation, objects);
     leavesNothing = !added;
     if (!added) return undefined;
     // The switch is read at Apply: it changes nothing that would have to be computed anew.
-    const isKept = ({ uuid }: Mesh) => keepsSubtracted() && computation.settings.subtractors[uuid];
+    const isKept = ({ uuid }: Mesh) => keepsSubtracted() && subtractors[uuid];
     return {
       added,
       adding: { skipSnap: true, hasEdges: true },
       hidden: objects,
+      beforeAdding: () => takeNewNames(added, namesBefore),
       get staySelected() {
         return objects.filter(isKept);
       },

@@ -147,10 +147,15 @@ test('the panel leads to a difference, which keeps names, on request the cutter,
   await mark('Gone', 'Red');
   await expectPreviews(1);
   await flipSetting(page, 'keepSubtractedObject');
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    for (const object of threejsService.getAllRealObjects())
+      if (object.name === 'Red') threejsService.renameObject(object, 'Body');
+  });
   await applyTool(page);
   expect(await listScene(page)).toMatchObject([
     { name: 'Blue', selected: true, volume: expect.closeTo(1_000_000, -1) },
-    { name: 'Red', selected: true, volume: expect.closeTo(500_000, -1) },
+    { name: 'Body', selected: true, volume: expect.closeTo(500_000, -1) },
   ]);
   expect(await areAllVisible()).toBe(true);
 });
