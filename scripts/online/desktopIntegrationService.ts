@@ -112,7 +112,11 @@ function createIntegration(): DesktopIntegrationService {
     if (isClosing) return;
     isClosing = true;
     try {
-      if (await prepareToQuit()) await bridge.quit();
+      const mayQuit = await prepareToQuit().catch((error) => {
+        globalThis.reportAppError(error);
+        return confirmLeavingUnsaved('messages/closing/quitWithoutSaving');
+      });
+      if (mayQuit) await bridge.quit();
     } catch (error) {
       globalThis.reportAppError(error);
     } finally {

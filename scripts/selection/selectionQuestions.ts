@@ -25,17 +25,16 @@ function isOutdatedByClick(): boolean {
   return worksOnSelection && !isTutorialAtWork() && complexTransform.isUntouched();
 }
 
-/** What should happen to the changes of a tool that can't go on without its objects. */
-export async function settlePendingTool(
-  name: 'confirmSelectionChange' | 'confirmSelectionCleanup' | 'confirmToolChangeToPrint' | 'confirmLeavingEditor',
-): Promise<boolean> {
-  const { complexTransform } = Services.toolsAPI;
-  if (complexTransform.isUntouched()) return hasToolEnded(complexTransform.tryCancelChanges());
+type PendingToolQuestion =
+  'confirmSelectionChange' | 'confirmSelectionCleanup' | 'confirmToolChangeToPrint' | 'confirmLeavingEditor';
+
+/** What should happen to the changes of the tool in use; false when the user goes on with it. */
+export function askAboutPendingTool(name: PendingToolQuestion): Promise<'saveChanges' | 'discardChanges' | false> {
   const button = (id: string) => ({
     text: text(`buttons/${name}/${id}/text`),
     tooltip: text(`buttons/${name}/${id}/tooltip`),
   });
-  const answer = await Services.dialogsHelper.makeChoice<'saveChanges' | 'discardChanges'>({
+  return Services.dialogsHelper.makeChoice<'saveChanges' | 'discardChanges'>({
     message: withToolName(`messages/${name}`),
     choices: [
       { value: 'saveChanges', ...button('saveChanges'), isDefault: true },
@@ -45,14 +44,16 @@ export async function settlePendingTool(
     cancelText: button('cancel').text,
     cancelTooltip: button('cancel').tooltip,
   });
+}
+
+/** Whether the tool in use has ended, which can't go on. It tells itself why it stays. */
+export async function settlePendingTool(name: PendingToolQuestion): Promise<boolean> {
+  const { complexTransform } = Services.toolsAPI;
+  const answer = complexTransform.isUntouched() ? 'discardChanges' : await askAboutPendingTool(name);
   if (!answer) return false;
-  try {
-    await (answer === 'saveChanges' ? complexTransform.trySaveChanges() : complexTransform.tryCancelChanges());
-    return true;
-  } catch {
-    // The tool has told why it stays.
-    return false;
-  }
+  return hasToolEnded(
+    answer === 'saveChanges' ? complexTransform.trySaveChanges() : complexTransform.tryCancelChanges(),
+  );
 }
 
 /** Whether the click may change the selected objects; asks the tutorial, the tool in use and the user. */

@@ -209,6 +209,8 @@ test('a program killed in the middle of a save offers everything again', async (
   const names = Array.from({ length: 24 }, (_, at) => `Cube ${at + 10}`);
   for (const name of names) await addCube(page, name, 10);
   await waitForBuffer(page);
+  // On a busy machine the save would end before the browser does.
+  await page.route(/\/commit/, () => {});
   const middle = page.waitForRequest((request) => /upload/.test(request.url()));
   const saving = save(page).catch(() => {});
   await middle;
