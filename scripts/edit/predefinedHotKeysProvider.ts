@@ -31,7 +31,11 @@ declare module '../core/services' {
 
 /** Reloads and closes only when nothing would be lost. */
 function guardUnsavedWork(): false | undefined {
-  const { browserDetector, notificationsManager, localizationService, toolsAPI } = Services;
+  const { blockingService, browserDetector, notificationsManager, localizationService, toolsAPI } = Services;
+  if (blockingService.getBlockState()) {
+    warn('messages/pageLeavingDuringWork');
+    return false;
+  }
   if (hasToolChanges()) {
     warn('messages/tools/blockedByPendingTool', { toolName: toolsAPI.complexTransform.tryGetCancellationName() });
     return false;

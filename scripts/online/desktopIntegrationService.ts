@@ -85,6 +85,7 @@ async function isProjectListed(): Promise<boolean> {
 
 /** The program was called with a link: its query becomes the page's own, and what it names is opened. */
 async function openLink(query: string): Promise<void> {
+  await Services.blockingService.whenFree();
   // The last one is still being read.
   if (location.search) return;
   const address = `${globalThis.pageContext?.baseUrl ?? '/'}app/${query}`;
@@ -107,11 +108,36 @@ async function openLink(query: string): Promise<void> {
 
 function createIntegration(): DesktopIntegrationService {
   let isClosing = false;
+  let isWaitingForWork = false;
+  let isAsked = false;
+
+  /** An import or an undo that is under way would be lost in part or as a whole. */
+  async function workEnded(bridge: DesktopBridge): Promise<void> {
+    const { blockingService, notificationsManager } = Services;
+    if (!blockingService.getBlockState()) return;
+    notificationsManager.info(text('messages/closing/workIsRunning'));
+    isWaitingForWork = true;
+    const patience = setTimeout(() => void askToQuitDuringWork(bridge), SAVING_TIME);
+    await blockingService.whenFree();
+    clearTimeout(patience);
+    isWaitingForWork = false;
+  }
+
+  /** Whoever closes again doesn't want to wait, or waits for something that hangs. */
+  async function askToQuitDuringWork(bridge: DesktopBridge): Promise<void> {
+    if (!isWaitingForWork || isAsked) return;
+    isAsked = true;
+    const isGivenUp = await Services.dialogsHelper.confirmAction({ message: text('messages/closing/quitDuringWork') });
+    isAsked = false;
+    // What has ended meanwhile is being saved.
+    if (isGivenUp && isWaitingForWork) await bridge.quit();
+  }
 
   async function saveAndQuit(bridge: DesktopBridge): Promise<void> {
-    if (isClosing) return;
+    if (isClosing) return askToQuitDuringWork(bridge);
     isClosing = true;
     try {
+      await workEnded(bridge);
       const mayQuit = await prepareToQuit().catch((error) => {
         globalThis.reportAppError(error);
         return confirmLeavingUnsaved('messages/closing/quitWithoutSaving');

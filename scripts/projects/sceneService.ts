@@ -93,8 +93,10 @@ Services.addFactory('sceneService', [
       if (state.target) state.target.isChanged = false;
     });
     storage.monitorStorageActivity(updatePageGuard);
-    // Tools don't tell of each change, so this is asked only when the page is left.
-    globalThis.addEventListener('beforeunload', (event) => hasToolChanges() && event.preventDefault());
+    // Neither tools nor long work tell the guard of each change, so this is asked only when the page is left.
+    globalThis.addEventListener('beforeunload', (event) => {
+      if (hasToolChanges() || Services.blockingService.getBlockState()) event.preventDefault();
+    });
     // Another project is there, or this one has another name.
     events.Central.CurrentSceneChanged.subscribe(subscriber, (_token, name) => {
       state.target?.refreshName(true, name);

@@ -34,6 +34,8 @@ interface BlockingService {
   getBlockState(): boolean;
   isLongOperationInProgress(): boolean;
   tryGetCurrentBlockingOperation(): LongOperationState | undefined;
+  /** Until nothing works on the scene any more. */
+  whenFree(): Promise<void>;
   blockPanel(panel: Element | string): void;
   unblockPanel(panel: Element | string): void;
 }
@@ -132,6 +134,14 @@ class Blocking implements BlockingService {
   getBlockState = (): boolean => this.#blocked;
   isLongOperationInProgress = (): boolean => this.#longOperations.length > 0;
   tryGetCurrentBlockingOperation = (): LongOperationState | undefined => this.#longOperations.at(-1);
+
+  whenFree = async (): Promise<void> => {
+    const findLatest = () => this.#longOperations.at(-1) ?? this.#operation;
+    for (let latest = findLatest(); latest; latest = findLatest()) {
+      const { settled } = latest.callbacks;
+      await new Promise((resolve) => settled.add(resolve));
+    }
+  };
 
   blockPanel(panel: Element | string): void {
     const cover = document.createElement('div');
