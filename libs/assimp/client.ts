@@ -2,6 +2,7 @@ import { Cache, type Material, Mesh, MeshPhongMaterial, type Object3D } from 'th
 import { GLTFExporter } from 'three/examples/jsm/exporters/GLTFExporter.js';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { nextTurn } from '../../kernel/base/slices';
+import { workerFailure } from '../workerFailure';
 import type {
   assimpExportEntry,
   assimpImportResult,
@@ -46,7 +47,7 @@ export class AssimpImporter implements Importer {
     this.worker = new Worker(workerAddress);
     this.ready = new Promise((resolve, reject) => {
       this.worker.addEventListener('message', () => resolve(), { once: true });
-      this.worker.addEventListener('error', () => reject(new Error('')), { once: true });
+      this.worker.addEventListener('error', (event) => reject(new Error(workerFailure(event))), { once: true });
     });
     // Who waits for it is told; nobody else needs to be.
     this.ready.catch(() => {});
