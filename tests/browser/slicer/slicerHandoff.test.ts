@@ -25,6 +25,8 @@ async function chooseInMenu(): Promise<void> {
 
 async function handOver(act = chooseInMenu): Promise<SlicerHands> {
   const [opened] = await Promise.all([context.waitForEvent('page'), act()]);
+  // It goes on to the printer's page or the list of printers. The browser forgets to close a window that is on its way.
+  await opened.waitForURL(({ hash }) => !hash.startsWith('#/object/'));
   return new SlicerHands(opened);
 }
 
