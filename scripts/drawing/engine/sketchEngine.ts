@@ -90,6 +90,7 @@ export class SketchEngine {
   resume(): void {
     const { drawing } = this;
     if (!drawing || this.#detachPointer) return;
+    this.#findSketchAgain(drawing);
     Services.mainService.addToSceneHelpers(drawing);
     drawing.start();
     this.#detachPointer = attachDrawingPointer(drawing, this.registry.planes);
@@ -143,6 +144,14 @@ export class SketchEngine {
       drawing.createNewProfile();
     }
     this.updateTargets();
+  }
+
+  /** While the drawing rested, its sketch may have been deleted, and brought back as another object. */
+  #findSketchAgain(drawing: SketchDrawing): void {
+    if (!drawing.isProfileAdded) return;
+    const profile = Services.threejsService.getObjectByUUID(drawing.getActiveProfile().uuid);
+    if (profile && isProfile(profile)) drawing.setProfile(profile);
+    else drawing.createNewProfile();
   }
 
   updateTargets(): void {
