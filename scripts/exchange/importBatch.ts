@@ -120,6 +120,7 @@ async function convert(batch: ImportBatch, meshes: readonly LibraryMesh[]): Prom
   for (const [file, parts] of groupBy(meshes, ({ userData }) => String(userData['file']))) {
     const pieces: Mesh[] = [];
     for (const part of parts) {
+      await yieldWhenDue();
       if (batch.progress.aborting) return;
       batch.progress.updateInfiniteProgress(text('import/makingMeshes'));
       const piece = await attempt(batch, part, toKernelMesh);

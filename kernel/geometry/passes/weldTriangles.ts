@@ -41,7 +41,7 @@ interface Corners {
 
 async function weldCorners({ positions, upscale, digits }: TriangleSoup): Promise<Corners> {
   const triangles = positions.length / 9;
-  const points = new PointTable(Math.ceil(triangles / 2) + FURTHER_POINTS);
+  const points = new PointTable(Math.min(triangles * 3, Math.ceil(triangles / 2) + FURTHER_POINTS));
   const faces = new Int32Array(triangles * 4);
   const origins = new Uint32Array(triangles);
   const corners = new Float64Array(9);
