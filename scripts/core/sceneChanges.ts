@@ -1,6 +1,9 @@
 let running = 0;
 let waiting: (() => void)[] = [];
 
+/** Milliseconds after which the user has seen that a press did nothing, and doesn't count on it any more. */
+export const LONGEST_HOLD = 1000;
+
 export const isSceneChanging = (): boolean => running > 0;
 
 function release(): void {

@@ -1,9 +1,7 @@
-import { afterSceneChanges, isSceneChanging } from '../../core/sceneChanges';
+import { afterSceneChanges, isSceneChanging, LONGEST_HOLD } from '../../core/sceneChanges';
 import type { InteractionEventName } from './interactionService';
 
 const BEGINNINGS: readonly InteractionEventName[] = ['mousedown', 'dblclick', 'touchstart'];
-/** Milliseconds after which the user has seen that a press did nothing, and doesn't count on it any more. */
-const LONGEST_HOLD = 1000;
 
 /**
  * No gesture begins while a command still changes the scene: it would take hold of objects and a selection that are
