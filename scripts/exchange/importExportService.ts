@@ -3,6 +3,7 @@ import { LOAD_OBJECTS_BUTTON } from '../../kernel/tutorial/embeddedFiles';
 import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
+import { mayBringInObjects } from '../selection/selectionQuestions';
 import { chooseAndExport, exportSelected } from './exportRun';
 import { type ImportBatch, runBatch } from './importBatch';
 
@@ -42,6 +43,7 @@ function waitOrCancel(work: Promise<void>, { progress }: ImportBatch, tellCancel
 }
 
 async function importFiles(approach: unknown, files: readonly File[], isPicked: boolean): Promise<void> {
+  if (!(await mayBringInObjects())) return;
   const { blockingService, tutorialRecordService } = Services;
   const cancellable = !tutorialRecordService.getTutorialRecordingStatus();
   const progress = blockingService.blockForLongOperation(text('import/starting'), cancellable);

@@ -56,6 +56,13 @@ export async function settlePendingTool(name: PendingToolQuestion): Promise<bool
   );
 }
 
+/** Before others come in and are selected: a tool that works on the selection would go over to them. */
+export async function mayBringInObjects(): Promise<boolean> {
+  const tool = Services.toolsAPI.complexTransform.tryGetTool();
+  if (!tool?.requireSomeSelectedContentForUse() || isTutorialAtWork()) return true;
+  return settlePendingTool('confirmSelectionChange');
+}
+
 /** Whether the click may change the selected objects; asks the tutorial, the tool in use and the user. */
 export async function mayChangeSelection(delta: number, uuid: string): Promise<boolean> {
   const { tutorialModeService: player, toolsAPI, threejsService, regionSelectionService } = Services;

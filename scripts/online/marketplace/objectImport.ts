@@ -3,6 +3,7 @@ import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { readStlFile, toKernelMesh } from '../../exchange/importedObjects';
 import { fitGrid, placeObjects } from '../../exchange/importPlacement';
+import { mayBringInObjects } from '../../selection/selectionQuestions';
 import { type LongWork, longWork, type WorkProgress } from '../../tools/longWork';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { addAndSelect } from '../addMeshes';
@@ -118,6 +119,7 @@ export async function loadObject(
     warn('messages/tutorials/importBlockedByTutorial');
     return;
   }
+  if (!(await mayBringInObjects())) return;
   let licence: UserLicense = {};
   const findFiles = async () => {
     const whole = await completeRecord(object, fetchObject).catch((error) => {

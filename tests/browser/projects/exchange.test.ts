@@ -22,7 +22,7 @@ import {
   waitUntilFree,
 } from '../../exchangeHands';
 import { trianglesOf } from '../../kernel/solids';
-import { addSolids, applyTool, pressToolbarEntry } from '../../modellingHands';
+import { addSolids, applyTool, panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { addSketches, type Sketch } from '../../pickingHands';
 
@@ -286,6 +286,26 @@ test('a project file holds solids and sketches with their places and colours', a
   const after = await listScene(page);
   const byName = (list: SceneEntry[]) => [...list].sort((a, b) => a.name.localeCompare(b.name));
   expect(byName(after)).toEqual(byName(before));
+});
+
+test('an import in the middle of a tool asks about its changes, in place of giving it the new object', async () => {
+  await importFiles(box());
+  await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await panelButton(page, 'apply').waitFor();
+  await typeSetting(page, 'extrusionAmount', 7);
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByText('File', { exact: true }).click();
+  await page.getByText('Import', { exact: true }).click();
+  await (await chooser).setFiles({ name: 'Second.stl', mimeType: '', buffer: Buffer.from(makeBoxStl()) });
+  await page.click('.modal.in :text-is("Apply")');
+  await page.waitForFunction(() => Corvane.Services.threejsService.getAllRealObjects().length === 2);
+  await waitUntilFree(page);
+  const faces = (await listScene(page)).map(({ name, faces }) => [name, faces > 12]);
+  expect(faces).toEqual([
+    ['Box', true],
+    ['Second', false],
+  ]);
 });
 
 test("a project file brings the user's own pictures along, also where others have their places", async () => {
