@@ -146,11 +146,11 @@ export class SketchEngine {
     this.updateTargets();
   }
 
-  /** While the drawing rested, its sketch may have been deleted, and brought back as another object. */
+  /** While the drawing rested, its sketch may have been hidden, locked or deleted, or brought back as another object. */
   #findSketchAgain(drawing: SketchDrawing): void {
     if (!drawing.isProfileAdded) return;
     const profile = Services.threejsService.getObjectByUUID(drawing.getActiveProfile().uuid);
-    if (profile && isProfile(profile)) drawing.setProfile(profile);
+    if (profile?.visible && !profile.locked && isProfile(profile)) drawing.setProfile(profile);
     else drawing.createNewProfile();
   }
 
