@@ -48,10 +48,11 @@ export function findDrawingOf(objects: Drawn): ProjectionDrawingEntry | undefine
 
 /** False when local storage has no room; the other drawings stay as they were. */
 export function storeDrawingOf(objects: Drawn, data: object | null): boolean {
-  const [entries, key, project] = [readDrawings(), keyOf(objects), readProject()];
-  const place = entries.findIndex((entry) => entry?.key === key && entry.project === project);
-  entries[place < 0 ? entries.length : place] = { key, data, project };
-  return writeDrawings(entries);
+  const [key, project] = [keyOf(objects), readProject()];
+  const others = readDrawings().filter((entry) => entry?.key !== key || entry.project !== project);
+  // One from before the scene was a project would show again.
+  const isTold = data || others.some((entry) => entry?.key === key && !entry.project);
+  return writeDrawings(isTold ? [...others, { key, data, project }] : others);
 }
 
 export function removeDrawingOf(objects: Drawn): void {
