@@ -5,6 +5,9 @@ import { dropState, findState, keepState, registerWithTemplate } from './control
 
 const STATE = 'editableText';
 
+const isCommandKey = ({ ctrlKey, metaKey, key }: KeyboardEvent): boolean =>
+  ctrlKey || metaKey || key === 'Control' || key === 'Meta';
+
 /** A text that a click makes editable; other code finds it as the element's "editableText". */
 class EditableText {
   readonly linkElement: HTMLElement;
@@ -67,7 +70,8 @@ class EditableText {
     });
     box.addEventListener('blur', () => this.#commit());
     for (const name of ['keydown', 'keyup', 'keypress'] as const) {
-      box.addEventListener(name, (event) => event.stopPropagation());
+      // Keys like Ctrl+S are meant in every field.
+      box.addEventListener(name, (event) => isCommandKey(event) || event.stopPropagation());
     }
     box.addEventListener('keydown', (event) => this.#useKey(event));
     const leave = (event: Event) => {
@@ -94,6 +98,8 @@ class EditableText {
   }
 
   #useKey(event: KeyboardEvent): void {
+    // What is saved has the new name.
+    if (isCommandKey(event) && event.key.toLowerCase() === 's') this.#commit();
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     swallowKeyUp(event.key);

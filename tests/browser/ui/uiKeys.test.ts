@@ -130,7 +130,10 @@ test('a focused switch takes the space bar and no other key', async () => {
 test('text fields and dialogs keep their keys, but for those that are meant there too', async () => {
   await editor.page.locator('#plain-field').focus();
   await editor.page.keyboard.press('Control+e');
-  expect(await readPressed()).toEqual(['mod+e']);
+  await editor.page.locator('.scene-object-list-scroll-container .editable-text-display').first().click();
+  await editor.page.keyboard.press('Control+e');
+  expect(await readPressed()).toEqual(['mod+e', 'mod+e']);
+  await editor.page.locator('#plain-field').focus();
   await editor.page.keyboard.press('k');
   expect(await editor.page.locator('#plain-field').inputValue()).toBe('k');
   await editor.page.evaluate(() => {
@@ -140,5 +143,5 @@ test('text fields and dialogs keep their keys, but for those that are meant ther
   await editor.page.keyboard.press('k');
   await editor.page.evaluate(() => Corvane.Services.hotKeysService.leaveModalMode());
   await editor.page.keyboard.press('j');
-  await expect.poll(readPressed).toEqual(['mod+e', 'j']);
+  await expect.poll(readPressed).toEqual(['mod+e', 'mod+e', 'j']);
 });
