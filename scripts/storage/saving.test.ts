@@ -91,6 +91,16 @@ test('edits of a project that was left and then deleted in another window are gi
   scene.project = undefined;
 });
 
+test('edits of a project that was left stay while only a file of it is missing', async () => {
+  await edit(front, 'cube', 'mine');
+  scene.project = front.createUnsavedSceneToken();
+  harness.failWith = ({ path }) => (path.includes('/upload') ? 404 : undefined);
+  expect(await front.initiateManualSaving()).toBe(false);
+  harness.failWith = () => undefined;
+  expect([await front.initiateManualSaving(), await see()]).toEqual([true, ['cube:mine:0']]);
+  scene.project = undefined;
+});
+
 test('a project that is deleted with unsaved edits holds up no later save', async () => {
   await edit(front, 'cube', 'first');
   await front.recycleMultipleProjectsByTokens([box]);

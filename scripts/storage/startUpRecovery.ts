@@ -3,7 +3,6 @@ import { delay } from '../core/delay';
 import { Services } from '../core/services';
 import { copyDrawings } from '../scene/objects/storedDrawings';
 import { browserRecords } from './browserRecords';
-import { statusOf } from './cloudStorageService';
 import { ContentChangeTransaction, type PersistedTransaction, windowOfTransaction } from './contentChangeTransaction';
 import type { EntryHost } from './contentStorageEntry';
 import type { BufferedTransaction, BufferedTransactions, DefaultStorageService } from './defaultStorageService';
@@ -86,17 +85,8 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
       .sort((one, other) => startOf(one) - startOf(other));
   }
 
-  /** False only when the storage says that the item is gone: when it cannot be asked, the work is kept. */
-  async function isTargetStored(record: PersistedTransaction): Promise<boolean> {
-    if (record.verb === 'create') return true;
-    const { securityScope, targetType, targetId } = record;
-    const { implementation } = items.entryOf(record.storageId);
-    try {
-      return Boolean(await implementation.loadContentById(securityScope, targetType, targetId ?? '', false));
-    } catch (error) {
-      return statusOf(error) !== 404;
-    }
-  }
+  const isTargetStored = async ({ verb, storageId, securityScope, targetType, targetId }: PersistedTransaction) =>
+    verb === 'create' || items.entryOf(storageId).isItemStored(securityScope, targetType, targetId ?? '');
 
   /** Somebody else saved the project meanwhile: the work becomes a project of its own. */
   async function saveAsOwnProject(transaction: ContentChangeTransaction): Promise<ContentChangeTransaction> {
