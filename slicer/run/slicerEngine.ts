@@ -13,6 +13,7 @@ import { download } from '../state/page';
 import { SlicerState } from '../state/states';
 import { AbsentPieces } from './absentPieces';
 import { positionsOf, type SliceEntry, type Slicer } from './slicer';
+import { SlicingLock } from './slicingLock';
 import { ThinParts } from './thinParts';
 
 /** Only the positions, three for each triangle. */
@@ -71,12 +72,14 @@ export class SlicerEngine {
   #absentPieces = new AbsentPieces([]);
   #thinParts: ThinParts | undefined;
   readonly #subscriptions = new Subscriptions();
+  readonly #lock = new SlicingLock();
 
   constructor(
     readonly slicer: Slicer,
     readonly objectsManager: ObjectsManager,
     readonly printerProfile: ProfileInstance,
   ) {
+    this.#subscriptions.add(this.slicerState, () => this.#lock.set(this.slicerState.get() === SlicerState.Slicing));
     this.#subscriptions.add(objectsManager.onAdd, this.discardSlicedData);
     this.#subscriptions.add(objectsManager.onRemove, this.discardSlicedData);
     this.#subscriptions.add(objectsManager.onUpdate, this.discardSlicedData);
@@ -95,6 +98,7 @@ export class SlicerEngine {
 
   destructor(): void {
     this.#subscriptions.end();
+    this.#lock.set(false);
     this.printerProfile.onChange.removeGlobalObserver(this.discardSlicedData);
   }
 
