@@ -3,6 +3,7 @@ import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { hasToolEnded } from '../edit/escapeKey';
 import { askAboutPendingTool } from '../selection/selectionQuestions';
+import { wasDatabaseFull } from '../storage/fullDatabase';
 import { KnownStorageIdentifiers } from '../storage/storedContent';
 import { isTutorialPlaying, isTutorialRecorded } from '../tools/tutorialGate';
 
@@ -14,8 +15,9 @@ export function confirmLeavingUnsaved(question: string): Promise<boolean> {
   const { defaultStorageService, dialogsHelper, sceneService } = Services;
   const isGone = defaultStorageService.isProjectGone(sceneService.getCurrentSceneToken());
   const name = sceneService.getCurrentSceneName();
+  const kept = wasDatabaseFull() ? 'messages/closing/noRoom' : question;
   return dialogsHelper.confirmAction({
-    message: text(isGone ? 'messages/closing/projectDeleted' : question, { name }),
+    message: text(isGone ? 'messages/closing/projectDeleted' : kept, { name }),
   });
 }
 

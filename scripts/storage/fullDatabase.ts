@@ -2,6 +2,9 @@ import { Services } from '../core/services';
 
 let hasWarned = false;
 
+/** Changes that no save takes may then be in this window only. */
+export const wasDatabaseFull = (): boolean => hasWarned;
+
 /** Unsaved changes and undo steps share the browser database, and the user hears only once that it takes no more. */
 export function warnOfFullDatabase(): void {
   if (hasWarned) return;

@@ -112,7 +112,7 @@ test('a full disk at the service keeps the edits unsaved until there is space', 
   await edit(front, 'cube', 'first');
   harness.isDiskFull = true;
   expect(await front.initiateManualSaving()).toBe(false);
-  expect(notices).toEqual(['messages/storage/notSaved']);
+  expect(notices).toEqual(['messages/storage/diskIsFull']);
   expect(front.getStorageActivityLevel().unsavedChangesCount).toBe(1);
   harness.isDiskFull = false;
   expect(await see()).toEqual([]);

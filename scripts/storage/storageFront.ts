@@ -33,6 +33,9 @@ const { Personal } = KnownSecurityScopes;
 /** A save does not wait longer for what only decorates the work, in milliseconds. */
 const PATIENCE = 5000;
 
+/** What to do about a save that fails so. */
+const MESSAGES_BY_STATUS: Readonly<Record<number, string>> = { 404: 'deletedElsewhere', 507: 'diskIsFull' };
+
 /** In the order in which lists show them. */
 const STORAGES: readonly StorageRegistration[] = [
   { id: Cloud, serviceId: 'cloudStorageService', uploadsInterval: 0 },
@@ -190,7 +193,7 @@ export function createStorageFront(): DefaultStorageService {
       const names = visibleEntries().flatMap((entry) =>
         entry.getAllEditingTransactions().map((transaction) => transaction.tryGetMetadata()?.name ?? ''),
       );
-      const message = statusOf(failure.reason) === 404 ? 'deletedElsewhere' : 'notSaved';
+      const message = MESSAGES_BY_STATUS[statusOf(failure.reason)] ?? 'notSaved';
       Services.notificationsManager.error(
         text(`messages/storage/${message}`, { name: [...new Set(names)].join(', ') }),
         10_000,

@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto';
+import { forceCloseDatabase } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Corvane } from '../root';
 import { type ServiceMap, Services } from '../services';
@@ -52,7 +53,7 @@ test.each([
   ]);
 });
 
-test('goes on after the browser has dropped the connection', async () => {
+test('goes on after the browser has dropped the connection, and says what it took along', async () => {
   let database: IDBDatabase | undefined;
   const opened = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (
     this: IDBDatabase,
@@ -62,9 +63,13 @@ test('goes on after the browser has dropped the connection', async () => {
     return transaction.apply(this, given);
   });
   await save('scene', 'one', 'x');
+  const dropped = { objectStore: () => ({ put: () => {} }) };
+  opened.mockReturnValue(dropped as unknown as IDBTransaction);
+  const lost = save('scene', 'lost', 'x');
   opened.mockRestore();
-  database?.close();
-  database?.onclose?.(new Event('close'));
+  // Its types ask for the class in place of a database.
+  Reflect.apply(forceCloseDatabase, undefined, [database]);
+  await expect(lost).rejects.toThrow('closed');
   await save('scene', 'two', 'x');
   expect(await run<number>((done, fail) => storage.getRecordsCountForType('scene', done, fail))).toBe(2);
 });

@@ -200,14 +200,20 @@ export function createIndexedDbStorage(
         reason = error;
         transaction.abort();
       });
+      const fail = () => {
+        database.removeEventListener('close', fail);
+        Object.assign(transaction, { onabort: null, oncomplete: null });
+        journal.trace('db operation failed');
+        onError(reason ?? transaction.error ?? new Error('The browser has closed its database.'));
+      };
       transaction.oncomplete = () => {
+        database.removeEventListener('close', fail);
         journal.trace('db operation completed');
         onDone(readResult());
       };
-      transaction.onabort = () => {
-        journal.trace('db operation failed');
-        onError(reason ?? transaction.error);
-      };
+      transaction.onabort = fail;
+      // On a full disk the browser drops the connection, and what was under way neither completes nor aborts.
+      database.addEventListener('close', fail);
     }, onError);
   }
 

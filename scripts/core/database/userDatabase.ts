@@ -104,8 +104,11 @@ export class UserDatabaseConnection {
       run(this.dbConnection);
       return;
     }
-    // A failed opening stays failed: whoever asks later hears of it at once.
-    this.#opening ??= this.#open();
+    this.#opening ??= this.#open().catch((error) => {
+      // A full disk may have room by the next time.
+      this.#opening = undefined;
+      throw error;
+    });
     this.#opening.then(run, onError);
   }
 
