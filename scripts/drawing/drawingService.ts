@@ -18,7 +18,7 @@ import { warn } from '../core/texts';
 import { getLabelsTooltips, type LabelsTooltips } from './engine/drawingHost';
 import type { FlatShapeAnswer } from './engine/flatShapeAnswers';
 import { FlatShapeDrop } from './engine/flatShapeDrop';
-import { SketchEngine } from './engine/sketchEngine';
+import { findChosenSketch, SketchEngine } from './engine/sketchEngine';
 import { clickTaughtPlanePoint } from './planePicking';
 import { PlaneRegistry } from './planeRegistry';
 import type { PlaneTargets } from './planeSnapping';
@@ -93,9 +93,9 @@ interface SketchMembers {
   /** Strokes are laid onto the surfaces of objects. */
   setDrawOnObjectMode(isOn: boolean): void;
   changeColor(color: unknown): void;
-  /** Only a sketch that is in the scene. */
+  /** The selected sketch, which is drawn on; without one, the next stroke begins a new one. */
   getActiveProfile(): Profile | null;
-  /** One selected sketch is drawn on; otherwise the next stroke begins a new one. */
+  /** After the selection has changed. */
   activeProfileNeedsUdpate(): void;
   updateVertexVisualization(): void;
 }
@@ -238,7 +238,7 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
     },
     setDrawOnObjectMode: (isOn) => engine.drawing?.setDrawOnObject(isOn),
     changeColor: (color) => engine.changeColor(color),
-    getActiveProfile: () => (engine.drawing?.isProfileAdded ? engine.drawing.getActiveProfile() : null),
+    getActiveProfile: findChosenSketch,
     activeProfileNeedsUdpate: () => engine.followSelection(),
     updateVertexVisualization: () => engine.showVertices(),
     pressedButtonHandler(key, isFreehand) {

@@ -49,6 +49,13 @@ export class ToolSurroundings {
     Services.drawingService.setIntersectionArray(this.isFreehand);
   }
 
+  /** Hidden objects can't be selected, and what is kept changes with the selection. */
+  changeKeptObject(select: () => void): void {
+    this.#hideOthers(false);
+    select();
+    this.setOthersHidden(this.areOthersHidden);
+  }
+
   #hideOthers(areHidden: boolean): void {
     this.#showOthers?.();
     this.#showOthers = undefined;

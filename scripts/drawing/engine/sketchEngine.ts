@@ -37,6 +37,11 @@ const centerOf = (profile: Profile): Vector3 | undefined => {
   return profile.geometry.boundingBox?.getCenter(profile.position.clone()).applyMatrix4(profile.matrix);
 };
 
+export function findChosenSketch(): Profile | null {
+  const [selected, another] = Services.threejsService.getSelectedObjects();
+  return selected && !another && isProfile(selected) ? selected : null;
+}
+
 interface SketchBefore {
   geometry: ProfileGeometry;
   position: Vector3;
@@ -59,7 +64,6 @@ export class SketchEngine {
     this.drawing ??= this.#create();
     const { drawing } = this;
     this.updateDefaultColor();
-    this.followSelection();
     this.updateSettings();
     drawing.snapSettings = snap;
     drawing.setSymmetry(symmetry);
@@ -90,11 +94,11 @@ export class SketchEngine {
   resume(): void {
     const { drawing } = this;
     if (!drawing || this.#detachPointer) return;
-    this.#findSketchAgain(drawing);
     Services.mainService.addToSceneHelpers(drawing);
     drawing.start();
     this.#detachPointer = attachDrawingPointer(drawing, this.registry.planes);
-    this.updateTargets();
+    // While the drawing rested, another sketch may have been chosen, or its own deleted, hidden or locked.
+    this.followSelection();
     drawing.mode?.refreshLabels();
   }
 
@@ -132,26 +136,16 @@ export class SketchEngine {
     if (drawing && !drawing.isProfileAdded) drawing.createNewProfile();
   }
 
-  /** One selected sketch is drawn on; otherwise the next stroke begins a new one. */
   followSelection(): void {
     const { drawing } = this;
     if (!drawing || this.#isAdding) return;
-    const selected = Services.threejsService.getSelectedObjects();
-    const [object] = selected;
-    if (selected.length === 1 && isProfile(object)) drawing.setProfile(object);
+    const chosen = findChosenSketch();
+    if (chosen) drawing.setProfile(chosen);
     else if (drawing.isProfileAdded) {
       this.updateDefaultColor();
       drawing.createNewProfile();
     }
     this.updateTargets();
-  }
-
-  /** While the drawing rested, its sketch may have been hidden, locked or deleted, or brought back as another object. */
-  #findSketchAgain(drawing: SketchDrawing): void {
-    if (!drawing.isProfileAdded) return;
-    const profile = Services.threejsService.getObjectByUUID(drawing.getActiveProfile().uuid);
-    if (profile?.visible && !profile.locked && isProfile(profile)) drawing.setProfile(profile);
-    else drawing.createNewProfile();
   }
 
   updateTargets(): void {

@@ -12,7 +12,7 @@ import {
 import { countUndoSteps, undo } from '../../exchangeHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { checkSolids, chooseMode, hoverPoint, lookFrom, setScene, settle } from '../../pickingHands';
+import { addSketches, checkSolids, chooseMode, hoverPoint, lookFrom, setScene, settle } from '../../pickingHands';
 
 let editor: OpenEditor;
 
@@ -236,6 +236,43 @@ test.each(['Delete', 'Control+h'])(
     expect((await readSketches(page)).map(({ points }) => points[0])).toEqual([[expect.closeTo(-200, 0), 0, 0]]);
   },
 );
+
+test('strokes go into the sketch that is chosen, in the view or in the list, also while others are hidden', async () => {
+  const { page } = editor;
+  await addSketches(page, {
+    name: 'other',
+    points: [
+      [100, 0, 100],
+      [150, 0, 100],
+    ],
+    edges: [[0, 1]],
+  });
+  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
+  const readEdges = () =>
+    page.evaluate(() =>
+      Corvane.Services.threejsService
+        .getAllRealObjects(({ visible }) => visible)
+        .map(({ name, geometry }) => [name, geometry.isMesh() ? 0 : geometry.getEdgeAmount()]),
+    );
+  await openSketch(page);
+  await draw(page, [-200, 0, 0], [-150, 0, 0]);
+  const [, [first]] = await readEdges();
+  await flipSetting(page, 'hideOthers');
+  await chooseMode(page, 'face');
+  await panelButton(page, 'resume').waitFor();
+  await chooseMode(page, 'object');
+  await draw(page, [125, 0, 100]);
+  await panelButton(page, 'resume').click();
+  await panelButton(page, 'resume').waitFor({ state: 'hidden' });
+  await draw(page, [0, 0, 0], [50, 0, 0]);
+  await expect.poll(readEdges).toEqual([['other', 2]]);
+  await openSketchSection(page, 'profile');
+  await page.click('[data-setting="activeProfile"] .select-toggle');
+  await page.locator('.select-menu:visible').getByText(String(first), { exact: true }).click();
+  await draw(page, [0, 0, 50], [50, 0, 50]);
+  await expect.poll(readEdges).toEqual([[first, 2]]);
+  await flipSetting(page, 'hideOthers');
+});
 
 test('the toolbar lets go of a sketch that is closed by its cross, and objects can be picked again', async () => {
   const { page } = editor;
