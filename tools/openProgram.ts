@@ -26,17 +26,28 @@ const isAnswering = (url: string): Promise<boolean> =>
     () => false,
   );
 
-async function startServices(): Promise<ChildProcess | undefined> {
+let services: ChildProcess | undefined;
+
+/** Nobody can sign in without them, so others follow those that die. */
+async function keepServices(args: readonly string[]): Promise<void> {
+  const started = fork(path.join(root, 'tools/servicesProcess.ts'), args, options);
+  services = started;
+  await new Promise((resolve, reject) => started.once('message', resolve).once('exit', reject));
+  started.once('exit', () => void keepServices(args).catch(console.error));
+}
+
+async function startServices(): Promise<void> {
   const now = () => new Date();
   const host = { environment: process.env, homeFolder: homedir(), userDataFolder };
   const { configuration } = loadConfiguration(host, new Logger(userDataFolder, now));
-  if (configuration.websiteUrl !== BUILD_CONFIGURATION.websiteUrl) return undefined;
-  if (isLinkStart && (await isAnswering(configuration.websiteUrl))) return undefined;
+  if (configuration.websiteUrl !== BUILD_CONFIGURATION.websiteUrl) return;
+  if (isLinkStart && (await isAnswering(configuration.websiteUrl))) return;
   const { port } = new URL(configuration.websiteUrl);
-  const args = [path.join(userDataFolder, 'services'), port, configuration.hdriSiteUrl ?? configuration.websiteUrl];
-  const services = fork(path.join(root, 'tools/servicesProcess.ts'), args, options);
-  await new Promise((resolve, reject) => services.once('message', resolve).once('exit', reject));
-  return services;
+  await keepServices([
+    path.join(userDataFolder, 'services'),
+    port,
+    configuration.hdriSiteUrl ?? configuration.websiteUrl,
+  ]);
 }
 
 /** Runs the program to its end; one that asks to be started anew is followed. */
@@ -57,7 +68,7 @@ async function runShell(args: readonly string[]): Promise<number> {
 if (!isLinkStart) {
   await buildEditor(path.join(root, 'dist'));
 }
-const services = await startServices();
+await startServices();
 const code = await runShell(process.argv.slice(2));
 services?.kill();
 process.exit(code);
