@@ -144,6 +144,19 @@ export class BrowsableList {
     }
   }
 
+  /** Takes over what other windows have stored, renamed and deleted; what this one does meanwhile stays. */
+  async reload(): Promise<void> {
+    const known = [...this.#records];
+    const stored = new Map((await this.dataSource.getListItems()).map((record) => [record.token.toString(), record]));
+    for (const [key, record] of known) {
+      const latest = stored.get(key);
+      if (latest) record.name = latest.name;
+      else this.#records.delete(key);
+      stored.delete(key);
+    }
+    for (const [key, record] of stored) if (!this.#records.has(key)) this.#records.set(key, record);
+  }
+
   async #loadWithProgress(): Promise<void> {
     const operation = await startLongOperation(this.settings.loadItemsOperationName || 'Loading content list');
     try {

@@ -66,13 +66,19 @@ async function showProjects(panel: ProjectsPanelModel): Promise<void> {
 
 function followProjects(panel: ProjectsPanelModel): void {
   const { saveScenesManagerService, hotKeysService } = Services;
-  const { whenProjectsListOpening, whenProjectAdded, whenProjectDeleted, whenProjectRenamed } =
-    saveScenesManagerService;
+  const {
+    whenProjectsListOpening,
+    whenProjectAdded,
+    whenProjectDeleted,
+    whenProjectRenamed,
+    whenProjectsChangedElsewhere,
+  } = saveScenesManagerService;
   whenProjectsListOpening.add(() => {
     hotKeysService.enterProjectView();
     panel.show();
   });
   for (const changed of [whenProjectAdded, whenProjectDeleted, whenProjectRenamed]) changed.add(panel.refreshResult);
+  whenProjectsChangedElsewhere.add(panel.refreshQuietly);
 }
 
 let usesCount = 0;

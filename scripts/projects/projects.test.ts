@@ -62,6 +62,16 @@ test('what the storage refuses changes nothing in the list, and whoever waits is
   expect(entry.name).toBe('Lid');
 });
 
+test('a list takes over what other windows have changed, and keeps what this one does meanwhile', async () => {
+  let stored = ['Box', 'Lid', 'Rim'].map((name, id) => makeRecord(String(id), name));
+  const list = await makeList([], { getListItems: async () => stored, deleteItemsByTokens: async () => {} });
+  stored = [makeRecord('0', 'Crate'), makeRecord('2', 'Rim'), makeRecord('3', 'Cup')];
+  const reloading = list.reload();
+  list.registerSavedItem(makeRecord('4', 'Own'));
+  await Promise.all([reloading, list.deleteItemByKey('cloud::2')]);
+  expect(list.getItemsList().map(({ name }) => name)).toEqual(['Crate', 'Own', 'Cup']);
+});
+
 test('projects are found by parts of their words and stand in the chosen order', () => {
   const day = (number: number) => new Date(2026, 0, number);
   const item = (name: string, created: number, updated: number, openedCount: number) =>

@@ -55,7 +55,7 @@ export class ProjectsPanelModel {
     );
     this.gridSection = createFormActions({
       getForm: () => this.newProjectSettings,
-      goBack: () => this.#setCreating(false),
+      goBack: () => this.refreshResult(),
       isNameAccepted: hasName,
       create: this.createSceneWithGridSetting,
     });
@@ -116,6 +116,11 @@ export class ProjectsPanelModel {
     };
   };
 
+  /** A new project's form that is being filled in stays; the list shows when it closes. */
+  refreshQuietly = (): void => {
+    if (!this.projectStatus.creatingProjectNow) this.refreshResult();
+  };
+
   searchProject = (): void => this.refreshResult();
   searchProjectBySubmit = (event: Event): void => {
     stopEvent(event);
@@ -155,13 +160,9 @@ export class ProjectsPanelModel {
   };
   selectProjectName = (event: Event): void => (event.currentTarget as HTMLInputElement).select();
 
-  #setCreating(creatingProjectNow: boolean): void {
-    this.projectStatus = { ...this.projectStatus, creatingProjectNow };
-  }
-
   createNewProject = (): void => {
     this.newProjectSettings = makeNewProjectForm();
-    this.#setCreating(true);
+    this.projectStatus = { ...this.projectStatus, creatingProjectNow: true };
     this.newProjectSettingsPreviewSettingsChanged();
     // A field can take the focus only once its form shows.
     queueMicrotask(() => this.#host.querySelector<HTMLInputElement>('.new-project-name')?.focus());

@@ -18,6 +18,8 @@ interface SaveScenesManagerService {
   readonly whenProjectsListOpening: Delegate<[list: BrowsableList | undefined, argument: unknown]>;
   readonly whenProjectAdded: Delegate<[item: ListRecord]>;
   readonly whenProjectDeleted: Delegate<[]>;
+  /** Another window has stored, renamed or deleted projects, and the list knows of it. */
+  readonly whenProjectsChangedElsewhere: Delegate<[]>;
   getSavedScenesCount(): number;
   getSavedScenesList(): ReturnType<BrowsableList['getItemsList']>;
   getSelectedScenesCount(): number;
@@ -77,6 +79,9 @@ const SETTINGS: BrowsableListUISettings = {
   useCustomUI: true,
 };
 
+/** Windows tell each other here that the list of projects has changed. */
+const CHANNEL = 'corvane-projects';
+
 type LoadScene = ResolvedReference<Promise<void>>;
 
 Services.addFactory('saveScenesManagerService', [
@@ -88,6 +93,8 @@ Services.addFactory('saveScenesManagerService', [
   (listsFactory, events, storage, panelsManager, codeService) => {
     const sidebar = new SidebarList();
     let loadScene: LoadScene | undefined;
+    const otherWindows = new BroadcastChannel(CHANNEL);
+    const tellOtherWindows = () => otherWindows.postMessage('changed');
     const isCurrent = (token: DataItemToken) => token.equals(Services.sceneService.getCurrentSceneToken());
 
     const dataSource: BrowsableListDataSource = {
@@ -97,11 +104,14 @@ Services.addFactory('saveScenesManagerService', [
       canDeleteItem: (token) => !isCurrent(token),
       async deleteItemsByTokens(tokens) {
         if ([tokens].flat().some(isCurrent)) throw new Error('Current project can not be deleted');
-        return storage.recycleMultipleProjectsByTokens(tokens);
+        const result = await storage.recycleMultipleProjectsByTokens(tokens);
+        tellOtherWindows();
+        return result;
       },
       async renameItemByToken(token, newName) {
         const result = await storage.renameSceneByToken(token, newName);
         service.whenProjectRenamed.call(service, token, newName);
+        tellOtherWindows();
         return result;
       },
       async saveNewItem() {
@@ -124,6 +134,7 @@ Services.addFactory('saveScenesManagerService', [
       whenProjectsListOpening: new Delegate(),
       whenProjectAdded: new Delegate(),
       whenProjectDeleted: new Delegate(),
+      whenProjectsChangedElsewhere: new Delegate(),
       getSavedScenesCount: () => sidebar.list?.getItemsCount() ?? 0,
       getSavedScenesList: () => sidebar.list?.getItemsList() ?? [],
       getSelectedScenesCount: () => sidebar.list?.getSelectedItemsCount() ?? 0,
@@ -159,6 +170,7 @@ Services.addFactory('saveScenesManagerService', [
           folderKey,
         });
         service.whenProjectAdded.call(service, item);
+        tellOtherWindows();
       },
       sceneSnapshotUpdated: (token, images) => sidebar.list?.imagesWereUpdated(token, images),
       projectDeleted(token) {
@@ -180,6 +192,10 @@ Services.addFactory('saveScenesManagerService', [
         }),
     };
 
+    otherWindows.onmessage = async () => {
+      await sidebar.list?.reload().catch(globalThis.reportAppWarning);
+      service.whenProjectsChangedElsewhere.call(service);
+    };
     panelsManager.registerClientForLeftSidebar('saveScenesManagerService', 'My projects', (client) =>
       sidebar.open(listsFactory.createBrowsableList(dataSource, client, SETTINGS)),
     );

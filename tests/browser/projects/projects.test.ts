@@ -369,6 +369,11 @@ test('two windows with one project keep what both add, and both sizes of one obj
   const widths = (await listScene(one)).map(({ name, size }) => `${name} ${size[0]}`).sort();
   expect(widths).toEqual(['Both (copy) 50', 'Both 200', 'First 100', 'Second 100']);
   expect((await readCovers(one)).slice(2)).toEqual(['First: wood', 'Second: stone']);
+
+  await one.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await createProject(one, 'Lid');
+  const readList = () => Corvane.Services.saveScenesManagerService.getSavedScenesList().map(({ name }) => name);
+  await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Lid']);
 });
 
 /** Runs in the page: the share of the picture that is not background. */
