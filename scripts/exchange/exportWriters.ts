@@ -14,6 +14,7 @@ import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js
 import { splitIntoBlobs } from '../../kernel/base/arrays';
 import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
 import { shareShownShape } from '../../kernel/geometry/drawn/shownShape';
+import { listWholeGroups } from '../../kernel/geometry/drawn/wholeSolids';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { createRawProfileGeometry } from '../../kernel/profile/rawProfile';
@@ -98,13 +99,17 @@ function joinParts(name: string, parts: readonly LibraryMesh[]): readonly Librar
 }
 
 const makePlainMesh = (object: Mesh): LibraryMesh =>
-  Object.assign(new LibraryMesh(shareShownShape(object), new MeshBasicMaterial()), { name: object.name });
+  Object.assign(new LibraryMesh(shareShownShape(object, listWholeGroups(object)), new MeshBasicMaterial()), {
+    name: object.name,
+  });
 
-/** One for each part or material that shows. */
+/** One for each part or material, without the solids that are hidden. */
 function makeColoredMeshes(object: Mesh): LibraryMesh[] {
-  return object.convertIntoSimpleMeshes().flatMap(({ name, geometry, material }) => {
+  const whole = new Set(listWholeGroups(object));
+  return object.convertIntoSimpleMeshes().flatMap(({ name, geometry, material }, index) => {
     const [look] = [material].flat() as KernelMaterial[];
-    return look.visible ? Object.assign(new LibraryMesh(geometry, toLibraryMaterial(look)), { name }) : [];
+    const isLeftOut = !whole.has(object.geometry.groups[index]);
+    return isLeftOut ? [] : Object.assign(new LibraryMesh(geometry, toLibraryMaterial(look)), { name });
   });
 }
 

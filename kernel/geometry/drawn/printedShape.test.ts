@@ -15,6 +15,7 @@ interface Part {
   isInsideOut?: boolean;
   /** Lacks its last side. */
   isOpen?: boolean;
+  hidden?: 'whole' | 'first side';
 }
 
 async function makeGroup(parts: Part[]): Promise<Mesh> {
@@ -25,8 +26,13 @@ async function makeGroup(parts: Part[]): Promise<Mesh> {
     const corners = BOX.slice(0, isOpen ? -4 : undefined).map((corner) => corner + part * 8);
     return isInsideOut ? corners.reverse() : corners;
   });
-  const geometry = await makeGeometry(vertices, faces);
-  geometry._groupObject._children = parts.map(() => new Group());
+  const groupOf = (face: number) => Math.floor(face / 6) * 2 + (face % 6 === 0 ? 1 : 0);
+  const polygonsAndGroups = Array.from({ length: faces.length / 2 }, (_, at) => (at % 2 ? groupOf(at >> 1) : at >> 1));
+  const geometry = await makeGeometry(vertices, faces, polygonsAndGroups);
+  geometry._groupObject._children = parts.flatMap(({ hidden }, part) => [
+    Object.assign(new Group(), { _groupId: part * 2, _visible: hidden !== 'whole' }),
+    Object.assign(new Group(), { _groupId: part * 2 + 1, _visible: hidden === undefined }),
+  ]);
   return populateMaterials(new Mesh(geometry, new PhongMaterial()));
 }
 
@@ -68,4 +74,13 @@ test.each<[string, Part[], number]>([
   ],
 ])('a part that is inside out %s', async (_, parts, volume) => {
   expect(volumeOf(await makeGroup(parts))).toBe(volume);
+});
+
+test('hidden solids are left out, and hidden sides of one that shows stay', async () => {
+  const parts: Part[] = [
+    { from: 0, size: 10, hidden: 'first side' },
+    { from: 20, size: 5, hidden: 'whole' },
+    { from: 30, size: 2 },
+  ];
+  expect(volumeOf(await makeGroup(parts))).toBe(1008);
 });

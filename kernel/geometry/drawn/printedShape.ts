@@ -1,31 +1,22 @@
 import { BufferAttribute, type BufferGeometry } from 'three';
 import { isWatertight } from '../../base/solids/enclosed';
 import { sortIntoBodies } from '../../base/solids/shells';
-import type { Geometry, Mesh } from '../contracts';
-import { keepShownCorners, shareShownShape } from './shownShape';
-
-function listDrawnVertices(geometry: Geometry): Uint32Array {
-  const triangles = geometry._faceData.computeTrianglesFromFaces();
-  const drawn = new Uint32Array(geometry.getPositions().length / 3);
-  let from = 0;
-  for (const triangle of geometry.getFaceTriangles().subarray(0, geometry.getFaceAmount() * 2)) {
-    if (triangle < 0) continue;
-    for (let corner = 0; corner < 3; corner++) drawn[triangle * 3 + corner] = triangles[from++];
-  }
-  return drawn;
-}
+import type { Mesh } from '../contracts';
+import { keepCorners, shareShownShape } from './shownShape';
+import { listDrawnVertices, listWholeGroups } from './wholeSolids';
 
 /** Exchanges the last two corners of the triangle that begins there. */
 function turnTriangleAt(corners: ArrayLike<number> & { [at: number]: number }, start: number): void {
   for (let at = start + 3; at < start + 6; at++) [corners[at], corners[at + 3]] = [corners[at + 3], corners[at]];
 }
 
-/** The shown shape, with all parts of a group outward: one that is inside out would take away what it shares with others. */
+/** What is printed of the object, with all parts of a group outward: one that is inside out would take away what it shares with others. */
 export function makePrintedShape(object: Mesh): BufferGeometry {
-  const shape = shareShownShape(object);
+  const groups = listWholeGroups(object);
+  const shape = shareShownShape(object, groups);
   const { geometry } = object;
   if (geometry._groupObject._children.length === 0) return shape;
-  const triangles = keepShownCorners(object, listDrawnVertices(geometry), 1);
+  const triangles = keepCorners(geometry, groups, listDrawnVertices(geometry), 1);
   const outward = triangles.slice();
   sortIntoBodies({ positions: geometry.getVertices(), triangles: outward });
   const isTurned = (corner: number) => outward[corner] !== triangles[corner];
