@@ -11,6 +11,17 @@ function readColor({ uniforms }: TexturedMaterial, name: string, fallback: numbe
   return { r: color?.r ?? fallback, g: color?.g ?? fallback, b: color?.b ?? fallback };
 }
 
+const isGlowing = (color: Rgb) => Object.values(color).some((channel) => channel >= FAINTEST_EMISSION);
+
+/** Without the values that only repeat the scene's material, which may have changed since they were stored. */
+function keepChosen({ defaults: former, ...stored }: Partial<RenderMaterialProps>): Partial<RenderMaterialProps> {
+  if (!former) return stored;
+  const repeated = new Map<string, unknown>(Object.entries(former));
+  repeated.set('emission_enable', isGlowing(former.emission_color));
+  const isChosen = ([name, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(repeated.get(name));
+  return Object.fromEntries(Object.entries(stored).filter(isChosen));
+}
+
 /** What the user has chosen before holds; the scene's material gives the rest. */
 export function buildMaterialProps(
   material: TexturedMaterial,
@@ -18,7 +29,7 @@ export function buildMaterialProps(
   uuid: string,
 ): RenderMaterialProps {
   const emissive = readColor(material, 'emissive', 0);
-  const emission_enable = Object.values(emissive).some((channel) => channel >= FAINTEST_EMISSION);
+  const emission_enable = isGlowing(emissive);
   const defaults: MaterialDefaults = {
     glass_ior: 1.45,
     glass_enable_cauchyc: false,
@@ -50,7 +61,7 @@ export function buildMaterialProps(
     carpaint_settings: structuredClone(CAR_PAINT_PRESETS[USUAL_PAINT]),
     emission_enable,
     ...structuredClone(defaults),
-    ...stored,
+    ...(stored && keepChosen(stored)),
     uuid,
     defaults,
     wireframe_supported: defaults.wireframe_supported,
