@@ -2,7 +2,7 @@ import { DrawingFonts } from '../../kernel/drawing/drawingFonts';
 import type { ParsedFont } from '../../kernel/drawing/typeface';
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
-import { longWork } from '../tools/longWork';
+import { longWork, type WorkProgress } from '../tools/longWork';
 import { isTutorialPlaying } from '../tools/tutorialGate';
 
 /** Whose font a section shows. */
@@ -22,6 +22,29 @@ async function parseFontFile(file: File): Promise<ParsedFont | undefined> {
     return opentype.parse(await file.arrayBuffer());
   } catch {
     return undefined;
+  }
+}
+
+/** Answers the id of the new font; nothing after the user was told why there is none. */
+async function takeFont(file: File, progress: WorkProgress): Promise<string | undefined> {
+  const font = await parseFontFile(file);
+  if (progress.aborting) return undefined;
+  if (!font) {
+    warn('messages/invalidFont');
+    return undefined;
+  }
+  const known = new Set(DrawingFonts.getFontStylesList().map(({ value }) => value));
+  try {
+    const added = await Services.fontStore.addCustomFont(font);
+    if (added) return added;
+    warn('messages/fontAlreadyAdded');
+    return undefined;
+  } catch (error) {
+    globalThis.reportAppWarning('A font could not be added or stored.', error);
+    // A font that could not be stored is there all the same, for as long as the page lives.
+    const added = DrawingFonts.getFontStylesList().find(({ value }) => !known.has(value))?.value;
+    warn(added ? 'messages/fontNotStored' : 'messages/invalidFont');
+    return added;
   }
 }
 
@@ -78,14 +101,16 @@ export class FontSection {
     else warn('messages/tutorials/functionalityBlockedByTutorial');
   };
 
+  /** The user waits: a tool that ended meanwhile would set the font in the next one. */
   readonly addFont = async ({ target }: Event): Promise<void> => {
     if (!(target instanceof HTMLInputElement)) return;
     const file = target.files?.[0];
     target.value = '';
     if (!file) return;
-    const font = await parseFontFile(file);
-    if (font) await this.#add(font);
-    else warn('messages/invalidFont');
+    const run = (progress: WorkProgress) => takeFont(file, progress);
+    const added = await longWork({ text: 'messages/addingFont', run }).catch(() => undefined);
+    this.refresh();
+    if (added) this.use(added);
   };
 
   readonly removeFont = async (): Promise<void> => {
@@ -102,23 +127,4 @@ export class FontSection {
     this.use(this.#tool.getFont());
     await removal;
   };
-
-  async #add(font: ParsedFont): Promise<void> {
-    const known = new Set(DrawingFonts.getFontStylesList().map(({ value }) => value));
-    let failure: unknown;
-    const added = await longWork({
-      text: 'messages/addingFont',
-      run: () =>
-        Services.fontStore.addCustomFont(font).catch((error: unknown) => {
-          failure = error;
-          // A font that could not be stored is there all the same, for as long as the page lives.
-          return DrawingFonts.getFontStylesList().find(({ value }) => !known.has(value))?.value;
-        }),
-    }).catch(() => undefined);
-    if (failure) globalThis.reportAppWarning('A font could not be added or stored.', failure);
-    if (failure) warn(added ? 'messages/fontNotStored' : 'messages/invalidFont');
-    else if (added === false) warn('messages/fontAlreadyAdded');
-    this.refresh();
-    if (added) this.use(added);
-  }
 }

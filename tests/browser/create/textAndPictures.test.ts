@@ -50,6 +50,9 @@ describe('text', () => {
     await expectPreview(8, 10, 10);
     await type('depth', 20);
     await expectPreview(8, 10, 20);
+    // A tool that ended meanwhile would set the font in the next one.
+    const isHeld = () => page.waitForSelector('.progress-name:text("Adding new font")');
+    await page.route(/opentype/, (route) => isHeld().then(() => route.continue()), { times: 1 });
     await chooseFont('picture.png', Buffer.from('no font'));
     await waitForNotice(page, 'font');
     await page.keyboard.press('Control+Z');
