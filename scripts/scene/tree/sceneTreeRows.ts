@@ -230,9 +230,13 @@ export class TreeRows {
     return this.#show(node, state, (row) => ({
       toggleOpen: () => this.#toggle(node, '_open'),
       changeName: () => {
+        // The names of parts go with the geometry, which the tool in use replaces or gives back.
+        if (isNeededByTool([mesh])) {
+          row.name = node._name;
+          return;
+        }
         node._name = row.name;
-        // While a tool works on the object, its geometry is not the one to be stored.
-        if (!Services.toolsAPI.complexTransform.chosen()) Services.sceneUpdatesQueue.storeAnew([mesh]);
+        Services.sceneUpdatesQueue.storeAnew([mesh]);
       },
       toggleSelection: () => this.#selectGroup(mesh, node, row),
       toggleVisibility: () => {

@@ -178,6 +178,12 @@ class TransformationTools {
     if (set) updateRecordedDefaults(roundAll(set._dimensions));
   };
 
+  /** Reshape measures its shapes in the scene, so those that were changed by a key have to be chosen anew. */
+  followKey(): void {
+    this.refresh();
+    this.#reshapePanel?.resetPlaneLock();
+  }
+
   /** Whoever changes the region puts the handles back to the usual frame: the panel's choice still holds. */
   followRegion = (): void => {
     const set = controllerOf()._activeTransformation;
@@ -239,11 +245,11 @@ function createCommands(tools: TransformationTools): TransformationCommands {
       // The engine has put everything back and has told the user.
       Services.objectTransformationsService.repeatLastTransformationByMode(mode).catch(() => {}),
     );
-    tools.refresh();
+    tools.followKey();
   };
   const center = async (joinsGroup: boolean) => {
     await pressButton({ ...CENTER, joinsGroup }, centerSelection);
-    tools.refresh();
+    tools.followKey();
   };
   const findRepeatable = (): string | undefined => {
     const { lastMode } = tools;

@@ -96,7 +96,7 @@ test('what a row hides or locks can be undone and redone, parts included', async
   }
 });
 
-test('the tree neither locks nor deselects what a tool works on', async () => {
+test('the tree neither locks, deselects nor renames parts of what a tool works on', async () => {
   const { page } = editor;
   await pressToolbarEntry(page, 'Modify', 'resolution');
   await page.locator('.finalize-link:visible').waitFor();
@@ -112,5 +112,10 @@ test('the tree neither locks nor deselects what a tool works on', async () => {
     expect(await row('mesh_1').locator('input[type=checkbox]').isChecked()).toBe(true);
     expect(await readMesh()).toMatchObject({ locked: false, selected: true });
   }
+  await row('Lid').locator('.tree-name').click();
+  await page.keyboard.type('Cover');
+  await page.keyboard.press('Enter');
+  await page.locator('.toast', { hasText: 'The tool in use needs these objects' }).waitFor();
+  await row('Lid').waitFor();
   await page.locator('.close-link:visible').first().click();
 });

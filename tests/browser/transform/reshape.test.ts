@@ -154,6 +154,15 @@ test('a control point of a shape picked from above follows the hand in the front
   for (const [axis, way] of [20, 15, 0].entries()) expect(to[axis] - from[axis]).toBeCloseTo(way, -0.7);
 });
 
+test('the control points of a shape go when a key moves what it was made of', async () => {
+  const { page } = editor;
+  await openTopOfCube();
+  await choose('circle');
+  await page.keyboard.press('Shift+C');
+  await expect.poll(async () => (await readPaths()).handles).toEqual([]);
+  expect((await readPaths()).paths[0].map(([, height]) => height)).toEqual(new Array(4).fill(0));
+});
+
 test('a circle is typed in either unit and dragged, also on a cube that is stretched by its matrix', async () => {
   const { page } = editor;
   await openTopOfCube({ widthSegment: 4, heightSegment: 4, depthSegment: 4 });
