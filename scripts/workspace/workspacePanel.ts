@@ -301,7 +301,9 @@ export function setUnits(units: Units): void {
 }
 
 export function storeWorkspace(): void {
-  Services.corvanePluginService.setPanelSettings(PANEL, readWorkspace());
+  const { corvanePluginService, mainService } = Services;
+  const settings = readWorkspace();
+  corvanePluginService.setPanelSettings(PANEL, { ...settings, size: mainService.withoutLentRoom(settings.size) });
 }
 
 /** The project keeps the settings too. */

@@ -166,6 +166,11 @@ test('a shape larger than the workspace makes room only when it is kept', async 
     return size;
   });
   expect(keptSize).toBe(size);
+  // The next start begins with them, too.
+  await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await page.locator('.panel-actions .btn-main:visible').last().click();
+  const readStoredSize = () => Corvane.Services.corvanePluginService.getPanelSettings('gridSettings').size;
+  await expect.poll(() => page.evaluate(readStoredSize)).toBe(size);
   await page.click('.panel-actions .btn:not(.btn-main)');
   await expectState({ size, objects: [], undo: 0, tool: 'objects' });
 });
