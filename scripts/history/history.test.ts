@@ -9,7 +9,7 @@ import { Services } from '../core/services';
 import '../scene/objects/objectAttributesService';
 import './predefinedUndoRedoHandlersProvider';
 import type { TransformationParameters } from './capturedValues';
-import { fromStoredForm, toStoredForm } from './storedUndoData';
+import { fromStoredForm, fromStoredValues, toStoredForm } from './storedUndoData';
 import './undoRedoLogService';
 import './undoRedoService';
 import { MeshBasicMaterial, SphereGeometry, Vector3 } from 'three';
@@ -221,7 +221,11 @@ test('a step that fails halfway leaves the history as it was and can be tried ag
 
 test('large arrays come back from the database as they were handed over', async () => {
   const positions = Float64Array.from({ length: 20_000 }, (_, at) => at / 3);
-  const data = { positions, geometry: { ids: new Int32Array(20_000).fill(-1), slots: new Uint8Array(3) }, list: [1] };
+  const data = {
+    positions,
+    geometry: { faceUVs: new Float32Array(20_000).fill(-1), slots: new Uint8Array(3) },
+    list: [1],
+  };
   const stored = structuredClone(toStoredForm(data));
   const expected = structuredClone(data);
   positions.fill(0);
@@ -233,7 +237,7 @@ test('a large geometry gets its places in pictures back from a record that the d
   ball.geometry.computeUVs(null, 'Box UV');
   const record = new UndoRedoGeometryPacker().pack(ball);
   let stored: unknown = record;
-  for (const _ of ['undo', 'redo']) stored = await fromStoredForm(toStoredForm(stored));
+  for (const _ of ['undo', 'redo']) stored = await fromStoredValues(toStoredForm(stored));
   const restored = await rebuildFromExtractedGeometryDataForUndoRedo(stored as typeof record);
   expect(restored.isMesh() && restored.getFaceUVs()).toEqual(ball.geometry.getFaceUVs());
 });

@@ -28,15 +28,20 @@ export function toStoredForm(data: unknown): unknown {
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, toStoredForm(value)]));
 }
 
-/** Undo mostly finds the geometry in place, and reading this much of it would take longer than all else. */
-const LEFT_AS_FILE = 'faceUVs';
-
-/** The data as it was given to be stored. */
-export async function fromStoredForm(data: unknown): Promise<unknown> {
+async function read(data: unknown, leftAsFile?: string): Promise<unknown> {
   if (!isPlainRecord(data)) return data;
   if (isArrayFile(data)) return new ARRAY_TYPES[data.arrayType](await data.bytes.arrayBuffer());
-  const read = (name: string, value: unknown) =>
-    name === LEFT_AS_FILE && isPlainRecord(value) && isArrayFile(value) ? value.bytes : fromStoredForm(value);
-  const entries = Object.entries(data).map(async ([name, value]) => [name, await read(name, value)] as const);
+  const readMember = (name: string, value: unknown) =>
+    name === leftAsFile && isPlainRecord(value) && isArrayFile(value) ? value.bytes : read(value, leftAsFile);
+  const entries = Object.entries(data).map(async ([name, value]) => [name, await readMember(name, value)] as const);
   return Object.fromEntries(await Promise.all(entries));
 }
+
+/** The data as it was given to be stored. */
+export const fromStoredForm = (data: unknown): Promise<unknown> => read(data);
+
+/**
+ * The same of an object's packed geometry, with the places in pictures as a file: undo mostly finds the geometry in
+ * place, and reading this much of it would take longer than all else.
+ */
+export const fromStoredValues = (data: unknown): Promise<unknown> => read(data, 'faceUVs');

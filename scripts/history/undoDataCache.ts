@@ -1,7 +1,7 @@
 import { nextTurn } from '../../kernel/base/slices';
 import type { IndexedDbOperations, StoreName } from '../core/database/IndexedDbStorage';
 import type { AtomValues } from './capturedValues';
-import { fromStoredForm, toStoredForm } from './storedUndoData';
+import { fromStoredForm, fromStoredValues, toStoredForm } from './storedUndoData';
 
 /** Where the data of a stroke lies once it has left the memory. */
 export interface StrokeReference {
@@ -123,8 +123,8 @@ export class StoredUndoData implements UndoDataCache {
     return { strokeKey, strokeSessionId: this.#windowId };
   }
 
-  loadUndoRedoStrokeData(_sceneToken: unknown, sessionStart: number, strokeTime: number, isApplyData: boolean) {
-    return this.#read('undoRedoStrokes', this.#strokeKey(sessionStart, strokeTime, isApplyData));
+  async loadUndoRedoStrokeData(_sceneToken: unknown, sessionStart: number, strokeTime: number, isApplyData: boolean) {
+    return fromStoredForm(await this.#read('undoRedoStrokes', this.#strokeKey(sessionStart, strokeTime, isApplyData)));
   }
 
   async saveUndoRedoValues(values: AtomValues): Promise<string> {
@@ -135,7 +135,7 @@ export class StoredUndoData implements UndoDataCache {
   }
 
   async loadUndoRedoValues(dataReference: string): Promise<AtomValues> {
-    return (await this.#read('undoRedoAtomsData', dataReference)) as AtomValues;
+    return (await fromStoredValues(await this.#read('undoRedoAtomsData', dataReference))) as AtomValues;
   }
 
   discardUndoRedoValues(dataReference: string): void {
@@ -211,9 +211,7 @@ export class StoredUndoData implements UndoDataCache {
   #read(type: UndoStore, id: string): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const take = ([record]: readonly { data: unknown }[]) =>
-        record
-          ? resolve(fromStoredForm(record.data))
-          : reject(new Error(`The undo data ${id} is not in the browser database`));
+        record ? resolve(record.data) : reject(new Error(`The undo data ${id} is not in the browser database`));
       this.#database.getObjectListByIds(type, [id], take, reject);
     });
   }
