@@ -4,7 +4,7 @@ import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import { Group } from '../geometry/group';
 import { NO_ID, NUMBERS_PER_FACE } from '../geometry/layout';
-import { keepPartStates } from '../scene/partTree';
+import { keepPartStates, type PartFlags, readPartFlags, writePartFlags } from '../scene/partTree';
 import { paintOf } from './vertexLists';
 
 /** What belongs to a sculpted mesh besides its shape and its mask. */
@@ -14,6 +14,7 @@ interface SculptedLook {
   faceUVs: Float32Array | undefined;
   polygonsAndGroups: Uint32Array | undefined;
   partTree: string;
+  partFlags: PartFlags;
   groupIndex: number;
 }
 
@@ -41,6 +42,7 @@ export function readSculptedMesh(geometry: AnyGeometry): SculptedMesh {
       faceUVs: geometry.areFaceUVsUsed() ? geometry.getFaceUVs()?.slice() : undefined,
       polygonsAndGroups: geometry.getFacePolygonsAndGroups()?.slice(),
       partTree: geometry._groupObject.pack(),
+      partFlags: readPartFlags(geometry._groupObject),
       groupIndex: geometry._groupIndex,
     },
   };
@@ -58,6 +60,7 @@ function assemble({ positionData, indexData, look }: SculptedMesh, predecessor: 
   geometry.setFaceUVsUsed(look.faceUVs !== undefined);
   geometry.setFacePolygonsAndGroups(look.polygonsAndGroups?.slice());
   geometry._groupObject.unpack(look.partTree);
+  writePartFlags(geometry._groupObject, look.partFlags);
   geometry._groupObject._name = predecessor._groupObject._name;
   keepPartStates(predecessor._groupObject, geometry._groupObject);
   geometry._groupIndex = look.groupIndex;

@@ -1,9 +1,19 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { countUndoSteps, waitForNotice, waitUntilFree } from '../../exchangeHands';
-import { activeTool, applyTool, flipSetting, panelButton, typeSetting } from '../../modellingHands';
+import { activeTool, applyTool, flipSetting, panelButton, startAfresh, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { checkSolids, chooseMode, clickPoint, countPicked, dragThrough, lookFrom, setSketch } from '../../pickingHands';
+import {
+  checkSolids,
+  chooseMode,
+  clickPoint,
+  countPicked,
+  dragThrough,
+  groupAndHideSecond,
+  lookFrom,
+  setScene,
+  setSketch,
+} from '../../pickingHands';
 import {
   ball,
   cancelSculpt,
@@ -169,6 +179,25 @@ test('a picked part is all that can be sculpted, and Cancel picks it again', asy
   expect((await readShape(page)).masked).toBe(24_578 - 65 * 65);
   await cancelSculpt(page);
   expect(await page.evaluate(() => Corvane.Services.partSelectionService.getPartIds())).toHaveLength(1);
+});
+
+test('a hidden part stays hidden while the shape gets more detail, and after an undo of dynamic topology', async () => {
+  const countDrawn = () =>
+    page.evaluate(() => {
+      const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+      if (!(mesh instanceof THREEkv.Mesh)) return 0;
+      return mesh.geometry.groups.filter(({ materialIndex = 0 }) => mesh.material[materialIndex].visible).length;
+    });
+  await startAfresh(page);
+  await setScene(page, {}, { at: [0, 50, 60] });
+  await groupAndHideSecond(page);
+  expect(await countDrawn()).toBe(1);
+  await openSculpt(page, 'add');
+  expect(await countDrawn()).toBe(1);
+  await flipSetting(page, 'dynamic');
+  await pressUndo(page);
+  expect(await countDrawn()).toBe(1);
+  await cancelSculpt(page);
 });
 
 test('a remesh starts the animation anew, since the keys before it move other vertices', async () => {
