@@ -33,7 +33,7 @@ Services.addFactory('snapToolService', [
       Central.SelectedObjectsLengthChanged,
       Central.RegionSelectionChanged,
       Central.UndoRedoUsed,
-      Transformation.ObjectTransformedFromDetailsPanel,
+      Transformation.ObjectTransformationCompleted,
     ];
     const close = () => {
       for (const signal of [...signals, Preferences.UnitsChanged]) signal.unsubscribe(SUBSCRIBER);

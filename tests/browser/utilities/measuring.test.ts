@@ -1,7 +1,14 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
-import { flipSetting, openViewTool, pressToolbarEntry, startAfresh, waitForToolbar } from '../../modellingHands';
+import {
+  findAxisHandle,
+  flipSetting,
+  openViewTool,
+  pressToolbarEntry,
+  startAfresh,
+  waitForToolbar,
+} from '../../modellingHands';
 import { type OpenEditor, openEditor, waitForPicture } from '../../openEditor';
 import {
   checkSolids,
@@ -486,6 +493,16 @@ test('the selection, or a copy of it, is put onto a clicked point', async () => 
   );
   await undo(page);
   await expect.poll(boxes).toHaveLength(2);
+});
+
+test('the mark of what is snapped goes along when a key moves the selection', async () => {
+  await setScene(page, CUBE, small(150, 10, 100));
+  await selectOnly('cube1');
+  await openViewTool(page, 'Utilities', 'snap');
+  const readMark = async () => (await findAxisHandle(page, 0xffff44)).map(Math.round);
+  expect(await readMark()).toEqual([150, 0, 100]);
+  await page.keyboard.press('Shift+C');
+  await expect.poll(readMark).toEqual([0, 0, 0]);
 });
 
 test('a corner meets a corner, and the magnet stands a stack on a wall', async () => {
