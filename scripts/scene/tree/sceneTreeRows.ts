@@ -230,6 +230,7 @@ export class TreeRows {
     return this.#show(node, state, (row) => ({
       toggleOpen: () => this.#toggle(node, '_open'),
       changeName: () => {
+        if (row.name === node._name) return;
         // The names of parts go with the geometry, which the tool in use replaces or gives back.
         if (isNeededByTool([mesh])) {
           row.name = node._name;

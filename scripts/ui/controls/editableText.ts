@@ -112,7 +112,8 @@ class EditableText {
   #commit(): void {
     if (!this.inputVisible) return;
     this.#setOpen(false);
-    this.show(this.inputBox.value);
+    // Without anything to read it could neither be found nor clicked again.
+    this.show(this.inputBox.value.trim() || this.value);
     this.#binding.publish(this.#binding.model, this.#binding.keypath, this.value);
     fireControlEvent(this.linkElement, 'change', { value: this.value });
   }
