@@ -9,6 +9,7 @@ import type {
   ListRecord,
   RenameRefusal,
 } from './browsableList';
+import { followOtherWindows } from './otherWindows';
 import { SidebarList } from './sidebarList';
 
 /** The list of the user's stored projects. It exists from the moment the left sidebar does. */
@@ -79,9 +80,6 @@ const SETTINGS: BrowsableListUISettings = {
   useCustomUI: true,
 };
 
-/** Windows tell each other here that the list of projects has changed. */
-const CHANNEL = 'corvane-projects';
-
 type LoadScene = ResolvedReference<Promise<void>>;
 
 Services.addFactory('saveScenesManagerService', [
@@ -93,8 +91,10 @@ Services.addFactory('saveScenesManagerService', [
   (listsFactory, events, storage, panelsManager, codeService) => {
     const sidebar = new SidebarList();
     let loadScene: LoadScene | undefined;
-    const otherWindows = new BroadcastChannel(CHANNEL);
-    const tellOtherWindows = () => otherWindows.postMessage('changed');
+    const tellOtherWindows = followOtherWindows(
+      () => sidebar.list,
+      () => service.whenProjectsChangedElsewhere.call(service),
+    );
     const isCurrent = (token: DataItemToken) => token.equals(Services.sceneService.getCurrentSceneToken());
 
     const dataSource: BrowsableListDataSource = {
@@ -192,10 +192,6 @@ Services.addFactory('saveScenesManagerService', [
         }),
     };
 
-    otherWindows.onmessage = async () => {
-      await sidebar.list?.reload().catch(globalThis.reportAppWarning);
-      service.whenProjectsChangedElsewhere.call(service);
-    };
     panelsManager.registerClientForLeftSidebar('saveScenesManagerService', 'My projects', (client) =>
       sidebar.open(listsFactory.createBrowsableList(dataSource, client, SETTINGS)),
     );

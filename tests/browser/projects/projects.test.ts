@@ -4,7 +4,7 @@ import { afterEach, expect, test } from 'vitest';
 import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
 import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
-import { countUndoSteps, dropFiles, listScene, waitUntilFree } from '../../exchangeHands';
+import { countUndoSteps, dropFiles, listScene, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { ProjectsRun } from '../../projectsRun';
 
@@ -374,6 +374,12 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await createProject(one, 'Lid');
   const readList = () => Corvane.Services.saveScenesManagerService.getSavedScenesList().map(({ name }) => name);
   await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Lid']);
+  await one.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  const box = one.locator('.project-item', { hasText: 'Box' });
+  await box.locator('.project-menu-button').click();
+  await box.getByText('Delete').click();
+  await one.click('.modal.in :text-is("Yes")');
+  await waitForNotice(other, 'Box was deleted elsewhere');
 });
 
 /** Runs in the page: the share of the picture that is not background. */

@@ -1,0 +1,38 @@
+import { Services } from '../core/services';
+import { text } from '../core/texts';
+import type { BrowsableList } from './browsableList';
+
+/** Windows tell each other here that the list of projects has changed. */
+const CHANNEL = 'corvane-projects';
+const READING_TIME = 20_000;
+
+/** A message would run its time in a window that nobody looks at. */
+const untilSeen = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (document.visibilityState === 'visible') resolve();
+    else document.addEventListener('visibilitychange', () => resolve(), { once: true });
+  });
+
+async function takeChanges(list: BrowsableList, changed: () => void): Promise<void> {
+  const { sceneService, notificationsManager } = Services;
+  const token = sceneService.getCurrentSceneToken();
+  const wasListed = list.getItemReferenceByToken(token) !== undefined;
+  await list.reload();
+  changed();
+  if (!wasListed || list.getItemReferenceByToken(token)) return;
+  await untilSeen();
+  // Whoever opens another project before the next save would never learn of it.
+  if (!token.equals(sceneService.getCurrentSceneToken())) return;
+  const name = sceneService.getCurrentSceneName();
+  notificationsManager.warning(text('messages/storage/deletedElsewhere', { name }), READING_TIME);
+}
+
+/** Keeps the list as other windows change it; answers how to tell them of a change in this one. */
+export function followOtherWindows(findList: () => BrowsableList | undefined, changed: () => void): () => void {
+  const channel = new BroadcastChannel(CHANNEL);
+  channel.onmessage = () => {
+    const list = findList();
+    if (list) void takeChanges(list, changed).catch(globalThis.reportAppWarning);
+  };
+  return () => channel.postMessage('changed');
+}
