@@ -57,8 +57,8 @@ test('windows that are open together keep what each other has changed', async ()
   other.setPanelSettings('grid', { colors: { line: 'red' } });
   one.restorePanelSettings('grid');
   expect((await start()).getPanelSettings('grid')).toEqual({ size: 300, colors: { line: 'red', plane: 'grey' } });
-  one.setPanelSettings('grid', one.getPanelSettings('grid'));
-  expect((await start()).getPanelSettings('grid')).toEqual({ size: 700, colors: { line: 'red', plane: 'grey' } });
+  one.setPanelSettings('grid', { colors: { plane: 'white' } });
+  expect((await start()).getPanelSettings('grid')).toEqual({ size: 700, colors: { line: 'red', plane: 'white' } });
 });
 
 test('the first online start writes defaults, but never over what the user has set', async () => {

@@ -50,8 +50,11 @@ function asSettings(value: unknown): PanelSettings {
 function addChanges(stored: PanelSettings, before: PanelSettings, now: PanelSettings): PanelSettings {
   const added = { ...stored };
   for (const name of new Set([...Object.keys(before), ...Object.keys(now)])) {
-    if (isSameData(before[name], now[name])) continue;
-    if (Object.hasOwn(now, name)) added[name] = now[name];
+    const [theirs, earlier, own] = [stored[name], before[name], now[name]];
+    if (isSameData(earlier, own)) continue;
+    if (isPlainRecord(theirs) && isPlainRecord(earlier) && isPlainRecord(own)) {
+      added[name] = addChanges(theirs, earlier, own);
+    } else if (Object.hasOwn(now, name)) added[name] = own;
     else delete added[name];
   }
   return added;
