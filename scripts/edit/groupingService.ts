@@ -100,7 +100,7 @@ async function groupObjects(objects: readonly SceneObject[], source?: string): P
       takeJoined(carrier, joined);
       carrier.name = objectInitializationService.getObjectNameByType({ type: 'group' });
       carrier.geometry._groupObject._name = carrier.name;
-      await backup.recordInTurns(operation, others);
+      await backup.recordInTurns(operation, others, progress);
     },
     () => backup.restore(),
   );

@@ -84,14 +84,18 @@ export class ObjectSplitting {
     object.name = nameOf(first);
     await takeContent(object, first.geometry, first.slots);
     this.results.push(object);
-    for (const piece of others) await this.#add(piece);
+    for (const piece of others) {
+      if (progress.aborting) return;
+      await this.#add(piece);
+    }
   }
 
   restore(): void {
-    const { threejsService, mainService } = Services;
+    const { threejsService, mainService, eventManagerService } = Services;
     threejsService.deleteObjects(this.created);
     for (const backup of this.#backups) backup.restore();
     mainService.updateHolder();
+    eventManagerService.refreshSceneGraph();
   }
 
   release(): void {
