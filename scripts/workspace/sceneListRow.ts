@@ -199,10 +199,10 @@ export class SceneListRow {
 
   readonly changeName = (): void => {
     const { tutorialModeService: player, threejsService, usageMonitor, eventManagerService } = Services;
-    const name = this.name.trim();
+    const { name } = this;
     const isPlaying = player.isTutorialMode();
     if (isPlaying && !player.canObjectBeRenamed(this.uuid)) warn('messages/tutorials/objectRenameBlockedByTutorial');
-    if (!name || (isPlaying && !isNameAskedByTutorial(this.uuid, name))) {
+    if (isPlaying && !isNameAskedByTutorial(this.uuid, name)) {
       this.name = this.oldName;
       return;
     }
