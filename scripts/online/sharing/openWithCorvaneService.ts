@@ -4,6 +4,7 @@ import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { toKernelMesh } from '../../exchange/importedObjects';
 import { getDesktopBridge } from '../../projects/userCard';
+import { mayBringInObjects } from '../../selection/selectionQuestions';
 import { longWork } from '../../tools/longWork';
 import { addAndSelect } from '../addMeshes';
 import { toSegment } from './addressKeys';
@@ -118,8 +119,9 @@ Services.addFactory(
     async import(handOverId) {
       const id = toSegment(handOverId);
       if (id === undefined) return;
+      const handOver = await (getDesktopBridge() ? fetchFromProgram(id) : askOtherPages(handOverId));
       // A failure has been told.
-      await addMeshes(await (getDesktopBridge() ? fetchFromProgram(id) : askOtherPages(handOverId))).catch(() => {});
+      if (await mayBringInObjects()) await addMeshes(handOver).catch(() => {});
     },
   }),
 );

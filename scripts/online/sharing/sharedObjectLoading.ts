@@ -3,6 +3,7 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { mayBringInObjects } from '../../selection/selectionQuestions';
 import { longWork, tellFailure } from '../../tools/longWork';
 import { sharingApi } from './sharingApi';
 
@@ -62,5 +63,5 @@ export async function offerSharedObject(id: string): Promise<void> {
     showDefaultCancel: false,
   });
   // A failure has been told.
-  if (answer === 'yes') await addObject(id, shared).catch(() => {});
+  if (answer === 'yes' && (await mayBringInObjects())) await addObject(id, shared).catch(() => {});
 }

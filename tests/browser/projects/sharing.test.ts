@@ -7,7 +7,7 @@ import { makeBoxStl } from '../../exchangeFiles';
 import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { boxSolid } from '../../kernel/solids';
 import { dragTo } from '../../learnerPlaces';
-import { addSolids, startAfresh } from '../../modellingHands';
+import { activeTool, addSolids, panelButton, pressToolbarEntry, startAfresh, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openAccount, openEditor } from '../../openEditor';
 import { openPanel, playByNextStep, recordControl } from '../../tutorialHands';
 
@@ -121,8 +121,14 @@ test('a tutorial goes with its files to whoever opens its link', async () => {
   expect(await readObjects(learner)).toMatchObject([{ name: 'Carried' }]);
 });
 
-test('another page of this address hands over a file', async () => {
+test('another page of this address hands over a file, which no open tool takes for its own', async () => {
   await startAfresh(page);
+  await addSolids(page, { ...boxSolid([100, 0, 0], [160, 20, 40]), name: 'Own' });
+  await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await panelButton(page, 'apply').waitFor();
+  await typeSetting(page, 'extrusionAmount', 7);
+  const own = await readObjects(page);
   const source = await editor.context.newPage();
   await source.goto(`${editor.address}login`);
   await source.evaluate(
@@ -133,11 +139,13 @@ test('another page of this address hands over a file', async () => {
     },
     [...makeBoxStl()],
   );
-  await page.evaluate(() => Corvane.Services.openWithCorvaneService.import('a1'));
+  await page.evaluate(() => void Corvane.Services.openWithCorvaneService.import('a1'));
+  await page.click('.modal.in :text-is("Discard")');
   await waitForNotice(page, 'Object imported successfully');
-  expect(await readObjects(page)).toMatchObject([{ name: 'Bracket' }]);
+  expect(await readObjects(page)).toMatchObject([...own, { name: 'Bracket' }]);
+  expect(await activeTool(page)).toBeFalsy();
   await undo(page);
-  expect(await readObjects(page)).toEqual([]);
+  expect(await readObjects(page)).toEqual(own);
 });
 
 test('an add-on is connected once, and what it shows can be dragged into the scene and edited', async () => {
