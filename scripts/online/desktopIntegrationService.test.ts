@@ -7,7 +7,7 @@ import './desktopIntegrationService';
 const level = { activityLevel: 0, pendingChangesCount: 0, unsavedChangesCount: 1 };
 const monitors = new Set<() => void>();
 const save = vi.fn(async () => true);
-const confirmAction = vi.fn(async () => false);
+const confirmAction = vi.fn(async (_question: { signal?: AbortSignal }) => false);
 const getTutorialRecordingStatus = vi.fn(() => false);
 const confirmLeavingScene = vi.fn(async () => true);
 const complexTransform = {
@@ -86,7 +86,9 @@ test('closing waits for an import that is under way; closing again asks whether 
   close();
   await vi.waitFor(() => expect(confirmAction).toHaveBeenCalledOnce());
   expect(bridge.quit).not.toHaveBeenCalled();
+  const signal = confirmAction.mock.lastCall?.[0].signal;
   endWork();
+  await vi.waitFor(() => expect(signal?.aborted).toBe(true));
   await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
 });
 

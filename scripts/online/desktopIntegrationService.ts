@@ -116,7 +116,8 @@ async function openLink(query: string): Promise<void> {
 
 function createIntegration(): DesktopIntegrationService {
   let isClosing = false;
-  let isWaitingForWork = false;
+  /** Aborted as soon as the work has ended for which closing waits. */
+  let waiting: AbortController | undefined;
   let isAsked = false;
 
   /** An import or an undo that is under way would be lost in part or as a whole. */
@@ -124,21 +125,24 @@ function createIntegration(): DesktopIntegrationService {
     const { blockingService, notificationsManager } = Services;
     if (!blockingService.getBlockState()) return;
     notificationsManager.info(text('messages/closing/workIsRunning'));
-    isWaitingForWork = true;
+    waiting = new AbortController();
     const patience = setTimeout(() => void askToQuitDuringWork(bridge), SAVING_TIME);
     await blockingService.whenFree();
     clearTimeout(patience);
-    isWaitingForWork = false;
+    waiting.abort();
+    waiting = undefined;
   }
 
   /** Whoever closes again doesn't want to wait, or waits for something that hangs. */
   async function askToQuitDuringWork(bridge: DesktopBridge): Promise<void> {
-    if (!isWaitingForWork || isAsked) return;
+    if (!waiting || isAsked) return;
     isAsked = true;
-    const isGivenUp = await Services.dialogsHelper.confirmAction({ message: text('messages/closing/quitDuringWork') });
+    const { signal } = waiting;
+    const message = text('messages/closing/quitDuringWork');
+    const isGivenUp = await Services.dialogsHelper.confirmAction({ message, signal });
     isAsked = false;
     // What has ended meanwhile is being saved.
-    if (isGivenUp && isWaitingForWork) await bridge.quit();
+    if (isGivenUp && !signal.aborted) await bridge.quit();
   }
 
   async function saveAndQuit(bridge: DesktopBridge): Promise<void> {

@@ -134,6 +134,7 @@ export async function makeChoice<Value>(options: ChoiceOptions<Value>): Promise<
   let modal: ModalHandle | undefined;
   const model = makeModel(options as ChoiceOptions, () => modal);
   await new Promise<string>((arrived) => Services.templatesManager.subscribeForTemplate(TEMPLATE, arrived));
+  if (options.signal?.aborted) return false;
   const opened = Services.modalsProvider.open({
     model,
     templateUrl: TEMPLATE,
@@ -142,6 +143,7 @@ export async function makeChoice<Value>(options: ChoiceOptions<Value>): Promise<
     size: options.modalSize ?? 'lg',
   });
   modal = opened;
+  options.signal?.addEventListener('abort', () => dismissQuietly(opened, false));
   if (!options.skipKeyboardLock) {
     const makeKeys = options.keysMapFactory ?? ((handle) => ({ esc: () => dismissQuietly(handle, false) }));
     holdKeyboard(opened, makeKeys(opened));
@@ -167,6 +169,7 @@ export async function confirmAction(options: ConfirmationOptions): Promise<boole
     useConfirmationButtons: true,
     choices: [{ value: true, text: readText('buttons/yes', 'Yes'), isDefaultOption: true }],
     cancelText: options.noText ?? readText('buttons/no', 'No'),
+    signal: options.signal,
     notifications: makeWarningNotes(options.warnings).map(({ text }) => ({ text, type: 'warning' })),
     keysMapFactory: (modal) => ({
       y: () => void modal.close(true),

@@ -66,6 +66,8 @@ export interface ChoiceOptions<Value = unknown> {
   blockButtonsForTutorial?: boolean;
   keysMapFactory?(handle: ModalHandle): ModalKeyMap;
   skipKeyboardLock?: boolean;
+  /** Takes the question away when its answer no longer counts. */
+  signal?: AbortSignal;
 }
 
 export interface DialogWarning {
@@ -81,6 +83,8 @@ export interface ConfirmationOptions {
   operands?: readonly unknown[];
   warnings?: readonly DialogWarning[];
   noText?: string;
+  /** Takes the question away when its answer no longer counts. */
+  signal?: AbortSignal;
 }
 
 /** An object as the objects dialogs list it. */
