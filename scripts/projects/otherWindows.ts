@@ -27,6 +27,21 @@ async function takeChanges(list: BrowsableList, changed: () => void): Promise<vo
   notificationsManager.warning(text('messages/storage/deletedElsewhere', { name }), READING_TIME);
 }
 
+/** The open project's new name is stored with the next save only. */
+export function untilSaved(): Promise<void> {
+  const { defaultStorageService } = Services;
+  return new Promise((resolve) => {
+    const check = () => {
+      const { pendingChangesCount, unsavedChangesCount } = defaultStorageService.getStorageActivityLevel();
+      if (pendingChangesCount + unsavedChangesCount > 0) return;
+      defaultStorageService.stopStorageActivityMonitoring(check);
+      resolve();
+    };
+    defaultStorageService.monitorStorageActivity(check);
+    check();
+  });
+}
+
 /** Keeps the list as other windows change it; answers how to tell them of a change in this one. */
 export function followOtherWindows(findList: () => BrowsableList | undefined, changed: () => void): () => void {
   const channel = new BroadcastChannel(CHANNEL);

@@ -9,7 +9,7 @@ import type {
   ListRecord,
   RenameRefusal,
 } from './browsableList';
-import { followOtherWindows } from './otherWindows';
+import { followOtherWindows, untilSaved } from './otherWindows';
 import { SidebarList } from './sidebarList';
 
 /** The list of the user's stored projects. It exists from the moment the left sidebar does. */
@@ -111,7 +111,8 @@ Services.addFactory('saveScenesManagerService', [
       async renameItemByToken(token, newName) {
         const result = await storage.renameSceneByToken(token, newName);
         service.whenProjectRenamed.call(service, token, newName);
-        tellOtherWindows();
+        if (isCurrent(token)) void untilSaved().then(tellOtherWindows);
+        else tellOtherWindows();
         return result;
       },
       async saveNewItem() {

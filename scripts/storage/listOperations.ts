@@ -60,6 +60,8 @@ export function createListOperations(host: ListsHost): ListOperations {
       const results = await implementation.loadContentListInformation(Personal, type, progress);
       items.push(...results.map((result) => makeListItem(id, result)));
     }
+    if (type === Project)
+      for (const item of items) item.name = host.entryOf(item.storage).findEdits(item.token)?.newName ?? item.name;
     return items;
   }
 

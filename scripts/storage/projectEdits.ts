@@ -42,6 +42,12 @@ export class ProjectEdits {
     return this.transactions.at(-1)?.tryGetMetadata() ?? this.#stored;
   }
 
+  /** What the next save names the project, where that is not its stored name. */
+  get newName(): string | undefined {
+    const name = this.metadata?.name;
+    return name === this.#stored?.name ? undefined : name;
+  }
+
   /** The project was loaded, and maybe opened: what is edited from now on then changes this state. */
   metadataLoaded(metadata: ContentMetadata, isOpened: boolean): void {
     this.#stored = metadata;

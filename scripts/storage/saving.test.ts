@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ReferenceImage } from '../../kernel/scene/referenceImages';
 import { add, box, edit, front, harness, notices, openWindow, recover, scene, see } from '../../tests/savingRun';
 import { browserRecords } from './browserRecords';
+import type { DefaultStorageService } from './defaultStorageService';
 import { createStorageFront } from './storageFront';
 
 test('a save sends files and then the metadata; a change without files sends no commit', async () => {
@@ -80,6 +81,16 @@ test('who edits a project that was deleted in another window is told so until it
   expect(notices).toEqual(['messages/storage/deletedElsewhere']);
   await front.saveNewProjectFromSnapshot(box, { name: 'Rescued', objects: {} });
   expect(await front.initiateManualSaving()).toBe(true);
+});
+
+test('the open project is listed by its new name here at once, and elsewhere once it is saved', async () => {
+  const other = openWindow('other');
+  const readName = async (storage: DefaultStorageService) =>
+    (await storage.loadScenesList()).find(({ token }) => token.equals(box))?.name;
+  await front.renameSceneByToken(box, 'Crate');
+  expect([await readName(front), await readName(other)]).toEqual(['Crate', 'Box']);
+  await front.initiateManualSaving();
+  expect(await readName(other)).toBe('Crate');
 });
 
 test('edits of a project that was left and then deleted in another window are given up once, with a word', async () => {

@@ -374,6 +374,12 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await createProject(one, 'Lid');
   const readList = () => Corvane.Services.saveScenesManagerService.getSavedScenesList().map(({ name }) => name);
   await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Lid']);
+  await one.click('.project-name');
+  await one.fill('.modal.in input', 'Cap');
+  await one.click('.modal.in [type=submit]');
+  await waitForNotice(one, 'This project updated successfully');
+  await save(one);
+  await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Cap']);
   await one.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   const box = one.locator('.project-item', { hasText: 'Box' });
   await box.locator('.project-menu-button').click();
