@@ -128,6 +128,8 @@ export class WorkspacePanel {
   #isResizing = false;
   /** The project has taken edits over that were not applied here: with the defaults, or with other settings. */
   #isKept = false;
+  /** Shapes and imports make the workspace larger, too, and a discard leaves them their room. */
+  #isSizeEdited = false;
 
   get isOpen(): boolean {
     return this.#panel.model !== undefined;
@@ -135,7 +137,7 @@ export class WorkspacePanel {
 
   open(): Promise<void> {
     const settings = readWorkspace();
-    if (!this.isOpen) this.#isKept = false;
+    if (!this.isOpen) this.#isKept = this.#isSizeEdited = false;
     return this.#panel.open(settings, () => createModel(settings, readUnits(), this));
   }
 
@@ -184,7 +186,7 @@ export class WorkspacePanel {
       this.refresh();
       return;
     }
-    await this.#resize(size, () => mainService.setGridSize(size, step));
+    if (await this.#resize(size, () => mainService.setGridSize(size, step))) this.#isSizeEdited = true;
   }
 
   changeViewports(amount: number): void {
@@ -237,13 +239,16 @@ export class WorkspacePanel {
   }
 
   async restoreDefaults(): Promise<void> {
-    const { corvanePluginService, mainService } = Services;
+    const { corvanePluginService, mainService, toolsAPI } = Services;
     const defaults = corvanePluginService.restorePanelSettings(PANEL) as GridSettings;
-    const isDone = await this.#resize(defaults.size, () => {
+    const isSizeLocked = toolsAPI.isWorkspaceSizeLocked();
+    const settings = isSizeLocked ? keepSize(defaults) : defaults;
+    const isDone = await this.#resize(settings.size, () => {
       setUnits('mm');
-      mainService.initGridSettings(keepImages(defaults));
+      mainService.initGridSettings(keepImages(settings));
     });
     if (!isDone) return;
+    if (!isSizeLocked) this.#isSizeEdited = true;
     announceWorkspace();
   }
 
@@ -256,17 +261,18 @@ export class WorkspacePanel {
   }
 
   close(): Promise<void> {
-    return this.#panel.close((before) =>
-      this.#resize(before.size, () => {
-        setUnits(before.changeUnits ? 'in' : 'mm');
-        Services.mainService.initGridSettings(keepImages(before));
-        this.#placeCube(before.positionCubeMode ?? 'left');
+    return this.#panel.close((before) => {
+      const settings = this.#isSizeEdited ? before : keepSize(before);
+      return this.#resize(settings.size, () => {
+        setUnits(settings.changeUnits ? 'in' : 'mm');
+        Services.mainService.initGridSettings(keepImages(settings));
+        this.#placeCube(settings.positionCubeMode ?? 'left');
         Services.eventManagerService.orientationChanged();
         // A new size is stored as soon as it is tried, with the other edits.
         storeWorkspace();
         if (this.#isKept) announceWorkspace();
-      }),
-    );
+      });
+    });
   }
 
   async #resize(size: number, change: () => void): Promise<boolean> {
@@ -308,6 +314,11 @@ export function storeWorkspace(): void {
 
 /** The project keeps the settings too. */
 const announceWorkspace = () => Services.eventManagerService.workspaceSettingsApplied(readWorkspace());
+
+function keepSize<Settings extends GridSettings>(settings: Settings): Settings {
+  const { mainService } = Services;
+  return { ...settings, size: mainService.getGridSize(), step: mainService.getGridStep() };
+}
 
 /** Reference images and lights belong to the project, not to the settings that are given back. */
 function keepImages(settings: GridSettings): GridSettings {

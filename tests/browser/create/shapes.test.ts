@@ -167,12 +167,23 @@ test('a shape larger than the workspace makes room only when it is kept', async 
   });
   expect(keptSize).toBe(size);
   // The next start begins with them, too.
-  await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  const openSettings = () => page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await openSettings();
+  await page.getByRole('button', { name: 'Reset Defaults' }).click();
   await page.locator('.panel-actions .btn-main:visible').last().click();
   const readStoredSize = () => Corvane.Services.corvanePluginService.getPanelSettings('gridSettings').size;
   await expect.poll(() => page.evaluate(readStoredSize)).toBe(size);
-  await page.click('.panel-actions .btn:not(.btn-main)');
+  // The shape would be made smaller to fit.
+  await expectState({ size: 1500 });
+  await openSettings();
+  await page.locator('#workspace-units').selectOption('true');
+  await page.locator('.panel-title', { hasText: 'Cube' }).locator('.close-link').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
   await expectState({ size, objects: [], undo: 0, tool: 'objects' });
+  await page.locator('.panel-title', { hasText: 'Workspace Settings' }).locator('.close-link').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.locator('#workspace-units').waitFor({ state: 'hidden' });
+  await expectState({ size });
 });
 
 test('an open panel keeps its unit, and fractions of an inch are built as typed', async () => {
