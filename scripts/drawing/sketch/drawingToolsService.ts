@@ -192,16 +192,10 @@ export class SketchTool implements ToolImplementation {
 
   #subscribe(): void {
     const { drawingService, toolsAPI, eventManagerService: events } = Services;
-    const whileRunning = (react: () => void) => () => {
-      if (this.#isRunning()) react();
-    };
-    events.Central.SelectedObjectsLengthChanged.subscribe(
-      SUBSCRIBER,
-      whileRunning(() => {
-        drawingService.activeProfileNeedsUdpate();
-        this.panel?.refreshProfiles();
-      }),
-    );
+    events.Central.SelectedObjectsLengthChanged.subscribe(SUBSCRIBER, () => {
+      if (this.#isRunning()) drawingService.activeProfileNeedsUdpate();
+      this.panel?.refreshProfiles();
+    });
     events.Central.PickingModeChanged.subscribe(SUBSCRIBER, (mode) => {
       if (mode !== 'findObject' && this.#isRunning()) void toolsAPI.dynamicTransform.tryPause();
     });

@@ -262,11 +262,12 @@ test('strokes go into the sketch that is chosen, in the view or in the list, als
   await panelButton(page, 'resume').waitFor();
   await chooseMode(page, 'object');
   await draw(page, [125, 0, 100]);
+  await openSketchSection(page, 'profile');
+  await page.locator('[data-setting="activeProfile"] .select-toggle', { hasText: 'other' }).waitFor();
   await panelButton(page, 'resume').click();
   await panelButton(page, 'resume').waitFor({ state: 'hidden' });
   await draw(page, [0, 0, 0], [50, 0, 0]);
   await expect.poll(readEdges).toEqual([['other', 2]]);
-  await openSketchSection(page, 'profile');
   await page.click('[data-setting="activeProfile"] .select-toggle');
   await page.locator('.select-menu:visible').getByText(String(first), { exact: true }).click();
   await draw(page, [0, 0, 50], [50, 0, 50]);
