@@ -75,6 +75,14 @@ test.each([
   expect(reasonOf(failure)).toBe(reason);
 });
 
+test('reads a file into memory where the browser finds no room for it on the disk', async () => {
+  const full = answer(200, 'solid');
+  full.blob = () => Promise.reject(new TypeError('Failed to fetch'));
+  requests.mockResolvedValueOnce(full).mockResolvedValueOnce(answer(200, 'solid', 'model/stl'));
+  const file = await makeService().downloadBlob('/files/1');
+  expect([await file.text(), file.type]).toEqual(['solid', 'model/stl']);
+});
+
 test('asks with the token and the right credentials', async () => {
   requests.mockImplementation(async () => answer(200, '{}'));
   const http = makeService();

@@ -139,9 +139,28 @@ function findStatusCode(details: AnswerRecord, status: number): unknown {
 
 const isDownload = ({ dataType }: HttpRequest): boolean => dataType === 'binary' || dataType === 'file';
 
-async function readFile(response: Response): Promise<FileContent> {
+const ask = (request: HttpRequest): Promise<Response> =>
+  fetch(request.url, {
+    method: request.method ?? 'GET',
+    headers: request.headers,
+    body: request.body,
+    credentials: request.withCredentials ? 'include' : 'same-origin',
+  });
+
+/** The browser writes large files to the disk, and fails where that has little room: memory takes them more slowly. */
+async function readBlob(response: Response, request: HttpRequest): Promise<Blob> {
+  try {
+    return await response.blob();
+  } catch {
+    const again = await ask(request);
+    if (!again.ok) throw new Error(`The file could not be read again: ${again.status}`);
+    return new Blob([await again.arrayBuffer()], { type: again.headers.get('content-type') ?? '' });
+  }
+}
+
+async function readFile(response: Response, request: HttpRequest): Promise<FileContent> {
   const size = Number(response.headers.get('content-length') ?? Number.POSITIVE_INFINITY);
-  if (size > SMALL_FILE) return response.blob();
+  if (size > SMALL_FILE) return readBlob(response, request);
   const bytes = new Uint8Array(await response.arrayBuffer());
   return { bytes, type: response.headers.get('content-type') ?? '', size: bytes.length };
 }
@@ -150,7 +169,7 @@ async function readAnswer(response: Response, request: HttpRequest): Promise<Ans
   const { status, statusText } = response;
   if (isDownload(request)) {
     if (!response.ok) return { success: false, status, statusText, body: '' };
-    return { success: true, value: await (request.dataType === 'file' ? readFile(response) : response.blob()) };
+    return { success: true, value: await (request.dataType === 'file' ? readFile : readBlob)(response, request) };
   }
   const body = await response.text();
   if (!response.ok) return { success: false, status, statusText, body };
@@ -164,13 +183,7 @@ async function readAnswer(response: Response, request: HttpRequest): Promise<Ans
 
 async function send(request: HttpRequest): Promise<Answer> {
   try {
-    const response = await fetch(request.url, {
-      method: request.method ?? 'GET',
-      headers: request.headers,
-      body: request.body,
-      credentials: request.withCredentials ? 'include' : 'same-origin',
-    });
-    return await readAnswer(response, request);
+    return await readAnswer(await ask(request), request);
   } catch {
     return { success: false, status: 0, statusText: '', body: '' };
   }
