@@ -94,7 +94,7 @@ export abstract class SculptBaseBrush {
   /** Hands the stroke to the history, unless the topology is dynamic: then the whole mesh is recorded. */
   end(): void {
     const geometry = this.geometry;
-    if (this.#journal && !geometry.isDynamic()) this.record(this.#journal);
+    if (this.#journal?.hasChanges() && !geometry.isDynamic()) this.record(this.#journal);
     this.#journal = undefined;
     geometry._octree.checkLeavesUpdate();
     renewBounds(geometry);
@@ -107,9 +107,8 @@ export abstract class SculptBaseBrush {
     journal?.takeBack();
   }
 
-  /** The stroke has touched something. */
   hasChanges(): boolean {
-    return this.#journal !== undefined;
+    return this.#journal?.hasChanges() ?? false;
   }
 
   startSculpt(): void {

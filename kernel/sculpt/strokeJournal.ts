@@ -66,6 +66,21 @@ export class StrokeJournal {
     }
   }
 
+  /** False when the brush has only touched what the mask holds fast. */
+  hasChanges(): boolean {
+    if (this.#faces.size > 0) return true;
+    const { colors, materials } = paintOf(this.#geometry);
+    const vertices = this.before.readVertices();
+    const isChanged = (values: Float64Array, now: ArrayLike<number>) =>
+      values.some((value, at) => value !== now[vertices[Math.floor(at / 3)] * 3 + (at % 3)]);
+    const [positions, oldColors, oldMaterials] = this.before.readColumns();
+    return (
+      isChanged(positions, this.#geometry.getVertices()) ||
+      isChanged(oldColors, colors) ||
+      isChanged(oldMaterials, materials)
+    );
+  }
+
   takeBack(): void {
     const geometry = this.#geometry;
     if (this.#faces.size > 0) this.#takeBackSplits();

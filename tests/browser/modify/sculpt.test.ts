@@ -140,9 +140,9 @@ test('held keys smooth, mask and dig, and a bracket changes the size', async () 
   await stroke(page, [BESIDE], 'Control');
   await press('inverseMasking');
   await stroke(page, [BESIDE], 'Control');
-  const frozen = await readShape(page);
+  const [frozen, steps] = [await readShape(page), await countUndoSteps(page)];
   await stroke(page, ACROSS);
-  expect(await readShape(page)).toEqual(frozen);
+  expect([await readShape(page), await countUndoSteps(page)]).toEqual([frozen, steps]);
   await stroke(page, [BESIDE, [280, 280]], 'Control');
   expect((await readShape(page)).masked).toBe(0);
 });
