@@ -2,6 +2,7 @@ import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contract
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
 import { isNeededByTool, mayChangeSelection } from '../../tools/heldObjects';
 
 /** What a row shows. */
@@ -231,8 +232,9 @@ export class TreeRows {
       toggleOpen: () => this.#toggle(node, '_open'),
       changeName: () => {
         if (row.name === node._name) return;
-        // The names of parts go with the geometry, which the tool in use replaces or gives back.
-        if (isNeededByTool([mesh])) {
+        // The names of parts go with the geometry and its place, which the tool in use or a film gives back.
+        if (Services.toolsAPI.complexTransform.chosen()) {
+          warn('messages/pleaseFinalizeOrCancelTool');
           row.name = node._name;
           return;
         }

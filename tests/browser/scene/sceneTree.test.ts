@@ -15,6 +15,16 @@ const readMesh = () =>
     return { name, visible, locked, selected };
   });
 
+async function expectNameKept(): Promise<void> {
+  const { page } = editor;
+  await row('Lid').locator('.tree-name').click();
+  await page.keyboard.type('Cover');
+  await page.keyboard.press('Enter');
+  const notice = page.locator('.toast', { hasText: 'Apply or cancel the tool in use first' });
+  await notice.evaluate((shown) => shown.remove());
+  await row('Lid').waitFor();
+}
+
 beforeAll(async () => {
   editor = await openEditor();
   await editor.page.evaluate(async () => {
@@ -112,10 +122,22 @@ test('the tree neither locks, deselects nor renames parts of what a tool works o
     expect(await row('mesh_1').locator('input[type=checkbox]').isChecked()).toBe(true);
     expect(await readMesh()).toMatchObject({ locked: false, selected: true });
   }
-  await row('Lid').locator('.tree-name').click();
-  await page.keyboard.type('Cover');
-  await page.keyboard.press('Enter');
-  await page.locator('.toast', { hasText: 'The tool in use needs these objects' }).waitFor();
-  await row('Lid').waitFor();
+  await expectNameKept();
   await page.locator('.close-link:visible').first().click();
+});
+
+test('a film shows the object where it is not to be stored with the name of a part', async () => {
+  const { page } = editor;
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await page.evaluate(() => {
+    const { objectTransformationsService, threejsService } = Corvane.Services;
+    const place = threejsService.getAllRealObjects()[0].position.clone().set(100, 0, 0);
+    objectTransformationsService.applyTypedValues(place, 'move');
+  });
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await pressToolbarEntry(page, 'Animation', 'playAnimation');
+  await page.locator('.btn-auto-focus:visible').click();
+  await page.locator('#animationTimeline').waitFor();
+  await expectNameKept();
+  await page.click('#animationTimeline [name="close"]');
 });
