@@ -44,10 +44,13 @@ test('a persistent call takes answers until it is released', () => {
   expect(released).toHaveBeenCalledTimes(1);
 });
 
-test('an error of the other end fails every waiting call', () => {
+test.each([
+  ['that it tells', { message: 'Boom', filename: 'worker.js', lineno: 7 }, 'Boom (worker.js:7)'],
+  ['before its script arrived', {}, expect.stringContaining('could not be loaded')],
+])('an error of the other end fails every waiting call: %s', (_, event, told) => {
   const [page] = connect();
   const answers = [vi.fn(), vi.fn()];
   for (const answer of answers) page.call('lost', null, [], answer);
-  (page.onerror as (event: unknown) => void)({ message: 'Boom', filename: 'worker.js', lineno: 7 });
-  for (const answer of answers) expect(answer.mock.calls).toEqual([['Boom (worker.js:7)']]);
+  (page.onerror as (event: unknown) => void)(event);
+  for (const answer of answers) expect(answer.mock.calls).toEqual([[told]]);
 });

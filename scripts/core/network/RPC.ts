@@ -1,3 +1,5 @@
+import { workerFailure } from '../../../libs/workerFailure';
+
 export type Reply = (answer?: unknown, transfer?: Transferable[]) => void;
 /** May answer a function, which runs when a persistent caller lets go. */
 type RpcHandler = (data: unknown, reply?: Reply) => unknown;
@@ -101,10 +103,12 @@ export function equipWithRpc<End extends MessageEndpoint>(end: End): End & RpcEn
     if (message.callback_res) release(message._token ?? '');
     if (message.method) serve(message.method, message);
   };
-  end.onerror = ({ message, filename, lineno }: ErrorEvent) => {
+  end.onerror = (event: ErrorEvent) => {
+    const { message, filename, lineno } = event;
+    const failure = message ? `${message} (${filename}:${lineno})` : workerFailure(event);
     const callers = [...pending.values()];
     pending.clear();
-    for (const { callback } of callers) callback(`${message} (${filename}:${lineno})`);
+    for (const { callback } of callers) callback(failure);
   };
 
   return Object.assign(end, {
