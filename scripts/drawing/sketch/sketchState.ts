@@ -56,7 +56,7 @@ export async function restoreSketchState(sketch: SketchTool, state: SketchState)
     if (!tool.isActive() && !tool.isPaused()) await Drawing.activate(tool);
     if (state.isPaused) await dynamicTransform.tryPause();
     else if (tool.isPaused()) await dynamicTransform.tryResume();
-  } else if (isOpen) await dynamicTransform.tryMakeInactive();
+  } else if (isOpen) await dynamicTransform.cancelIfChosen();
   sketch.panel?.readParameters();
   sketch.panel?.refresh();
   sketch.applySettings();

@@ -19,6 +19,10 @@ test('a typed line and an arc are the same from wherever the learner looks', asy
   const { page } = editor;
   await proveLesson(page, async () => {
     await openSketch(page);
+    await waitForRest(page);
+    await undo(page);
+    await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('objects');
+    await openSketch(page);
     await draw(page, [-100, 0, 0]);
     await hoverPoint(page, [-50, 0, 20]);
     await typeValues(page, 60);
