@@ -170,7 +170,7 @@ class SettingsPanel implements SelectionToolService {
     this.#settings = new PickingSettings(mode, this.#loop, () => this.#closeByUser());
     this.#isOpen = true;
     const title = mode.getSelectionModeName() || text('tools/view/seletionSettings/text');
-    this.#client?.showTemplate(TEMPLATE, this.#settings.model, title).catch(globalThis.reportAppError);
+    void this.#client?.showTemplate(TEMPLATE, this.#settings.model, title);
     this.#listen(this.#settings);
   }
 

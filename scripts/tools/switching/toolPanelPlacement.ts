@@ -1,5 +1,5 @@
-import { Services } from '../../core/services';
 import type { PanelsManager, SidebarClient } from '../../ui/panels/panelsManager';
+import { tellPanelLost } from '../../ui/panels/sidebarPanel';
 import type { Tool } from '../tool';
 import type { ToolFramework } from './toolFramework';
 
@@ -78,7 +78,7 @@ export class ToolPanelPlacement {
     }
     if (pending?.showUIAtSidebar()) this.hideSidebarTab(false);
     else if (!pending && this.#panels.isToolSidebarVisible()) this.hideSidebarTab();
-    reportFailure(tool, this.#panels.showTopToolUI(template, model));
+    this.#panels.showTopToolUI(template, model).catch((error) => tellPanelLost(tool.getName(), error));
   }
 
   #showInTab(tab: SidebarClient | undefined, template: string, model: object, tool: Tool): void {
@@ -88,22 +88,11 @@ export class ToolPanelPlacement {
     }
     tab.setTabTool(tool);
     tab.setTabText(tool.getName());
-    reportFailure(tool, tab.showTemplate(template, model, tool.getName(), tool));
+    void tab.showTemplate(template, model, tool.getName(), tool);
   }
 
   #otherExplicitSaveTool(tool: Tool): Tool | undefined {
     const pending = this.#framework.explicitSaveTool;
     return pending === tool ? undefined : pending;
   }
-}
-
-function reportFailure(tool: Tool, showing: Promise<unknown>): void {
-  showing.catch((error) => {
-    const { localizationService, notificationsManager } = Services;
-    const toolName = tool.getName();
-    globalThis.reportAppError(`The panel of ${toolName} could not be loaded`, error);
-    notificationsManager.error(
-      localizationService.tryResolveTemplateString('messages/tools/panelNotLoaded', { toolName }),
-    );
-  });
 }

@@ -40,7 +40,10 @@ export interface SidebarClient {
   getAccordionElement(): HTMLElement;
   show(): void;
   makeCurrent(skipHelp?: boolean): void;
-  /** Shows nothing when the panel was closed, or asked for something else, before the template had come. */
+  /**
+   * Shows nothing when the panel was closed, or asked for something else, before the template had come. The user is told
+   * of one that can't be loaded.
+   */
   showTemplate<Model extends object>(
     path: string,
     model: Model & PanelModel,

@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { text } from '../../core/texts';
 import { promisifyResult } from '../processes/promises';
 import type { BoundView } from '../templatesManager';
 import type { HelpVideo } from './helpVideo';
@@ -28,6 +29,11 @@ export function makePanelTitle(id: string, title?: string): string {
   if (id === 'myMiniFactory') return 'MyMiniFactory';
   const words = id.replace(/[A-Z]/g, (letter) => ` ${letter}`);
   return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+export function tellPanelLost(name: string, cause: unknown): void {
+  globalThis.reportAppError(`The panel of ${name} could not be loaded`, cause);
+  Services.notificationsManager.error(text('messages/panels/notLoaded', { name }));
 }
 
 export class SidebarPanel implements SidebarClient {
@@ -119,8 +125,14 @@ export class SidebarPanel implements SidebarClient {
     this.#current = false;
   }
 
-  showTemplate(path: string, model: Model, title?: string, tool?: PanelTool): Promise<void> {
-    return this.#showBound(Services.templatesManager.get(path), model, title, tool);
+  async showTemplate(path: string, model: Model, title?: string, tool?: PanelTool): Promise<void> {
+    try {
+      await this.#showBound(Services.templatesManager.get(path), model, title, tool);
+    } catch (error) {
+      tellPanelLost(title ?? this.#parts.titleText.textContent, error);
+      // Nothing answers any more in what it showed before.
+      if (this.#wanted === model) this.hide(true);
+    }
   }
 
   showTemplateWithInnerHtml(markup: string, model: Model, title?: string, tool?: PanelTool): Promise<void> {

@@ -368,9 +368,11 @@ test('a tool that fails to start gives way to the next, and a quick second click
   editor.consoleErrors.length = 0;
 });
 
-test('a tool whose panel can not be loaded says so, and opens once it can', async () => {
-  const isLost = (url: URL) => url.pathname.endsWith('/simplify.html');
+test('a panel that can not be loaded says so, and opens once it can', async () => {
+  const isLost = (url: URL) => /\/(simplify|workspace)\.html$/.test(url.pathname);
   await page.route(isLost, (route) => route.abort());
+  await page.click('[title="Workspace Settings"]');
+  await takeNotice();
   await pressToolbarEntry(page, 'Modify', 'simplifyShape');
   await takeNotice();
   await page.unroute(isLost);
