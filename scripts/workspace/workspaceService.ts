@@ -38,11 +38,12 @@ function rememberSize(): void {
  */
 function makeRoomForObjects(): void {
   const { threejsService, sceneUpdatesQueue, mainService } = Services;
+  if (mainService.getGridSize() >= largestSize) return;
   if (threejsService.enlargeWorkspaceIfObjectsTooHuge('', undefined, threejsService.getAllRealObjects())) {
     // No step of the history tells the project of it.
     sceneUpdatesQueue.gridSettingsUpdated();
     moveObjectsInside();
-  } else if (mainService.getGridSize() < largestSize) moveStrayObjectsInside();
+  } else moveStrayObjectsInside();
 }
 
 function isBlockedByTutorial(): boolean {

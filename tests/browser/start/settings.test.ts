@@ -40,7 +40,8 @@ test('an undo leaves alone what a tool has put a little beyond the walls', async
     const { threejsService } = Corvane.Services;
     threejsService.deselectAllObjects();
     const [cube] = threejsService.getAllRealObjects();
-    cube?.position.setX(302);
+    cube?.position.setX(2);
+    cube?.scale.setX(7.04);
     cube?.updateMatrixWorld();
   });
   const readHistory = () => page.evaluate(() => Corvane.Services.undoRedoLogService.getUndoCounter());
@@ -50,7 +51,8 @@ test('an undo leaves alone what a tool has put a little beyond the walls', async
   await expect.poll(readHistory).toBe(steps + 1);
   await page.keyboard.press('Control+z');
   await expect.poll(readHistory).toBe(steps);
-  expect((await readWorkspace()).right).toBe(352);
+  expect(await readWorkspace()).toMatchObject({ right: 354, size: 700 });
+  await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0]?.scale.setX(1));
 });
 
 test('the workspace keeps room for two steps, and for the objects that stand in it', async () => {
