@@ -131,7 +131,7 @@ export class SidebarPanel implements SidebarClient {
     } catch (error) {
       tellPanelLost(title ?? this.#parts.titleText.textContent, error);
       // Nothing answers any more in what it showed before.
-      if (this.#wanted === model) this.hide(true);
+      if (this.#wanted === model && !this.#view) this.hide(true);
     }
   }
 
