@@ -138,7 +138,8 @@ export class NumericBox {
     });
     input.addEventListener('change', (event) => this.#takeInput(event));
     input.addEventListener('focus', () => this.#selectAll());
-    input.addEventListener('mousedown', () => this.#focusAnew());
+    for (const name of ['mousedown', 'mouseup'] as const)
+      input.addEventListener(name, (event) => this.#keepSelection(event));
     input.addEventListener('click', () => {
       this.#isFresh = false;
     });
@@ -153,8 +154,8 @@ export class NumericBox {
   }
 
   /** The click into a box that Tab has just led to would only set the caret: digits would join the value, not replace it. */
-  #focusAnew(): void {
-    if (this.#isFresh && document.activeElement === this.input) this.input.blur();
+  #keepSelection(event: MouseEvent): void {
+    if (this.#isFresh && document.activeElement === this.input) event.preventDefault();
   }
 
   #changeLimits(event: Event): void {
