@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { isViewLaidOut } from '../../pickingHands';
 import { chooseFromMenu } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -46,6 +47,7 @@ async function showViews(amount: number): Promise<void> {
   await page.waitForSelector('#workspace-views', { state: 'hidden' });
   // The views grow while the sidebar folds away.
   await page.waitForFunction(() => document.getElementById('viewport_area')?.getBoundingClientRect().left === 0);
+  await page.waitForFunction(isViewLaidOut);
 }
 
 test('cells and arrows turn the camera, and a drag of the cube snaps to no side', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { countUndoSteps, listScene, readDownload, waitUntilFree } from '../../exchangeHands';
+import { isViewLaidOut } from '../../pickingHands';
 import { ProjectsRun } from '../../projectsRun';
 
 let run: ProjectsRun;
@@ -24,8 +25,9 @@ const readScene = (page: Page) =>
   );
 
 /** Where the middle of an object is seen, and in which colour. */
-const findMiddle = (page: Page, name: string) =>
-  page.evaluate((name) => {
+const findMiddle = async (page: Page, name: string) => {
+  await page.waitForFunction(isViewLaidOut);
+  return page.evaluate((name) => {
     const { threejsService, mainService, rendererService } = Corvane.Services;
     const object = threejsService.getAllRealObjects((one) => one.name === name)[0];
     if (!object) throw new Error(`There is no ${name}.`);
@@ -37,6 +39,7 @@ const findMiddle = (page: Page, name: string) =>
       canvas.top + ((1 - middle.y) / 2) * canvas.height,
     ] as const;
   }, name);
+};
 
 async function readPixel(page: Page, [x, y]: readonly [number, number]): Promise<number[]> {
   const picture = await page.screenshot({ clip: { x, y, width: 1, height: 1 } });
@@ -101,7 +104,6 @@ test('a newcomer models for an hour, takes it all back and again, and finds it t
   const cube = (await listScene(page)).find(({ vertices }) => vertices === 8);
   expect(cube).toMatchObject({ size: [100, 40, 100], min: [150, 0, -50] });
 
-  await page.waitForFunction(() => !Corvane.Services.panelsManager.isToolSidebarClosing());
   const post = await findMiddle(page, cylinder.name);
   await page.mouse.click(...post);
   await keepStop('cylinder clicked');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { dragHandle } from '../../gizmoHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { lookFrom } from '../../pickingHands';
+import { clickPoint, hoverPoint, lookFrom, type WorldPoint } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -24,15 +24,6 @@ const readState = () => {
 type State = ReturnType<typeof readState>;
 const expectState = (expected: Partial<State>) => expect.poll(() => page.evaluate(readState)).toMatchObject(expected);
 
-/** Where a place of the scene is seen. */
-const find = (place: readonly number[]) =>
-  page.evaluate((place) => {
-    const { cameraService, mainService, rendererService } = Corvane.Services;
-    const seen = mainService.getTransformations()._origin.clone().fromArray(place).project(cameraService.getCamera());
-    const canvas = rendererService.canvas.getBoundingClientRect();
-    return [canvas.left + ((seen.x + 1) / 2) * canvas.width, canvas.top + ((1 - seen.y) / 2) * canvas.height] as const;
-  }, place);
-
 async function open(name: string): Promise<void> {
   // The panel of the tool before may still be there when the next one has begun.
   await page.evaluate((id) => {
@@ -46,8 +37,8 @@ async function open(name: string): Promise<void> {
 }
 
 /** Hovers first: the marker needs a frame to find what it is drawn to. */
-async function clickPlace(place: readonly number[]): Promise<void> {
-  await page.mouse.move(...(await find(place)));
+async function clickPlace(place: WorldPoint): Promise<void> {
+  await hoverPoint(page, place);
   await page.waitForFunction(() => Corvane.Services.mainService.getTransformations()._wasSnapped);
   await page.mouse.down();
   await page.mouse.up();
@@ -105,9 +96,9 @@ test('a side that was pressed flat is pressed again from the same side', async (
 
 test('a click beside everything asks nothing, and the gizmo waits for the next selection', async () => {
   await open('Move');
-  await page.mouse.click(...(await find([-250, 0, 0])));
+  await clickPoint(page, [-250, 0, 0]);
   await expectState({ gizmo: false, tool: 'move' });
-  await page.mouse.click(...(await find([0, 50, 0])));
+  await clickPoint(page, [0, 50, 0]);
   await expectState({ gizmo: [0, 0, 0], tool: 'move' });
 });
 
