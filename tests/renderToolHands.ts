@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { waitForToolbar } from './modellingHands';
+import { isViewLaidOut } from './pickingHands';
 
 /** Another program on this machine may have a renderer too; one in a container even on the same port. */
 async function isOurChild(id: number): Promise<boolean> {
@@ -84,7 +85,8 @@ export class RenderHands {
   }
 
   /** Where a point of the scene shows: on the page, and in shares of the view from its top left corner. */
-  findOnScreen(point: readonly number[]) {
+  async findOnScreen(point: readonly number[]) {
+    await this.page.waitForFunction(isViewLaidOut);
     return this.page.evaluate((point) => {
       const { cameraService, rendererService } = Corvane.Services;
       const camera = cameraService.getCamera();

@@ -113,7 +113,6 @@ test('the stored project follows a reset, and keeps its own units through a relo
   });
 });
 
-// Skipped until its race is found: on a fast machine, the step that follows a wrong action now and then does not end.
 test('wrong actions are refused or taken back, and the workspace is only borrowed', async () => {
   await page.evaluate(() => {
     Corvane.Services.mainService.setUnits('in');

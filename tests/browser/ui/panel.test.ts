@@ -46,7 +46,7 @@ test('a panel opens beside the view, which makes room, and closes only when its 
   await showPanel(true);
   await page.waitForFunction(() => document.body.classList.contains('right-panel-open'));
   expect(await page.locator('.title-text:visible').innerText()).toBe('Demo Settings');
-  expect(await widthOf('#corvane-canvas')).toBe(before - (await widthOf('#left-sidebar')));
+  await expect.poll(() => widthOf('#corvane-canvas')).toBe(before - (await widthOf('#left-sidebar')));
 
   await page.click('.close-link:visible');
   expect(await page.evaluate(() => globalThis.demoPanel.isVisible())).toBe(true);
@@ -57,8 +57,8 @@ test('a panel opens beside the view, which makes room, and closes only when its 
 
   await showPanel();
   await page.click('.close-link:visible');
-  await page.waitForFunction((width) => document.querySelector('#corvane-canvas')?.clientWidth === width, before);
-  expect(await page.evaluate(() => document.body.classList.contains('right-panel-open'))).toBe(false);
+  await page.waitForFunction(() => !document.body.classList.contains('right-panel-open'));
+  await expect.poll(() => widthOf('#corvane-canvas')).toBe(before);
 });
 
 test('opening a panel again and again leaves nothing behind', async () => {
