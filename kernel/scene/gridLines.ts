@@ -44,7 +44,8 @@ const yAxis = new Vector3(0, 1, 0);
 /** The size and spacing that a line grid really has for what was asked. */
 export function limitGrid(size: number | undefined, step: number): { size: number; step: number } {
   const limited = size || DEFAULT_SIZE;
-  return { size: limited, step: 2 * step <= limited ? step : Math.floor(limited / 2) };
+  const half = limited / 2;
+  return { size: limited, step: step > 0 && step <= half ? step : Math.floor(half) || half };
 }
 
 /** The same spacing, or every 10th, 100th … line of it where there would be too many to see or to hold. */

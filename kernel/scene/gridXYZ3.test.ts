@@ -20,6 +20,8 @@ test.each([
   ['one pair when two steps fit', 100, 30, 30, 2],
   ['only the border when they do not', 100, 80, 50, 1],
   ['a usual size in place of none', 0, 10, 10, 5],
+  ['only the border without a step', 100, 0, 50, 1],
+  ['only the border of the smallest', 1, 10, 0.5, 1],
   ['every tenth line where there would be millions', 1_000_000, 50, 50, 1000],
 ])('line grids draw %s', (_, size, step, keptStep, blocks) => {
   const grid = new GridHelper1(size, step);

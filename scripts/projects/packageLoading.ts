@@ -63,8 +63,8 @@ async function addObject(record: ObjectRecord): Promise<SceneObject> {
   return added;
 }
 
-/** One undo step takes all of them away again. */
-function recordAsOneStep(objects: readonly SceneObject[]): void {
+/** One undo step takes all of them away again. The workspace becomes at least as large as it was for them. */
+function recordAsOneStep(objects: readonly SceneObject[], grid: ContentMetadata['gridSettings']): void {
   const { undoRedoLogService, regionSelectionService, threejsService, mainService } = Services;
   const step = undoRedoLogService.beginActionForUndo('loadObjects').captureCurrentSelection();
   regionSelectionService.deselectRegions();
@@ -75,12 +75,13 @@ function recordAsOneStep(objects: readonly SceneObject[]): void {
   const box = new Box3().expandByPoint(mainService.getGridOrigin().clone().set(0, 0, 0));
   box.union(threejsService.getObjectsContainerBox(objects));
   threejsService.scaleWorkspaceUsingBBMax(box.getSize(mainService.getGridOrigin().clone()));
+  if (grid?.size && grid.step && mainService.getGridSize() < grid.size) mainService.setGridSize(grid.size, grid.step);
   step.operationCompleted();
 }
 
-/** Adds the objects of a saved package, and makes the workspace at least as large as it was for them. */
+/** Adds the objects of a saved package. */
 export async function addPackageToScene(objectsPackage: ContentMetadata, progress?: ProgressOperation): Promise<void> {
-  const { codeService, mainService } = Services;
+  const { codeService } = Services;
   const records = Object.values(objectsPackage.objects);
   const name = 'Adding objects to scene';
   progress?.startFiniteOperation(name, records.length);
@@ -102,7 +103,5 @@ export async function addPackageToScene(objectsPackage: ContentMetadata, progres
   }
   keepLightTargets(arrived);
   Services.threejsService.updateLightReferences(objects);
-  recordAsOneStep(objects);
-  const { size, step } = objectsPackage.gridSettings ?? {};
-  if (size && step && mainService.getGridSize() < size) mainService.setGridSize(Math.trunc(size), Math.trunc(step));
+  recordAsOneStep(objects, objectsPackage.gridSettings);
 }

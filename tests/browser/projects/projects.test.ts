@@ -408,6 +408,9 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
       Corvane.Services.threejsService.selectAllObjects();
       return Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
     });
+  const setGrid = (size: number, step: number) =>
+    page.evaluate(([size, step]) => Corvane.Services.mainService.setGridSize(size, step), [size, step] as const);
+  await setGrid(762.5, 0.5);
   // A dialog that can't open leaves nothing hidden.
   await page.route('**/save-object.html', (route) => route.fulfill({ status: 404 }), { times: 1 });
   await saveAll();
@@ -426,8 +429,11 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   await page.click('.saved-object .crv-icon-cloud');
   await page.click('.modal.in :text("Move to the cloud")');
   await page.waitForSelector('.saved-object > .panel-note:has-text("Cloud")');
+  await setGrid(700, 10);
   await page.click('.saved-object .crv-icon-add-to-scene');
   await expect.poll(() => countUndoSteps(page)).toBe(2);
+  const { size, step } = await page.evaluate(() => Corvane.Services.mainService.getGridSettings());
+  expect([size, step]).toEqual([762.5, 0.5]);
   const [original, copy] = await describeObjects(page);
   expect({ ...copy, uuid: original.uuid }).toEqual(original);
 
