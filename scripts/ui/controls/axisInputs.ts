@@ -102,6 +102,11 @@ class AxisCell {
     this.value = this.#crop(value);
   }
 
+  /** A tick counts only while its box can be changed. */
+  get isTicked(): boolean {
+    return this.selected && !this.checkboxDisabled;
+  }
+
   #crop(value: number): number {
     return Services.codeService.cropDecimals(value, this.decimals);
   }
@@ -125,8 +130,8 @@ function collectValues(changed: AxisCell, cells: readonly AxisCell[], data: Axis
     z: { value: 0, selected: false },
   };
   for (const cell of cells) {
-    if (cell === changed || (cell.selected && changed.selected)) {
-      values[cell.id] = { value: changed.value, selected: cell.selected };
+    if (cell === changed || (cell.isTicked && changed.isTicked)) {
+      values[cell.id] = { value: changed.value, selected: cell.isTicked };
     } else if (!isDelta) values[cell.id].value = Number(data[cell.id]?.value) || 0;
   }
   return values;
