@@ -43,7 +43,7 @@ export class SketchEditor {
       const isThere = ({ a, b }: ProfileEdge) => (a === start && b === end) || (a === end && b === start);
       if (start === end || profile.getEdges().some(isThere)) continue;
       appendEdge(profile.getEdges(), ...edge);
-      checkLastPrimitiveIntersection(profile, 'edge');
+      checkLastPrimitiveIntersection(profile, 'edge', false, true);
       profile.computeVertexRings();
     }
     return finishSketch(profile);

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { makeProfile, type Point, ring, rings, square } from '../../tests/kernel/profiles';
+import { lengthOfArcs, makeProfile, type Point, ring, rings, square } from '../../tests/kernel/profiles';
 import type { ProfileGeometry } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
@@ -85,6 +85,17 @@ describe('a dragged edge', () => {
     const profile = makeProfile(points, ring(points.length));
     const { profile: edited } = addCopies(profile, [copyEdge(profile, 0, inward(sketch(), 0), 99, true)]);
     expect(countsOf(edited)).toEqual(countsOf(profile));
+  });
+
+  test('cuts an arc twice beside its middle, and leaves it on its circle', () => {
+    const arc: Point[] = [
+      [140, 0, 100],
+      [116.57, 0, 156.57],
+      [-20, 0, 100],
+    ];
+    const profile = makeProfile([...square(100), ...arc], ring(4), [], [[4, 5, 6]]);
+    const { profile: edited } = addCopies(profile, [copyEdge(profile, 2, new Vector3(0, 0, 1), 90, true)]);
+    expect([edited.getArcAmount(), lengthOfArcs(edited)]).toEqual([3, expect.closeTo(lengthOfArcs(profile), 0)]);
   });
 
   test('a straight chain leaves the plane to the whole sketch', () => {

@@ -1,4 +1,6 @@
+import { Vector3 } from 'three';
 import { sidesOfLoops } from '../../kernel/base/delaunay';
+import type * as contracts from '../../kernel/geometry/contracts';
 import { ProfileArc, ProfileEdge, ProfileSpline, ProfileVertex } from '../../kernel/geometry/sketch/profileElements';
 import { ProfileGeometry } from '../../kernel/geometry/sketch/profileGeometry';
 
@@ -19,6 +21,13 @@ export function makeProfile(
   geometry.drawGeometry();
   geometry.computeVertexRings();
   return geometry;
+}
+
+/** How long all arcs are together, as they are drawn. */
+export function lengthOfArcs(profile: contracts.ProfileGeometry): number {
+  const pointAt = (at: number) => new Vector3().fromArray(profile.getPositions(), at);
+  const segments = profile.getArcs().flatMap(({ _bufferIndexes }) => _bufferIndexes);
+  return segments.reduce((sum, at) => sum + pointAt(at * 6).distanceTo(pointAt(at * 6 + 3)), 0);
 }
 
 /** The edges of a ring through so many vertices. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { makeProfile, type Point } from '../../../tests/kernel/profiles';
+import { lengthOfArcs, makeProfile, type Point } from '../../../tests/kernel/profiles';
 import { makeRandom } from '../../../tests/kernel/random';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { ProfileArc, ProfileSpline } from '../../geometry/sketch/profileElements';
@@ -124,9 +124,7 @@ describe('curves', () => {
     const lengthOf = (...arcs: number[][]) => {
       const profile = empty();
       for (const arc of arcs) draw(profile, 'arc', arc);
-      const pointAt = (at: number) => new Vector3().fromArray(profile.getPositions(), at);
-      const segments = profile.getArcs().flatMap(({ _bufferIndexes }) => _bufferIndexes);
-      return segments.reduce((sum, at) => sum + pointAt(at * 6).distanceTo(pointAt(at * 6 + 3)), 0);
+      return lengthOfArcs(profile);
     };
     expect(lengthOf(first, second) / (lengthOf(first) + lengthOf(second))).toBeCloseTo(1, 1);
   });
