@@ -102,6 +102,7 @@ export class ArcStrand extends CurveStrand {
   cutIntoPieces(welder: VertexWelder): number[] {
     if (!this.isChanged) return [];
     const through = this.#original[1];
+    if (this.#isCornerOfOthers(through)) this.cutAtThrough();
     const frame = new ArcFrame(
       this.#arc._center,
       this.#original.map((id) => this.vertices[id]),
@@ -120,6 +121,15 @@ export class ArcStrand extends CurveStrand {
       if (arc !== this.#arc) added.push(arc._ID);
     }
     return added;
+  }
+
+  /** Such a vertex can't move into the middle of a piece. */
+  #isCornerOfOthers(vertex: number): boolean {
+    const curves = [...this.profile.getArcs(), ...this.profile.getSplines()];
+    return (
+      this.profile.getEdges().some(({ a, b }) => a === vertex || b === vertex) ||
+      curves.some((curve) => curve !== this.#arc && curve.vertexIds.includes(vertex))
+    );
   }
 
   /** The drawn chords give the order only roughly: a piece between two swapped vertices would go all the way round. */

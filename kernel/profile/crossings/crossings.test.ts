@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { lengthOfArcs, makeProfile, type Point } from '../../../tests/kernel/profiles';
+import { lengthOfArcs, makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
 import { makeRandom } from '../../../tests/kernel/random';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { ProfileArc, ProfileSpline } from '../../geometry/sketch/profileElements';
@@ -127,6 +127,13 @@ describe('curves', () => {
       return lengthOfArcs(profile);
     };
     expect(lengthOf(first, second) / (lengthOf(first) + lengthOf(second))).toBeCloseTo(1, 1);
+  });
+
+  test('a corner in the middle of an arc stays where it is when the arc is crossed elsewhere', () => {
+    const profile = makeProfile(square(100), ring(4), [], [[3, 0, 1]]);
+    draw(profile, 'edge', [0, 50, -60, 50]);
+    expect(profile.getVertices()[0].toArray()).toEqual([0, 0, 0]);
+    expect([profile.getArcAmount(), branchesOf(profile)[0]]).toEqual([3, 4]);
   });
 
   test.each(['spline', 'arc'] as const)('a %s with a vertex close to its start is drawn from that start', (kind) => {
