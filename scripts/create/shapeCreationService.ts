@@ -1,7 +1,7 @@
 import { isClick } from '../../kernel/base/clicks';
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
-import type { PointerLike } from '../scene/pointer/interactionService';
+import type { LayerFilters, PointerLike } from '../scene/pointer/interactionService';
 import type { MacrosModel } from '../tools/parameters/macrosManagerFactory';
 import type { Tool } from '../tools/tool';
 import type { ToolImplementation } from '../tools/toolImplementation';
@@ -50,7 +50,6 @@ const isAddAsked = () => Services.tutorialModeService.isAddStepOrSegmentAvailabl
 class StackTool extends ShapeTool implements ShapeCreationService {
   protected override readonly startsAfresh = true;
   #tool: Tool | undefined;
-  #stopPicking: (() => void) | undefined;
 
   getSegments = (): readonly Segment[] => (this.#tool ? readStack(parametersOf(this.#tool)).segments : []);
 
@@ -70,8 +69,6 @@ class StackTool extends ShapeTool implements ShapeCreationService {
 
   protected override completeModel(tool: Tool, model: ShapePanelModel): void {
     this.#tool = tool;
-    this.#stopPicking?.();
-    this.#stopPicking = this.#followClicks(tool);
     const stack = {
       options: [],
       chosen: '0',
@@ -140,19 +137,13 @@ class StackTool extends ShapeTool implements ShapeCreationService {
 
   protected override endPanel(): void {
     super.endPanel();
-    this.#stopPicking?.();
-    this.#stopPicking = undefined;
     Services.eventManagerService.Tutorial.TutorialActiveStepChanged.unsubscribe(SUBSCRIBER);
     this.#tool = undefined;
   }
 
-  get #panel(): Panel | undefined {
-    return this.model as Panel | undefined;
-  }
-
-  #followClicks(tool: Tool): () => void {
+  protected override takeClicks(tool: Tool): LayerFilters {
     let pressed: PointerLike | undefined;
-    return Services.interactionService.attachToolFilters({
+    return {
       mousedown: (event) => {
         pressed = event;
       },
@@ -163,7 +154,11 @@ class StackTool extends ShapeTool implements ShapeCreationService {
         const part = Services.primitiveCreationService.findPart(event);
         if (part >= 0 && part !== readStack(parametersOf(tool)).current) this.#select(tool, part);
       },
-    });
+    };
+  }
+
+  get #panel(): Panel | undefined {
+    return this.model as Panel | undefined;
   }
 
   /** One stroke: the fields take the values of the segment that is current now. */

@@ -3,7 +3,7 @@ import { isMesh } from '../../kernel/geometry/isMesh';
 import { findPrimitivePath, type PrimitiveKind } from '../../kernel/profile/primitivePaths';
 import { LINE_KINDS, type LineIds, lineOfHit } from '../../kernel/region/elements';
 import { Services } from '../core/services';
-import type { PointerLike } from '../scene/pointer/interactionService';
+import type { LayerFilters, PointerLike } from '../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../tools/tutorialGate';
 
 export interface PickedLine {
@@ -42,16 +42,10 @@ export function findTaughtLine(): PickedLine | undefined {
   return profile && { profile, kind, id };
 }
 
-export function stopLinePicking(): void {
-  for (const name of ['mousedown', 'mousemove', 'mouseup'] as const)
-    Services.interactionService.layers.tool.removeFilter(name);
-  Services.edgeSelectionService.clearHighlight();
-}
-
-/** Until `stopLinePicking`; clicks change no selection meanwhile. */
-export function startLinePicking(isArmed: () => boolean, take: (line: PickedLine) => void): void {
+/** Clicks change no selection until the function that this answers is called. */
+export function startLinePicking(isArmed: () => boolean, take: (line: PickedLine) => void): () => void {
   const { edgeSelectionService: edges, tutorialModeService: player } = Services;
-  Services.interactionService.layers.tool.setFilters({
+  const filters: LayerFilters = {
     mousemove(event) {
       edges.clearHighlight();
       const line = isArmed() && pickProfilePrimitive(event);
@@ -66,5 +60,10 @@ export function startLinePicking(isArmed: () => boolean, take: (line: PickedLine
         take(line);
     },
     mouseup: (_event, context) => context.markEventHandled(),
-  });
+  };
+  const detach = Services.interactionService.attachToolFilters(filters, { takesAnyButton: true });
+  return () => {
+    detach();
+    edges.clearHighlight();
+  };
 }

@@ -4,7 +4,7 @@ import { DrawingFonts } from '../../../kernel/drawing/drawingFonts';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { FontSection } from '../../drawing/fontSection';
-import { findTaughtLine, type PickedLine, startLinePicking, stopLinePicking } from '../../selection/linePicking';
+import { findTaughtLine, type PickedLine, startLinePicking } from '../../selection/linePicking';
 import { buildPathObject } from '../../selection/pickedPath';
 import { type PointPicking, pickPoints } from '../../selection/pointPicking/pickPoints';
 import type { SnappedPoint } from '../../selection/pointPicking/snappedPoint';
@@ -94,7 +94,7 @@ function findFont(tool: Tool): string {
 class TextTool extends ShapeTool implements TextGeneratorService {
   protected override readonly fleeting = ['font', 'mode', 'path', 'direction', 'plane'];
   #tool: Tool | undefined;
-  #isPickingPath = false;
+  #stopPathPicking: (() => void) | undefined;
   #planePicking: PointPicking | undefined;
 
   textGeneratorDrawPlane = (): void => {
@@ -224,14 +224,15 @@ class TextTool extends ShapeTool implements TextGeneratorService {
   }
 
   #followPathPicking(isOn: boolean): void {
-    if (isOn === this.#isPickingPath) return;
-    this.#isPickingPath = isOn;
-    if (isOn)
-      startLinePicking(
+    if (isOn) {
+      this.#stopPathPicking ??= startLinePicking(
         () => !this.#planePicking,
         (line) => this.#takePath(line),
       );
-    else stopLinePicking();
+      return;
+    }
+    this.#stopPathPicking?.();
+    this.#stopPathPicking = undefined;
   }
 
   #takePath(line: PickedLine): void {

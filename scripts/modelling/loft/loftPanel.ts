@@ -1,13 +1,7 @@
 import type { ParametricLoft, RailAnswer } from '../../../kernel/algorithms/loft/parametricLoft';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import {
-  findChain,
-  findTaughtLine,
-  type PickedLine,
-  startLinePicking,
-  stopLinePicking,
-} from '../../selection/linePicking';
+import { findChain, findTaughtLine, type PickedLine, startLinePicking } from '../../selection/linePicking';
 import type { ToolSession } from '../../tools/explicitSaveTool';
 import type { SettingField } from '../../tools/heldSettings';
 import type { ToolPanelMembers } from '../../tools/toolPanel';
@@ -47,6 +41,7 @@ let lastView: View = 'segmentSettings';
 export class LoftPanel {
   readonly list: SegmentList;
   readonly model;
+  #stopPicking: (() => void) | undefined;
 
   constructor(
     members: ToolPanelMembers,
@@ -102,7 +97,8 @@ export class LoftPanel {
     this.#show('railSettings');
     this.model.addingRail = true;
     this.seeThrough();
-    startLinePicking(
+    this.#stopPicking?.();
+    this.#stopPicking = startLinePicking(
       () => true,
       (line) => this.#takeRail(line),
     );
@@ -157,7 +153,8 @@ export class LoftPanel {
   #stopAdding(): void {
     if (!this.model.addingRail) return;
     this.model.addingRail = false;
-    stopLinePicking();
+    this.#stopPicking?.();
+    this.#stopPicking = undefined;
     this.seeThrough();
   }
 

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import { type PickedLine, startLinePicking, stopLinePicking } from '../../selection/linePicking';
+import { type PickedLine, startLinePicking } from '../../selection/linePicking';
 import { buildPathObject } from '../../selection/pickedPath';
 import { createPanelMembers, finalizeTool } from '../../tools/toolPanel';
 import { isTutorialPlaying, lockFieldsForTutorial } from '../../tools/tutorialGate';
@@ -40,6 +40,7 @@ export class ExtrusionPanel {
   /** Those that the shown extrusion was made with. */
   #settings: ExtrusionSettings;
   #tutorial: TutorialFollower | undefined;
+  #stopPicking: (() => void) | undefined;
 
   constructor(private readonly session: ExtrusionSession) {
     const { tool, settings, isInset, areOptionsAvailable } = session;
@@ -82,7 +83,7 @@ export class ExtrusionPanel {
   close(): void {
     this.#tutorial?.stop();
     this.session.settings.onChange = () => {};
-    stopLinePicking();
+    this.#stopPicking?.();
     Services.eventManagerService.Region.ExtrusionUpdated.unsubscribe(SUBSCRIBER);
     Services.hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
   }
@@ -174,12 +175,13 @@ export class ExtrusionPanel {
   #setMode(isPath: boolean): void {
     const { model, session } = this;
     model.isPath = isPath;
-    if (isPath)
-      startLinePicking(
-        () => !model.path.added,
-        (line) => this.takePath(line),
-      );
-    else stopLinePicking();
+    this.#stopPicking?.();
+    this.#stopPicking = isPath
+      ? startLinePicking(
+          () => !model.path.added,
+          (line) => this.takePath(line),
+        )
+      : undefined;
     if (!isPath && session.path) void session.setPath(undefined);
   }
 

@@ -162,6 +162,8 @@ test('a spiral is a spring, or with one edge a sketch', async () => {
   await openPanel('spiralGenerator');
   await type('edges', '1');
   await type('revolutions', '150');
+  // A click beside an open generator deselects nothing, and is no step.
+  await clickPoint(page, [0, 0, 250]);
   await apply();
   await expectState({ objects: [{}, { name: 'spiral_2', vertices: 101, height: 50, selected: true }], history: 2 });
 });

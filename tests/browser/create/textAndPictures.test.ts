@@ -98,8 +98,10 @@ describe('text', () => {
     }
     await page.locator('[data-setting="direction"]', { hasText: 'Custom Plane' }).waitFor();
     await page.click('[data-setting="placement"] [name="above"]');
+    await clickPoint(page, [0, 0, 250]);
     await apply();
     await expectSolids({}, { min: [-100, 0, 140], max: [100, 10, 150] });
+    expect(await countUndoSteps(page)).toBe(1);
   });
 });
 
