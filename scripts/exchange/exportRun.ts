@@ -62,8 +62,8 @@ export async function chooseAndExport(): Promise<void> {
     showDefaultCancel: true,
     allowRememberChoice: !hasProfiles,
     rememberChoiceText: text('downloads/makeDefault'),
-    rememberChoiceClick: () => {
-      isRemembered = !isRemembered;
+    rememberChoiceClick: (isChecked) => {
+      isRemembered = isChecked;
     },
   })) as ExportRequest | false | undefined;
   if (request) await runExport(request, isRemembered);

@@ -271,10 +271,7 @@ function makeRememberBox({
   return {
     text: rememberChoiceText,
     choice: rememberChoice,
-    click() {
-      rememberChoice.isChecked = !rememberChoice.isChecked;
-      rememberChoiceClick?.(rememberChoice.isChecked);
-    },
+    click: () => rememberChoiceClick?.(rememberChoice.isChecked),
   };
 }
 

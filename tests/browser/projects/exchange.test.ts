@@ -451,6 +451,7 @@ test('the download dialog remembers the chosen format and overwrites no file', a
     await select.locator('optgroup').evaluateAll((groups) => groups.map((group) => group.children.length)),
   ).toEqual([3, 8]);
   await page.getByText('Make default').click();
+  expect(await page.getByLabel('Make default').isChecked()).toBe(true);
   const download = page.waitForEvent('download');
   await select.selectOption('stlb');
   const { name, content } = await readDownload(await download);
