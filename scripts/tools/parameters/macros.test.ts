@@ -85,9 +85,12 @@ test('a macro that can not be loaded does not stay chosen, where saving would ov
   vi.spyOn(collection, 'getItemByToken').mockRejectedValueOnce(new Error('It is damaged'));
   await panel.selectMacro({ value: 'cloud/broken' });
   expect([panel.selectedMacro, panel.canDeleteMacro]).toEqual(['new', false]);
-  Object.assign(panel.macro, { name: 'mine', height: 9 });
+  Object.assign(panel.macro, { name: ' ', height: 9 });
   await panel.saveMacro();
-  expect([...stored.values()].map(({ content }) => content)).toEqual([{ height: 3 }, { height: 9 }]);
+  expect([...stored.values()]).toMatchObject([
+    { name: 'broken', content: { height: 3 } },
+    { name: expect.stringMatching(/^Macro \d/), content: { height: 9 } },
+  ]);
 });
 
 test('a failing move keeps the macro, and lets the user go on', async () => {

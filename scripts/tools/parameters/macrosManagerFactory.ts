@@ -260,7 +260,7 @@ class MacrosManager<ToolMacro extends Macro> {
   async #addNew(): Promise<string> {
     const { macro } = this.#model;
     this.#model.macroOption = NONE;
-    macro.name ||= suggestName();
+    macro.name = macro.name.trim() || suggestName();
     const item = await this.#collection.addNewItem(this.#codec.packMacro(macro), macro.name, 'cloud');
     macro.name = String(item.content['name'] ?? item.name);
     macro.token = item.token;
