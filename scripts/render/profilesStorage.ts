@@ -17,6 +17,8 @@ export class ProfilesStorage {
   /** A section each, of which several show at once. */
   readonly #listeners = new Set<() => void>();
   #items: NamedItemRecord[] = [];
+  /** Until the storage has answered what becomes of a new profile. */
+  #adding: Promise<void> | undefined;
 
   async init(): Promise<void> {
     this.#items = await Services.cloudStorageService.getToolOrComponentNamedItemsList(SCOPE);
@@ -38,15 +40,18 @@ export class ProfilesStorage {
     return structuredClone(this.#find(group, name)?.content ?? {});
   }
 
-  /** Updates and renames the loaded profile; without one, adds a profile. */
+  /** Updates and renames the loaded profile; adds one that is not there, also when an earlier save of it failed. */
   store(group: string, loadedName: string, name: string, settings: object): void {
     const content = { ...structuredClone(settings), name, group_id: group };
-    if (!loadedName) {
-      this.#add(name, content);
+    if (this.#adding) {
+      void this.#adding.then(() => this.store(group, loadedName, name, content));
       return;
     }
     const item = this.#find(group, loadedName);
-    if (!item) return;
+    if (!item) {
+      this.#add(name, content);
+      return;
+    }
     const update = { scope: SCOPE, id: item.id, key: item.key, name, newName: name, content };
     const request = Services.cloudStorageService.updateToolOrComponentNamedItemContent(update);
     tellOutcome(request, text('render/profiles/updated', { name }), text('render/profiles/notUpdated', { name }));
@@ -74,6 +79,10 @@ export class ProfilesStorage {
         this.#tellListeners();
       });
     tellOutcome(request, text('render/profiles/saved', { name }), text('render/profiles/notSaved', { name }));
+    const answered = () => {
+      this.#adding = undefined;
+    };
+    this.#adding = request.then(answered, answered);
   }
 
   #tellListeners(): void {

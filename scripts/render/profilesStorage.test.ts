@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import { fakeEditor, fakeService, user } from '../../tests/fakes/editorFakes';
+import type { NamedItemRecord } from '../storage/contentStorage';
+import { ProfilesStorage } from './profilesStorage';
+
+test('a profile whose first save failed is saved by the next, and only once however often that is asked for', async () => {
+  fakeEditor();
+  const add = vi.fn(async ({ content }) => ({ id: '1', key: '1', name: '', scopeId: '', content }) as NamedItemRecord);
+  const update = vi.fn(async () => ({}) as NamedItemRecord);
+  fakeService('cloudStorageService', {
+    addToolOrComponentNamedItem: add.mockRejectedValueOnce(new Error('offline')),
+    updateToolOrComponentNamedItemContent: update,
+  });
+  const profiles = new ProfilesStorage();
+  profiles.store('lights', '', 'Studio', { sun: 1 });
+  await vi.waitFor(() => expect(user.notices).toEqual(['render/profiles/notSaved Studio']));
+  profiles.store('lights', 'Studio', 'Studio', { sun: 2 });
+  profiles.store('lights', 'Studio', 'Hall', { sun: 3 });
+  profiles.store('lights', 'Hall', 'Hall', { sun: 4 });
+  await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(2));
+  expect([add.mock.calls.length, profiles.list('lights')]).toEqual([2, ['Hall']]);
+  expect(profiles.load('lights', 'Hall')).toMatchObject({ sun: 4 });
+});
