@@ -267,7 +267,8 @@ export class BrowsableListPanel {
       closePopup: () => close(),
     };
     const close = openFolderDialog('addNewFolderModal', 'add-new-folder', model, () => {
-      this.selectedFolder = ALL;
+      this.#forgetFolder();
+      this.openFolder();
     });
     if (doomed.length > 0) Services.notificationsManager.warning(text('messages/manageFoldersAlerts/deleteWarning'));
   };
@@ -290,10 +291,7 @@ export class BrowsableListPanel {
     this.#list.forget(doomed.map((id) => `cloud::${id}`));
     await close();
     await this.refreshFolders();
-    // The items of a renamed folder stay in sight.
-    if (action === 'Rename') this.selectedFolder = key;
     this.refreshList();
-    this.#forgetFolder();
     this.showLess();
     tellAboutFolders(action === 'Add' ? 'createdFolderSuccessfully' : 'updatedFolderSuccessfully');
   }
