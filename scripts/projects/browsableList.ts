@@ -150,7 +150,7 @@ export class BrowsableList {
     const stored = new Map((await this.dataSource.getListItems()).map((record) => [record.token.toString(), record]));
     for (const [key, record] of known) {
       const latest = stored.get(key);
-      if (latest) record.name = latest.name;
+      if (latest) Object.assign(record, { name: latest.name, updated: latest.updated });
       else this.#records.delete(key);
       stored.delete(key);
     }
@@ -504,6 +504,11 @@ export class BrowsableList {
     record.imageUrl = images.imageUrl ?? null;
     record.imageUrlHQ = images.imageUrlHQ || record.imageUrl;
     if (this.#isVisible && !this.settings.useCustomUI) this.panel?.imageUpdated(record);
+  }
+
+  itemWasStored(token: DataItemToken, updated: string): void {
+    const record = this.#records.get(token.toString());
+    if (record) record.updated = updated;
   }
 
   async getFoldersList(): Promise<FolderRecord[]> {

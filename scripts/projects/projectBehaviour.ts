@@ -71,6 +71,7 @@ function followProjects(panel: ProjectsPanelModel): void {
     whenProjectAdded,
     whenProjectDeleted,
     whenProjectRenamed,
+    whenProjectStored,
     whenProjectsChangedElsewhere,
   } = saveScenesManagerService;
   whenProjectsListOpening.add(() => {
@@ -78,7 +79,7 @@ function followProjects(panel: ProjectsPanelModel): void {
     panel.show();
   });
   for (const changed of [whenProjectAdded, whenProjectDeleted, whenProjectRenamed]) changed.add(panel.refreshResult);
-  whenProjectsChangedElsewhere.add(panel.refreshQuietly);
+  for (const changed of [whenProjectStored, whenProjectsChangedElsewhere]) changed.add(panel.refreshQuietly);
 }
 
 let usesCount = 0;

@@ -19,6 +19,8 @@ interface SaveScenesManagerService {
   readonly whenProjectsListOpening: Delegate<[list: BrowsableList | undefined, argument: unknown]>;
   readonly whenProjectAdded: Delegate<[item: ListRecord]>;
   readonly whenProjectDeleted: Delegate<[]>;
+  /** A save has changed the time of a project's last change. */
+  readonly whenProjectStored: Delegate<[]>;
   /** Another window has stored, renamed or deleted projects, and the list knows of it. */
   readonly whenProjectsChangedElsewhere: Delegate<[]>;
   getSavedScenesCount(): number;
@@ -135,6 +137,7 @@ Services.addFactory('saveScenesManagerService', [
       whenProjectsListOpening: new Delegate(),
       whenProjectAdded: new Delegate(),
       whenProjectDeleted: new Delegate(),
+      whenProjectStored: new Delegate(),
       whenProjectsChangedElsewhere: new Delegate(),
       getSavedScenesCount: () => sidebar.list?.getItemsCount() ?? 0,
       getSavedScenesList: () => sidebar.list?.getItemsList() ?? [],
@@ -193,6 +196,10 @@ Services.addFactory('saveScenesManagerService', [
         }),
     };
 
+    storage.afterStoring((token, updated) => {
+      sidebar.list?.itemWasStored(token, updated);
+      service.whenProjectStored.call(service);
+    });
     panelsManager.registerClientForLeftSidebar('saveScenesManagerService', 'My projects', (client) =>
       sidebar.open(listsFactory.createBrowsableList(dataSource, client, SETTINGS)),
     );

@@ -14,6 +14,7 @@ import {
   type ContentType,
   DataItemToken,
   type ItemId,
+  KnownContentTypes,
   type RelationType,
   type SecurityScope,
   type StorageId,
@@ -70,6 +71,8 @@ export interface TransactionHost {
   nameCopy(name: string): string;
   /** Changes were stored that met those of another window. */
   changesClashed(clashes: readonly MetadataClash[]): void;
+  /** A save has changed a project; tells when, as the storage has it. */
+  projectStored(token: DataItemToken, updated: string): void;
 }
 
 const CHUNK = 8;
@@ -180,8 +183,10 @@ export class ContentChangeTransaction {
     if (hasSentOther) this.#forgetSent();
   }
 
+  #createToken = () => new DataItemToken(this.storageId, this.securityScope, this.targetId ?? '');
+
   async #addMissingGeometries(): Promise<void> {
-    const token = new DataItemToken(this.storageId, this.securityScope, this.targetId ?? '');
+    const token = this.#createToken();
     const storage = this.#host.implementationOf(this.storageId);
     for (const { objectId, originalId } of this.#changes.findObjectsToStore()) {
       if (this.findUpload('objectGeometry', objectId, null)) continue;
@@ -393,6 +398,8 @@ export class ContentChangeTransaction {
       metadata.updated = answer?.updated ?? metadata.updated;
     }
     if (clashes.length > 0) this.#host.changesClashed(clashes);
+    if (answer?.updated && this.targetType === KnownContentTypes.Project)
+      this.#host.projectStored(this.#createToken(), answer.updated);
     return this.persist();
   }
 

@@ -181,6 +181,8 @@ export interface DefaultStorageService extends StorageContext {
   saveAllChanges(): Promise<boolean>;
   /** Has something done at the beginning of every save, which waits for it a while. */
   beforeSaving(prepare: () => Promise<unknown>): void;
+  /** The listener hears of every project that a save has changed, and when. */
+  afterStoring(listener: (project: DataItemToken, updated: string) => void): void;
   checkForUnsavedTransactions(): Promise<BufferedTransactions>;
   uploadBufferedTransactions(found: BufferedTransactions, progress: ProgressOperation): Promise<void>;
   clearUnsavedTransactionsBuffer(): Promise<void>;

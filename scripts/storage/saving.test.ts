@@ -93,6 +93,15 @@ test('the open project is listed by its new name here at once, and elsewhere onc
   expect(await readName(other)).toBe('Crate');
 });
 
+test('whoever lists projects learns when a save has changed one', async () => {
+  const heard = vi.fn();
+  front.afterStoring(heard);
+  await edit(front, 'cube', 'first');
+  await front.initiateManualSaving();
+  const stored = (await front.loadScenesList()).find(({ token }) => token.equals(box));
+  expect(heard.mock.calls).toEqual([[box, stored?.updated]]);
+});
+
 test('edits of a project that was left and then deleted in another window are given up once, with a word', async () => {
   await edit(front, 'cube', 'mine');
   await openWindow('other').recycleMultipleProjectsByTokens([box]);
