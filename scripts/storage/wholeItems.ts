@@ -8,7 +8,7 @@ import { statusOf } from './cloudStorageService';
 import type { ContentChangeTransaction } from './contentChangeTransaction';
 import type { ContentStorageEntry } from './contentStorageEntry';
 import type { DefaultStorageService } from './defaultStorageService';
-import { toImageFile } from './fileContent';
+import { encodeDataUrl, toImageFile } from './fileContent';
 import { packSceneObject } from './sceneObjectFiles';
 import {
   type ContentMetadata,
@@ -194,6 +194,15 @@ export function createWholeItemOperations(host: WholeItemsHost): WholeItemOperat
     return entry;
   }
 
+  /** The cloud tells only the small picture with the item; the large one lies beside it. */
+  async function loadLargePreview({ storage, securityScope, id }: DataItemToken): Promise<string | null> {
+    const { implementation } = host.entryOf(storage);
+    const file = await loadIfThere(
+      implementation.loadRelatedFileAsBlob(securityScope, id, SavedObjects, 'preview', 'HQ'),
+    );
+    return file && encodeDataUrl(file);
+  }
+
   return {
     async saveNewProjectFromSnapshot(currentToken, snapshot, storage = Cloud) {
       const { imageUrl, ...metadata } = structuredClone(snapshot);
@@ -298,6 +307,7 @@ export function createWholeItemOperations(host: WholeItemsHost): WholeItemOperat
       const metadata = await implementation.loadContentById(token.securityScope, SavedObjects, token.id);
       if (!metadata) throw new Error(`The objects package ${token} is no longer stored.`);
       const { content, previews } = takeContent(metadata);
+      previews.imageUrlHQ ??= (await loadLargePreview(token)) ?? previews.imageUrl;
       content.key = metadata.key;
       const transaction = await host.entryOf(target).beginItemCreation(token.securityScope, SavedObjects, content);
       const advance = startStage(progress, 'Coping related data', Object.keys(content.objects).length);
