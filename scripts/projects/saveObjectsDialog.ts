@@ -41,6 +41,7 @@ async function packSelectedObjects(): Promise<Record<string, ObjectRecord>> {
 export async function openSaveObjectsDialog(
   title: string,
   save: (objectsPackage: ContentMetadata) => Promise<void>,
+  folderAdded: () => Promise<void>,
 ): Promise<void> {
   const { dialogsHelper, mainService, threejsService } = Services;
   const showAgain = prepareForPicture();
@@ -70,12 +71,18 @@ export async function openSaveObjectsDialog(
       },
       async addFolder(event?: Event) {
         stopEvent(event);
-        if (!model.folderName) return;
+        const name = model.folderName.trim();
+        if (!name) return;
+        let added: FolderRecord | undefined;
         const isAdded = await runFolderAction('Adding folder...', async () => {
-          await createFolder(model.folderName);
+          added = await createFolder(name);
         });
-        if (isAdded) model.folderOption.settings = (await loadFolders()).map(toOption);
-        tellAboutFolders(isAdded ? 'createdFolderSuccessfully' : 'failedFolderAction');
+        if (!isAdded) return tellAboutFolders('failedFolderAction');
+        model.folderOption.settings = (await loadFolders()).map(toOption);
+        if (added) model.selectedFolder = added;
+        model.folderName = '';
+        await folderAdded();
+        tellAboutFolders('createdFolderSuccessfully');
       },
     },
     showFolderOption: false,

@@ -109,10 +109,14 @@ Services.addFactory('saveObjectsManagerService', () => {
     saveObjects(storage) {
       const isCloud = storage === KnownStorageIdentifiers.Cloud;
       const title = text(isCloud ? 'projects/saveObject/toCloud' : 'projects/saveObject/toComputer');
-      return openSaveObjectsDialog(title, async (objectsPackage) => {
+      const save = async (objectsPackage: ContentMetadata) => {
         if (!sidebar.list) throw new Error('The list of saved objects is not ready yet.');
         await sidebar.list.saveToStorage(objectsPackage, storage);
-      });
+      };
+      const showNewFolder = async () => {
+        if (sidebar.list?.getUIVisibility()) await sidebar.list.panel?.refreshFolders();
+      };
+      return openSaveObjectsDialog(title, save, showNewFolder);
     },
     async loadSavedObjects(key) {
       const { list } = sidebar;

@@ -419,16 +419,34 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   await page.click('.modal.in .btn:has(.crv-icon-folder)');
   await page.fill('.folder-choice input', 'Parts');
   await page.press('.folder-choice input', 'Enter');
-  await page.selectOption('.folder-choice select', { label: 'Parts' });
+  await expect.poll(() => page.inputValue('.folder-choice select')).not.toBe('');
   await page.press('.object-name', 'Enter');
   await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
 
   await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
+  // Whatever a folder's dialog ends with, the list shows what stands above it.
+  const addFolder = () => page.click('.saved-objects-bar .crv-icon-add-to-folder');
+  await addFolder();
+  await page.fill('.modal.in input', 'Empty');
+  await page.keyboard.press('Enter');
+  await page.click('.folder-entry:text("Empty")');
+  await page.waitForSelector('.saved-object', { state: 'detached' });
+  await addFolder();
+  await page.waitForSelector('.modal.in');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('.saved-object');
   await page.click('.folder-entry:text("Parts")');
   await expect.poll(() => page.locator('.saved-object img').evaluate(measureObject)).toBeGreaterThan(0.2);
   await page.click('.saved-object .crv-icon-cloud');
   await page.click('.modal.in :text("Move to the cloud")');
   await page.waitForSelector('.saved-object > .panel-note:has-text("Cloud")');
+  await page.click('.saved-object button .crv-icon-this-computer');
+  await page.click('.modal.in :text("Copy to this computer")');
+  const taken = page.locator('.saved-object:has-text("This computer")');
+  await expect.poll(() => taken.locator('img').evaluate(measureObject)).toBeGreaterThan(0.2);
+  await taken.locator('.crv-icon-menu-delete').click();
+  await page.click('.modal.in :text-is("Yes")');
+  await taken.waitFor({ state: 'detached' });
   await setGrid(700, 10);
   await page.click('.saved-object .crv-icon-add-to-scene');
   await expect.poll(() => countUndoSteps(page)).toBe(2);
