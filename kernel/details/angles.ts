@@ -75,17 +75,30 @@ export function meetEdge(
   return distance < reach ** 2 ? onEdge : undefined;
 }
 
+/** Lets a typed angle turn the drawn edge. */
+export const turnable = (
+  { center, along, across, min, max }: DrawnAngle,
+  vertices: Pick<AngleTarget, 'vertexId' | 'segmentVertexIds' | 'edgeA' | 'edgeB'>,
+): AngleTarget => ({
+  kind: 'angle',
+  center,
+  along,
+  across,
+  min: toDegrees(min),
+  max: toDegrees(max),
+  ...vertices,
+});
+
 /** Where a typed angle puts the end of the edge, and the vertices that divide it. */
 export function placeByAngle(target: AngleTarget, degrees: number, placeOf: (vertex: number) => Vector3) {
-  const { min, max, vertexId, edgeA, edgeB, startVertexId, segmentVertexIds } = target;
+  const { min, max, vertexId, edgeA, edgeB, center, segmentVertexIds } = target;
   const angle = toRadians(Math.min(Math.max(degrees, min), max));
-  const start = placeOf(startVertexId);
-  const end = meetEdge({ ...target, center: start }, angle, [placeOf(edgeA), placeOf(edgeB)], Number.POSITIVE_INFINITY);
+  const end = meetEdge(target, angle, [placeOf(edgeA), placeOf(edgeB)], Number.POSITIVE_INFINITY);
   if (!end) return [];
   const share = 1 / (segmentVertexIds.length + 1);
   const between = segmentVertexIds.map((id, at) => ({
     vertexId: id,
-    place: start.clone().lerp(end, share * (at + 1)),
+    place: center.clone().lerp(end, share * (at + 1)),
   }));
   return [{ vertexId, place: end }, ...between];
 }

@@ -94,7 +94,7 @@ export interface LengthTarget {
   vertexData: (PlacedVertex & {
     /** Of a sketch: the sine of the angle between the side and the dragged edge. */
     sinValue?: number;
-    /** Of a copied chain: the way of the vertex for a distance of 1. */
+    /** Of a sketch, when it slides on no side: its way for a distance of 1. */
     offset?: Vector3;
   })[];
   halfLimit?: boolean;
@@ -103,6 +103,8 @@ export interface LengthTarget {
 /** The end of a drawn edge, which a typed angle moves along the edge that it lies on. */
 export interface AngleTarget {
   kind: 'angle';
+  /** Its start. */
+  center: Vector3;
   /** Unit vectors at the start: along the edge that the angle is read from, and across it. */
   along: Vector3;
   across: Vector3;
@@ -112,7 +114,6 @@ export interface AngleTarget {
   vertexId: number;
   edgeA: number;
   edgeB: number;
-  startVertexId: number;
   segmentVertexIds: number[];
 }
 
@@ -131,10 +132,14 @@ export interface Edit {
   slots?: SlotArrays;
   profile?: ProfileGeometry;
   targets?: TypedTarget[];
-  /** What a sketch becomes when a typed value moves the new vertices. */
-  redraw?(moved: readonly MovedVertex[]): ProfileGeometry;
+  /** What becomes of a sketch when a typed value moves the new vertices. */
+  redraw?(moved: readonly MovedVertex[]): SketchEdit | undefined;
   /** Edges between these vertices come out selected. */
   selectedEdges?: [number, number][];
+}
+
+export interface SketchEdit extends Edit {
+  profile: ProfileGeometry;
 }
 
 /** Names of the texts that tell why nothing was done. */

@@ -3,8 +3,8 @@ import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
-import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
-import type { AngleTarget, DetailHit, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
+import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians, turnable } from './angles';
+import type { DetailHit, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import {
   addsEdges,
   type DrawnEdge,
@@ -159,13 +159,10 @@ export class MeshDrawEdge implements EditOperation {
 
   #finish(drawn: DrawnEdge | undefined, end: SurfacePoint, angle: DrawnAngle | undefined): Edit | undefined {
     if (!drawn) return undefined;
-    const { arrays, ...vertices } = drawn;
+    const { arrays, vertexId, segmentVertexIds } = drawn;
     if (end.vertex !== NO_ID || !angle) return { mesh: arrays };
     const [edgeA, edgeB] = endsOfEdge(this.#mesh.geometry, end.edge);
-    const { along, across, min, max } = angle;
-    const limits = { min: toDegrees(min), max: toDegrees(max) };
-    const target: AngleTarget = { kind: 'angle', along, across, ...limits, ...vertices, edgeA, edgeB };
-    return { mesh: arrays, targets: [target] };
+    return { mesh: arrays, targets: [turnable(angle, { vertexId, segmentVertexIds, edgeA, edgeB })] };
   }
 
   #placesOf(edge: number): [Vector3, Vector3] {

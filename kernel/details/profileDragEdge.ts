@@ -91,11 +91,7 @@ export class ProfileDragEdge implements EditOperation {
         purpose: 'add edge',
       },
       measured: { value: copies[0].distance, max: this.#desk.gridSize },
-      edit: () => {
-        const added = addCopies(this.#geometry, copies);
-        // Dragged onto an edge that is there, it adds none.
-        return added.profile.getEdgeAmount() > this.#geometry.getEdgeAmount() ? added : undefined;
-      },
+      edit: () => addCopies(this.#geometry, copies),
     });
   }
 
@@ -112,7 +108,10 @@ export class ProfileDragEdge implements EditOperation {
     if (!this.#press || !hit) return undefined;
     const { edgeId, chain } = this.#press;
     const { autoPrecision, minStepSize, offset } = this.#desk.settings;
-    const across = wayAcross(this.#geometry, this.#geometry.getEdges()[edgeId], toLocal(this.#object, hit.point));
+    // The surface that the pointer meets is a little tilted.
+    const { _normal } = this.#plane;
+    const point = hit.point.clone().addScaledVector(_normal, -this.#plane.distanceToVectorWithoutAbs(hit.point));
+    const across = wayAcross(this.#geometry, this.#geometry.getEdges()[edgeId], toLocal(this.#object, point));
     const wanted = autoPrecision ? roundToStep(across.length(), minStepSize) : across.length();
     if (wanted < LEAST_DISTANCE || across.length() < LEAST_DISTANCE) return undefined;
     const side = across.normalize();

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians } from './angles';
-import type { AngleTarget, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
+import { type DrawnAngle, drawArc, measureAngle, meetEdge, toDegrees, toRadians, turnable } from './angles';
+import type { DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import { roundToStep } from './offsets';
 import { GOOD, PLAIN } from './preview';
 import { SketchEditor } from './sketchEditor';
@@ -10,6 +10,7 @@ import { nameLine, type SketchPoint, sketchPointOfHit } from './sketchPoints';
 
 /** Clicks that are closer, in millimetres, make no edge. */
 const LEAST_LENGTH = 2;
+const ROUNDING = 1e-6;
 
 /** Two clicks draw a straight edge from one line of a sketch to another. */
 export class ProfileDrawEdge implements EditOperation {
@@ -114,29 +115,25 @@ export class ProfileDrawEdge implements EditOperation {
       return place ? [{ ...end, edge: id, group: edge._groupID, place, isExact: true }] : [];
     });
     const distance = ({ place }: SketchPoint) => place.distanceTo(end.place);
-    return offers.reduce<SketchPoint>(
-      (best, one) => (best === end || distance(one) < distance(best) ? one : best),
-      end,
-    );
+    const least = Math.min(...offers.map(distance));
+    const nearest = offers.filter((offer) => distance(offer) < least + ROUNDING);
+    // In a corner, a typed angle moves the end along the edge under the pointer.
+    return nearest.find(({ edge }) => edge === end.edge) ?? nearest[0] ?? end;
   }
 
-  #drawEdge(start: SketchPoint, end: SketchPoint, angle: DrawnAngle | undefined): Edit {
+  #drawEdge(start: SketchPoint, end: SketchPoint, angle: DrawnAngle | undefined): Edit | undefined {
     const editor = new SketchEditor(this.#geometry);
     const segments = this.#desk.settings.segmentsAmountValue;
     const vertexAt = ({ vertex, place }: SketchPoint) => (vertex === NO_ID ? editor.addVertex(place) : vertex);
-    const [startVertexId, vertexId] = [vertexAt(start), vertexAt(end)];
+    const [first, vertexId] = [vertexAt(start), vertexAt(end)];
     const segmentVertexIds = Array.from({ length: segments - 1 }, (_, at) =>
       editor.addVertex(new Vector3().lerpVectors(start.place, end.place, (at + 1) / segments)),
     );
-    const row = [startVertexId, ...segmentVertexIds, vertexId];
+    const row = [first, ...segmentVertexIds, vertexId];
     for (const [at, vertex] of row.slice(1).entries()) editor.addEdge(row[at], vertex, start.group);
-    const profile = editor.finish();
-    if (!angle || end.vertex !== NO_ID) return { profile };
+    const edit = editor.finish();
+    if (!edit || !angle || end.vertex !== NO_ID) return edit;
     const { a: edgeA, b: edgeB } = this.#geometry.getEdges()[end.edge];
-    const { along, across, min, max } = angle;
-    const limits = { min: toDegrees(min), max: toDegrees(max) };
-    const vertices = { startVertexId, vertexId, segmentVertexIds, edgeA, edgeB };
-    const target: AngleTarget = { kind: 'angle', along, across, ...limits, ...vertices };
-    return { profile, targets: [target], redraw: editor.redraw };
+    return { ...edit, targets: [turnable(angle, { vertexId, segmentVertexIds, edgeA, edgeB })] };
   }
 }

@@ -3,14 +3,13 @@ import type { ProfileEdge, ProfileGeometry } from '../geometry/contracts';
 import { isCollinear } from '../geometry/intersectionPlane';
 import { otherEnd } from '../profile/edgePaths';
 import { wayFrom } from './angles';
-import type { Edit, LengthTarget } from './contracts';
+import type { LengthTarget, SketchEdit } from './contracts';
 import { isNearMiddle } from './offsets';
 import { SketchEditor } from './sketchEditor';
 
 /** Two directions count as one line below this sine. */
 const PARALLEL = 0.01;
-/** New vertices that are closer to an old one are that one. */
-const SAME_PLACE = 1e-4;
+const ROUNDING = 1e-4;
 
 /** Where one vertex of a dragged edge, or of a chain of edges, comes to lie. */
 interface CopiedVertex {
@@ -19,7 +18,7 @@ interface CopiedVertex {
   /** The far end of the neighbour on which it slides; else it is joined to where it comes from. */
   endId?: number;
   sinValue: number;
-  /** Of a chain: its way for a distance of 1. */
+  /** When it slides on none: its way for a distance of 1. */
   offset?: Vector3;
 }
 
@@ -86,11 +85,12 @@ export function copyEdge(
   const vertices = ends.map(({ vertex, neighbour }): CopiedVertex => {
     const start = profile.getVertices()[vertex];
     const along = neighbour && distance / neighbour.sinValue;
-    if (neighbour && along !== undefined && along <= neighbour.length + SAME_PLACE) {
+    if (neighbour && along !== undefined && along <= neighbour.length + ROUNDING) {
       const { way, endId, sinValue } = neighbour;
       return { startId: vertex, endId, sinValue, place: start.clone().addScaledVector(way, along) as Vector3 };
     }
-    return { startId: vertex, sinValue: 1, place: new Vector3().copy(start).addScaledVector(side, distance) };
+    const place = new Vector3().copy(start).addScaledVector(side, distance);
+    return { startId: vertex, sinValue: 1, offset: side, place };
   });
   return { vertices, isClosed: false, distance, snapped: miss < 1, group: edge._groupID, isSelected: edge._selected };
 }
@@ -166,31 +166,23 @@ export function copyChain(
   return { vertices, isClosed, distance, snapped: false, group: _groupID, isSelected: true };
 }
 
-interface AddedCopies extends Edit {
-  profile: ProfileGeometry;
-  targets: LengthTarget[];
-  selectedEdges: [number, number][];
-}
-
-export function addCopies(source: ProfileGeometry, copies: readonly SketchCopy[]): AddedCopies {
+/** Nothing when they all lie on edges that are there. */
+export function addCopies(source: ProfileGeometry, copies: readonly SketchCopy[]): SketchEdit | undefined {
   const editor = new SketchEditor(source);
-  const selectedEdges: [number, number][] = [];
   const targets = copies.map(({ vertices, isClosed, group, isSelected }): LengthTarget => {
     const ids = vertices.map(({ place, startId, endId }) => {
-      const isOnEnd = endId !== undefined && source.getVertices()[endId].distanceTo(place) < SAME_PLACE;
-      if (isOnEnd) return endId;
       const added = editor.addVertex(place);
       if (endId === undefined) editor.addEdge(startId, added, group);
       return added;
     });
     const pairs = ids.slice(1).map((id, at): [number, number] => [ids[at], id]);
     if (isClosed) pairs.push([ids[ids.length - 1], ids[0]]);
-    for (const pair of pairs) editor.addEdge(...pair, group);
-    if (isSelected) selectedEdges.push(...pairs);
-    const vertexData = vertices.map(({ startId, endId, sinValue, offset }, at) => {
-      return { vertexId: ids[at], startId, endId: endId ?? ids[at], sinValue, offset };
+    for (const pair of pairs) editor.addEdge(...pair, group, isSelected);
+    const vertexData = vertices.map(({ startId, endId = startId, sinValue, offset }, at) => {
+      return { vertexId: ids[at], startId, endId, sinValue, offset };
     });
-    return { kind: 'length', vertexData: vertexData.filter(({ vertexId }) => vertexId >= source.getVertexAmount()) };
+    return { kind: 'length', vertexData };
   });
-  return { profile: editor.finish(), targets, selectedEdges, redraw: editor.redraw };
+  const edit = editor.finish();
+  return edit && { ...edit, targets };
 }

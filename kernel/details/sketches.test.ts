@@ -5,6 +5,7 @@ import type { ProfileGeometry } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
 import { append } from '../profile/profileBuilder';
+import type { Edit } from './contracts';
 import { findEdges, joinMemories, rememberEdges } from './edgeMemory';
 import { collapseProfileVertices, removeProfileVertex } from './profileRemoval';
 import { addCopies, copyChain, copyEdge, findPlaneVertices, findSelectedChain } from './sketchCopies';
@@ -34,6 +35,12 @@ function inward(profile: ProfileGeometry, edgeId: number): Vector3 {
   return new Vector3().copy(across).addScaledVector(way, -across.dot(way)).normalize();
 }
 
+function typeInto(edit: Edit | undefined, value: number): ProfileGeometry {
+  const { profile, targets = [], redraw } = edit ?? expect.fail();
+  const typed = applyTypedValue(new Profile(profile), targets, value, false, redraw);
+  return typed?.profile ?? expect.fail();
+}
+
 describe('a dragged edge', () => {
   test.each([
     ['into the square, on its neighbours', 25, 25, 1],
@@ -44,20 +51,15 @@ describe('a dragged edge', () => {
     const side = inward(profile, 0).multiplyScalar(direction);
     const copy = copyEdge(profile, 0, side, wanted, true);
     expect(copy.distance).toBe(expected);
-    const { profile: edited, targets } = addCopies(profile, [copy]);
+    const { profile: edited, targets = [] } = addCopies(profile, [copy]) ?? expect.fail();
     expect(countsOf(edited)).toEqual([6, 7, 0, 0]);
-    expect(targets[0].vertexData.length).toBe(2);
+    expect(targets).toMatchObject([{ vertexData: [{}, {}] }]);
     expect(countsOf(profile)).toEqual([4, 4, 0, 0]);
   });
 
   test('stops short of the far side, however much is typed', () => {
     const profile = sketch();
-    const {
-      profile: edited,
-      targets,
-      redraw,
-    } = addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]);
-    const moved = applyTypedValue(new Profile(edited), targets, 500, false, redraw) ?? expect.fail();
+    const moved = typeInto(addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]), 500);
     const lengths = moved
       .getEdges()
       .map(({ _ID }) => ends(moved, _ID))
@@ -65,12 +67,21 @@ describe('a dragged edge', () => {
     expect(Math.min(...lengths)).toBeCloseTo(0.1);
   });
 
+  test('takes the corners on which it ends, and leaves them when another distance is typed', () => {
+    const places: Point[] = [...square(100), ...square(100, 150)];
+    const profile = makeProfile(places, rings(4, 4));
+    const edit = addCopies(profile, [copyEdge(profile, 1, new Vector3(1, 0, 0), 50, true)]);
+    expect(countsOf(edit?.profile)).toEqual([8, 10, 0, 0]);
+    const moved = typeInto(edit, 30);
+    expect(countsOf(moved)).toEqual([10, 11, 0, 0]);
+    expect(moved.getVertices().map(({ x, y, z }) => [x, y, z])).toEqual([...places, [130, 0, 0], [130, 0, 100]]);
+  });
+
   test('stays straight across the outline of a hole, at a typed distance too', () => {
     const hole = square(40).map(([x, y, z]): Point => [x + 30, y, z + 30]);
     const profile = makeProfile([...square(100), ...hole], rings(4, 4));
     const side = inward(sketch(), 0);
-    const { profile: edited, targets, redraw } = addCopies(profile, [copyEdge(profile, 0, side, 35, true)]);
-    const moved = applyTypedValue(new Profile(edited), targets, 60, false, redraw) ?? expect.fail();
+    const moved = typeInto(addCopies(profile, [copyEdge(profile, 0, side, 35, true)]), 60);
     const depths = moved
       .getVertices()
       .slice(8)
@@ -83,8 +94,7 @@ describe('a dragged edge', () => {
     ['to the tip of a triangle', square(100).slice(0, 3)],
   ])('adds nothing when it is dragged %s', (_, points) => {
     const profile = makeProfile(points, ring(points.length));
-    const { profile: edited } = addCopies(profile, [copyEdge(profile, 0, inward(sketch(), 0), 99, true)]);
-    expect(countsOf(edited)).toEqual(countsOf(profile));
+    expect(addCopies(profile, [copyEdge(profile, 0, inward(sketch(), 0), 99, true)])).toBeUndefined();
   });
 
   test('cuts an arc twice beside its middle, and leaves it on its circle', () => {
@@ -94,7 +104,8 @@ describe('a dragged edge', () => {
       [-20, 0, 100],
     ];
     const profile = makeProfile([...square(100), ...arc], ring(4), [], [[4, 5, 6]]);
-    const { profile: edited } = addCopies(profile, [copyEdge(profile, 2, new Vector3(0, 0, 1), 90, true)]);
+    const { profile: edited } =
+      addCopies(profile, [copyEdge(profile, 2, new Vector3(0, 0, 1), 90, true)]) ?? expect.fail();
     expect([edited.getArcAmount(), lengthOfArcs(edited)]).toEqual([3, expect.closeTo(lengthOfArcs(profile), 0)]);
   });
 
@@ -123,7 +134,7 @@ describe('a dragged edge', () => {
     const chain = findSelectedChain(profile, 1);
     expect(chain).toMatchObject({ isClosed: true });
     const copy = copyChain(profile, 1, chain ?? expect.fail(), inward(profile, 1), 15);
-    const { profile: edited, selectedEdges } = addCopies(profile, [copy]);
+    const { profile: edited, selectedEdges = [] } = addCopies(profile, [copy]) ?? expect.fail();
     expect([countsOf(edited), selectedEdges.length]).toEqual([[8, 12, 0, 0], 4]);
     const [a, b] = selectedEdges[0].map((vertex) => edited.getVertices()[vertex]);
     expect(a.distanceTo(b)).toBeCloseTo(70);

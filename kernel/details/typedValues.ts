@@ -1,7 +1,8 @@
 import { Vector3 } from 'three';
-import type { Mesh, ProfileGeometry, SceneObject } from '../geometry/contracts';
+import type { Mesh, SceneObject } from '../geometry/contracts';
+import { isMesh } from '../geometry/isMesh';
 import { placeByAngle } from './angles';
-import type { Edit, LengthTarget, MovedVertex, TypedTarget } from './contracts';
+import type { Edit, LengthTarget, MovedVertex, SketchEdit, TypedTarget } from './contracts';
 import { placeOnSide } from './crossings';
 import { facesAround } from './elements';
 import { LEAST_DISTANCE } from './offsets';
@@ -18,13 +19,16 @@ function placeInSolid({ vertexData, halfLimit }: LengthTarget, value: number, is
   });
 }
 
-/** Of a sketch the value is always a length, straight across from where the edge was dragged. */
-function placeInSketch({ vertexData }: LengthTarget, value: number, placeOf: PlaceOf) {
+/**
+ * Of a sketch the value is always a length, straight across from where the edge was dragged. The gap stays free on the
+ * sides on which vertices slide.
+ */
+function placeInSketch({ vertexData }: LengthTarget, value: number, gap: number, placeOf: PlaceOf) {
   return vertexData.map(({ vertexId, startId, endId, sinValue = 1, offset }): MovedVertex => {
     const start = placeOf(startId);
     if (offset) return { vertexId, place: start.addScaledVector(offset, value) };
     const way = placeOf(endId).sub(start);
-    const length = endId === vertexId ? value : Math.min(way.length() - LEAST_DISTANCE, value / sinValue);
+    const length = Math.min(way.length() - gap, value / sinValue);
     return { vertexId, place: start.addScaledVector(way.normalize(), length) };
   });
 }
@@ -46,25 +50,28 @@ function moveInSolid(mesh: Mesh, moved: readonly MovedVertex[]): void {
   geometry.computeUVs(changed, 'Box UV');
 }
 
-/** Moves what the last stroke has added to the typed value. Answers a sketch's new geometry; a solid keeps its own. */
+/** Moves what the last stroke has added to the typed value. Answers what becomes of a sketch; a solid keeps its own. */
 export function applyTypedValue(
   object: SceneObject,
   targets: readonly TypedTarget[],
   value: number,
   isPercentage: boolean,
   redraw?: Edit['redraw'],
-): ProfileGeometry | undefined {
+): SketchEdit | undefined {
   const { geometry } = object;
   const placeOf: PlaceOf = geometry.isMesh()
     ? (vertex) => new Vector3().fromArray(geometry.getVertices(), vertex * 3)
     : (vertex) => new Vector3().copy(geometry.getVertices()[vertex]);
-  const moved = targets.flatMap((target) => {
-    if (target.kind === 'angle') return placeByAngle(target, value, placeOf);
-    return geometry.isMesh()
-      ? placeInSolid(target, value, isPercentage, placeOf)
-      : placeInSketch(target, value, placeOf);
-  });
-  if (!geometry.isMesh()) return redraw?.(moved);
-  if ('computeFaceNormals' in object) moveInSolid(object, moved);
-  return undefined;
+  const placeAll = (place: (target: LengthTarget) => MovedVertex[]) =>
+    targets.flatMap((target) => (target.kind === 'angle' ? placeByAngle(target, value, placeOf) : place(target)));
+  if (isMesh(object)) {
+    moveInSolid(
+      object,
+      placeAll((target) => placeInSolid(target, value, isPercentage, placeOf)),
+    );
+    return undefined;
+  }
+  const draw = (gap: number) => redraw?.(placeAll((target) => placeInSketch(target, value, gap, placeOf)));
+  // On the far side, nothing would be left of the new edge.
+  return draw(0) ?? draw(LEAST_DISTANCE);
 }

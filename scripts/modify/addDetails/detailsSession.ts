@@ -19,7 +19,7 @@ import { drawInnerEdges } from '../../../kernel/details/innerEdges';
 import { buildGeometry } from '../../../kernel/details/meshArrays';
 import { DetailsPreview } from '../../../kernel/details/preview';
 import { applyTypedValue } from '../../../kernel/details/typedValues';
-import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
+import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { takeSlotArrays } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
@@ -100,6 +100,8 @@ export class DetailsSession {
   readonly #pointer: DetailsPointer;
   readonly #lessons: DetailLessons;
   #memory: EdgeMemory;
+  /** The same without what the last stroke has added. */
+  #olderMemory: EdgeMemory;
   #baseline: DetailSnapshot;
   /** What a typed value moves, until the next stroke. */
   #targets: readonly TypedTarget[] = [];
@@ -117,6 +119,7 @@ export class DetailsSession {
     const { mainService, rendererService, undoRedoService, hotKeysService, measurementLabelsService } = Services;
     if (isMesh(object)) object.geometry.computeVertexEdgeRings(true);
     this.#memory = this.#readPickedEdges();
+    this.#olderMemory = this.#memory;
     this.#baseline = takeSnapshot(object, this.#memory);
     this.#preview.open(rendererService.canvas.width, rendererService.canvas.height);
     this.details = new AddDetails({
@@ -277,7 +280,8 @@ export class DetailsSession {
     return running;
   }
 
-  async #apply({ mesh: arrays, slots, profile, targets = [], redraw, selectedEdges = [] }: Edit): Promise<void> {
+  async #apply(edit: Edit, memory = this.#memory): Promise<void> {
+    const { mesh: arrays, slots, profile, targets = [], redraw, selectedEdges = [] } = edit;
     const object = this.#object;
     if (isMesh(object) && arrays) {
       const parameters = slots?.materialParameters ?? object.getMaterialParameters();
@@ -290,17 +294,17 @@ export class DetailsSession {
           Services.materialService.populateMaterialsFromMaterialData(object);
         } else object.drawParts();
       });
-    } else if (profile) await this.#showSketch(profile);
-    this.#memory = joinMemories(this.#memory, rememberEdges(object, selectedEdges));
+    } else if (profile) {
+      await this.#replace(() => {
+        object.geometry = profile;
+      });
+    }
+    this.#olderMemory = memory;
+    this.#memory = joinMemories(memory, rememberEdges(object, selectedEdges));
     this.#targets = targets;
     this.#redraw = redraw;
     this.#showObject();
   }
-
-  #showSketch = (profile: ProfileGeometry): Promise<void> =>
-    this.#replace(() => {
-      this.#object.geometry = profile;
-    });
 
   async #replace(change: () => unknown): Promise<void> {
     const { geometry } = this.#object;
@@ -415,10 +419,12 @@ export class DetailsSession {
     const object = this.#object;
     const picked = Services.edgeSelectionService.getEdgeIds().map((edge) => endsInObject(object, edge));
     const isPercentage = this.details.settings.basedOn === 'percentage';
-    const profile = applyTypedValue(object, this.#targets, value, isPercentage, this.#redraw);
-    if (profile) await this.#showSketch(profile);
-    this.#memory = rememberEdges(object, picked);
+    const edit = applyTypedValue(object, this.#targets, value, isPercentage, this.#redraw);
+    if (edit) await this.#apply(edit, this.#olderMemory);
+    else {
+      this.#memory = rememberEdges(object, picked);
+      this.#showObject();
+    }
     this.#record();
-    this.#showObject();
   }
 }
