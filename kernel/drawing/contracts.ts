@@ -232,8 +232,8 @@ export interface DrawingHost {
 export interface DrawingListener {
   strokeStarted(): void;
   strokeCompleted(): void;
-  /** It ended before it wrote anything. */
-  strokeDropped?(): void;
+  /** What was begun is let go: there is nothing that an undo would have to end first. */
+  strokeDropped(): void;
   /** A write threw half way: the sketch is to be as before the stroke. The host tells of failures of its own. */
   strokeFailed(error: unknown, isTold?: boolean): void;
   optionBlockedByTutorial(): void;

@@ -423,6 +423,20 @@ test.each<DrawingModeId>(['arcDrawing', 'ellipseDrawing', 'donutDrawing'])(
   },
 );
 
+test.each<DrawingModeId>(['arcDrawing', 'rectangleDrawing', 'ellipseDrawing', 'donutDrawing'])(
+  '%s: a shape that is given up holds no undo back',
+  (mode) => {
+    const { click, drawing, holdsUndo } = startSketch(mode);
+    click([0, 0], [50, 0]);
+    expect(holdsUndo()).toBe(true);
+    click([50, 0]);
+    expect(holdsUndo()).toBe(false);
+    click([0, 0]);
+    drawing.activateMode('lineDrawing');
+    expect(holdsUndo()).toBe(false);
+  },
+);
+
 test('a spline goes on through its clicks as one, also when its sketch is selected meanwhile', () => {
   const { click, drawing, geometry } = startSketch('splineDrawing', { points: 1, smoothness: 5 });
   click([0, 0], [50, 50]);

@@ -181,7 +181,6 @@ export class SketchDrawing extends Drawing {
     super.cancelStroke(tell);
     const { geometry } = this.getActiveProfile();
     geometry._prevPoint = geometry._lastPoint = geometry._lastSymmetricalPoint = null;
-    this.listener.strokeDropped?.();
   }
 
   /** After an undo or redo, the stroke goes on from the vertices at the places where it stood. */

@@ -154,11 +154,12 @@ export class FreehandDrawing extends Drawing {
     this.#before = undefined;
   }
 
+  /** A step of the drawing where an undo can go on from it. */
   override cancelStroke(tell?: () => void): void {
-    const isOpen = this.#isStrokeOpen;
-    if (isOpen) this.beginDrawingStroke();
+    const isChain = this.#chain !== undefined;
+    if (isChain) this.beginDrawingStroke();
     super.cancelStroke(tell);
-    if (isOpen) this.finishDrawingStroke();
+    if (isChain) this.finishDrawingStroke();
   }
 
   override get lines(): readonly SceneObject[] {
@@ -255,11 +256,18 @@ export class FreehandDrawing extends Drawing {
     this._intersectionPlane.updatePlaneMesh(this._gridSize);
   }
 
+  /** Bands and paths that go on from their last point. */
+  get #chain(): BrushDrawing | PathMode | undefined {
+    const { mode } = this;
+    return mode?._lastPoint && (mode instanceof BrushDrawing || mode instanceof PathMode) ? mode : undefined;
+  }
+
   #readChain(): ChainState | BrushState | null {
-    const { mode, target, mirror } = this;
-    if (!mode?._lastPoint || !(mode === this.brush || mode instanceof PathMode)) return null;
+    const { target, mirror } = this;
+    const mode = this.#chain;
+    if (!mode) return null;
     const plane = target.addDrawingPlane(this._intersectionPlane);
-    if (mode === this.brush) return this.brush.readState(plane);
+    if (mode instanceof BrushDrawing) return mode.readState(plane);
     return {
       plane,
       mirroredPlane: mirror ? target.getDrawingPlaneIndex(mirror.getSymmetricalPlane(this._intersectionPlane)) : -1,

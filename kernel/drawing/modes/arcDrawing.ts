@@ -65,8 +65,8 @@ function sweepOf([start, middle, end]: ArcPoints): number {
 export class ArcDrawing extends BaseMode {
   protected readonly actionName = 'draw arc';
   readonly #arc = new ProfileArc();
+  /** The last click has come. */
   #points: ArcPoints | undefined;
-  #isReady = false;
 
   get arcType(): ArcType {
     return this.drawing.parameters.type ?? '1point';
@@ -80,7 +80,6 @@ export class ArcDrawing extends BaseMode {
   draw(given: Vector3, _isPress: boolean, snap: SnapKind): void {
     this.takeOfThree(given, snap, (third) => {
       this.#points = this.#findArc(this.#steer(third));
-      this.#isReady = true;
       this._lastPoint = this._prevPoint = null;
     });
     if (!this._lastPoint) this.drawing.updateDrawingPlanes();
@@ -88,21 +87,21 @@ export class ArcDrawing extends BaseMode {
   }
 
   finish(): void {
-    if (!this.#isReady) return;
-    this.#isReady = false;
     const points = this.#points;
+    if (!points) return;
     const { place } = this;
-    if (points && hasCircle(points)) {
+    this.clear();
+    if (hasCircle(points)) {
       this.drawing.commitStroke(() => {
         this.#fillArc(points);
         this.drawing.target.addArc(this.#arc, place);
       });
-    } else this.drawing.listener.strokeDropped?.();
+    }
     this.updatePreview();
   }
 
   override clear(): this {
-    this.#isReady = false;
+    this.#points = undefined;
     return super.clear();
   }
 

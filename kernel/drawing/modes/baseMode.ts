@@ -95,6 +95,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     this._keepPlane = false;
     this.typed = {};
     this.drawing.preview.clearLines();
+    this.drawing.listener.strokeDropped();
     return this;
   }
 
@@ -207,7 +208,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     const { point, near } = this.aim(this.choosePoint(given), snap);
     const last = this._lastPoint && this.toScene(this._lastPoint);
     if (last && !this.isTyping && (this.isLastPoint(near) || last.distanceTo(point) <= SAME_PLACE)) {
-      this._lastPoint = this._prevPoint = null;
+      this.clear();
       this.drawing.updateDrawingPlanes();
       this.drawing.host.tutorial.recordEscape();
       return;

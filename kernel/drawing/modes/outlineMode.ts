@@ -20,7 +20,6 @@ export abstract class OutlineMode extends BaseMode {
     const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane) };
     this.clear();
     if (outlines.length > 0) this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
-    else this.drawing.listener.strokeDropped?.();
     this.drawing.updateDrawingPlanes();
     this.updatePreview();
   }
