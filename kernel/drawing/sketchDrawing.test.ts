@@ -90,8 +90,20 @@ describe('lines', () => {
     const { click, drawing, points, edges } = startSketch();
     drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
     click([0.6, 0], [40, 0], [40, 40]);
-    expect(points().map(([x]) => x)).toEqual(expect.arrayContaining([0, 40, -40]));
+    expect(points().map(([x]) => x)).toEqual([0, 40, -40, 40, -40]);
     expect(edges().length).toBe(4);
+  });
+
+  test('with symmetry, each point of a slowly dragged spline has its image', () => {
+    const { drawing, geometry, points } = startSketch('splineDrawing');
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    drawing.press({ clientX: 0, clientY: 0 });
+    for (let x = 5; x < 30; x++) drawing.drag({ clientX: x, clientY: x });
+    drawing.release();
+    const [own, mirrored] = geometry().getSplines();
+    const places = (ids: readonly number[], side: number) => ids.map((id) => points()[id][0] * side + 0);
+    expect(own.vertexIds).toHaveLength(26);
+    expect(places(mirrored.vertexIds, -1)).toEqual(places(own.vertexIds, 1));
   });
 
   test('beside the mirror, a step of length stays whole', () => {

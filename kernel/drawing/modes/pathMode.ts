@@ -5,6 +5,8 @@ import { type Aim, BaseMode, isStored, type Stage } from './baseMode';
 
 /** Of the marker's size: without snapping, a click this close to the last point ends the path. */
 const END_REACH = 2;
+/** But for rounding. */
+const SAME_POINT = 0.001;
 
 /** Draws point by point: each click goes on from the last one, until the path ends on a vertex. */
 export abstract class PathMode extends BaseMode {
@@ -27,7 +29,7 @@ export abstract class PathMode extends BaseMode {
 
   draw(given: Vector3, isPress: boolean, snap: SnapKind): void {
     const point = this.choosePoint(given);
-    const aim = this.findAim(point, isPress, snap);
+    const aim = this.snapsToNear(isPress) ? this.aim(point, snap) : { point, near: undefined };
     const last = this._lastPoint && this.toScene(this._lastPoint);
     if (isPress && this.#isEnd(aim, last)) {
       this.endPath();
@@ -52,8 +54,9 @@ export abstract class PathMode extends BaseMode {
     this.refreshLabels();
   }
 
-  protected findAim(point: Vector3, _isPress: boolean, snap: SnapKind): Aim {
-    return this.aim(point, snap);
+  /** Whether what is stored nearby draws the points of the path. */
+  protected snapsToNear(_isPress: boolean): boolean {
+    return true;
   }
 
   protected describeStage(): Stage {
@@ -92,8 +95,8 @@ export abstract class PathMode extends BaseMode {
     if (!last) this.beginPath();
     for (let piece = 1; piece <= (last ? pieces : 1); piece++) {
       const stop = last ? new Vector3().lerpVectors(last, point, piece / pieces) : point;
-      const snaps = piece === 1 || piece === pieces;
-      const near = snaps ? this.findAim(stop, isPress, snap).near : undefined;
+      const snaps = this.snapsToNear(isPress) && (piece === 1 || piece === pieces);
+      const near = snaps ? this.findNear(stop, snap) : undefined;
       const next = this.#takePoint(this._lastPoint, stop, near, this.place);
       if (mirror && mirroredPlace) {
         const image = mirror.getSymmetricalPoint(stop);
@@ -107,19 +110,25 @@ export abstract class PathMode extends BaseMode {
 
   /** The first point of a path is stored only when the second one comes. */
   #takePoint(last: Vector3 | null, point: Vector3, near: Vector3 | undefined, place: StrokePlace): Vector3 {
-    const { target } = this.drawing;
     if (!last) {
       if (!isStored(near)) return this.toLocal(near ?? point);
       this.join(undefined, near, place);
       return near;
     }
-    const from = isStored(last) ? last : target.addVertex(this.toScene(last), place);
+    const from = isStored(last) ? last : this.#store(this.toScene(last), place);
     if (from !== last) this.join(undefined, from, place);
-    const to = isStored(near) ? near : target.addVertex(near ?? point, place);
+    const to = isStored(near) ? near : this.#store(near ?? point, place);
     if (from._ID !== to._ID) this.join(from, to, place);
     // The path's last point was bare: as its previous one it is the stored vertex.
     if (from !== last) this.replaceBarePoint(last, from);
     return to;
+  }
+
+  /** On the mirror, a point is its own image. */
+  #store(point: Vector3, place: StrokePlace): ProfileVertex {
+    const { target } = this.drawing;
+    const same = place.isMirrored ? target.checkForCloseVertex(point, SAME_POINT, place) : undefined;
+    return isStored(same) ? same : target.addVertex(point, place);
   }
 
   protected replaceBarePoint(bare: Vector3, stored: ProfileVertex): void {

@@ -1,9 +1,8 @@
-import type { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import type { ProfileVertex } from '../../geometry/contracts';
 import { sampleSpline } from '../../geometry/sketch/profileCurves';
 import { ProfileSpline } from '../../geometry/sketch/profileElements';
-import type { SnapKind, StrokePlace } from '../contracts';
+import type { StrokePlace } from '../contracts';
 import { type Aim, isStored } from './baseMode';
 import { PathMode } from './pathMode';
 
@@ -59,8 +58,8 @@ export class SplineDrawing extends PathMode {
   }
 
   /** A dragged curve follows the hand, past all that lies near. */
-  protected override findAim(point: Vector3, isPress: boolean, snap: SnapKind): Aim {
-    return isPress ? super.findAim(point, isPress, snap) : { point, near: undefined };
+  protected override snapsToNear(isPress: boolean): boolean {
+    return isPress;
   }
 
   protected override drawPreview(aim: Aim): void {
