@@ -73,14 +73,18 @@ test.each([
 const CORE = box(30, 30, 20);
 const fin = (thickness: number) => box(20, thickness, 20, 25, 3);
 const THIN = box(50, 0.35, 20, 0, 25);
+/** The missing side is wider than the gaps that the engine closes. */
+const open = (height: number, z: number) => box(30, 30, height, 0, 0, z).slice(18);
 
 test.each([
-  ['walls on a floor', [box(50, 50, 1), THIN], {}, [0]],
+  ['walls on a floor', [box(50, 50, 1), THIN], {}, [{ at: 0, hasGaps: false }]],
   ['walls that the settings ask for', [box(50, 50, 1), THIN], { fill_outline_gaps: true }, []],
-  ['a fin beside a core', [CORE, fin(0.35)], {}, [0]],
+  ['a fin beside a core', [CORE, fin(0.35)], {}, [{ at: 0, hasGaps: false }]],
   ['a fin as wide as its lines, on a raft', [CORE, fin(0.8)], { adhesion_type: 'raft' }, []],
   ['a plate whose height is no whole layers', [box(60, 60, 1)], { layer_height: 0.3, layer_height_0: 0.3 }, []],
   ['a step whose height is no whole layers', [box(60, 30, 2.06), box(30, 30, 10)], {}, []],
+  ['an open part on a closed one', [CORE, open(15, 10)], {}, [{ at: 0, hasGaps: true }]],
+  ['an open part on a single layer', [box(30, 30, 0.2), open(20, 0)], {}, [{ at: 0, hasGaps: true }]],
   ['layers of varying height', [CORE, fin(0.8)], { adaptive_layer_height_enabled: true }, []],
 ])('parts that are thinner than a line are missed: %s', async (_, parts, changes, expected) => {
   const values: Values = { ...PLAIN_PRINTER, ...changes };
@@ -88,5 +92,5 @@ test.each([
   const { layers } = await trialPrint([solid], values);
   const check = new ThinParts([[solid]], engineOriginOf(values), Number(values['layer_height']), 0.4);
   for (const layer of layers) check.noteLayer(layer);
-  expect(check.list()).toEqual(expected);
+  expect(check.list([])).toEqual(expected);
 });

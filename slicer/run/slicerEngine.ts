@@ -147,14 +147,25 @@ export class SlicerEngine {
     this.gcode = output;
     this.slicer.restart();
     this.slicerState.set(SlicerState.Done);
-    const thin = thinParts.list();
-    const absent = this.#absentPieces.list().filter((at) => !thin.includes(at));
+    const unseen = this.#absentPieces.list();
+    const lacking = thinParts.list(unseen);
+    const absent = unseen.filter((place) => !lacking.some(({ at }) => at === place));
     if (absent.length > 0) {
       showMessage(
         `Not in the print: ${absent.length} of ${objects.length} objects. An object with gaps in its surface, or thinner than a line, cannot be printed. Repair it in the editor, or take it off the plate.`,
       );
     }
-    this.#tellOfThinParts(thin.map((at) => objects[at].name));
+    const namesWhere = (isOpen: boolean) =>
+      lacking.flatMap(({ at, hasGaps }) => (hasGaps === isOpen ? objects[at].name : []));
+    this.#tellOfGaps(namesWhere(true));
+    this.#tellOfThinParts(namesWhere(false));
+  }
+
+  #tellOfGaps(names: readonly string[]): void {
+    if (names.length === 0) return;
+    showMessage(
+      `Not wholly in the print: ${names.join(', ')}. Where a surface has gaps, parts are left out. Repair it in the editor, or take it off the plate.`,
+    );
   }
 
   #tellOfThinParts(names: readonly string[]): void {

@@ -34,8 +34,12 @@ const placesWithin = (from: number, to: number, count: number): [first: number, 
   Math.min(count, Math.ceil(to - 0.5)),
 ];
 
+/** A line that enters a solid and never leaves it, or the other way round. */
+const meetsGap = (crossings: readonly Crossing[]) => crossings.reduce((depth, { turn }) => depth + turn, 0) !== 0;
+
 /** What the lines meet inside the solid; nothing where its surface is open. */
 function toSpans(crossings: Crossing[]): Span[] {
+  if (meetsGap(crossings)) return [];
   const spans: Span[] = [];
   let depth = 0;
   for (const { at, turn } of crossings.sort((one, other) => one.at - other.at)) {
@@ -43,7 +47,7 @@ function toSpans(crossings: Crossing[]): Span[] {
     depth += turn;
     spans[spans.length - 1].to = at;
   }
-  return depth === 0 ? spans : [];
+  return spans;
 }
 
 interface Move {
@@ -55,6 +59,7 @@ interface Move {
 
 /** Sections through one object at even heights, to be compared with what is printed there. */
 class SectionedPiece {
+  readonly hasGaps: boolean;
   readonly #step: number;
   readonly #left: number;
   readonly #spacing: number;
@@ -77,6 +82,7 @@ class SectionedPiece {
     this.#spacing = (right - left) / LINES;
     const planes = Array.from({ length: count }, () => Array.from({ length: LINES }, (): Crossing[] => []));
     for (const p of meshes) for (let at = 0; at < p.length; at += 9) this.#cut(p, at, planes);
+    this.hasGaps = planes.flat().some(meetsGap);
     this.#planes = planes.map((lines) => lines.map(toSpans));
   }
 
@@ -99,10 +105,17 @@ class SectionedPiece {
     }
   }
 
+  /** The highest section of which something is printed; below 0 without any. */
+  get #highest(): number {
+    return this.#planes.findLastIndex((lines) => lines.some((spans) => spans.some(isPrinted)));
+  }
+
+  get isMet(): boolean {
+    return this.#highest >= 0;
+  }
+
   lacksParts(thickness: number): boolean {
-    const highest = this.#planes.findLastIndex((lines) => lines.some((spans) => spans.some(isPrinted)));
-    // Without any, the whole object is absent.
-    if (highest < 0) return false;
+    const highest = this.#highest;
     // Its height is rounded to whole layers.
     const rounding = highest + 1 + thickness / this.#step;
     const losses = this.#planes.map((lines, plane) => {
@@ -172,7 +185,14 @@ class SectionedPiece {
   }
 }
 
-/** Finds what the engine leaves out without a word because it is thinner than a line. */
+interface LackingPiece {
+  /** Its place in the list of objects. */
+  at: number;
+  /** The engine leaves out layers whose outline is open, however thick they are. */
+  hasGaps: boolean;
+}
+
+/** Finds what the engine leaves out without a word, mostly because it is thinner than a line. */
 export class ThinParts {
   readonly #pieces: SectionedPiece[];
   #ground = 0;
@@ -200,8 +220,11 @@ export class ThinParts {
     for (const piece of this.#pieces) piece.noteLayer(from, to, layer, this.origin, this.lineWidth);
   }
 
-  /** The places in the list of those objects that lack some. */
-  list(): number[] {
-    return [...this.#pieces.keys()].filter((at) => this.#pieces[at].lacksParts(this.layerHeight));
+  /** Without those of which nothing is printed, when they are known as absent. */
+  list(absent: readonly number[]): LackingPiece[] {
+    return this.#pieces.flatMap((piece, at) => {
+      const isAbsent = !piece.isMet && absent.includes(at);
+      return !isAbsent && piece.lacksParts(this.layerHeight) ? { at, hasGaps: piece.hasGaps } : [];
+    });
   }
 }
