@@ -188,7 +188,7 @@ const service: GroupingService = {
       notificationsManager.warning(text('messages/grouping/unableToGroup'));
       return;
     }
-    if (regions.getActivePickingModeName() === 'findPart') {
+    if (Services.partSelectionService.getPartIds().length > 0) {
       notificationsManager.warning('Part grouping is not supported currently. Please ungroup first to reassign.');
       return;
     }

@@ -1,5 +1,6 @@
 import type { Geometry, Mesh } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
+import type { RegionSelectionIds } from '../history/capturedValues';
 import type { ToolTarget } from '../tools/explicitSaveTool';
 
 /** A solid that a tool works on, with the geometry that it had. */
@@ -13,6 +14,12 @@ export function solidsOf(targets: readonly ToolTarget[]): SolidTarget[] {
     if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
     return { object, original, region };
   });
+}
+
+/** What is picked, with all their faces in place of the parts of a solid. */
+export function withFacesOfParts(original: ToolTarget['original'], region: RegionSelectionIds): RegionSelectionIds {
+  const { parts = [], ...others } = region;
+  return parts.length > 0 && original.isMesh() ? { ...others, faces: original.facesFromParts(parts) } : region;
 }
 
 /** The faces that are picked of a solid, whatever kind of element was picked. */

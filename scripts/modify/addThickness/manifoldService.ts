@@ -19,6 +19,7 @@ import {
 import { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { recordToolUse } from '../../tools/tutorialSettings';
+import { withFacesOfParts } from '../changedSolids';
 import { type ThicknessSettings, thickenRegion, thickenSketch, thickenSolid } from './thickening';
 
 declare module '../../core/services' {
@@ -44,7 +45,7 @@ const REACH = { mm: 50, in: 3 * MILLIMETRES_PER_INCH };
 
 /** The preview has elements that the original lacks; nothing when only such are picked. */
 function readPickedOf(original: Geometry): RegionSelectionIds | undefined {
-  const picked = Services.regionSelectionService.getAllSelectionIds();
+  const picked = withFacesOfParts(original, Services.regionSelectionService.getAllSelectionIds());
   const below = (amount: number, ids: readonly number[] = []) => ids.filter((id) => id < amount);
   const region = {
     polygons: below(original.getPolygonAmount(), picked.polygons),
@@ -115,7 +116,10 @@ Services.addFactory('manifoldService', () => {
     },
     opened({ tool, targets: [{ object, original, region }] }) {
       prepareSettings(settings);
-      start = { region, slots: isMesh(object) ? structuredClone(slotsOf(object)) : undefined };
+      start = {
+        region: region && withFacesOfParts(original, region),
+        slots: isMesh(object) ? structuredClone(slotsOf(object)) : undefined,
+      };
       if (original.isMesh() && !original.hasCorrectEdgeStructure())
         warn('messages/nonManifoldEdges', { toolName: tool.getName() });
     },

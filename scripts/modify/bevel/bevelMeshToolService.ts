@@ -16,6 +16,7 @@ import {
 } from '../../tools/explicitSaveTool';
 import { HeldSettings } from '../../tools/heldSettings';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
+import { withFacesOfParts } from '../changedSolids';
 import { type BevelToolSettings, CHAMFER_DEFAULTS, FILLET_DEFAULTS, limitsOfSize } from './bevelSettings';
 import type { ConnectionAnswer } from './connecting';
 import { ModeChoice } from './modeChoice';
@@ -46,7 +47,7 @@ const defaultsOf = (toolId: string) => (toolId === 'chamfer' ? CHAMFER_DEFAULTS 
 
 /** Counts the picked polygons; without any the faces, without those the edges, and without a region all faces. */
 function isTooComplex({ original, region }: ToolTarget): boolean {
-  const { polygons = [], faces = [], edges = [] } = region ?? {};
+  const { polygons = [], faces = [], edges = [] } = withFacesOfParts(original, region ?? {});
   const picked = polygons.length || faces.length || edges.length;
   return (region ? picked : (original as Geometry).getFaceAmount()) > MOST_ELEMENTS;
 }
@@ -102,7 +103,7 @@ class MeshBevel {
     const level = tool.id === 'chamfer' ? 1 : settings.level;
     const sizeWithin = (limit: number) =>
       isPercentage ? (settings.size / 100) * limit : Math.min(settings.size, limitsWithin(limit).max);
-    const picked: PickedElements | undefined = region;
+    const picked: PickedElements | undefined = region && withFacesOfParts(original, region);
     const bevel = await runSteps(bevelEdges(original, picked, { ...settings, level, sizeWithin }), progress);
     if (!bevel || bevel.geometry.getFaceAmount() === 0) return undefined;
     await rebuildFromTopology(bevel.geometry, object.getMaterialParameters());

@@ -12,9 +12,11 @@ import { Profile } from '../../../kernel/geometry/profile';
 import { createRegionParameters } from '../../../kernel/gizmos/regionParameters';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import type { RegionSelectionIds } from '../../history/capturedValues';
 import type { InteractionFilterContext } from '../../scene/pointer/interactionService';
 import type { ToolTarget } from '../../tools/explicitSaveTool';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { withFacesOfParts } from '../changedSolids';
 
 type PointerLike = Parameters<typeof Services.threejsService.getIntersects>[0];
 
@@ -59,6 +61,7 @@ export class Connecting {
   usedDeleteSelected = false;
   answer: ConnectionAnswer | undefined;
   readonly #target: ToolTarget;
+  readonly #picked: RegionSelectionIds;
   readonly #standIn: Mesh | Profile;
   readonly #region;
   readonly #changed: () => void;
@@ -69,7 +72,8 @@ export class Connecting {
     this.#target = target;
     this.#changed = changed;
     this.#standIn = standInFor(target);
-    const { edges = [], splines = [], arcs = [], vertices = [], polygons = [], faces = [] } = target.region ?? {};
+    this.#picked = withFacesOfParts(target.original, target.region ?? {});
+    const { edges = [], splines = [], arcs = [], vertices = [], polygons = [], faces = [] } = this.#picked;
     this.#region = {
       ...createRegionParameters(),
       ...(target.region && { _mesh: this.#standIn }),
@@ -120,9 +124,9 @@ export class Connecting {
 
   /** The faces that were picked when the tool opened. */
   listPickedFaces = (): number[] => {
-    const { original, region } = this.#target;
-    if (!original.isMesh()) return [];
-    return [...original.facesFromPolygons(region?.polygons ?? []), ...(region?.faces ?? [])];
+    const { original } = this.#target;
+    const { polygons = [], faces = [] } = this.#picked;
+    return original.isMesh() ? [...original.facesFromPolygons(polygons), ...faces] : [];
   };
 
   deleteSelected(): void {
