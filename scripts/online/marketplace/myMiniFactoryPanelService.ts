@@ -17,6 +17,8 @@ interface MyMiniFactoryPanelService {
   /** An open panel is built anew only when forced. */
   openMyMiniFactoryPanel(force?: boolean): Promise<void>;
   openPopupForObject(): void;
+  /** Shows a sign-in that was made elsewhere. */
+  userSignedIn(): Promise<void>;
   loadMoreCategoryObjects(): Promise<void>;
   getModelData(): Model | undefined;
   saveObjectFromLibrary(item: SharedItem): Promise<unknown>;
@@ -111,6 +113,7 @@ function createMarketplacePanel(): MyMiniFactoryPanelService {
       await greetUser(model);
     },
     openPopupForObject: uploadSelected,
+    userSignedIn: async () => model && greetUser(model),
     loadMoreCategoryObjects: async () => model?.category.loadMoreCategoryObjects(),
     getModelData: () => model,
     saveObjectFromLibrary,

@@ -115,8 +115,12 @@ export class MarketplaceSignIn {
       blockingService.unblock(text('marketplace/signInFailed'), 'error');
       return;
     }
-    if (opensUpload) panel.openPopupForObject();
-    else void panel.openMyMiniFactoryPanel(true);
+    if (opensUpload) {
+      panel.openPopupForObject();
+      void panel.userSignedIn();
+    } else {
+      void panel.openMyMiniFactoryPanel(true);
+    }
     setTimeout(() => blockingService.unblock(), TIME_TO_SEE_RESULT);
   }
 
