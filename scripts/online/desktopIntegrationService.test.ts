@@ -20,7 +20,7 @@ const complexTransform = {
 };
 const makeChoice = vi.fn(async (): Promise<string | false> => false);
 const operation = { markAsCompleted: vi.fn(), markAsCanceled: vi.fn() };
-const listeners = new Map<string, () => void>();
+const listeners = new Map<string, (event?: unknown, query?: string) => void>();
 const bridge = {
   addShellMessageListener: (channel: string, listener: () => void) => listeners.set(channel, listener),
   quit: vi.fn(),
@@ -42,7 +42,11 @@ add('sceneService', {
   getCurrentSceneToken: () => ({ storage: 'cloud' }),
   getCurrentSceneName: () => 'Box',
 });
-add('dialogsHelper', { confirmAction, makeChoice });
+add('dialogsHelper', { confirmAction, makeChoice, getApplicationStartupOperation: () => ({ alive: false }) });
+add('urlSharingService', { checkIsObjectShared: () => false, checkIsOpenWithCorvane: () => true });
+add('saveScenesManagerService', {
+  waitForAPIReady: (callback: (list: object) => void) => callback({ getItemsList: () => [] }),
+});
 const getBlockState = vi.fn(() => false);
 const whenFree = vi.fn(async () => {});
 add('blockingService', {
@@ -156,4 +160,13 @@ test.each([
   await vi.advanceTimersByTimeAsync(30_000);
   expect([bridge.quit.mock.calls.length, confirmAction.mock.calls.length]).toEqual([0, 1]);
   vi.useRealTimers();
+});
+
+test('a file for which the user does not leave the scene does not hold up the next one', async () => {
+  confirmLeavingScene.mockResolvedValueOnce(false).mockResolvedValueOnce(false);
+  for (const [place, id] of ['x1', 'x2'].entries()) {
+    listeners.get('open-url-params')?.(undefined, `?_openWithCorvaneId=${id}`);
+    await vi.waitFor(() => expect(confirmLeavingScene).toHaveBeenCalledTimes(place + 1));
+    await vi.waitFor(() => expect(location.search).toBe(''));
+  }
 });

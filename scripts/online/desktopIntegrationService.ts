@@ -91,24 +91,33 @@ async function isProjectListed(): Promise<boolean> {
   return list.getItemsList().some((item) => item.token.equals(token));
 }
 
+/** False when the user keeps the scene, or has been told that there is no project. */
+async function startProjectForFile(): Promise<boolean> {
+  const { sceneService, eventManagerService } = Services;
+  if (!(await sceneService.confirmLeavingScene())) return false;
+  const name = Math.random().toString(36).slice(2);
+  if (!(await sceneService.newBlankScene(name, NEW_PROJECT))) return false;
+  eventManagerService.hideProjectsList();
+  return true;
+}
+
 /** The program was called with a link: its query becomes the page's own, and what it names is opened. */
 async function openLink(query: string): Promise<void> {
   await Services.blockingService.whenFree();
   // The last one is still being read.
   if (location.search) return;
-  const address = `${globalThis.pageContext?.baseUrl ?? '/'}app/${query}`;
-  const { dialogsHelper, urlSharingService, sceneService, eventManagerService } = Services;
+  const page = `${globalThis.pageContext?.baseUrl ?? '/'}app/`;
+  const { dialogsHelper, urlSharingService } = Services;
   // Nothing is open yet, and a start opens what its address names.
-  if (dialogsHelper.getApplicationStartupOperation().alive) return location.replace(address);
-  history.replaceState(null, '', address);
+  if (dialogsHelper.getApplicationStartupOperation().alive) return location.replace(page + query);
+  history.replaceState(null, '', page + query);
   if (!(await isProjectListed())) {
     // The projects list offers it as soon as a project is chosen.
     if (urlSharingService.checkIsObjectShared()) return;
-    if (urlSharingService.checkIsOpenWithCorvane()) {
-      if (!(await sceneService.confirmLeavingScene())) return;
-      const name = Math.random().toString(36).slice(2);
-      if (!(await sceneService.newBlankScene(name, NEW_PROJECT))) return;
-      eventManagerService.hideProjectsList();
+    if (urlSharingService.checkIsOpenWithCorvane() && !(await startProjectForFile())) {
+      // The next link would take this one for unread.
+      history.replaceState(null, '', page);
+      return;
     }
   }
   await urlSharingService.loadSharedByUrlElements();
