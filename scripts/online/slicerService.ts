@@ -7,6 +7,7 @@ import type { SlicerHandoffMessage } from '../../libs/assimp/handoff';
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
 import { settlePendingTool } from '../selection/selectionQuestions';
+import { mayOpenWindow } from '../ui/dialogs/mayOpenWindow';
 
 /** Hands the selected objects to the slicer, which opens in a window of its own. */
 interface SlicerService {
@@ -52,17 +53,6 @@ async function exportForSlicer(id: string, objects: readonly SceneMesh[]): Promi
   }
 }
 
-/** A browser lets a page open a window only for some seconds after a click, and a tool's changes can take longer. */
-async function mayOpenWindow(): Promise<boolean> {
-  if (navigator.userActivation.isActive) return true;
-  const open = { value: true, text: text('buttons/openSlicer'), isDefault: true };
-  return Services.dialogsHelper.makeChoice({
-    message: text('messages/slicerReady'),
-    choices: [open],
-    showDefaultCancel: true,
-  });
-}
-
 async function handOver(frame: Promise<HTMLIFrameElement>, approach?: string): Promise<void> {
   const { threejsService, toolsAPI, usageMonitor } = Services;
   if (threejsService.getSelectedObjects().length === 0) return;
@@ -72,7 +62,7 @@ async function handOver(frame: Promise<HTMLIFrameElement>, approach?: string): P
     warn('messages/nothingToSlice');
     return;
   }
-  if (!(await mayOpenWindow())) return;
+  if (!(await mayOpenWindow(text('messages/slicerReady'), text('buttons/openSlicer')))) return;
   usageMonitor.appFeatureUsed('slicer', true, approach);
   const id = Math.random().toString(36).slice(2);
   // Without an opener the window gets a thread of its own, and neither page holds up the other.

@@ -3,6 +3,7 @@ import { text, warn } from '../../core/texts';
 import { getDesktopBridge, openOutside, toOutsideAddress } from '../../projects/userCard';
 import { longWork } from '../../tools/longWork';
 import { dismissQuietly } from '../../ui/dialogs/customDialog';
+import { mayOpenWindow } from '../../ui/dialogs/mayOpenWindow';
 
 /** What the user types about the item, and the link once there is one. */
 interface SharingModel {
@@ -82,10 +83,10 @@ export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>)
       const url = await longWork({ ...work, run, restore: withdraw }).catch(() => undefined);
       if (!url) return;
       Object.assign(model, { url, hasUrl: true });
-      const isCopied = await copyLink(url);
-      openOutside(url);
       // Closed without a copy, the link would be lost.
-      if (isCopied) model.closePopup();
+      if (await copyLink(url)) model.closePopup();
+      const mayOpen = getDesktopBridge() || (await mayOpenWindow(text('sharing/published'), text('sharing/openPage')));
+      if (mayOpen) openOutside(url);
     },
   };
   const dialog = Services.dialogsHelper.openCustomDialog({

@@ -18,8 +18,16 @@ beforeAll(async () => {
   editor = await openEditor();
   page = editor.page;
   await editor.context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await setClickRecent(true);
 });
 afterAll(() => editor.close());
+
+/** For how long a click counts as such is the browser's business, and an upload takes as long as the machine needs. */
+const setClickRecent = (isActive: boolean) =>
+  page.evaluate(
+    (isActive) => void Object.defineProperty(navigator, 'userActivation', { value: { isActive }, configurable: true }),
+    isActive,
+  );
 
 const readObjects = (from: Page) =>
   from.evaluate(() =>
@@ -39,7 +47,10 @@ test('an object is shared by a link that opens it in the editor of another accou
   await page.fill('.modal [name="tags"]', 'Gear, gear!, a  b, ??');
   await page.waitForSelector('.sharing-picture[src^="data:image"]');
   const opened = editor.context.waitForEvent('page');
+  await setClickRecent(false);
   await page.click('.modal [type="submit"]');
+  await page.getByRole('button', { name: 'Open its page' }).click();
+  await setClickRecent(true);
   const itemPage = await opened;
   await waitForNotice(page, 'on the clipboard');
   await page.waitForSelector('#shareObjectUrlInput', { state: 'detached' });
