@@ -1,5 +1,6 @@
 import type { Bytes } from '../../native/messages';
 import { unpackArchive } from './archive';
+import { isBinaryFbx, readVersion } from './polygons/fbxBinary';
 
 const DRAWN = [
   'LINE',
@@ -15,21 +16,49 @@ const DRAWN = [
   'POINT',
 ];
 
+const SOLIDS = ['3DSOLID', 'BODY', 'SURFACE'];
+
+/** The sections with what is drawn, and what they hold in an empty drawing, too. */
+const DRAWN_IN = ['BLOCKS', 'ENTITIES'];
+const FRAME = ['SECTION', 'ENDSEC', 'BLOCK', 'ENDBLK', 'VIEWPORT', 'EOF'];
+
 /** The module knows this format as it was years ago. */
 const NEWER_FORM =
   'Of this format only files of old versions can be read, and only unpacked ones. Its program can export the model as glTF, OBJ or STL.';
 
+interface Drawing {
+  /** How many there are of each kind of thing that is drawn. */
+  counts: Map<string, number>;
+  isWhole: boolean;
+}
+
 /** A drawing is a list of pairs of lines, of which those with a 0 begin the next thing. */
-function describeDrawing(bytes: Bytes): string | undefined {
+function readDrawing(bytes: Bytes): Drawing {
   const lines = new TextDecoder('latin1').decode(bytes).split('\n');
   const counts = new Map<string, number>();
+  let [section, thing] = ['', ''];
   for (let at = 0; at + 1 < lines.length; at += 2) {
-    const name = lines[at + 1].trim();
-    if (lines[at].trim() === '0') counts.set(name, (counts.get(name) ?? 0) + 1);
+    const [code, value] = [lines[at].trim(), lines[at + 1].trim()];
+    if (code === '2' && thing === 'SECTION') section = value;
+    if (code !== '0') continue;
+    thing = value;
+    if (DRAWN_IN.includes(section) && !FRAME.includes(thing)) counts.set(thing, (counts.get(thing) ?? 0) + 1);
   }
-  const drawn = DRAWN.flatMap((name) => (counts.has(name) ? `${name.toLowerCase()}: ${counts.get(name)}` : []));
-  if (drawn.length === 0 || counts.has('3DFACE')) return undefined;
-  return `The file holds a flat drawing and no surfaces (${drawn.join(', ')}). As an SVG file it can be imported as a sketch.`;
+  return { counts, isWhole: thing === 'EOF' };
+}
+
+function describeDrawing(bytes: Bytes): string | undefined {
+  const { counts, isWhole } = readDrawing(bytes);
+  if (counts.size === 0 && isWhole) return 'The drawing is empty: the file holds neither surfaces nor lines.';
+  if (counts.has('3DFACE')) return undefined;
+  const list = (names: readonly string[]) =>
+    names.flatMap((name) => (counts.has(name) ? `${name.toLowerCase()}: ${counts.get(name)}` : [])).join(', ');
+  const [solids, drawn] = [list(SOLIDS), list(DRAWN)];
+  if (solids)
+    return `The file holds solids that only its program can read (${solids}). It can export them as STEP or STL.`;
+  return drawn
+    ? `The file holds a flat drawing and no surfaces (${drawn}). As an SVG file it can be imported as a sketch.`
+    : undefined;
 }
 
 function describeLattice(bytes: Bytes): string | undefined {
@@ -51,6 +80,21 @@ function describePoints(bytes: Bytes): string | undefined {
   return `The file holds a cloud of ${points} points and no surfaces. A program for scans can make a mesh of them.`;
 }
 
+const describeVersion = (format: string, version: number, oldest: number) =>
+  version < oldest
+    ? `The file is written in ${format} ${version}, and only versions from ${oldest} on can be read. Its program can save it in a newer one, or export the model as glTF, OBJ or STL.`
+    : undefined;
+
+function describeFbx(bytes: Bytes): string | undefined {
+  const stated = /^\s*FBXVersion: *(\d+)/m.exec(beginningOf(bytes))?.[1];
+  return describeVersion('FBX', (isBinaryFbx(bytes) ? readVersion(bytes) : Number(stated)) / 1000, 7.1);
+}
+
+function describeCollada(bytes: Bytes): string | undefined {
+  const stated = /<COLLADA\b[^>]*\sversion="(\d+\.\d+)/.exec(beginningOf(bytes))?.[1];
+  return describeVersion('COLLADA', Number(stated), 1.4);
+}
+
 /** What a browser saves when the address led to a page about the model. */
 const describePage = (bytes: Bytes) =>
   /^\s*<(!doctype )?html/i.test(beginningOf(bytes))
@@ -59,6 +103,8 @@ const describePage = (bytes: Bytes) =>
 
 const DESCRIPTIONS: readonly [ending: RegExp, describe: (bytes: Bytes) => string | undefined][] = [
   [/\.dxf$/i, describeDrawing],
+  [/\.fbx$/i, describeFbx],
+  [/\.dae$/i, describeCollada],
   [/\.3mf$/i, describeLattice],
   [/\.blend$/i, () => NEWER_FORM],
   [/\.ply$/i, describePoints],

@@ -48,9 +48,22 @@ test('a scene whose animation the module cannot write comes by way of the older 
 
 test.each([
   ['a.dxf', toBytes('0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n0\nLINE\n8\n0\n0\nEOF'), 'line: 2'],
+  ['a.dxf', toBytes('0\nSECTION\n2\nENTITIES\n0\nVIEWPORT\n0\nENDSEC\n0\nEOF\n'), 'is empty'],
+  ['a.fbx', toBytes('; FBX 6.1.0 project file\nFBXHeaderExtension:  {\n\tFBXVersion: 6100\n'), 'FBX 6.1,'],
+  ['a.fbx', strToU8('Kaydara FBX Binary  \0\x1a\0\x70\x17\0\0', true) as Bytes, 'FBX 6,'],
+  ['a.dae', toBytes('<?xml version="1.0"?>\n<COLLADA version="1.3.1">'), 'COLLADA 1.3,'],
   ['a.3mf', zipSync({ 'a.model': strToU8('<b:beams><b:beam v1="0" v2="1"/></b:beams>') }) as Bytes, '1 beams'],
   ['a.ply', toBytes('ply\nformat ascii 1.0\nelement vertex 3\nend_header\n'), '3 points'],
   ['a.glb', toBytes('<!DOCTYPE html><html>'), 'web page'],
 ])('a file without surfaces says what it holds: %s', (name, bytes, contents) => {
   expect(findOtherContents(name, bytes)?.message).toContain(contents);
+});
+
+test.each([
+  ['a.dxf', '0\nSECTION\n2\nENTIT'],
+  ['a.fbx', 'Kaydara FBX Binary'],
+  ['a.fbx', '; FBX 7.3.0 project file\nFBXVersion: 7300'],
+  ['a.dae', '<COLLADA version="1.4.1">'],
+])('a file that breaks off holds nothing else: %s, case %#', (name, text) => {
+  expect(findOtherContents(name, toBytes(text))).toBeUndefined();
 });

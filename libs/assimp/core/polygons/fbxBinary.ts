@@ -13,6 +13,9 @@ const ARRAYS = 'fdlib';
 export const isBinaryFbx = (bytes: Bytes): boolean =>
   new TextDecoder('latin1').decode(bytes.subarray(0, START.length)) === START;
 
+/** In thousandths; NaN where the file breaks off before it. */
+export const readVersion = (bytes: Bytes): number => bytes[VERSION_AT] + 256 * bytes[VERSION_AT + 1];
+
 class BinaryReader {
   #at = FIRST_NODE;
   readonly #bytes: Bytes;
@@ -22,7 +25,7 @@ class BinaryReader {
   constructor(bytes: Bytes) {
     this.#bytes = bytes;
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
-    this.#isWide = this.#view.getUint32(VERSION_AT, true) >= WIDE_VERSION;
+    this.#isWide = readVersion(bytes) >= WIDE_VERSION;
   }
 
   /** Nodes up to the empty one that ends them. */
