@@ -401,6 +401,15 @@ test.each([
   );
 });
 
+test('values of a PLY file that its header does not name are passed over, and an element may take several lines', async () => {
+  const text = plyWith('', '9 1 1').replace('0 0 0\n1 0 0\n', '0 0 0 7 7\n1\n0 0\n');
+  const [{ positions, index }] = (await read('a.ply', { 'a.ply': text })).meshes;
+  expect([[...positions], [...(index ?? [])]]).toEqual([
+    [0, 0, 0, 1, 0, 0, 0, 1, 0],
+    [0, 1, 2],
+  ]);
+});
+
 test.each(['ply', 'collada', 'fbx', 'x3d'])('vertex colours come back from an export as %s', async (format) => {
   const positions = Float32Array.from([0, 0, 0, 1, 0, 0, 0, 1, 0]);
   const glb = writeGlb({ meshes: [{ name: 'a', positions, colors: Float32Array.from(PRIMARIES) }] }, 'stored');

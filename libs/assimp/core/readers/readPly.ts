@@ -41,13 +41,18 @@ const SIZES: Record<string, number> = {
   float64: 8,
 };
 
-/** The next value of that type from the file's body. */
-type ReadValue = (type: string) => number;
+/** What follows the header. */
+interface Body {
+  /** The next value of that type. */
+  read(type: string): number;
+  /** Call it after the last value of each element. */
+  endElement(): void;
+}
 
-function makeBinaryReader(bytes: Bytes, start: number, littleEndian: boolean): ReadValue {
+function makeBinaryReader(bytes: Bytes, start: number, littleEndian: boolean): Body {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   let at = start;
-  return (type) => {
+  const read = (type: string) => {
     const from = at;
     at += SIZES[type];
     switch (type) {
@@ -76,15 +81,20 @@ function makeBinaryReader(bytes: Bytes, start: number, littleEndian: boolean): R
         return view.getInt32(from, littleEndian);
     }
   };
+  return { read, endElement() {} };
 }
 
-function makeTextReader(bytes: Bytes, start: number): ReadValue {
+function makeTextReader(bytes: Bytes, start: number): Body {
   const scanner = new ByteScanner(bytes, start);
-  return () => {
-    scanner.skipWhitespace();
-    const value = scanner.readNumber();
-    if (Number.isNaN(value)) throw new Error('The PLY file ends early, or holds something else than numbers.');
-    return value;
+  return {
+    read() {
+      scanner.skipWhitespace();
+      const value = scanner.readNumber();
+      if (Number.isNaN(value)) throw new Error('The PLY file ends early, or holds something else than numbers.');
+      return value;
+    },
+    // An element may go on over several lines, and some programs write more values than the header names.
+    endElement: () => scanner.skipLine(),
   };
 }
 
@@ -133,7 +143,7 @@ const TRIANGLE = [0, 1, 2];
 /** Colours are shares of the largest value that their type holds. */
 const BRIGHTEST: Record<string, number> = { uchar: 255, uint8: 255, ushort: 65535, uint16: 65535 };
 
-function readVertices({ count, properties }: Element, read: ReadValue): Vertices {
+function readVertices({ count, properties }: Element, { read, endElement }: Body): Vertices {
   const positions = new Float32Array(count * 3);
   const find = (...names: string[]) => properties.findIndex(({ name }) => names.includes(name));
   const hasUVs = find('u', 's', 'texture_u') >= 0 && find('v', 't', 'texture_v') >= 0;
@@ -158,6 +168,7 @@ function readVertices({ count, properties }: Element, read: ReadValue): Vertices
       } else if (uvs && uvTargets[at] === 0) uvs[vertex * 2] = value;
       else if (uvs && uvTargets[at] === 1) uvs[vertex * 2 + 1] = 1 - value;
     }
+    endElement();
   }
   return { positions, uvs, colors };
 }
@@ -169,7 +180,7 @@ interface Faces {
   colors?: Float32Array;
 }
 
-function readFaces({ count, properties }: Element, read: ReadValue, positions: ArrayLike<number>): Faces {
+function readFaces({ count, properties }: Element, { read, endElement }: Body, positions: ArrayLike<number>): Faces {
   const grow = (name: string) =>
     properties.some((property) => property.name === name) ? new GrowingNumbers(new Float32Array(64)) : undefined;
   const [uvs, colors] = [grow('texcoord'), grow('red')];
@@ -198,6 +209,7 @@ function readFaces({ count, properties }: Element, read: ReadValue, positions: A
         if (colorTargets[at] >= 0) color[colorTargets[at]] = value / (BRIGHTEST[type] ?? 1);
       }
     }
+    endElement();
     if (corners.length < 3 || corners.some((corner) => !(corner >= 0 && corner < vertexCount))) continue;
     for (const place of corners.length === 3 ? TRIANGLE : triangulate(positions, corners)) addCorner(place);
   }
@@ -215,11 +227,12 @@ function joinFaces(vertices: Vertices, { index, uvs, colors }: Faces): Omit<Mode
   };
 }
 
-function skipElement({ count, properties }: Element, read: ReadValue): void {
+function skipElement({ count, properties }: Element, { read, endElement }: Body): void {
   for (let rest = count; rest > 0; rest--) {
     for (const { type, countType } of properties) {
       for (let values = countType ? read(countType) : 1; values > 0; values--) read(type);
     }
+    endElement();
   }
 }
 
@@ -227,7 +240,7 @@ export function readPly(bytes: Bytes, companions: Companions, name: string): Mod
   const scanner = new ByteScanner(bytes);
   if (scanner.readRest() !== 'ply') throw new Error('The file does not begin as a PLY file does.');
   const { encoding, elements, picture } = readHeader(scanner);
-  const read =
+  const body =
     encoding === 'ascii'
       ? makeTextReader(bytes, scanner.at)
       : makeBinaryReader(bytes, scanner.at, encoding === 'binary_little_endian');
@@ -235,9 +248,9 @@ export function readPly(bytes: Bytes, companions: Companions, name: string): Mod
   let faces: Faces = { index: new Uint32Array(0) };
   for (const element of elements) {
     checkCount(element, encoding, bytes.length);
-    if (element.name === 'vertex') vertices = readVertices(element, read);
-    else if (element.name === 'face') faces = readFaces(element, read, vertices.positions);
-    else skipElement(element, read);
+    if (element.name === 'vertex') vertices = readVertices(element, body);
+    else if (element.name === 'face') faces = readFaces(element, body, vertices.positions);
+    else skipElement(element, body);
   }
   const surface = joinFaces(vertices, faces);
   const map = picture && surface.uvs ? readPicture(companions, picture) : undefined;
