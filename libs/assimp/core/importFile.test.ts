@@ -267,6 +267,12 @@ test.each([
   ['a.gltf', '{"asset":{', /breaks off/],
   ['a.obj', '', /is empty/],
   [
+    'a.dae',
+    `<COLLADA version="1.4.1"><float_array id="a" count="3">0 0 0 1 1 1</float_array>
+      <accessor source="#a" count="2" stride="3"><param/><param/><param/></accessor></COLLADA>`,
+    /6 numbers are used of a list that has 3/,
+  ],
+  [
     'a.ply',
     'ply\nformat ascii 1.0\nelement vertex 1\nproperty float x\nelement face 1\nproperty list uchar int a\nend_header\n7',
     /ends early/,

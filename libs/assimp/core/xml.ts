@@ -28,7 +28,7 @@ export interface XmlElement {
 
 const withoutNamespace = (name: string) => name.slice(name.indexOf(':') + 1);
 
-function readAttributes(tag: string): Record<string, string> {
+export function readAttributes(tag: string): Record<string, string> {
   const attributes: Record<string, string> = Object.create(null);
   for (const [, name, double, single] of tag.matchAll(/([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g)) {
     attributes[withoutNamespace(name)] = decodeEntities(double ?? single);
