@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
 import { endsOfEdge } from '../geometry/meshElements';
 import { cornersOfFace } from '../region/elements';
-import { FaceRewriter } from './faceRewriter';
+import { FaceRewriter, hasHollowCorner } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';
 import { distanceBetween, farCorner, LEAST_DISTANCE } from './offsets';
 
@@ -55,7 +55,7 @@ function pointOnSide(geometry: Geometry, startId: number, endId: number, offset:
 }
 
 /** True when the point keeps clear of both ends of its side. */
-export const isClearOfEnds = ({ distance, length }: SidePoint): boolean =>
+const isClearOfEnds = ({ distance, length }: SidePoint): boolean =>
   Math.min(distance, length - distance) > LEAST_DISTANCE - 1e-6;
 
 export const locateSidePoint = (
@@ -66,6 +66,20 @@ export const locateSidePoint = (
   out
     .fromArray(geometry.getVertices(), startId * 3)
     .lerp(here.fromArray(geometry.getVertices(), endId * 3), length > 0 ? distance / length : 0);
+
+/** False when an end comes too close to a vertex, or when the new edge would leave its face. */
+export function isClear(geometry: Geometry, { face, from, to }: Crossing): boolean {
+  if (!isClearOfEnds(from) || !isClearOfEnds(to)) return false;
+  if (!hasHollowCorner(geometry, face)) return true;
+  const trial = new FaceRewriter(geometry);
+  const line = [from, to].map((point) => {
+    const vertex = trial.addVertex(locateSidePoint(geometry, point, there), point.startId);
+    trial.splitSideOf(face, point.startId, point.endId, vertex);
+    return vertex;
+  });
+  trial.cutAlong(face, line);
+  return trial.isCutInside(face);
+}
 
 /** Parallel to a side of the face. */
 export function crossAlongEdge(geometry: Geometry, face: number, edge: number, offset: Offset): Crossing {

@@ -5,7 +5,7 @@ import { endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { findMeshEdgePath } from '../profile/borders/meshBorders';
 import { cornersOfFace } from '../region/elements';
 import { getEdgeIdFromAB } from './edgeWalks';
-import { FaceRewriter, facesBetween } from './faceRewriter';
+import { FaceRewriter, facesBetween, hasHollowCorner } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';
 import { LEAST_DISTANCE } from './offsets';
 import { fillOutline } from './polygonFilling';
@@ -26,9 +26,23 @@ interface EdgeEnds {
   segments: number;
 }
 
+/** Whether the straight line between two points on the border of a face runs within it. */
+function holdsLine(geometry: Geometry, face: number, one: SurfacePoint, other: SurfacePoint): boolean {
+  if (!hasHollowCorner(geometry, face)) return true;
+  const trial = new FaceRewriter(geometry);
+  trial.cutAlong(
+    face,
+    [one, other].map((point) => vertexAtPoint(trial, geometry, point)),
+  );
+  return trial.isCutInside(face);
+}
+
+/** In which a straight line leads from one point to the other. */
 export const findCommonFace = (geometry: Geometry, one: SurfacePoint, other: SurfacePoint): number => {
   const faces = facesOfPoint(geometry, other);
-  return facesOfPoint(geometry, one).find((face) => faces.includes(face)) ?? NO_ID;
+  return (
+    facesOfPoint(geometry, one).find((face) => faces.includes(face) && holdsLine(geometry, face, one, other)) ?? NO_ID
+  );
 };
 
 /** Both ends as vertices, with those between them. */
@@ -164,24 +178,29 @@ export function getDataForEdgeWrap(
   const goals = new Set(facesOfPoint(geometry, end));
 
   /** Where the line leaves a face, ahead of where it is. */
-  const findExit = (face: number, reached: number): SurfacePoint | undefined => {
+  const findExit = (face: number, current: SurfacePoint): SurfacePoint | undefined => {
     const corners = cornersOfFace(geometry, face);
+    const reached = current.place.clone().sub(start.place).dot(along);
+    let least = Number.POSITIVE_INFINITY;
+    let exit: SurfacePoint | undefined;
     for (let at = 0; at < corners.length; at++) {
       const [a, b] = [corners[at], corners[(at + 1) % corners.length]];
       const [heightA, heightB] = [measure(a, across), measure(b, across)];
       if (heightA * heightB > 0 || heightA === heightB) continue;
       const crossing = readVertex(geometry, a).lerp(readVertex(geometry, b), heightA / (heightA - heightB));
-      if (crossing.clone().sub(start.place).dot(along) < reached + LEAST_STEP) continue;
+      const distance = crossing.clone().sub(start.place).dot(along);
+      if (distance < reached + LEAST_STEP || distance >= least) continue;
+      least = distance;
       const near = [a, b].find((vertex) => readVertex(geometry, vertex).distanceTo(crossing) <= LEAST_DISTANCE);
       const edge = getEdgeIdFromAB(geometry, a, b);
-      return {
+      exit = {
         vertex: near ?? NO_ID,
         edge,
         place: near === undefined ? crossing : readVertex(geometry, near),
         isExact: false,
       };
     }
-    return undefined;
+    return exit && holdsLine(geometry, face, current, exit) ? exit : undefined;
   };
 
   const chain = [start];
@@ -189,12 +208,12 @@ export function getDataForEdgeWrap(
   for (;;) {
     const current = chain[chain.length - 1];
     const ahead = facesOfPoint(geometry, current).filter((face) => !passed.has(face) && isSeen(face));
-    if (ahead.some((face) => goals.has(face))) return [...chain, end];
-    const reached = current.place.clone().sub(start.place).dot(along);
-    const exits = ahead.map((face) => findExit(face, reached));
+    if (ahead.some((face) => goals.has(face) && holdsLine(geometry, face, current, end))) return [...chain, end];
+    const exits = ahead.map((face) => findExit(face, current));
     const exit = exits.find((point) => point !== undefined);
     if (!exit) return undefined;
-    for (const face of ahead) passed.add(face);
+    // A line can come back into a face with a hollow corner.
+    for (const face of ahead) if (!hasHollowCorner(geometry, face)) passed.add(face);
     chain.push(exit);
   }
 }

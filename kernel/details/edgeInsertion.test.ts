@@ -5,8 +5,8 @@ import { makeRandom } from '../../tests/kernel/random';
 import type { Geometry } from '../geometry/contracts';
 import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
 import { cornersOfFace, facesOfEdge } from '../region/elements';
-import { type Crossing, crossAlongEdge, crossAtCorner, crossFromFarSide, insertCrossings } from './crossings';
-import { isClear, prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
+import { type Crossing, crossAlongEdge, crossAtCorner, crossFromFarSide, insertCrossings, isClear } from './crossings';
+import { prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
 import { buildGeometry } from './meshArrays';
 import { computeAlphaValue, computeDiagonalAlphaValue } from './offsets';
 import * as patterns from './splitPatterns';
@@ -174,7 +174,8 @@ test.each([1, 2, 3, 4])(
         () => [cross(prepareEdgeLoopData(solid, edge, face, share, true))],
         () => [cross(prepareEdgeRingData(solid, edge, face, share))],
       ][walk]();
-      if (lists.flat().length > 0 && lists.flat().every(isClear)) solid = await edit(solid, ...lists);
+      if (lists.flat().length > 0 && lists.flat().every((crossing) => isClear(solid, crossing)))
+        solid = await edit(solid, ...lists);
       expect(solidOf(solid)).toMatchObject({ closed: true, volume: expect.closeTo(volume, 6) });
       expect(areaOf(solid)).toBeCloseTo(area, 5);
     }

@@ -3,7 +3,7 @@ import { NO_ID } from '../geometry/layout';
 import { edgeIdsOfFace, endsOfEdge, rangeOf } from '../geometry/meshElements';
 import { cornersOfFace, facesOfEdge } from '../region/elements';
 import { isQuad } from '../region/loops';
-import { type Crossing, crossAlongEdge, isClearOfEnds, type Offset } from './crossings';
+import { crossAlongEdge, isClear, type Offset } from './crossings';
 import { farCorner } from './offsets';
 
 /** An edge of a loop or ring, with the face in which the new edge comes to lie beside it. */
@@ -12,8 +12,6 @@ export interface LoopStep {
   /** -1 where a ring leaves the solid. */
   faceId: number;
 }
-
-export const isClear = ({ from, to }: Crossing): boolean => isClearOfEnds(from) && isClearOfEnds(to);
 
 const otherOf = ([first, second]: readonly [number, number], known: number): number =>
   first === known ? second : first;
@@ -40,7 +38,7 @@ export function withoutRepeatedStep(steps: readonly LoopStep[]): readonly LoopSt
 
 /**
  * The line of edges through the given one, along the side of `face`: all that go straight on with `loopFinding`, else
- * only selected ones. It ends where a new point would come too close to a vertex. Empty when there is none.
+ * only selected ones. It ends where a new edge would come too close to a vertex or leave its face. Empty when there is none.
  */
 export function prepareEdgeLoopData(
   geometry: Geometry,
@@ -52,7 +50,7 @@ export function prepareEdgeLoopData(
   const isSelected = (id: number) => geometry.getEdgeSelectionFlags()[id] === 1;
   if (face === NO_ID || !(loopFinding || isSelected(edge)) || areTriangles(geometry, facesOfEdge(geometry, edge)))
     return [];
-  const takesEdge = (step: LoopStep) => isClear(crossAlongEdge(geometry, step.faceId, step.edgeId, offset));
+  const takesEdge = (step: LoopStep) => isClear(geometry, crossAlongEdge(geometry, step.faceId, step.edgeId, offset));
   if (!takesEdge({ edgeId: edge, faceId: face })) return [];
   const examined = new Set<number>();
 
@@ -109,7 +107,8 @@ export function prepareEdgeRingData(geometry: Geometry, edge: number, face: numb
     const opposite = edgeIdsOfFace(geometry, faceId).find(
       (id) => !examined.has(id) && !endsOfEdge(geometry, id).some((vertex) => ends.includes(vertex)),
     );
-    if (opposite === undefined || !isClear(crossAlongEdge(geometry, faceId, opposite, offset))) return undefined;
+    if (opposite === undefined || !isClear(geometry, crossAlongEdge(geometry, faceId, opposite, offset)))
+      return undefined;
     if (opposite !== edge) examined.add(opposite);
     return opposite;
   };

@@ -4,7 +4,7 @@ import { cornerCountOf, NO_ID, NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../
 import { rangeOf } from '../geometry/meshElements';
 import { cornersOfFace } from '../region/elements';
 import type { MeshArrays } from './meshArrays';
-import { fanOf, fillOutline, type PlaceOf } from './polygonFilling';
+import { fanOf, fillOutline, normalOf, type PlaceOf } from './polygonFilling';
 import * as patterns from './splitPatterns';
 
 /** Where a face's polygon, part and material slot come from. */
@@ -38,6 +38,13 @@ const sideBetween = (corners: ArrayLike<number>, a: number, b: number): number =
 export function facesBetween(geometry: Geometry, a: number, b: number): number[] {
   const ring = rangeOf(geometry.getVertexFaceStartCount(), geometry.getVertexFaceIds(), a);
   return Array.from(ring).filter((face) => sideBetween(cornersOfFace(geometry, face), a, b) >= 0);
+}
+
+/** Only then a straight line from border to border can leave the face. */
+export function hasHollowCorner(geometry: Geometry, face: number): boolean {
+  const corners = cornersOfFace(geometry, face);
+  const placeOf: PlaceOf = (vertex, out) => out.fromArray(geometry.getVertices(), vertex * 3);
+  return corners.length > 3 && fillOutline([...corners], placeOf)?.length !== 1;
 }
 
 /** Splits an outline along lines between two of its corners; a line whose ends lie in different pieces is left out. */
@@ -111,6 +118,11 @@ export class FaceRewriter {
     this.#added.push({ corners, look });
   }
 
+  /** False when a line leaves the face, as it can where that has a hollow corner. */
+  isCutInside(face: number): boolean {
+    return this.#divide(face, this.#cutOf(face)).every(({ faces }) => faces !== undefined);
+  }
+
   finish(): MeshArrays {
     const touched = [...this.#cuts.keys()].sort((a, b) => a - b);
     const cutFirst = [...this.#cuts].sort(([, a], [, b]) => Number(b.lines.length > 0) - Number(a.lines.length > 0));
@@ -142,12 +154,19 @@ export class FaceRewriter {
   }
 
   #piecesOf(face: number, cut: Cut): number[][] {
-    if (cut.pieces) return cut.pieces;
+    return cut.pieces ?? this.#divide(face, cut).flatMap(({ outline, faces }) => faces ?? fanOf(outline));
+  }
+
+  /** What lies between the lines, filled with faces that look where the whole looks. */
+  #divide(face: number, cut: Cut): { outline: number[]; faces: number[][] | undefined }[] {
     const corners = [...cornersOfFace(this.#source, face)];
+    const normal = normalOf(corners, this.placeOf);
+    const fill = (piece: number[]) => fillOutline(piece, this.placeOf, normal);
     const usual = this.#usualPieces(corners, cut);
-    if (usual?.every((piece) => fillOutline(piece, this.placeOf)?.length === 1)) return usual;
+    if (usual?.every((piece) => fill(piece)?.length === 1))
+      return usual.map((piece) => ({ outline: piece, faces: [piece] }));
     const outline = corners.flatMap((corner, side) => [corner, ...this.#inOrder(corner, cut.sides[side])]);
-    return splitOutline(outline, cut.lines).flatMap((piece) => fillOutline(piece, this.placeOf) ?? fanOf(piece));
+    return splitOutline(outline, cut.lines).map((piece) => ({ outline: piece, faces: fill(piece) }));
   }
 
   /** The patterns for one new point, and for one line between new points and corners. */

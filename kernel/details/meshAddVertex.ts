@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Triangle, Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
@@ -7,6 +7,7 @@ import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, Le
 import { edgeOfHit, placeInScene, toLocal } from './elements';
 import { FaceRewriter } from './faceRewriter';
 import { isNearMiddle, LEAST_DISTANCE } from './offsets';
+import { fillOutline } from './polygonFilling';
 import { GOOD, PLAIN } from './preview';
 
 /** So near to an edge, in millimetres, the pointer means the edge. */
@@ -144,11 +145,30 @@ export class MeshAddVertex implements EditOperation {
   }
 
   #planInFace({ point }: DetailHit, face: number): Plan {
-    const corners = [...cornersOfFace(this.#mesh.geometry, face)];
-    const places = corners.map((corner) => placeInScene(this.#mesh, corner));
+    const whole = [...cornersOfFace(this.#mesh.geometry, face)];
+    const placeOf = (corner: number) => placeInScene(this.#mesh, corner);
+    // Not every place in a face with a hollow corner sees all of them, so two triangles take its place.
+    const parts = fillOutline(whole, (corner, out) => out.copy(placeOf(corner))) ?? [whole];
+    if (parts.length > 1) {
+      const [start, end] = parts[0].filter((corner) => parts[1].includes(corner)).map(placeOf);
+      const alpha = computeVertexAlphaValue(start, end, point);
+      const place = start.lerp(end, alpha ?? 0);
+      if (place.distanceTo(point) < EDGE_REACH) return this.#planFan(face, whole, [], place, alpha === 0.5);
+    }
+    const distanceTo = (part: number[]) => {
+      const [a, b, c] = part.map(placeOf);
+      return new Triangle(a, b, c).closestPointToPoint(point, one).distanceTo(point);
+    };
+    const corners = parts.length > 1 && distanceTo(parts[1]) < distanceTo(parts[0]) ? parts[1] : parts[0];
+    const places = corners.map(placeOf);
     const middle = places.reduce((sum, place) => sum.add(place), new Vector3()).divideScalar(corners.length);
     const isExact = point.distanceTo(middle) < Math.min(measureArea(places) * 0.005, MOST_SNAP_TO_MIDDLE);
-    const place = isExact ? middle : point.clone();
+    const others = parts.filter((part) => part !== corners);
+    return this.#planFan(face, corners, others, isExact ? middle : point.clone(), isExact);
+  }
+
+  /** Joins the corners to a vertex between them; the other parts stand for the rest of the face. */
+  #planFan(face: number, corners: number[], others: number[][], place: Vector3, isExact: boolean): Plan {
     return {
       lesson: { kind: 'click', data: { alpha: 1, edgeId: NO_ID, faceId: face }, purpose: ADDING },
       place,
@@ -157,7 +177,7 @@ export class MeshAddVertex implements EditOperation {
       write: (rewriter) => {
         const vertex = rewriter.addVertex(toLocal(this.#mesh, place), corners[0]);
         const fan = corners.map((corner, at) => [corner, corners[(at + 1) % corners.length], vertex]);
-        rewriter.replaceFace(face, fan);
+        rewriter.replaceFace(face, [...others, ...fan]);
       },
     };
   }

@@ -11,10 +11,11 @@ import {
   crossAtCorner,
   crossFromFarSide,
   insertCrossings,
+  isClear,
   locateSidePoint,
   type Offset,
 } from './crossings';
-import { isClear, type LoopStep, prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
+import { type LoopStep, prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
 import {
   computeVertexTolerance,
   edgeOfHit,
@@ -100,7 +101,7 @@ export class MeshDragEdge implements EditOperation {
     const places = segments.flatMap((point) =>
       locateSidePoint(this.#mesh.geometry, point, start).applyMatrix4(this.#mesh.matrixWorld).toArray(),
     );
-    const color = plan.lists.flat().every(isClear) ? (plan.snapped ? GOOD : PLAIN) : BAD;
+    const color = this.#isPossible(plan) ? (plan.snapped ? GOOD : PLAIN) : BAD;
     preview.showLines('edges', places, settings.ringFinding && plan.halfLimit && color === GOOD ? PLAIN : color);
   }
 
@@ -119,7 +120,7 @@ export class MeshDragEdge implements EditOperation {
       lesson: this.#describe(press, hit, plan),
       measured: { value: this.#shown(plan.alpha), max: plan.labelMax },
       edit: () => {
-        if (!lists.flat().every(isClear)) return undefined;
+        if (!this.#isPossible(plan)) return undefined;
         const { arrays, placed, selectedEdges } = insertCrossings(this.#mesh.geometry, ...lists);
         const targets = placed.map((vertexData): LengthTarget => ({ kind: 'length', vertexData, halfLimit }));
         return { mesh: arrays, targets, selectedEdges };
@@ -164,6 +165,8 @@ export class MeshDragEdge implements EditOperation {
     const { basedOn, autoPrecision, minStepSize } = this.#desk.settings;
     return { isPercentage: basedOn === 'percentage', autoPrecision, minStepSize };
   }
+
+  #isPossible = ({ lists }: Plan): boolean => lists.flat().every((crossing) => isClear(this.#mesh.geometry, crossing));
 
   #shown = (alpha: number): number => (this.#offsetSettings.isPercentage ? alpha * 100 : alpha);
 

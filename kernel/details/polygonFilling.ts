@@ -8,25 +8,30 @@ export type PlaceOf = (vertex: number, out: Vector3) => Vector3;
 const origin = new Vector3();
 const one = new Vector3();
 const other = new Vector3();
-const normal = new Vector3();
+const ownNormal = new Vector3();
 const across = new Vector3();
 const along = new Vector3();
 
-/** The outline in a plane of its own, where it runs counter-clockwise. */
+/** From its tip the outline, however it bends, runs counter-clockwise on the whole. */
+export function normalOf(outline: readonly number[], placeOf: PlaceOf, out = new Vector3()): Vector3 {
+  out.set(0, 0, 0);
+  placeOf(outline[0], origin);
+  for (let at = 2; at < outline.length; at++) {
+    placeOf(outline[at - 1], one).sub(origin);
+    out.add(across.crossVectors(one, placeOf(outline[at], other).sub(origin)));
+  }
+  return out.normalize();
+}
+
+/** The outline in a plane, looked at from the tip of the normal. */
 class FlatOutline {
   readonly #xy: Float64Array;
   readonly #least: number;
 
-  constructor(outline: readonly number[], placeOf: PlaceOf) {
+  constructor(outline: readonly number[], placeOf: PlaceOf, normal: Vector3) {
     placeOf(outline[0], origin);
-    normal.set(0, 0, 0);
     let extent = 0;
-    for (let at = 1; at < outline.length; at++) {
-      placeOf(outline[at], one).sub(origin);
-      extent = Math.max(extent, one.lengthSq());
-      if (at + 1 < outline.length) normal.add(across.crossVectors(one, placeOf(outline[at + 1], other).sub(origin)));
-    }
-    normal.normalize();
+    for (const vertex of outline) extent = Math.max(extent, placeOf(vertex, one).distanceToSquared(origin));
     const { x, y, z } = normal;
     const least = Math.min(Math.abs(x), Math.abs(y), Math.abs(z));
     along.set(Number(Math.abs(x) === least), 0, 0);
@@ -85,10 +90,14 @@ function findEar(flat: FlatOutline, rest: readonly number[]): number {
 
 /**
  * Faces over an outline, wound like it, that have every point of it as a corner: the outline itself when it is a
- * triangle or a convex quad. Undefined when it crosses itself or encloses nothing.
+ * triangle or a convex quad. Undefined when it crosses itself, encloses nothing or runs clockwise about the normal.
  */
-export function fillOutline(outline: readonly number[], placeOf: PlaceOf): number[][] | undefined {
-  const flat = new FlatOutline(outline, placeOf);
+export function fillOutline(
+  outline: readonly number[],
+  placeOf: PlaceOf,
+  normal = normalOf(outline, placeOf, ownNormal),
+): number[][] | undefined {
+  const flat = new FlatOutline(outline, placeOf, normal);
   if (outline.length === 4 && isConvexQuad(flat)) return [[...outline]];
   const rest = [...outline.keys()];
   const faces: number[][] = [];

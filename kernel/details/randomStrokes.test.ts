@@ -1,6 +1,6 @@
 import { BoxGeometry, CylinderGeometry, SphereGeometry, TorusGeometry, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
-import { makeCellCube, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
+import { makeCellCube, makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeRandom } from '../../tests/kernel/random';
 import type { Geometry } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
@@ -115,9 +115,27 @@ async function work(user: BlindUser, random: () => number, strokes: number, mayR
 
 const soup = async (...source: Parameters<typeof makeSoupMesh>) => (await makeSoupMesh(...source)).geometry;
 
+/** Each of its sides has quads with a hollow corner, as Remove leaves them. */
+async function makeHollowCube(): Promise<Geometry> {
+  const cube = await makeCellCube(2);
+  const vertices = [...cube.getVertices()];
+  const faces: number[] = [];
+  for (let face = 0; face < cube.getFaceAmount(); face++) {
+    const [a, b, c, d] = cornersOfFace(cube, face);
+    const inner = vertices.length / 3;
+    for (let axis = 0; axis < 3; axis++) {
+      const [first, second, third] = [a, b, c].map((corner) => vertices[corner * 3 + axis]);
+      vertices.push(first * 0.2 + second * 0.5 + third * 0.3);
+    }
+    faces.push(inner, a, b, c, c, d, inner, -1, d, a, inner, -1);
+  }
+  return makeGeometry(vertices, faces);
+}
+
 describe('random strokes', () => {
   test.each([
     ['a cube', () => makeCellCube(3)],
+    ['a cube with hollow faces', makeHollowCube],
     ['a box of triangles', () => soup(new BoxGeometry(100, 60, 80))],
     ['a cylinder', () => soup(new CylinderGeometry(40, 40, 90, 12))],
     ['a torus', () => soup(new TorusGeometry(50, 20, 8, 12))],

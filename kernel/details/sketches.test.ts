@@ -35,10 +35,9 @@ function inward(profile: ProfileGeometry, edgeId: number): Vector3 {
   return new Vector3().copy(across).addScaledVector(way, -across.dot(way)).normalize();
 }
 
-function typeInto(edit: Edit | undefined, value: number): ProfileGeometry {
-  const { profile, targets = [], redraw } = edit ?? expect.fail();
-  const typed = applyTypedValue(new Profile(profile), targets, value, false, redraw);
-  return typed?.profile ?? expect.fail();
+function typeInto(edit: Edit = {}, value: number): ProfileGeometry {
+  const object = new Profile(edit.profile ?? expect.fail());
+  return applyTypedValue(object, edit, value, false)?.profile ?? expect.fail();
 }
 
 describe('a dragged edge', () => {

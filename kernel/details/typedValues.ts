@@ -1,8 +1,9 @@
 import { Vector3 } from 'three';
-import type { Mesh, SceneObject } from '../geometry/contracts';
+import type { Geometry, Mesh, SceneObject } from '../geometry/contracts';
 import { isMesh } from '../geometry/isMesh';
+import { cornersOfFace } from '../region/elements';
 import { placeByAngle } from './angles';
-import type { Edit, LengthTarget, MovedVertex, SketchEdit, TypedTarget } from './contracts';
+import type { Edit, LengthTarget, MovedVertex } from './contracts';
 import { placeOnSide } from './crossings';
 import { facesAround } from './elements';
 import { LEAST_DISTANCE } from './offsets';
@@ -33,31 +34,48 @@ function placeInSketch({ vertexData }: LengthTarget, value: number, gap: number,
   });
 }
 
-/** The arrays are copied first, since snapshots hold on to the present ones. */
-function moveInSolid(mesh: Mesh, moved: readonly MovedVertex[]): void {
+const before = [new Vector3(), new Vector3(), new Vector3()];
+const after = [new Vector3(), new Vector3(), new Vector3()];
+
+/** Whether a face, as it is drawn, comes to lie the other way round. */
+function turnsOver(geometry: Geometry, face: number, vertices: ArrayLike<number>): boolean {
+  const [first, ...others] = cornersOfFace(geometry, face);
+  const area = (places: Vector3[], corners: number[], from: ArrayLike<number>) => {
+    for (const [at, corner] of corners.entries()) places[at].fromArray(from, corner * 3);
+    return places[1].sub(places[0]).cross(places[2].sub(places[0]));
+  };
+  return others.slice(1).some((corner, at) => {
+    const triangle = [first, others[at], corner];
+    return area(before, triangle, geometry.getVertices()).dot(area(after, triangle, vertices)) < 0;
+  });
+}
+
+/** The arrays are copied first, since snapshots hold on to the present ones. False when faces would fold over others. */
+function moveInSolid(mesh: Mesh, moved: readonly MovedVertex[]): boolean {
   const { geometry } = mesh;
   const vertices = geometry.getVertices().slice();
   for (const { vertexId, place } of moved) place.toArray(vertices, vertexId * 3);
-  geometry.setVertices(vertices);
   const changed = [...new Set(moved.flatMap(({ vertexId }) => [...facesAround(geometry, vertexId)]))];
+  if (changed.some((face) => turnsOver(geometry, face, vertices))) return false;
+  geometry.setVertices(vertices);
   geometry.updateRenderingBuffers(changed, true);
   geometry.updateFacesAabbAndNormal(changed);
   mesh.computeFaceNormals();
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
-  if (!geometry.areFaceUVsUsed()) return;
+  if (!geometry.areFaceUVsUsed()) return true;
   geometry.setFaceUVs(geometry.getFaceUVs()?.slice());
   geometry.computeUVs(changed, 'Box UV');
+  return true;
 }
 
-/** Moves what the last stroke has added to the typed value. Answers what becomes of a sketch; a solid keeps its own. */
+/** Moves what the last edit has added to the typed value. Answers what else becomes of the object; nothing when refused. */
 export function applyTypedValue(
   object: SceneObject,
-  targets: readonly TypedTarget[],
+  { targets = [], redraw, selectedEdges }: Edit,
   value: number,
   isPercentage: boolean,
-  redraw?: Edit['redraw'],
-): SketchEdit | undefined {
+): Edit | undefined {
   const { geometry } = object;
   const placeOf: PlaceOf = geometry.isMesh()
     ? (vertex) => new Vector3().fromArray(geometry.getVertices(), vertex * 3)
@@ -65,11 +83,8 @@ export function applyTypedValue(
   const placeAll = (place: (target: LengthTarget) => MovedVertex[]) =>
     targets.flatMap((target) => (target.kind === 'angle' ? placeByAngle(target, value, placeOf) : place(target)));
   if (isMesh(object)) {
-    moveInSolid(
-      object,
-      placeAll((target) => placeInSolid(target, value, isPercentage, placeOf)),
-    );
-    return undefined;
+    const moved = placeAll((target) => placeInSolid(target, value, isPercentage, placeOf));
+    return moveInSolid(object, moved) ? { selectedEdges } : undefined;
   }
   const draw = (gap: number) => redraw?.(placeAll((target) => placeInSketch(target, value, gap, placeOf)));
   // On the far side, nothing would be left of the new edge.

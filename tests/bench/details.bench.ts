@@ -35,8 +35,12 @@ describe.each([
   bench('a stroke, from the release to the new geometry', () => buildGeometry(insert().arrays, cube), {
     aim: strokeAim,
   });
-  bench('a typed value', () => applyTypedValue(mesh, [{ kind: 'length', vertexData: placed[0] }], 0.2, false), {
-    aim: aimAtMillion(triangles, 200),
-  });
+  bench(
+    'a typed value',
+    () => applyTypedValue(mesh, { targets: [{ kind: 'length', vertexData: placed[0] }] }, 0.2, false),
+    {
+      aim: aimAtMillion(triangles, 200),
+    },
+  );
   bench('picked edges found again', () => findEdges(mesh, Float64Array.of(0, 0, 0, 1, 0, 0)));
 });

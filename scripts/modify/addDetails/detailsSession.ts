@@ -6,7 +6,6 @@ import type {
   Edit,
   MeasuredValue,
   Stroke,
-  TypedTarget,
 } from '../../../kernel/details/contracts';
 import {
   type EdgeMemory,
@@ -103,9 +102,8 @@ export class DetailsSession {
   /** The same without what the last stroke has added. */
   #olderMemory: EdgeMemory;
   #baseline: DetailSnapshot;
-  /** What a typed value moves, until the next stroke. */
-  #targets: readonly TypedTarget[] = [];
-  #redraw: Edit['redraw'];
+  /** A typed value moves what it has added, until the next stroke. */
+  #lastEdit: Edit | undefined;
   #typedValue = -1;
   #isBusy = false;
   #running: Promise<unknown> = Promise.resolve();
@@ -139,7 +137,7 @@ export class DetailsSession {
       object,
       guides: this.#preview.guides,
       isReady: () => !this.#isBusy,
-      pressed: () => this.#dropTargets(),
+      pressed: () => this.#dropLastEdit(),
     });
     hotKeysService.subscribeForCustomButtonDown(this.#useKey);
     measurementLabelsService.subscribeForLabel1ValueChange(this.#takeTypedValue);
@@ -175,7 +173,7 @@ export class DetailsSession {
   cancelCurrentStroke(): void {
     if (this.#isBusy) return;
     this.#label.disable();
-    this.#dropTargets();
+    this.#dropLastEdit();
     this.#lessons.drop();
     this.details.resetData();
   }
@@ -184,7 +182,7 @@ export class DetailsSession {
   async playAction(): Promise<void> {
     const action = readTaughtAction(this.#object);
     if (!action || this.#isBusy) return;
-    this.#dropTargets();
+    this.#dropLastEdit();
     this.details.press(action.press);
     await this.details.release(action.release);
   }
@@ -212,7 +210,7 @@ export class DetailsSession {
 
   async #run(stroke: Stroke): Promise<void> {
     if (this.#isBusy) return;
-    this.#dropTargets();
+    this.#dropLastEdit();
     const before = readObjectState(this.#object);
     const memory = this.#memory;
     const counts = countElements(this.#object);
@@ -281,7 +279,7 @@ export class DetailsSession {
   }
 
   async #apply(edit: Edit, memory = this.#memory): Promise<void> {
-    const { mesh: arrays, slots, profile, targets = [], redraw, selectedEdges = [] } = edit;
+    const { mesh: arrays, slots, profile, selectedEdges = [] } = edit;
     const object = this.#object;
     if (isMesh(object) && arrays) {
       const parameters = slots?.materialParameters ?? object.getMaterialParameters();
@@ -301,8 +299,7 @@ export class DetailsSession {
     }
     this.#olderMemory = memory;
     this.#memory = joinMemories(memory, rememberEdges(object, selectedEdges));
-    this.#targets = targets;
-    this.#redraw = redraw;
+    this.#lastEdit = edit;
     this.#showObject();
   }
 
@@ -372,9 +369,8 @@ export class DetailsSession {
       box.classList.toggle('highlightTutorialDrawingLabel', isAsked);
   }
 
-  #dropTargets(): void {
-    this.#targets = [];
-    this.#redraw = undefined;
+  #dropLastEdit(): void {
+    this.#lastEdit = undefined;
     this.#typedValue = -1;
   }
 
@@ -403,28 +399,26 @@ export class DetailsSession {
 
   /** Enter: moves what was added last to the typed value. A face that is being drawn goes on. */
   async #takeReturn(typed: number): Promise<void> {
-    if (typed > 0 && this.#targets.length > 0) {
+    if (typed > 0 && this.#lastEdit?.targets?.length) {
       this.#lessons.noteTypedValue(typed, true);
-      await this.#applyTypedValue(typed);
+      await this.#applyTypedValue(this.#lastEdit, typed);
     }
     if (this.details.takeReturn(typed)) {
       if (typed > 0) this.#lessons.noteTypedValue(typed, false);
       this.#label.disable();
-      this.#dropTargets();
+      this.#dropLastEdit();
     } else this.cancelCurrentStroke();
     if (isTutorialPlaying()) Services.tutorialModeService.validateMeasurementValue(this.#label.getLabelId(), typed);
   }
 
-  async #applyTypedValue(value: number): Promise<void> {
-    const object = this.#object;
-    const picked = Services.edgeSelectionService.getEdgeIds().map((edge) => endsInObject(object, edge));
+  async #applyTypedValue(last: Edit, value: number): Promise<void> {
     const isPercentage = this.details.settings.basedOn === 'percentage';
-    const edit = applyTypedValue(object, this.#targets, value, isPercentage, this.#redraw);
-    if (edit) await this.#apply(edit, this.#olderMemory);
-    else {
-      this.#memory = rememberEdges(object, picked);
-      this.#showObject();
+    const edit = applyTypedValue(this.#object, last, value, isPercentage);
+    if (!edit) {
+      warn(WARNINGS.exists);
+      return;
     }
+    await this.#apply(edit, this.#olderMemory);
     this.#record();
   }
 }
