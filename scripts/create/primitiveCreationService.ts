@@ -87,20 +87,12 @@ class PrimitiveCreation implements PrimitiveCreationService {
   readonly #preview = new ShapePreview();
   #undoUsage: UndoRedoOperation | undefined;
   #showOthers: (() => void) | undefined;
-  /** Of the workspace, which grows around large shapes. */
-  #sizeBefore = 0;
-  /** What the shape that is shown has made of that size. */
-  #grown: { from: number; to: number } | undefined;
   #waiting: Request | undefined;
   #building: Promise<void> | undefined;
 
   activate(tool: Tool): void {
     const { undoRedoLogService, mainService, cameraService } = Services;
-    this.#sizeBefore = mainService.getGridSize();
-    this.#undoUsage = undoRedoLogService
-      .beginToolUsageForUndo(tool)
-      .captureCurrentSelection()
-      .captureWorkspaceSize(this.#sizeBefore);
+    this.#undoUsage = undoRedoLogService.beginToolUsageForUndo(tool).captureCurrentSelection();
     cameraService.resetCamera();
     this.#preview.open();
     this.setOtherObjectsTransparency(false);
@@ -159,7 +151,7 @@ class PrimitiveCreation implements PrimitiveCreationService {
       globalThis.reportAppWarning('Preview Mesh not available: Reason the panel is not closed by action.');
       return false;
     }
-    const { threejsService, regionSelectionService } = Services;
+    const { threejsService, regionSelectionService, mainService } = Services;
     let added: SceneObject[];
     try {
       added = await addAllToScene(objects, progress);
@@ -167,8 +159,10 @@ class PrimitiveCreation implements PrimitiveCreationService {
       if (!progress?.aborting) tellFailure('messages/create/addFailed', error);
       return false;
     }
-    const undoUsage = this.#undoUsage;
-    this.#close();
+    const size = mainService.getGridSize();
+    const undoUsage = this.#undoUsage?.captureWorkspaceSize(mainService.withoutLentRoom(size));
+    mainService.enlargeGrid(size);
+    this.discardShape();
     if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
     threejsService.deselectAllObjects();
     for (const object of added) {
@@ -184,17 +178,8 @@ class PrimitiveCreation implements PrimitiveCreationService {
   }
 
   discardShape(): void {
-    const { mainService } = Services;
-    if (this.#sizeBefore && mainService.getGridSize() !== this.#sizeBefore) {
-      mainService.setGridSize(this.#sizeBefore, mainService.getStepValue());
-    }
-    this.#close();
-  }
-
-  #close(): void {
     this.#undoUsage = undefined;
-    this.#sizeBefore = 0;
-    this.#noteRoom(undefined);
+    Services.mainService.takeBackRoom();
     this.#waiting?.answer(null);
     this.#waiting = undefined;
     this.#preview.close();
@@ -214,20 +199,6 @@ class PrimitiveCreation implements PrimitiveCreationService {
     }
   }
 
-  /** The last shape may have been larger than this one, by a slip of the hand; a size that the user has set since stays. */
-  #takeBackRoom(): void {
-    const { mainService } = Services;
-    if (this.#grown?.to === mainService.getGridSize()) {
-      mainService.setGridSize(this.#grown.from, mainService.getStepValue());
-    }
-    this.#noteRoom(undefined);
-  }
-
-  #noteRoom(grown: { from: number; to: number } | undefined): void {
-    this.#grown = grown;
-    Services.mainService.lendRoom(grown);
-  }
-
   async #build({ key, parameters }: Request): Promise<Vector3 | null> {
     const { viewportService, sceneCellBrowserService, mainService } = Services;
     const usage = this.#undoUsage;
@@ -242,10 +213,11 @@ class PrimitiveCreation implements PrimitiveCreationService {
       }
       const layout = await this.#preview.prepare(pieces, parameters);
       if (usage !== this.#undoUsage) return null;
-      this.#takeBackRoom();
+      // The last shape may have been larger than this one, by a slip of the hand.
+      mainService.takeBackRoom();
       const size = mainService.getGridSize();
       const anchor = this.#preview.settle(pieces, layout, parameters);
-      if (mainService.getGridSize() !== size) this.#noteRoom({ from: size, to: mainService.getGridSize() });
+      mainService.lendRoom(size);
       mainService.getSurroundingBox().visible = false;
       return anchor;
     } catch (error) {

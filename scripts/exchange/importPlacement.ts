@@ -43,9 +43,7 @@ function growBy(box: Box3, { geometry, matrixWorld }: SceneObject): void {
 export function fitGrid(extent: number, step: UndoRedoOperation): void {
   const size = Math.min(extent, LARGEST_WORKSPACE);
   const { mainService, corvanePluginService, eventManagerService } = Services;
-  if (!(size > mainService.getGridSize())) return;
-  step.captureWorkspaceSize(mainService.getGridSize());
-  mainService.setGridSize(size, mainService.getStepValue());
+  if (!mainService.enlargeGrid(size, step)) return;
   const settings = corvanePluginService.getPanelSettings('gridSettings');
   settings.size = size;
   corvanePluginService.setPanelSettings('gridSettings', settings);

@@ -70,12 +70,12 @@ function recordAsOneStep(objects: readonly SceneObject[], grid: ContentMetadata[
   regionSelectionService.deselectRegions();
   threejsService.deselectAllObjects();
   threejsService.selectObjects(objects);
-  step.objectsAdded(objects, false).captureWorkspaceSize(mainService.getGridSize());
+  step.objectsAdded(objects, false).captureWorkspaceSize(mainService.withoutLentRoom(mainService.getGridSize()));
   // Measured from the origin: the workspace has to hold that too.
   const box = new Box3().expandByPoint(mainService.getGridOrigin().clone().set(0, 0, 0));
   box.union(threejsService.getObjectsContainerBox(objects));
   threejsService.scaleWorkspaceUsingBBMax(box.getSize(mainService.getGridOrigin().clone()));
-  if (grid?.size && grid.step && mainService.getGridSize() < grid.size) mainService.setGridSize(grid.size, grid.step);
+  if (grid?.size && grid.step) mainService.enlargeGrid(grid.size, undefined, grid.step);
   step.operationCompleted();
 }
 

@@ -177,8 +177,24 @@ export function arrangeWorkspace(
       setGrid(size, step);
       events.gridDimensionChanged(graph.grid);
     },
-    lendRoom(room) {
-      state.lentRoom = room;
+    enlargeGrid(size, undoAction, step = state.stepValue) {
+      const { mainService } = Services;
+      const present = graph.grid.getSize();
+      const own = mainService.withoutLentRoom(present);
+      if (!(size > own)) return false;
+      undoAction?.captureWorkspaceSize(own);
+      if (size > present) mainService.setGridSize(size, step);
+      else state.lentRoom = { from: size, to: present };
+      return true;
+    },
+    lendRoom(from) {
+      state.lentRoom = { from, to: graph.grid.getSize() };
+    },
+    takeBackRoom() {
+      const present = graph.grid.getSize();
+      const own = Services.mainService.withoutLentRoom(present);
+      state.lentRoom = undefined;
+      if (own !== present) Services.mainService.setGridSize(own, state.stepValue);
     },
     withoutLentRoom: (size) => (state.lentRoom?.to === size ? state.lentRoom.from : size),
     getGridSize: () => graph.grid.getSize(),

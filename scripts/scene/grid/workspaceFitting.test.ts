@@ -10,8 +10,8 @@ test.each([
   let size = 101.6;
   const main = {
     getGridSize: () => size,
-    getStepValue: () => 1,
-    setGridSize: (wanted: number) => {
+    withoutLentRoom: (present: number) => present,
+    enlargeGrid: (wanted: number) => {
       size = wanted;
     },
   };

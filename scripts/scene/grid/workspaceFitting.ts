@@ -37,12 +37,9 @@ export class WorkspaceFitting {
     const found = this.#resolve(objects);
     if (found.length === 0) return false;
     const extent = Math.max(...boxAround(found).getSize(new Vector3()).toArray()) - TOLERANCE;
-    const size = this.#main.getGridSize();
+    const size = this.#main.withoutLentRoom(this.#main.getGridSize());
     if (size >= Math.min(LARGEST_WORKSPACE, extent)) return false;
-    const needed = Math.min(LARGEST_WORKSPACE, Math.ceil(extent));
-    undoAction?.captureWorkspaceSize(size);
-    this.#main.setGridSize(needed, this.#main.getStepValue());
-    return true;
+    return this.#main.enlargeGrid(Math.min(LARGEST_WORKSPACE, Math.ceil(extent)), undoAction);
   }
 
   growTo({ x, y, z }: PlainPoint): boolean {
