@@ -1,4 +1,5 @@
 import { MathUtils, Vector3 } from 'three';
+import { LEAST_LENGTH } from '../../base/numbers';
 import type { PlainPoint } from '../../geometry/contracts';
 import type { Transformations } from '../transformations';
 
@@ -34,23 +35,29 @@ export function findTypedDelta(
     case 'flatten':
       shift.set(0, 0, 0);
       return difference.min(new Vector3()).multiplyScalar(0.5);
-    case 'scale': {
-      const factors = set._individualTransformation ? values : findFactors(controller, values, shift);
-      // A size below nothing would turn the selection inside out.
-      return Math.min(factors.x, factors.y, factors.z) < 0 ? undefined : factors;
-    }
+    case 'scale':
+      if (!set._individualTransformation) return findFactors(controller, values, shift);
+      return Math.min(x, y, z) < 0 ? undefined : values;
     default:
       return undefined;
   }
 }
 
-/** What is scaled grows by as much as the shown size does. */
-function findFactors(controller: Transformations, values: Vector3, shift: Vector3): Vector3 {
+/**
+ * What is scaled grows by as much as the shown size does. Undefined below nothing, which would turn it inside out, and
+ * for whole objects at nothing, from which none comes back; what is picked may be levelled.
+ */
+function findFactors(controller: Transformations, values: Vector3, shift: Vector3): Vector3 | undefined {
   const { _scaleTransformation: set, _regionParameters, _surroundingBox } = controller;
   const base = set.hasFrame ? _regionParameters._localSize : _surroundingBox.size();
   if (set._scaleMode === 'percentage') values.multiply(base).divideScalar(100);
   else if (set.hasFrame) values.sub(set.measureSize()).add(base);
   shift.subVectors(values, base).multiplyScalar(0.5);
-  for (const axis of AXES) values[axis] = base[axis] === 0 ? 1 : values[axis] / base[axis];
+  const least = controller.getSelectionMode() === 'object' ? LEAST_LENGTH : 0;
+  for (const axis of AXES) {
+    const isFlat = base[axis] < LEAST_LENGTH;
+    if (!isFlat && values[axis] < least) return undefined;
+    values[axis] = isFlat ? 1 : values[axis] / base[axis];
+  }
   return values;
 }

@@ -1,6 +1,8 @@
 import { Vector3 } from 'three';
 import { EPSILON } from '../../../kernel/base/constants';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
+import type { HandleSet } from '../../../kernel/gizmos/handles/handleSet';
+import { ScaleGizmos } from '../../../kernel/gizmos/handles/scaleGizmos';
 import { finishOriginPick, takeFirstPoint, takeSecondPoint } from '../../../kernel/gizmos/manualPicks';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
@@ -238,6 +240,10 @@ const CENTER: TutorialButton = {
   category: 'transformObject',
 };
 
+/** Parts that are scaled each by itself have no one size that a key could add to. */
+const hasManySizes = (set: HandleSet): boolean =>
+  set instanceof ScaleGizmos && set._individualTransformation && set._scaleMode === 'size';
+
 function createCommands(tools: TransformationTools): TransformationCommands {
   const repeat = async (mode: string, joinsGroup: boolean) => {
     const category = categoryOf(mode);
@@ -274,7 +280,7 @@ function createCommands(tools: TransformationTools): TransformationCommands {
     transformToNewPosition(key) {
       const mode = tools.panel?.mode;
       const set = mode && controllerOf()._modeMap.get(mode);
-      if (!set || controllerOf()._transforming) return false;
+      if (!set || controllerOf()._transforming || hasManySizes(set)) return false;
       if (isTutorialAtWork()) {
         warnAboutTutorial(isTutorialRecorded() ? 'functionalityBlockedByTutorial' : 'optionBlockedByTutorial');
         return false;

@@ -149,11 +149,13 @@ describe('typed values', () => {
     expect(await readCube()).toMatchObject({ box: [-50, 0, -50, 50, 100, 50], steps });
   });
 
-  test('what would change nothing, or lead below nothing, is no step', async () => {
+  test('what would change nothing, or lead to nothing or below, is no step', async () => {
     await editor.page.click('[name="size"]');
     await type('.transformation-panel', 'x', '40');
     const narrow = await readCube();
     expect(narrow).toMatchObject({ box: [-20, 0, -50, 20, 100, 50], steps: steps + 1 });
+    await type('.transformation-panel', 'y', '0');
+    expect(await editor.page.inputValue('.transformation-panel [data-axis="y"] input[type="number"]')).toBe('100');
     await editor.page.evaluate(async () => {
       const { objectTransformationsService: engine } = Corvane.Services;
       await engine.repeatLastTransformationByMode('scale');
