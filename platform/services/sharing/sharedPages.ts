@@ -34,7 +34,7 @@ function describeItem({ name, description, tags, imageUrl }: SharedItem, opening
   const picture = imageUrl && `      <p><img class="shared-picture" src="${toText(imageUrl)}" alt=""></p>\n`;
   const tagLine = tags.length > 0 ? `      <p class="or">${toText(tags.join(', '))}</p>\n` : '';
   return `      <h1>${toText(name)}</h1>
-${picture}      <p>${toText(description)}</p>
+${picture}      <p class="description">${toText(description)}</p>
 ${tagLine}      <p><a class="button main" href="${toText(opening)}">Open in Corvane</a></p>`;
 }
 
