@@ -91,9 +91,12 @@ export function createMarketplace(dataFolder: string, findUser: (token: string) 
   router.use(['/outside-services', '/my-mini-factory', '/getStlFileFromMmf'], createUserCheck(findUser));
 
   router.get('/outside-services', async (_request, response) => {
-    const { marketplace } = await readOutsideSettings(dataFolder);
+    const { marketplace, mail } = await readOutsideSettings(dataFolder);
     const { apiRoot, signInRoot, apiKey } = marketplace ?? {};
-    response.json(marketplace ? { marketplace: { apiRoot, signInRoot, apiKey } } : {});
+    response.json({
+      ...(marketplace && { marketplace: { apiRoot, signInRoot, apiKey } }),
+      ...(mail && { hasMail: true }),
+    });
   });
 
   router.post('/my-mini-factory', json, async ({ body }, response) => {

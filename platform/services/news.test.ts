@@ -68,6 +68,8 @@ test('mail goes out with the key of the operator, and to nobody else', async () 
   expect(sent).toEqual([]);
   const mail = { url: `${root}/send.json`, apiKey: 'key', senderMailAddress: 'a@x', receiverMailAddress: ['b@x'] };
   await writeFile(path.join(dataFolder, 'outside-services.json'), JSON.stringify({ mail }));
+  // So much the page may know.
+  expect(await (await cyd('GET', 'outside-services')).json()).toEqual({ hasMail: true });
   for (const receiver of ['victim@example.com', 'cyd@example.com']) {
     expect((await cyd('POST', 'mail', { ...message, receiver })).status).toBe(403);
   }

@@ -4,3 +4,6 @@ export function withTheme(address: string): string {
   themed.searchParams.set('theme', document.body.classList.contains('dark-mode') ? 'dark' : 'light');
   return themed.href;
 }
+
+export const isOnThisComputer = (address: string): boolean =>
+  ['localhost', '127.0.0.1'].includes(new URL(address, location.href).hostname);

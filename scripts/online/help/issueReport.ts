@@ -1,4 +1,7 @@
+import { isRecord } from '../../../kernel/base/isRecord';
+import { escapeMarkup } from '../../core/escapeMarkup';
 import { Services } from '../../core/services';
+import { isOnThisComputer } from '../../core/siteAddress';
 import { text, warn } from '../../core/texts';
 import { describeUser } from '../../projects/userCard';
 
@@ -47,6 +50,22 @@ function makeLetter({ name, email, message, severity }: ReportData): Record<stri
   };
 }
 
+/** Without a mail service, the program's own server keeps the letter. */
+async function isKeptHere(): Promise<boolean> {
+  const { HttpService, authClient, referencesManager } = Services;
+  const address = referencesManager.resolvePrefixedUrl('~api/outside-services');
+  if (!isOnThisComputer(address)) return false;
+  const answer = await HttpService.getJSON(address, { auth: authClient, useRetry: false });
+  return !(isRecord(answer) && answer.hasMail);
+}
+
+/** The files stay with the letter at the service. */
+function mailLetter(letter: Record<string, unknown>, files: readonly File[]): void {
+  const fields = Object.entries({ ...letter, files: files.map(({ name }) => name).join(', ') });
+  const rows = fields.map(([name, value]) => `<p><b>${name}</b>: ${escapeMarkup(writeField(value ?? ''))}</p>`);
+  Services.emailService.sendMail(String(letter['question']), rows.join(''));
+}
+
 function postLetter(letter: Record<string, unknown>, files: readonly File[]): Promise<unknown> {
   const form = new FormData();
   for (const [name, value] of Object.entries(letter)) {
@@ -65,6 +84,7 @@ export function openReportIssue(): Promise<unknown> {
     reportData: { name: describeUser().name, email, message: '', severity: 'BUG' },
     /** Whoever started without an account has no address yet. */
     isNameless: !email,
+    isKeptHere: false,
     files: { name: '', fileList: [] as File[] },
     cancel: () => dialog.dismiss(false).catch(() => {}),
     fileSelected({ currentTarget: field }: Event) {
@@ -93,7 +113,8 @@ export function openReportIssue(): Promise<unknown> {
         usageMonitor.unableReportIssue(report, error);
         return;
       }
-      blockingService.unblock(text('messages/help/thanks'), 'success');
+      if (!model.isKeptHere) mailLetter(letter, files.fileList);
+      blockingService.unblock(text(model.isKeptHere ? 'messages/help/kept' : 'messages/help/thanks'), 'success');
       usageMonitor.issueReported(report);
       await dialog.close();
     },
@@ -105,6 +126,9 @@ export function openReportIssue(): Promise<unknown> {
     keyboard: false,
     model,
   });
+  isKeptHere().then((isKept) => {
+    model.isKeptHere = isKept;
+  }, globalThis.reportAppWarning);
   return dialog.result.then(
     (value) => value ?? true,
     () => false,

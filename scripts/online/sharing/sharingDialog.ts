@@ -1,4 +1,5 @@
 import { Services } from '../../core/services';
+import { isOnThisComputer } from '../../core/siteAddress';
 import { text, warn } from '../../core/texts';
 import { getDesktopBridge, openOutside, toOutsideAddress } from '../../projects/userCard';
 import { longWork } from '../../tools/longWork';
@@ -55,11 +56,6 @@ async function copyLink(url: string): Promise<boolean> {
   }
 }
 
-const isOnThisComputer = (): boolean => {
-  const website = toOutsideAddress(Services.referencesManager.resolvePrefixedUrl('~website/'));
-  return ['localhost', '127.0.0.1'].includes(new URL(website, location.href).hostname);
-};
-
 /** Asks what to say about an item, publishes it, and hands the user its link. */
 export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>): void {
   const { given, picture, progressText, publish, withdraw } = sharing;
@@ -68,7 +64,7 @@ export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>)
     image: '',
     url: '',
     hasUrl: false,
-    isLocal: isOnThisComputer(),
+    isLocal: isOnThisComputer(toOutsideAddress(Services.referencesManager.resolvePrefixedUrl('~website/'))),
     ...given,
     closePopup: () => dismissQuietly(dialog, false),
     copy: async () => void (await copyLink(model.url)),

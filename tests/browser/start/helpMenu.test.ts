@@ -51,6 +51,7 @@ test('whoever started without an account reports a problem with its files', asyn
     );
   const size = 2 * 1024 * 1024;
   await chooseFromMenu(page, '/help/reportIssue');
+  await page.getByText('The report stays on this computer').waitFor();
   await page.fill('.modal [name=message]', 'It broke');
   await attach(size, size, size);
   await waitForNotice(page, 'must be under 5 MB');
@@ -67,7 +68,7 @@ test('whoever started without an account reports a problem with its files', asyn
   editor.consoleErrors.length = 0;
   // By key: the notices lie over the button.
   await page.press('.modal [name=email]', 'Enter');
-  await waitForNotice(page, 'Thanks for reporting');
+  await waitForNotice(page, 'kept on this computer');
   const folder = path.join(editor.dataFolder, 'messages');
   const names = (await readdir(folder)).sort();
   expect((await readFile(path.join(folder, names[1]))).equals(Buffer.alloc(size, 1))).toBe(true);
