@@ -15,9 +15,9 @@ import { joinCorners, restoreLook } from './simplifiedLook';
 interface AssimpService {
   /**
    * Converts every file whose ending is known; the others lie beside them for the models that name them. The `userData`
-   * of a mesh names its `file`.
+   * of a mesh names its `file`. `requested` gets the names of the files that the models ask for.
    */
-  import(files: FileMap): Promise<ThreeMesh[]>;
+  import(files: FileMap, requested?: Set<string>): Promise<ThreeMesh[]>;
   /** The written files by name; rejects when the format cannot be written. */
   export(meshes: readonly ThreeMesh[], format: string, baseName: string): Promise<FileMap>;
   /** Ends the conversion and the simplification under way; the import they belong to never resolves. */
@@ -68,10 +68,10 @@ class ForeignFiles implements AssimpService {
     this.#dialog = dialog;
   }
 
-  async import(files: FileMap): Promise<ThreeMesh[]> {
+  async import(files: FileMap, requested = new Set<string>()): Promise<ThreeMesh[]> {
     const converted: { file: string; mesh: ThreeMesh }[] = [];
     for (const file of Object.keys(files).filter(isConvertible)) {
-      for (const mesh of await this.#convert(file, files)) converted.push({ file, mesh });
+      for (const mesh of await this.#convert(file, files, requested)) converted.push({ file, mesh });
     }
     const meshes: ThreeMesh[] = [];
     for (const { file, mesh } of converted) {
@@ -103,7 +103,7 @@ class ForeignFiles implements AssimpService {
   }
 
   /** The dialog shows only when it has something to ask or to tell. */
-  #convert(filename: string, files: FileMap): Promise<ThreeMesh[]> {
+  #convert(filename: string, files: FileMap, requested: Set<string>): Promise<ThreeMesh[]> {
     const place = document.createElement('div');
     document.body.append(place);
     const root = createRoot(place);
@@ -117,8 +117,15 @@ class ForeignFiles implements AssimpService {
         this.#closeDialog();
         resolve(objects);
       };
-      const onCancel = () => finish([]);
-      root.render(createElement(this.#dialog.UI, { AssimpImporter, filename, files, onDone: finish, onCancel }));
+      const inputs = {
+        AssimpImporter,
+        filename,
+        files,
+        onRequests: (names: readonly string[]) => names.forEach((name) => void requested.add(name)),
+        onDone: finish,
+        onCancel: () => finish([]),
+      };
+      root.render(createElement(this.#dialog.UI, inputs));
     });
   }
 

@@ -11,6 +11,8 @@ interface ImportDialogInputs {
   AssimpImporter: new () => Importer;
   filename: string;
   files: FileMap;
+  /** Hears which files the model asks for, found or not. */
+  onRequests(names: readonly string[]): void;
   onDone(objects: Mesh[]): void;
   onCancel(): void;
 }
@@ -40,7 +42,7 @@ async function readChosen(chosen: ReadonlyMap<string, File>, paths: readonly str
 }
 
 /** Runs the conversion, and again whenever files are added. */
-function useConversion({ AssimpImporter, filename }: ImportDialogInputs, files: FileMap) {
+function useConversion({ AssimpImporter, filename, onRequests }: ImportDialogInputs, files: FileMap) {
   const [result, setResult] = useState<importDialogResult>();
   useEffect(() => {
     const importer = new AssimpImporter();
@@ -52,14 +54,17 @@ function useConversion({ AssimpImporter, filename }: ImportDialogInputs, files: 
     };
     setResult(undefined);
     importer.import(filename, files).then(
-      (converted) => finish(readResult(converted, files, log)),
+      (converted) => {
+        onRequests(converted.requested_files);
+        finish(readResult(converted, files, log));
+      },
       (error) => finish(makeFailure(error, log)),
     );
     return () => {
       isCurrent = false;
       importer.destructor();
     };
-  }, [AssimpImporter, filename, files]);
+  }, [AssimpImporter, filename, files, onRequests]);
   return [result, setResult] as const;
 }
 

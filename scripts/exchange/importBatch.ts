@@ -66,17 +66,26 @@ function explainRefusal({ name, type }: File): string {
   return text(type.startsWith('image/') ? 'import/picture' : 'import/unknownFormat');
 }
 
-/** Pictures and the like come along with a model; by themselves they hold none. */
-function refuseStrayFiles(batch: ImportBatch, files: readonly File[]): void {
+/** Lists of materials, and pictures also of kinds that the browser doesn't know. */
+const COMPANION = /\.(mtl|material|png|jpe?g|webp|gif|bmp|tga|dds|ktx2?|pcx|tiff?|exr|hdr|psd)$/i;
+
+const mayBelongToModel = ({ name, type }: File) =>
+  isConvertible(name) || COMPANION.test(name) || type.startsWith('image/');
+
+/** Some files only come along with a model; by themselves they hold none. */
+async function refuseStrayFiles(batch: ImportBatch, files: readonly File[]): Promise<void> {
   for (const file of files) {
-    batch.hasFailures = true;
-    tellFailedFile(file.name, explainRefusal(file));
+    await attempt(batch, file, async () => {
+      // Folders look like files, but can't be read.
+      await file.slice(0, 1).arrayBuffer();
+      throw new Error(explainRefusal(file));
+    });
   }
 }
 
 async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Promise<LibraryMesh[]> {
   if (!files.some(({ name }) => isConvertible(name))) {
-    refuseStrayFiles(batch, files);
+    await refuseStrayFiles(batch, files);
     return [];
   }
   const bytes: FileMap = {};
@@ -88,7 +97,11 @@ async function readForeignFiles(batch: ImportBatch, files: readonly File[]): Pro
   );
   if (batch.progress.aborting || Object.keys(bytes).length === 0) return [];
   batch.progress.updateInfiniteProgress(text('import/importing'));
-  const meshes = await Promise.race([Services.assimpService.import(bytes), batch.canceled.then(() => [])]);
+  const requested = new Set<string>();
+  const meshes = await Promise.race([Services.assimpService.import(bytes, requested), batch.canceled.then(() => [])]);
+  if (batch.progress.aborting) return [];
+  const isStray = (file: File) => file.name in bytes && !requested.has(file.name) && !mayBelongToModel(file);
+  await refuseStrayFiles(batch, files.filter(isStray));
   // Its dialogs have told why.
   if (meshes.length === 0 && Object.keys(bytes).some(isConvertible)) batch.hasFailures = true;
   return meshes;

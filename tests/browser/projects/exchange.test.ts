@@ -423,6 +423,14 @@ test('a file without a model is refused with a word about what to do', async () 
   await waitForNotice(page, /PLAN.SVG could not be imported: its ending is known in small letters only/);
   expect(await importFiles({ name: 'group.zip', content: zipSync({ 'Box.stl': makeBoxStl() }) })).toEqual([]);
   await waitForNotice(page, /group.zip could not be imported: it is an archive. Unpack it/);
+  const [model, colors, stray] = ['part.obj', 'colors.dat', 'part.sldprt'].map((name) => ({
+    name,
+    content: 'Bracket',
+  }));
+  model.content = 'mtllib colors.dat\nv 0 0 0\nv 9 0 0\nv 0 9 0\nf 1 2 3';
+  expect(await importFiles(model, colors, stray)).toHaveLength(1);
+  await waitForNotice(page, /part.sldprt could not be imported/);
+  expect(await page.locator('#toast-container').getByText('colors.dat').count()).toBe(0);
 });
 
 test('a huge model grows the workspace only as far as it can be set, and one undo takes both back', async () => {

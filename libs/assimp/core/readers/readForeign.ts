@@ -37,7 +37,7 @@ function findSpelling(modelText: string, name: string): string | undefined {
 
 /**
  * Lets the module ask for files. It asks on suspicion and in lower case: the user hears only of files that the model
- * names.
+ * names, or that are there.
  */
 function makeLookup(bytes: Bytes, companions: Companions) {
   let text: string | undefined;
@@ -46,8 +46,8 @@ function makeLookup(bytes: Bytes, companions: Companions) {
     const name = fileNameOf(path);
     if (!found.has(name)) {
       text ??= new TextDecoder('latin1').decode(bytes);
-      const spelling = findSpelling(text, name);
-      found.set(name, (spelling === undefined ? companions.peek(name) : companions.ask(spelling))?.bytes);
+      const asked = findSpelling(text, name) ?? companions.peek(name)?.name;
+      found.set(name, asked === undefined ? undefined : companions.ask(asked)?.bytes);
     }
     return found.get(name);
   };
