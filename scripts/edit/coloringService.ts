@@ -8,7 +8,7 @@ import { longWork } from '../tools/longWork';
 import { takeKeyboard } from '../ui/dialogs/keyboardHolders';
 import type { ColorChangeData } from '../ui/widgets/colorPicker';
 import { ColorEdit } from './colorEdit';
-import { getSelectionOpacity, setSelectionOpacity } from './opacity';
+import { getSelectionOpacity, hasSelectionOpacity, setSelectionOpacity } from './opacity';
 import { pickedFaces, pickedPoints, regionOwner } from './selectedRegion';
 
 /** Colours and fades what is selected. */
@@ -26,6 +26,8 @@ interface ColoringService {
   getSelectionColorChangedEvent(): Delegate<[]>;
   /** From 0 to 1, as the next one. */
   getSelectionOpacity(): number;
+  /** False as well when only some of what is selected has it. */
+  hasSelectionOpacity(opacity: number): boolean;
   setSelectionOpacity(opacity: number, skipUndo?: boolean): Promise<void> | undefined;
   isOpacityChangeInProgress(): false;
   changeDrawingColor(color: string): void;
@@ -187,6 +189,7 @@ Services.addFactory('coloringService', () => {
     },
     getSelectionColorChangedEvent: () => colorChanged,
     getSelectionOpacity,
+    hasSelectionOpacity,
     setSelectionOpacity: (opacity, skipUndo = false) => setSelectionOpacity(opacity, !skipUndo),
     isOpacityChangeInProgress: () => false,
     changeDrawingColor(text) {

@@ -1,5 +1,6 @@
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
+import { PARAMETER, PARAMETERS_PER_SLOT } from '../../kernel/materials/slotNumbers';
 import { Services } from '../core/services';
 import { longWork } from '../tools/longWork';
 import { ToolBackup, tryChange } from '../tools/toolBackup';
@@ -23,10 +24,13 @@ export function sharesMaterials(mesh: Mesh, faceIds: readonly number[]): boolean
   return slots.some((slot, face) => !picked[face] && pickedSlots[slot] === 1);
 }
 
-function setOpacityOfSlots(mesh: Mesh, faceIds: readonly number[], opacity: number): void {
+function slotsAt(mesh: Mesh, faceIds: readonly number[]): Set<number> {
   const slots = slotsOfFaces(mesh);
-  for (const slot of new Set(faceIds.map((face) => slots[face] ?? 0)))
-    Services.materialService.applyOpacity(mesh, slot, opacity);
+  return new Set(faceIds.map((face) => slots[face] ?? 0));
+}
+
+function setOpacityOfSlots(mesh: Mesh, faceIds: readonly number[], opacity: number): void {
+  for (const slot of slotsAt(mesh, faceIds)) Services.materialService.applyOpacity(mesh, slot, opacity);
 }
 
 const beginStep = (record: boolean) =>
@@ -79,6 +83,31 @@ export function setSelectionOpacity(opacity: number, record: boolean): Promise<v
   return undefined;
 }
 
+const opacitiesOf = (mesh: Mesh, slots: ReadonlySet<number>): number[] =>
+  [...slots].map((slot) => mesh.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER.opacity]);
+
+/** Those of the picked faces; none when there are no such. */
+function listPickedOpacities(): number[] {
+  const owner = regionOwner();
+  return owner && isMesh(owner) ? opacitiesOf(owner, slotsAt(owner, pickedFaces(owner))) : [];
+}
+
+/** The largest of the picked faces, else of the selected objects. */
 export function getSelectionOpacity(): number {
-  return Math.max(0, ...Services.threejsService.getSelectedObjects().map((object) => object.getOpacity()));
+  const picked = listPickedOpacities();
+  const objects = Services.threejsService.getSelectedObjects();
+  return Math.max(0, ...(picked.length > 0 ? picked : objects.map((object) => object.getOpacity())));
+}
+
+/** Whether all that is selected has this opacity, to the nearest percent. */
+export function hasSelectionOpacity(opacity: number): boolean {
+  const picked = listPickedOpacities();
+  const objects = Services.threejsService.getSelectedObjects();
+  const all =
+    picked.length > 0
+      ? picked
+      : objects.flatMap((object) =>
+          isMesh(object) ? opacitiesOf(object, new Set(slotsOfFaces(object))) : object.getOpacity(),
+        );
+  return all.every((one) => Math.round(one * 100) === Math.round(opacity * 100));
 }

@@ -190,8 +190,9 @@ class SelectionLook {
 
   #changeOpacity(typed: unknown): void {
     const value = Number(typed);
+    if (!isAnythingSelected() || Number.isNaN(value) || Services.coloringService.hasSelectionOpacity(value / 100))
+      return;
     const current = readOpacity();
-    if (!isAnythingSelected() || Number.isNaN(value) || value === current) return;
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
     const isRecording = recorder.getTutorialRecordingStatus();
     if (isRecording) recorder.registerSelectionChangeIfNeeded();

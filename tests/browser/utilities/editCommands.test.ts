@@ -310,6 +310,31 @@ test('an opacity that fails on the second object leaves the first as it was, and
   editor.consoleErrors.length = 0;
 });
 
+test('an opacity that only a part of the selection has can be given to all of it, also back to a picked face', async () => {
+  const field = page.locator('#selection-opacity input');
+  const type = async (value: string) => {
+    await field.fill(value);
+    await field.press('Enter');
+  };
+  const readOpacities = () =>
+    page.evaluate(() =>
+      Corvane.Services.threejsService
+        .getSelectedObjects()
+        .filter((object): object is Mesh => object.geometry.isMesh())
+        .map((mesh) => [...mesh.getMaterialParameters()].filter((_, at) => at % 20 === 1)),
+    );
+  await page.evaluate(() => Corvane.Services.threejsService.getSelectedObjects()[1].setOpacity(0.5));
+  await type('100');
+  await expect.poll(readOpacities).toEqual([[1], [1]]);
+  await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
+  await pickFaces(page, [0]);
+  await type('50');
+  await expect.poll(readOpacities).toEqual([[1, 0.5]]);
+  await expect.poll(() => field.inputValue()).toBe('50');
+  await type('100');
+  await expect.poll(readOpacities).toEqual([[1, 1]]);
+});
+
 test('a drag that begins while a copy is still being made waits, and scales the copy', async () => {
   await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
   await startMode(page, 'scale');
