@@ -48,6 +48,7 @@ export class ExtrusionPanel {
       model: (): { macro: ExtrusionMacro; nextOperation: Operation } => this.model,
       valuesChanged: () => this.#macroChanged(),
       listChanged: () => this.#stepsChanged(),
+      macroShown: () => this.#showMacro(),
       distanceLoaded: (distance) => settings.write({ [session.amountName]: distance }),
     });
     this.attachLibrary = macros.attachLibrary;
@@ -158,9 +159,14 @@ export class ExtrusionPanel {
     describeSteps(this.model.macro);
   }
 
+  /** The preview stays: a new step has no values yet, and would only fail. */
   #stepsChanged(): void {
     describeSteps(this.model.macro);
     this.#followTutorial();
+  }
+
+  #showMacro(): void {
+    this.#stepsChanged();
     this.session.applyInteractiveAmounts();
   }
 

@@ -27,6 +27,8 @@ interface MacroListener {
   valuesChanged(): void;
   /** Steps came or went. */
   listChanged(): void;
+  /** Another macro was chosen or loaded. */
+  macroShown(): void;
   distanceLoaded(distance: number): void;
 }
 
@@ -107,7 +109,7 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
         loadingMessageId: 'messages/macros/loadingList/copyOffset',
         blockLoadInTutorials: false,
         fileTool: MACRO_TOOL,
-        macroShown: () => listener.listChanged(),
+        macroShown: () => listener.macroShown(),
       },
     );
   }

@@ -239,6 +239,10 @@ describe('Extrusion and Inset', () => {
     const { name, content } = await readDownload(await downloading);
     const macro = JSON.parse(new TextDecoder().decode(content));
     expect([name, macro.amount, macro.repeat]).toEqual(['My_macro_1.json', 10, 3]);
+    // A new step, which does nothing yet, leaves the preview as it is.
+    await panelButton(page, 'addOption').click();
+    await waitUntilFree(page);
+    await expectVolume(1_245_000);
     const buffer = Buffer.from(JSON.stringify({ ...macro, repeat: 2 }));
     await page.setInputFiles('#macroFileInput', { name, mimeType: 'application/json', buffer });
     await waitForNotice(page, 'Macro "My macro #1" loaded');
