@@ -40,6 +40,7 @@ export const readSketches = (page: Page) =>
       });
       return {
         name,
+        color: geometry.getColor().getHexString(),
         points,
         edges: geometry.getEdges().map(({ a, b }) => [a, b] as const),
         splines: geometry.getSplines().map(({ vertexIds }) => [...vertexIds]),

@@ -1,10 +1,13 @@
+import { Color } from 'three';
 import type { FinishedGeometry } from '../../../kernel/drawing/freehand/finishing';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import type { Geometry } from '../../../kernel/geometry/geometry';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Profile } from '../../../kernel/geometry/profile';
+import type { ProfileGeometry } from '../../../kernel/geometry/sketch/profileGeometry';
 import { Services } from '../../core/services';
 import { takeContent } from '../../edit/objectContent';
+import { readSketchColors } from './sketchColors';
 
 function makeMesh(geometry: Geometry): Mesh {
   const mesh = new Mesh(geometry, []);
@@ -12,11 +15,14 @@ function makeMesh(geometry: Geometry): Mesh {
   return mesh;
 }
 
+function makeSketch(geometry: ProfileGeometry): Profile {
+  geometry.setColor(new Color(readSketchColors().lines));
+  return new Profile(geometry, Services.materialService.prepareShaderMaterialForProfile());
+}
+
 async function build(geometry: FinishedGeometry): Promise<SceneObject> {
-  const { objectInitializationService: names, materialService } = Services;
-  const object = geometry.isMesh()
-    ? makeMesh(geometry)
-    : new Profile(geometry, materialService.prepareShaderMaterialForProfile());
+  const { objectInitializationService: names } = Services;
+  const object = geometry.isMesh() ? makeMesh(geometry) : makeSketch(geometry);
   object.name = geometry.isMesh()
     ? names.getObjectNameByType({ type: 'drawing' })
     : names.generateObjectNameByType('profile');

@@ -20,14 +20,10 @@ import type { PlaneRegistry } from '../planeRegistry';
 import { createDrawingHost } from './drawingHost';
 import { attachDrawingPointer } from './drawingPointer';
 import { createDrawingTutorial } from './drawingTutorial';
+import { readSketchColors } from './sketchColors';
 
 /** Vertices of a mesh, or drawn segments of a sketch, from which on nothing is drawn on an object. */
 const MOST_DETAILS = 500_000;
-const DARK_THEME_COLOR = 0x888888;
-const LIGHT_THEME_COLOR = 0x444444;
-/** Of what is not drawn yet. */
-const DARK_THEME_PREVIEW = 0xdddddd;
-const LIGHT_THEME_PREVIEW = 0x000000;
 
 const sizeOf = ({ geometry }: SceneObject) =>
   geometry.isMesh() ? geometry.getVertexAmount() : geometry.getPositions().length / 6;
@@ -50,7 +46,7 @@ interface SketchBefore {
 /** Keeps the drawing of the 3D sketch, and makes each of its strokes a step of the history. */
 export class SketchEngine {
   drawing: SketchDrawing | undefined;
-  readonly #color = new Color(LIGHT_THEME_COLOR);
+  readonly #color = new Color();
   #operation: UndoRedoOperation | undefined;
   #before: SketchBefore | undefined;
   /** The recording as it was before the clicks of the stroke. */
@@ -119,13 +115,10 @@ export class SketchEngine {
     drawing.mode?.refreshLabels();
   }
 
-  /** New sketches are to be seen on the background. */
   updateDefaultColor(): void {
-    const { themeMode, darkThemeToBackground } = Services.mainService.getGridThemeSettings();
-    const isDark = themeMode === 'dark' && darkThemeToBackground;
-    this.#color.set(isDark ? DARK_THEME_COLOR : LIGHT_THEME_COLOR);
-    if (!this.drawing) return;
-    this.drawing._drawingTools._pathColor = isDark ? DARK_THEME_PREVIEW : LIGHT_THEME_PREVIEW;
+    const { lines, preview } = readSketchColors();
+    this.#color.set(lines);
+    if (this.drawing) this.drawing._drawingTools._pathColor = preview;
   }
 
   /** The user picked a colour while nothing was selected. */

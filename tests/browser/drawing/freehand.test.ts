@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { typeValues } from '../../drawingHands';
+import { readSketches, typeValues } from '../../drawingHands';
 import { countUndoSteps, listScene, undo, waitForNotice } from '../../exchangeHands';
 import { aimAt, chooseFreehandTool, chooseWay, openFreehand, readDrawing, showPlanes } from '../../freehandHands';
 import { applyTool, flipSetting, panelButton, startAfresh, typeSetting } from '../../modellingHands';
@@ -76,7 +76,7 @@ test('a ring, with its hole filled, without a lid, and flat', async () => {
     await typeSetting(page, 'height', 0);
   });
   expect(sketch).toEqual([]);
-  expect((await listScene(page))[0].name).toMatch(/^profile_/);
+  expect(await readSketches(page)).toMatchObject([{ name: expect.stringMatching(/^profile_/), color: '888888' }]);
 });
 
 test('a rectangle ends at the border of the workspace, and a pattern fills it, but leaves letters whole', async () => {

@@ -46,6 +46,8 @@ test('lines snap to the grid, go on after an undo, and close on their first poin
   await draw(page, [2, 0, 3], [98, 0, -2], [103, 0, 99], [1, 0, 1]);
   const closed = {
     name: 'profile_1',
+    // Also the first one of a start is to be seen on the dark floor.
+    color: '888888',
     points: [
       [0, 0, 0],
       [100, 0, 0],
@@ -58,12 +60,6 @@ test('lines snap to the grid, go on after an undo, and close on their first poin
     ],
   };
   expect([await countUndoSteps(page), await readSketches(page)]).toMatchObject([3, [closed]]);
-  // Also the first one of a start is to be seen on the dark floor.
-  const color = await page.evaluate(() => {
-    const [{ geometry }] = Corvane.Services.threejsService.getAllRealObjects();
-    return geometry.isMesh() ? undefined : geometry.getColor().getHexString();
-  });
-  expect(color).toBe('888888');
   await expect.poll(() => page.locator('.scene-object-details').allTextContents()).toEqual(['profile · 3 edges']);
   await undo(page);
   await undo(page);
