@@ -82,13 +82,13 @@ class FreehandEngine {
     drawing.target.updateEraserShapeOpacity(fill.holes);
   }
 
-  /** The stroke in progress ends with the settings that it was drawn with. */
+  /** The stroke in progress ends. */
   setParameters(parameters: DrawingParameters): void {
     const { drawing } = this;
     if (!drawing) return;
-    drawing.mode?.cancelCurrentStroke();
     drawing.setParameters(parameters);
     this.updatePattern();
+    drawing.mode?.cancelCurrentStroke();
     drawing.mode?.showPreview();
   }
 

@@ -79,6 +79,15 @@ test('a ring, with its hole filled, without a lid, and flat', async () => {
   expect(await readSketches(page)).toMatchObject([{ name: expect.stringMatching(/^profile_/), color: '888888' }]);
 });
 
+test('the boxes beside the pointer go and come at once with "Measurements"', async () => {
+  await openFreehand(page, 'lineDrawing');
+  const length = page.locator('#drawinglabel1');
+  for (const state of ['hidden', 'visible'] as const) {
+    await flipSetting(page, 'measurements');
+    await length.waitFor({ state });
+  }
+});
+
 test('a rectangle ends at the border of the workspace, and a pattern fills it, but leaves letters whole', async () => {
   await openFreehand(page, 'rectangleDrawing');
   await typeShape([-200, 0, 0], 400, 400);
