@@ -149,9 +149,12 @@ export abstract class Drawing extends HiddenObject3D {
     return this.preview.mirror;
   }
 
+  /** A stroke ends with the symmetry that it was drawn with: its next points would lack their image. */
   setSymmetry(settings: DrawingSymmetrySettings): void {
+    const axis = this.mirror?.axis;
     this.#symmetry = settings;
     this.updateMirror();
+    if (this.mirror?.axis !== axis && this.mode?._lastPoint) this.#dropStroke();
   }
 
   setParameters(parameters: DrawingParameters): void {
@@ -425,9 +428,7 @@ export abstract class Drawing extends HiddenObject3D {
   /** A lesson is told before the history takes note. */
   cancelStroke(tell?: () => void): void {
     tell?.();
-    this.#isPressed = false;
-    this.mode?.cancelCurrentStroke();
-    this.updateDrawingPlanes();
+    this.#dropStroke();
   }
 
   showPointLabel(caption: PointCaption, isOpen: boolean): void {
@@ -456,6 +457,12 @@ export abstract class Drawing extends HiddenObject3D {
   protected updateMirror(): void {
     const { symmetry, symmetryAxis } = this.#symmetry;
     this.preview.mirror = symmetry && !this.isOnObject ? new Mirror(symmetryAxis, this._gridSize) : null;
+  }
+
+  #dropStroke(): void {
+    this.#isPressed = false;
+    this.mode?.cancelCurrentStroke();
+    this.updateDrawingPlanes();
   }
 
   /** What was written half way is taken back, and the next stroke begins anew. */

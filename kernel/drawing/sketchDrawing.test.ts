@@ -94,6 +94,30 @@ describe('lines', () => {
     expect(edges().length).toBe(4);
   });
 
+  test.each<DrawingModeId>(['lineDrawing', 'splineDrawing'])(
+    '%s: a change of symmetry ends it, and an undo goes on from it only with the symmetry that it had',
+    (mode) => {
+      const { click, drawing, geometry, points } = startSketch(mode);
+      const setSymmetry = (symmetry: boolean) => drawing.setSymmetry({ symmetry, symmetryAxis: 'x' });
+      const isOpenAfterUndo = () => {
+        drawing.updatePrevDataFromGeometry();
+        return drawing.mode?._lastPoint !== null;
+      };
+      click([20, 0], [40, 0]);
+      setSymmetry(false);
+      expect(drawing.mode?._lastPoint).not.toBeNull();
+      setSymmetry(true);
+      expect(isOpenAfterUndo()).toBe(false);
+      setSymmetry(false);
+      expect(isOpenAfterUndo()).toBe(true);
+      setSymmetry(true);
+      click([40, 40], [60, 40]);
+      expect(points().map(([x]) => x)).toEqual([20, 40, 40, 60, -40, -60]);
+      expect(geometry().getEdgeAmount() + geometry().getSplineAmount()).toBe(3);
+      expect(isOpenAfterUndo()).toBe(true);
+    },
+  );
+
   test('with symmetry, each point of a slowly dragged spline has its image', () => {
     const { drawing, geometry, points } = startSketch('splineDrawing');
     drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });

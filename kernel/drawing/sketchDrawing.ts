@@ -1,5 +1,5 @@
 import { Color, type Object3D, Vector3 } from 'three';
-import type { Mesh, SceneObject } from '../geometry/contracts';
+import type { Mesh, ProfileGeometry, SceneObject } from '../geometry/contracts';
 import type { Profile } from '../geometry/profile';
 import { MarkerPoints } from '../gizmos/markers/markerPoints';
 import { isSceneObject } from '../gizmos/snapping/hoverSnap';
@@ -32,6 +32,8 @@ const UP = new Vector3(0, 1, 0);
 const LINE_REACH = 7;
 const SAME_PLACE = 0.001;
 const IN_PLANE = 0.05;
+/** Vertices nearby draw an image away from its place. */
+const NEAR_IMAGE = 5;
 const SELECTED = new Color(0xffff00);
 const UNSELECTED = new Color(0x000000);
 const VERTEX_SIZE = 6;
@@ -188,7 +190,7 @@ export class SketchDrawing extends Drawing {
     super.cancelStroke();
     const { geometry } = this.getActiveProfile();
     const mode = geometry._lastMode && this._modeMap[geometry._lastMode];
-    if (!(mode instanceof PathMode)) return;
+    if (!(mode instanceof PathMode) || !this.#hasSymmetryOf(geometry)) return;
     const find = (point: Vector3 | null) => (point && this.target.checkForCloseVertex(point, SAME_PLACE)) ?? null;
     const last = find(geometry._lastPoint);
     mode.continueFrom(last, last && find(geometry._prevPoint), last && find(geometry._lastSymmetricalPoint));
@@ -197,6 +199,13 @@ export class SketchDrawing extends Drawing {
     if (splines.length === 0) mode.drawNewSplineFromLastPoint(last);
     else if (this.mirror && splines.length > 1) this.target.continueSplines(splines.at(-2), splines.at(-1));
     else this.target.continueSplines(splines.at(-1), undefined);
+  }
+
+  /** The latest stroke was drawn with the symmetry that is on now. */
+  #hasSymmetryOf({ _lastPoint, _lastSymmetricalPoint }: ProfileGeometry): boolean {
+    const image = _lastPoint && this.mirror?.getSymmetricalPoint(_lastPoint);
+    if (!image || !_lastSymmetricalPoint) return !image === !_lastSymmetricalPoint;
+    return image.distanceTo(_lastSymmetricalPoint) < NEAR_IMAGE;
   }
 
   // Vertices of the other sketches

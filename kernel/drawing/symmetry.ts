@@ -4,14 +4,14 @@ import { type PathSet, toPathPoint } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
 import type { DrawingSymmetrySettings } from './contracts';
 
-type Axis = DrawingSymmetrySettings['symmetryAxis'];
+export type Axis = DrawingSymmetrySettings['symmetryAxis'];
 
 const place = new Vector3();
 
 /** Mirrors what is drawn. The workspace stands on the floor, so heights mirror at its middle. */
 export class Mirror {
   constructor(
-    private readonly axis: Axis,
+    readonly axis: Axis,
     private readonly gridSize: number,
   ) {}
 

@@ -59,7 +59,7 @@ interface RunningDrawingMembers {
   /** Reads the visible objects, which are drawn on and snapped to. */
   setIntersectionArray(isFreehand?: boolean): void;
   setSnapSettings(isFreehand: boolean, settings: DrawingSnapSettings): void;
-  setSymmetrySettings(isFreehand: boolean, settings: DrawingSymmetrySettings, dropsStroke?: boolean): void;
+  setSymmetrySettings(isFreehand: boolean, settings: DrawingSymmetrySettings): void;
   setFont(isFreehand: boolean, id: string): void;
   getLastUsedFont(isFreehand: boolean): string;
   setShiftButtonStatus(isPressed: boolean, isFreehand?: boolean): void;
@@ -259,11 +259,7 @@ function runSketch(engine: SketchEngine): RunningDrawingMembers & SketchMembers 
       drawing.snapSettings = settings;
       if (!isFreehand) engine.showVertices();
     },
-    setSymmetrySettings(isFreehand, settings, dropsStroke) {
-      const drawing = of(isFreehand);
-      drawing?.setSymmetry(settings);
-      if (dropsStroke) drawing?.cancelStroke();
-    },
+    setSymmetrySettings: (isFreehand, settings) => of(isFreehand)?.setSymmetry(settings),
     setFont(isFreehand, id) {
       Services.fontStore.setLastUsedFont(isFreehand, id);
       const drawing = of(isFreehand);

@@ -178,6 +178,7 @@ export class FreehandDrawing extends Drawing {
       ...this.target.pack(),
       mode: this._mode,
       isErasing: this.parameters.erase === true,
+      mirrorAxis: this.mirror?.axis,
       prevPointData,
       selection: this.#isUpdating ? [...this.update._selectedPoints] : [],
       toldSelection: this.update._prevSelectedPoints,
@@ -192,7 +193,10 @@ export class FreehandDrawing extends Drawing {
     if (this.#isUpdating) this.update.updateSelectionFromUndoRedo(snapshot);
     else {
       mode?.updatePreview();
-      const isSameWay = snapshot.mode === this._mode && snapshot.isErasing === (this.parameters.erase === true);
+      const isSameWay =
+        snapshot.mode === this._mode &&
+        snapshot.isErasing === (this.parameters.erase === true) &&
+        snapshot.mirrorAxis === this.mirror?.axis;
       if (isSameWay && snapshot.prevPointData) this.#continueFrom(snapshot.prevPointData);
       mode?.showPreview();
     }

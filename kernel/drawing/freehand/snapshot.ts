@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { ProfileEdge, ProfileSpline, ProfileVertex } from '../../geometry/sketch/profileElements';
 import type { DrawingModeId } from '../contracts';
+import type { Axis } from '../symmetry';
 import { type Lines, makeSheet, type Sheet } from './sheets';
 
 type Numbers = Float64Array | Int32Array | Uint32Array;
@@ -49,6 +50,8 @@ export interface BrushState {
 export interface DrawingSnapshot extends SheetLists {
   mode: DrawingModeId;
   isErasing: boolean;
+  /** Of the symmetry, while it is on. */
+  mirrorAxis: Axis | undefined;
   prevPointData: ChainState | BrushState | null;
   /** Numbers of the points that are selected to be moved. */
   selection: readonly number[];

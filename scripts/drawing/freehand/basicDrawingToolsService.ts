@@ -58,8 +58,9 @@ export class FreehandTool implements ToolImplementation {
 
   constructor() {
     this.settings.onChange = () => {
-      this.applySettings();
+      // A lesson may take the change back: until then nothing of the stroke in progress is given up for it.
       this.#tutorial?.changed();
+      this.applySettings();
     };
   }
 

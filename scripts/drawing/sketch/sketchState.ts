@@ -63,4 +63,6 @@ export async function restoreSketchState(sketch: SketchTool, state: SketchState)
   drawingService.updateDrawingPlanes(false);
   const active = Drawing.getLastUsedTool();
   if (active) sketch.parametersUpdated(active);
+  // A stroke goes on only with the symmetry that it was drawn with, which is back by now.
+  drawingService.undoRedoUsed();
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { draw, typeValues } from '../../drawingHands';
 import { aimAt, chooseFreehandTool, chooseWay, openFreehand } from '../../freehandHands';
-import { panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
+import { flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint, dragThrough, type WorldPoint } from '../../pickingHands';
 import { dropShape, listRecordedSteps, proveLesson, waitForRest } from '../../tutorialHands';
@@ -87,7 +87,10 @@ test('outlines of every kind, and that of a shape from the list', async () => {
   };
   await proveLesson(page, async () => {
     await dropShape(page, 'cylinder', [-150, 0, -100]);
-    await openFreehand(page);
+    await openFreehand(page, 'lineDrawing');
+    await draw(page, [150, 0, 0], [200, 0, 0]);
+    await flipSetting(page, 'symmetry');
+    await waitForRest(page);
     for (const [tool, points] of Object.entries(outlines)) {
       await chooseFreehandTool(page, tool);
       await draw(page, ...points);

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { chooseSketchMode, draw, openSketch, openSketchSection, typeValues } from '../../drawingHands';
 import { countUndoSteps, undo } from '../../exchangeHands';
 import { fillControl } from '../../learnerHands';
-import { waitForToolbar } from '../../modellingHands';
+import { flipSetting, waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint, hoverPoint, type WorldPoint } from '../../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
@@ -38,6 +38,9 @@ test('a typed line and an arc are the same from wherever the learner looks', asy
     await waitForRest(page);
     await fillControl(page, edges, 2);
     await draw(page, [-100, 0, 100], [0, 0, 100]);
+    await flipSetting(page, 'symmetry');
+    await waitForRest(page);
+    await draw(page, [-150, 0, -50], [-100, 0, -50]);
     await page.keyboard.press('Escape');
     await waitForRest(page);
     await chooseSketchMode(page, 'arcDrawing');
