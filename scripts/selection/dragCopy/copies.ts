@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three';
+import { Box3, Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
@@ -7,6 +7,7 @@ import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import type { CopyRecord } from '../../scene/objects/objectCopying';
 import { longWork } from '../../tools/longWork';
 import { listSelectedInTutorialOrder } from '../../tools/tutorialGate';
+import { measureExactly } from '../../transform/exactBox';
 
 const QUIET_TIME = 1000;
 
@@ -35,6 +36,8 @@ export class Copies {
   readonly #action = Services.undoRedoLogService.beginActionForUndo('dragCopy').captureCurrentSelection();
   readonly #known = new Set(Services.threejsService.getAllRealObjects());
   #copies: { object: SceneObject; base: Vector3 }[] = [];
+  /** Around all of them, where they were made. */
+  #box = new Box3();
   #delta: PlainPoint = { x: 0, y: 0, z: 0 };
 
   constructor() {
@@ -57,17 +60,14 @@ export class Copies {
     return longWork({ ...work, run: () => this.#making, restore: () => this.discard() }).catch(() => false);
   }
 
-  /** Also for copies that are still on their way. */
+  /** As far as the workspace lets them all go. Also for copies that are still on their way. */
   moveBy(delta: PlainPoint): void {
     const workspace = Services.mainService.getWorldAlignBox();
     this.#delta = delta;
+    const way = new Vector3().copy(delta);
+    way.min(workspace.max.sub(this.#box.max)).max(workspace.min.sub(this.#box.min));
     for (const { object, base } of this.#copies) {
-      const { position, geometry } = object;
-      position.copy(base).add(delta);
-      if (geometry.boundingBox) {
-        position.min(workspace.max.clone().sub(geometry.boundingBox.max));
-        position.max(workspace.min.clone().sub(geometry.boundingBox.min));
-      }
+      object.position.copy(base).add(way);
       object.updateMatrixWorld(true);
     }
   }
@@ -101,6 +101,7 @@ export class Copies {
     const records = await copySelected(this.#action);
     const objects = records.flatMap(({ uuid }) => Services.threejsService.getObjectByUUID(uuid) ?? []);
     this.#copies = objects.map((object) => ({ object, base: object.position.clone() }));
+    this.#box = measureExactly(objects);
     this.moveBy(this.#delta);
     return objects.length > 0;
   }

@@ -286,6 +286,19 @@ describe('a drag with Alt', () => {
     await expectPicked({ faces: 1 });
   });
 
+  test('keeps the distances of objects that are copied together, also at a wall', async () => {
+    await setScene(page, { at: [-170, 50, 0] }, { at: [-290, 50, 0] });
+    await waitForRest(page);
+    await dragThrough(
+      page,
+      [-170, -220, -267].map((x): WorldPoint => [x, 100, 0]),
+      { button: 'left', key: 'Alt' },
+    );
+    const copy = { selected: true };
+    await expectObjects({}, {}, { ...copy, place: [-180, 50, 0] }, { ...copy, place: [-300, 50, 0] });
+    await waitForRest(page);
+  });
+
   test('goes on while slow copies are made: their dialog waits for the release', async () => {
     await setScene(page, {});
     const finishCopying = await page.evaluateHandle(() => {
