@@ -26,3 +26,12 @@ test.each<[SideUnit, number, number]>([
   expect(scale.toOffsets({ low, high })).toEqual(close(4, -5));
   expect(Object.values(scale.convert({ low: 4, high: 15 }, new BoxScale(20, 'mm')))).toEqual(close(low, high));
 });
+
+test.each<[SideUnit, number, number]>([
+  ['mm', 12.7, 20],
+  ['in', 0.5, 20 / 25.4],
+  ['percent', 50, 2000 / 25.4],
+])('sides stand where their values say, also where no whole number is the end: %s', (unit, low, high) => {
+  const offsets = new BoxScale(25.4, unit).toOffsets({ low, high });
+  expect(offsets).toEqual([expect.closeTo(12.7, 6), expect.closeTo(-5.4, 6)]);
+});

@@ -27,8 +27,8 @@ export class BoxScale {
 
   /** A side at its slider's end has not moved, however that end was rounded. */
   toOffsets({ low, high }: Sides): [low: number, high: number] {
-    const fromEnd = high >= this.limit ? 0 : Math.min(this.#toMillimetres(high) - roundUp(this.#extent), 0);
-    return [this.#toMillimetres(low), fromEnd];
+    const fromEnd = high >= this.limit ? 0 : Math.min(this.#toMillimetres(high) - this.#extent, 0);
+    return [Math.min(this.#toMillimetres(low), this.#extent), fromEnd];
   }
 
   fromOffsets(low: number, high: number): Sides {
@@ -36,8 +36,10 @@ export class BoxScale {
     if (this.#unit === 'percent') {
       return { low: roundUp((low * 100) / this.#extent), high: roundUp(100 + (high * 100) / this.#extent) };
     }
-    const fromLow = this.#fromMillimetres(roundUp(this.#extent) + high);
-    return { low: this.#fromMillimetres(low), high: high === 0 ? this.limit : fromLow };
+    return {
+      low: this.#fromMillimetres(low),
+      high: high === 0 ? this.limit : this.#fromMillimetres(this.#extent + high),
+    };
   }
 
   /** The same sides as another scale of this axis shows them. */
@@ -48,12 +50,12 @@ export class BoxScale {
   }
 
   #toMillimetres(value: number): number {
-    if (this.#unit === 'percent') return (roundUp(this.#extent) * value) / 100;
+    if (this.#unit === 'percent') return (this.#extent * value) / 100;
     return this.#unit === 'in' ? value * MILLIMETRES_PER_INCH : value;
   }
 
   #fromMillimetres(length: number): number {
-    if (this.#unit === 'percent') return this.limit === 0 ? 0 : (100 * length) / roundUp(this.#extent);
+    if (this.#unit === 'percent') return this.limit === 0 ? 0 : (100 * length) / this.#extent;
     return this.#unit === 'in' ? length * INCHES_PER_MILLIMETRE : length;
   }
 }
