@@ -63,6 +63,13 @@ export function holdOrigin(controller: Transformations, objects: readonly SceneO
   };
 }
 
+/** Handles that were placed by hand, and have stood by the box since, go back: to their spot, wherever that is now. */
+export function returnOrigin(controller: Transformations, objects: readonly SceneObject[]): void {
+  if (controller._manualPositionEnabled) return;
+  controller._manualPositionEnabled = true;
+  bringOrigin(controller, refindPlace(controller, objects) ?? controller._manualOrgin);
+}
+
 /** For objects that were turned or stretched: only a spot of theirs says where the handles belong. */
 export function refindOrigin(controller: Transformations, objects: readonly SceneObject[]): void {
   const place = controller._manualPositionEnabled && refindPlace(controller, objects);

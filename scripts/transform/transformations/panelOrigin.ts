@@ -1,4 +1,5 @@
 import type { HandleSet } from '../../../kernel/gizmos/handles/handleSet';
+import { returnOrigin } from '../../../kernel/gizmos/heldOrigin';
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
 import { updateRecordedDefaults } from '../stepParameters';
@@ -20,6 +21,11 @@ const makeChoices = (kind: string, values: readonly string[]): Choice[] =>
     highlighted: false,
   }));
 
+interface Origin {
+  layer: string;
+  position: string;
+}
+
 /** The part of a panel that says where in the selection's box the gizmo stands. */
 export abstract class PanelOrigin extends PanelPicks {
   readonly originLayers = makeChoices('layers', LAYERS);
@@ -29,7 +35,8 @@ export abstract class PanelOrigin extends PanelPicks {
   originLayer: string;
   originPosition: string;
   /** What the choice goes back to. */
-  #kept: { layer: string; position: string };
+  #kept: Origin;
+  #borrowed: Origin | undefined;
 
   constructor(tool: Tool, set: HandleSet) {
     super(tool, set);
@@ -60,18 +67,31 @@ export abstract class PanelOrigin extends PanelPicks {
   }
 
   keepOrigin(): void {
+    this.#borrowed = undefined;
     this.#kept = { layer: this.originLayer, position: this.originPosition };
   }
 
   restoreOrigin(): void {
-    this.showOrigin(this.#kept.layer, this.#kept.position);
-    this.#apply();
+    const { layer, position } = this.#borrowed ?? this.#kept;
+    this.showOrigin(layer, position);
+    if (layer !== 'none' || position !== 'none') {
+      this.#apply();
+      return;
+    }
+    returnOrigin(Services.mainService.getTransformations(), Services.threejsService.getSelectedObjects());
+    this.measureAgain();
+    updateRecordedDefaults({ originLayer: layer, originPosition: position });
   }
 
-  /** Until it is given back. */
+  /** Until it is given back, or the user chooses another. */
   protected borrowOrigin(layer: string, position: string): void {
-    this.showOrigin(layer, position);
-    this.#apply();
+    this.#borrowed = { layer, position };
+    this.restoreOrigin();
+  }
+
+  protected giveOriginBack(): void {
+    this.#borrowed = undefined;
+    this.restoreOrigin();
   }
 
   /** The gizmo goes back to the box, to the place that it had there before. */

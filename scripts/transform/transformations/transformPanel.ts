@@ -263,7 +263,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     if (!this.#isToggleAllowed('dynamicOrigin')) return;
     Services.mainService.getTransformations()._bendTransformation.setDynamicOrigin(this.dynamicOrigin);
     if (this.dynamicOrigin) this.borrowOrigin('middle', 'center');
-    else this.restoreOrigin();
+    else this.giveOriginBack();
   };
 
   bendingPlaneChanged = (): void => {

@@ -102,6 +102,17 @@ test('a click beside everything asks nothing, and the gizmo waits for the next s
   await expectState({ gizmo: [0, 0, 0], tool: 'move' });
 });
 
+test('a gizmo that was placed by hand goes back to its place after a dynamic origin', async () => {
+  await open('Bend');
+  await page.click('[name="pickOrigin"]');
+  await clickPlace([48, 99, 50]);
+  const dynamicOrigin = page.locator('[data-setting="dynamicOrigin"]');
+  await dynamicOrigin.click();
+  await expectState({ gizmo: [0, 50, 0] });
+  await dynamicOrigin.click();
+  await expectState({ gizmo: [50, 100, 50] });
+});
+
 test('the gizmo is placed on a corner by hand, and its direction drawn along an edge', async () => {
   await open('Move');
   await page.click('[name="pickOrigin"]');
