@@ -235,9 +235,7 @@ export class BrowsableListPanel {
   addNewFolder = (): void => this.manageFolder('Add');
 
   #manageClicked(event: Event, action: FolderAction): void {
-    const { value = '', name = '' } = clickedData(event);
-    this.selectedFolder = value;
-    this.currentFolderName = name;
+    this.openFolder(clickedData(event));
     this.manageFolder(action);
   }
 
