@@ -197,8 +197,11 @@ export class SketchTool implements ToolImplementation {
       if (this.#isRunning()) drawingService.activeProfileNeedsUdpate();
       this.panel?.refreshProfiles();
     });
-    events.Central.PickingModeChanged.subscribe(SUBSCRIBER, (mode) => {
-      if (mode !== 'findObject' && this.#isRunning()) void toolsAPI.dynamicTransform.tryPause();
+    events.Central.PickingModeChanged.subscribe(SUBSCRIBER, async (mode) => {
+      if (mode === 'findObject' || !this.#isRunning()) return;
+      await toolsAPI.dynamicTransform.tryPause();
+      // A recording does not listen to this signal while a sketch is drawn.
+      Services.tutorialRecordService.pickingModeChanged();
     });
     events.Central.UndoRedoUsed.subscribe(SUBSCRIBER, () => drawingService.undoRedoUsed());
     events.Central.CancelToolStroke.subscribe(SUBSCRIBER, () => drawingService.undoCurrentStroke());

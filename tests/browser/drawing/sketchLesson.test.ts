@@ -4,8 +4,8 @@ import { countUndoSteps, undo } from '../../exchangeHands';
 import { fillControl } from '../../learnerHands';
 import { flipSetting, waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { clickPoint, hoverPoint, type WorldPoint } from '../../pickingHands';
-import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
+import { chooseMode, clickPoint, hoverPoint, type WorldPoint } from '../../pickingHands';
+import { answer, chooseFromMenu, dropShape, proveLesson, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -124,6 +124,20 @@ test('a lesson teaches outlines of every kind, another sketch, a stroke taken ba
     await fillControl(page, page.locator('[data-setting="smoothness"]'), 2);
     await drawOutline('textDrawing', [0, 0, -150], [100, 0, -150]);
     await page.click('.close-link:visible');
+    await waitForRest(page);
+  });
+});
+
+test('a lesson teaches to leave a sketch for the faces of a solid', async () => {
+  const { page } = editor;
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await openSketch(page);
+    await chooseMode(page, 'face');
+    await waitForRest(page);
+    await clickPoint(page, [0, 100, 0]);
+    await chooseFromMenu(page, '/edit/delete');
+    await answer(page, 'Yes');
     await waitForRest(page);
   });
 });
