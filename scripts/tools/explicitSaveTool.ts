@@ -2,6 +2,7 @@ import type { RenderingMode } from '../../kernel/base/constants';
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { AddToSceneOptions } from '../scene/objects/objectAdding';
+import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
 import type { WorkProgress } from './longWork';
 import type { ObjectBackup } from './objectBackup';
 import type { Tool } from './tool';
@@ -9,7 +10,7 @@ import type { ToolImplementation } from './toolImplementation';
 import type { ToolPanelMembers } from './toolPanel';
 import { Session } from './toolSession';
 import type { TutorialFields } from './tutorialGate';
-import type { TutorialMarks } from './tutorialSettings';
+import { describeStart, recordOpening, type TutorialMarks, takeBackRecording } from './tutorialSettings';
 
 /** One object of the tool, with the geometry that it had and the regions that were picked when the tool opened. */
 export type ToolTarget = Pick<ObjectBackup, 'object' | 'original' | 'region' | 'editableGeometry'>;
@@ -54,6 +55,8 @@ export interface ToolSession<Settings> {
   readonly targets: readonly ToolTarget[];
   /** The one that is shown. */
   readonly result: ToolResult | undefined;
+  /** The recording of a lesson as it was before the tool, where that writes steps while it is open. */
+  readonly tutorialData: TutorialSnapshot | undefined;
   /** For the handlers of held settings: asks a playing tutorial, previews, and records the stroke. */
   settingsChanged(): Promise<void>;
   /** After a pick in the view has changed settings along with it: a playing tutorial, which asked for that, leaves them. */
@@ -113,6 +116,8 @@ export interface ExplicitSaveToolDefinition<Settings extends object> {
   /** What a stroke keeps, where the settings are not all of it. It is stored: plain data only. */
   snapshot?: { take(): unknown; restore(snapshot: unknown): unknown };
   tutorial?: TutorialMarks;
+  /** For tools that write steps of a lesson while they are open: the category of the first, which says so. */
+  recordedAs?: string;
   texts?: ToolTexts;
   /** False refuses Apply; tell the user why. */
   mayApply?(session: ToolSession<Settings>): boolean | Promise<boolean>;
@@ -139,6 +144,7 @@ export interface ExplicitSaveTool<Settings> extends ToolImplementation {
 export function createExplicitSaveTool<Settings extends object = Record<string, unknown>>(
   definition: ExplicitSaveToolDefinition<Settings>,
 ): ExplicitSaveTool<Settings> {
+  const { recordedAs } = definition;
   let session: Session<Settings> | undefined;
 
   const end = async (ended: Session<Settings> | undefined) => {
@@ -151,6 +157,7 @@ export function createExplicitSaveTool<Settings extends object = Record<string, 
     const cancelled = session;
     await cancelled?.cancel();
     await end(cancelled);
+    await takeBackRecording(cancelled?.tutorialData);
   };
   const replay = (_tool: Tool, _stroke: unknown, data: unknown) => session?.replay(data);
 
@@ -160,6 +167,7 @@ export function createExplicitSaveTool<Settings extends object = Record<string, 
       session = await Session.open(tool, definition);
       try {
         await definition.opened?.(session);
+        if (recordedAs) session.tutorialData = recordOpening(describeStart(tool), recordedAs);
       } catch (error) {
         await cancel();
         throw error;

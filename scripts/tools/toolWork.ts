@@ -174,7 +174,9 @@ export class ToolWork<Settings extends object> {
     if (losesDimensions) this.#backup.dropDimensions();
     threejsService.deleteObjects(removed);
     // The selection alone is nothing to take back, but a tutorial counts on a step for each use of a tool.
-    if (undoUsage.getAllChangesList().length > 1 || isTutorialAtWork()) undoUsage.operationCompleted();
+    if (undoUsage.getAllChangesList().length > 1 || isTutorialAtWork()) {
+      undoUsage.operationCompleted(true, this.#session.tutorialData);
+    }
     followChangedObjects();
     eventManagerService.refreshSceneGraph();
   }

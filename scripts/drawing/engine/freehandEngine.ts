@@ -11,6 +11,7 @@ import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { UndoRedoStrokesHistory } from '../../history/strokesHistory';
 import { tellFailure } from '../../tools/longWork';
+import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import { NO_PATTERN } from '../patternStore';
 import { createDrawingHost } from './drawingHost';
 import { attachDrawingPointer } from './drawingPointer';
@@ -124,8 +125,8 @@ class FreehandEngine {
     this.#strokes?.rememberToolAction(after, before, actionId, subActionId);
   }
 
-  /** The drawing stays as it is, and can be painted on when this fails. */
-  async finalize(): Promise<FinishedDrawing> {
+  /** The drawing stays as it is, and can be painted on when this fails. Undo puts a recording back to its start. */
+  async finalize(recordingAtStart?: TutorialSnapshot): Promise<FinishedDrawing> {
     // A shape that was let go belongs to the drawing. Whoever dropped it hears of a failure.
     await Promise.allSettled([this.landing]);
     const [drawing, fill] = [this.drawing, this.#fill];
@@ -137,7 +138,7 @@ class FreehandEngine {
       const geometries = createGeometries(drawing.target, fill);
       const made = geometries.filter((geometry): geometry is FinishedGeometry => geometry !== undefined);
       if (made.length === 0) return 'noShape';
-      await this.#addObjects(made);
+      await this.#addObjects(made, recordingAtStart);
       const lacksOne = geometries.some((geometry, index) => !geometry && drawing.target.isDrawnOn(index));
       return lacksOne ? 'notClosedShapes' : 'allShapesCreated';
     } catch (error) {
@@ -147,7 +148,7 @@ class FreehandEngine {
     }
   }
 
-  async #addObjects(geometries: readonly FinishedGeometry[]): Promise<void> {
+  async #addObjects(geometries: readonly FinishedGeometry[], recordingAtStart?: TutorialSnapshot): Promise<void> {
     const { undoRedoLogService, regionSelectionService: regions, threejsService } = Services;
     const added = await addDrawnObjects(geometries);
     const operation = undoRedoLogService.beginActionForUndo('drawing').captureCurrentSelection();
@@ -155,7 +156,7 @@ class FreehandEngine {
     threejsService.deselectAllObjects(true);
     operation.objectsAdded(added, true);
     threejsService.selectObjects(added);
-    operation.operationCompleted();
+    operation.operationCompleted(true, recordingAtStart);
   }
 
   get #registry() {

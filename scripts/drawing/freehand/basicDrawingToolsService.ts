@@ -10,6 +10,7 @@ import type { Tool } from '../../tools/tool';
 import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { SaveCallback, ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
+import { takeBackRecording } from '../../tools/tutorialSettings';
 import type { TutorialSnapshot } from '../../tutorials/record/snapshots';
 import type { FinishedDrawing } from '../engine/freehandEngine';
 import { ToolSurroundings } from '../toolSurroundings';
@@ -184,7 +185,7 @@ export class FreehandTool implements ToolImplementation {
       text: 'messages/basicDrawing/finalizing',
       failureText: 'messages/basicDrawing/finalizeFailed',
       cancellable: false,
-      run: () => Services.freehandEngine.finalize(),
+      run: () => Services.freehandEngine.finalize(this.#recordingAtStart),
     }).catch(() => Promise.reject(false));
     this.#close();
     tellResult(result);
@@ -197,7 +198,7 @@ export class FreehandTool implements ToolImplementation {
   async cancelChanges(tool: Tool): Promise<unknown> {
     const before = this.#recordingAtStart;
     this.#close();
-    if (before) await Services.tutorialRecordService.setFromUndoRedo(before);
+    await takeBackRecording(before);
     return Services.toolsAPI.saveToolParameters(tool);
   }
 

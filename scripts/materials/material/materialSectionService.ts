@@ -7,6 +7,7 @@ import type { Tool } from '../../tools/tool';
 import { ToolBackup } from '../../tools/toolBackup';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialAtWork, isTutorialRecorded, listSelectedInTutorialOrder } from '../../tools/tutorialGate';
+import { recordOpening, takeBackRecording } from '../../tools/tutorialSettings';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import { endTrialEdits } from '../../ui/trialEdits';
 import { CATEGORY } from './materialGate';
@@ -52,14 +53,6 @@ async function changeSlots(text: string, backup: ToolBackup, change: () => Promi
   throw failure.error;
 }
 
-function recordActivation(tool: Tool): TutorialSnapshot | undefined {
-  if (!isTutorialRecorded()) return undefined;
-  const { tutorialRecordService: recorder } = Services;
-  const before = recorder.getUndoRedoData();
-  recorder.recordToolActivation(tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), '', CATEGORY, true);
-  return before;
-}
-
 async function open(tool: Tool, options: PanelOptions): Promise<Use> {
   const owner = regionOwner();
   const objects: Mesh[] = (owner ? [owner] : listSelectedInTutorialOrder()).filter(isMesh);
@@ -67,7 +60,7 @@ async function open(tool: Tool, options: PanelOptions): Promise<Use> {
   const backup = await ToolBackup.take(objects);
   if (faces) await changeSlots('material/preparing', backup, () => splitOffFaces(objects[0], faces, backup.objects[0]));
   if (isTutorialAtWork()) Object.assign(options, FIRST_OPTIONS);
-  const tutorialData = recordActivation(tool);
+  const tutorialData = recordOpening([tool.id, tool.typeId, tool.getName(), tool.getToolbarName(), ''], CATEGORY);
   return { backup, tutorialData, session: new MaterialSession(tool, backup, options, objects, faces) };
 }
 
@@ -80,10 +73,6 @@ async function save(tool: Tool, { session, backup, tutorialData }: Use): Promise
   backup.release();
   if (isTutorialRecorded()) Services.tutorialRecordService.recordToolFinalization(tool.id, tool.getName(), CATEGORY);
   Services.eventManagerService.objectTransformationCompleted();
-}
-
-async function takeBackRecording({ tutorialData }: Use): Promise<void> {
-  if (tutorialData && isTutorialRecorded()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
 }
 
 Services.addFactory('materialSectionService', (): MaterialSectionService => {
@@ -113,7 +102,7 @@ Services.addFactory('materialSectionService', (): MaterialSectionService => {
       try {
         if (saved) await save(tool, saved);
       } catch (error) {
-        if (saved) await takeBackRecording(saved);
+        if (saved) await takeBackRecording(saved.tutorialData);
         tool.invokeCallback(callback, error);
         return tool;
       }
@@ -124,7 +113,7 @@ Services.addFactory('materialSectionService', (): MaterialSectionService => {
       const cancelled = end();
       if (!cancelled) return tool;
       cancelled.backup.restore();
-      await takeBackRecording(cancelled);
+      await takeBackRecording(cancelled.tutorialData);
       return tool;
     },
     isUntouched: () => !use?.session.userMedia.hasAssigned,

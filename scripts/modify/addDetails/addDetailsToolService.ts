@@ -8,7 +8,7 @@ import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
 import { TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialRecorded } from '../../tools/tutorialGate';
-import { describeStart } from '../../tools/tutorialSettings';
+import { describeStart, recordOpening, takeBackRecording } from '../../tools/tutorialSettings';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import { AddDetailsPanel, type StoredParameters } from './addDetailsPanel';
 import type { DetailSnapshot } from './detailSnapshots';
@@ -37,14 +37,6 @@ interface Use {
 
 const CATEGORY = 'editObject';
 
-function recordActivation(tool: Tool): TutorialSnapshot | undefined {
-  if (!isTutorialRecorded()) return undefined;
-  const { tutorialRecordService: recorder } = Services;
-  const before = recorder.getUndoRedoData();
-  recorder.recordToolActivation(...describeStart(tool), CATEGORY, true);
-  return before;
-}
-
 async function open(tool: Tool): Promise<Use> {
   const { threejsService, edgeSelectionService, addDetailsService } = Services;
   const [object] = threejsService.getSelectedObjects();
@@ -53,7 +45,7 @@ async function open(tool: Tool): Promise<Use> {
   const backup = await ToolBackup.take([object]);
   const renderingMode = THREEkv.RENDERING_MODE;
   const hadSelectedEdges = edgeSelectionService.getEdgeIds().length > 0;
-  const tutorialData = recordActivation(tool);
+  const tutorialData = recordOpening(describeStart(tool), CATEGORY);
   try {
     backup.objects[0].bakeTurnAndScale();
     threejsService.setRenderingMode('combined', false);
@@ -119,7 +111,7 @@ Services.addFactory('addDetailsToolService', (): AddDetailsToolService => {
     async cancelChanges() {
       const tutorialData = use?.tutorialData;
       await finish(({ backup }) => backup.restore());
-      if (tutorialData && isTutorialRecorded()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
+      await takeBackRecording(tutorialData);
     },
     getStoredParameters: () => use?.panel.readStored(),
     setParametersFromTutorialUndoRedo: (parameters) => use?.panel.writeStored(parameters as StoredParameters),

@@ -13,7 +13,6 @@ import { createExplicitSaveTool, type ExplicitSaveTool, type ToolSession } from 
 import { HeldSettings } from '../../tools/heldSettings';
 import type { WorkProgress } from '../../tools/longWork';
 import { isTutorialAtWork, isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
-import { describeStart } from '../../tools/tutorialSettings';
 import { CuttingPlanesMacro, makePlane, type PlaneRecord, toRecord } from './planeRecords';
 
 type CutSettings = {
@@ -176,7 +175,8 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
       warn('messages/cutWithPlane/nothingToCut', { name: object.name });
       return false;
     },
-    opened({ tool: used, targets: [{ object }] }) {
+    recordedAs: 'editObject',
+    opened({ targets: [{ object }] }) {
       if (isTutorialAtWork()) settings.reset();
       else if (!isMesh(object)) settings.write({ copyProfile: false, cutMesh: false });
       registry.reset();
@@ -184,8 +184,6 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
       const { Preferences } = Services.eventManagerService;
       Preferences.GridDimensionChanged.subscribe(SUBSCRIBER, followWorkspace);
       Preferences.UnitsChanged.subscribe(SUBSCRIBER, followWorkspace);
-      if (isTutorialRecorded())
-        Services.tutorialRecordService.recordToolActivation(...describeStart(used), 'editObject', true);
     },
     completed(ended) {
       Services.eventManagerService.animationsAmountChanged();

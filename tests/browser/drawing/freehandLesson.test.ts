@@ -109,6 +109,13 @@ test('a drawing on a plane through three corners, and two solids with one middle
   const { page } = editor;
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
+    await openFreehand(page, 'circleDrawing');
+    await draw(page, [100, 0, 100], [120, 0, 100]);
+    await panelButton(page, 'apply').click();
+    await waitForRest(page);
+    await page.keyboard.press('Control+z');
+    await expect.poll(() => listRecordedSteps(page)).toEqual(['dragToScene']);
+    await waitForRest(page);
     await openFreehand(page, 'rectangleDrawing');
     await page.click('.drawing-sections button[name="planes"]');
     await page.click('.freehand-panel [name="setPlaneFromPoints"]');

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom } from '../../pickingHands';
-import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
+import { answer, dropShape, listRecordedSteps, proveLesson, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -24,6 +24,19 @@ afterAll(() => editor.close());
 test('a lesson teaches to cut a cube at a slant, to mirror a piece, and to merge and clean up both', async () => {
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
+    for (const isApplied of [true, false]) {
+      await start('cutWithPlane');
+      await typeSetting(page, 'offset', 30);
+      if (isApplied) {
+        await apply();
+        await page.keyboard.press('Control+z');
+      } else {
+        await page.click('.close-link:visible');
+        await answer(page, 'Yes');
+      }
+      await expect.poll(() => listRecordedSteps(page)).toEqual(['dragToScene']);
+      await waitForRest(page);
+    }
     await start('cutWithPlane');
     await typeSetting(page, 'offset', 70);
     await typeSetting(page, 'rotateY', 20);
