@@ -19,12 +19,7 @@ function followTool(): void {
   const tool = Services.toolsAPI.activeTool();
   if (!recording.isListening || !tool || tool.id === recording.lastToolId) return;
   if (!WITHOUT_SELECTION_STEP.includes(tool.id)) registerSelectionChangeIfNeeded();
-  takeActiveTool();
-}
-
-function takeActiveTool(): void {
-  recording.lastToolId = Services.toolsAPI.activeToolId() ?? null;
-  recording.lastToolName = Services.toolsAPI.activeToolName() ?? null;
+  recording.takeActiveTool();
 }
 
 /** Ask this first: nothing is recorded while it is false. */
@@ -65,7 +60,7 @@ export function reset(): void {
   recording.tutorial = tutorialVersionManagerService.getCurrentVersionTutorial();
   const workspace = { ...mainService.getGridSettings(), orientationMode: mainService.getOrientation() };
   recording.tutorial.setWorkspaceSettings(copyAsSaved(workspace));
-  takeActiveTool();
+  recording.takeActiveTool();
   refreshLastPickingMode();
   refreshCurrentSelectionMap();
   eventManagerService.tutorialStepAmountChanged();

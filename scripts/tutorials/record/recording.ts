@@ -50,6 +50,11 @@ class Recording {
     Services.eventManagerService.tutorialStepAmountChanged();
   }
 
+  takeActiveTool(): void {
+    this.lastToolId = Services.toolsAPI.activeToolId() ?? null;
+    this.lastToolName = Services.toolsAPI.activeToolName() ?? null;
+  }
+
   keyOf(uuid: string | undefined): string | undefined {
     return uuid === undefined ? undefined : this.tutorial?.getObjectKey(uuid);
   }

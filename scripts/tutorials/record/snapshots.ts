@@ -99,8 +99,6 @@ function restoreRecorder(snapshot: TutorialSnapshot): void {
   recording.lastPickingMode = snapshot.lastPickingModeName;
   recording.objectBaseline = Object.keys(JSON.parse(snapshot.objectSelectionMap));
   recording.regionBaseline = mapRegionLists((name) => Object.keys(regionSets[name]).map(Number));
-  recording.lastToolId = snapshot.lastActiveToolId;
-  recording.lastToolName = snapshot.lastActiveToolName;
 }
 
 function restorePicking({ lastPickingModeName: mode, materialPolygonFaceMode: faces }: TutorialSnapshot): void {
@@ -194,6 +192,8 @@ async function restoreUnrecorded(snapshot: TutorialSnapshot): Promise<void> {
   const work = { text: 'messages/tutorials/preparingSteps', cancellable: false, quietTime: QUIET_TIME, run };
   // The author has been told of a failure, and the next restore may succeed.
   await longWork(work).catch(() => {});
+  // The tool that was in use then may have closed since, and its next opening is another use.
+  recording.takeActiveTool();
   recording.isRestoring = false;
   Services.eventManagerService.tutorialStepAmountChanged();
 }

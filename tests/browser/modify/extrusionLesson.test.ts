@@ -1,9 +1,9 @@
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { waitUntilFree } from '../../exchangeHands';
 import { applyTool, panelButton, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint } from '../../pickingHands';
-import { dropShape, proveLesson } from '../../tutorialHands';
+import { dropShape, listRecordedSteps, proveLesson, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -12,11 +12,20 @@ beforeAll(async () => {
 });
 afterAll(() => editor.close());
 
-test('a lesson of three extrusions, the last with a step', { timeout: 240_000 }, async () => {
+test('a lesson of three extrusions, the last with a step, after one that was undone', {
+  timeout: 240_000,
+}, async () => {
   const { page } = editor;
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await chooseMode(page, 'polygon');
+    await clickPoint(page, [0, 50, 50]);
+    await pressToolbarEntry(page, 'Modify', 'extrusion');
+    await applyTool(page);
+    await page.keyboard.press('Control+z');
+    await expect.poll(async () => (await listRecordedSteps(page)).at(-1)).toBe('regionSelection');
+    await waitForRest(page);
+    await clickPoint(page, [0, 50, 50]);
     await clickPoint(page, [0, 100, 0]);
     await pressToolbarEntry(page, 'Modify', 'extrusion');
     for (const amount of [20, 15]) {
