@@ -100,7 +100,7 @@ class ColorContext {
   }
 
   #open(): void {
-    this.#releaseTrial = holdOnTrial(() => this.#picker.hide());
+    this.#releaseTrial = holdOnTrial(() => this.#picker.leave());
     this.oldColor = this.#picker.getValue();
     if (this.#kind.servesTutorials) this.oldestColor = this.oldColor;
     const typed = normalizeHex(this.#inputBox?.value ?? '');

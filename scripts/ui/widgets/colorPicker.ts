@@ -46,7 +46,7 @@ export class ColorPicker {
   readonly #options: ColorPickerOptions;
   readonly #parts: ReturnType<typeof buildColorPicker>;
   readonly #lesson: PickerLesson;
-  readonly #toggle = () => (this.isOpen() ? this.#leave(false) : this.show());
+  readonly #toggle = () => (this.isOpen() ? this.leave() : this.show());
   #text: string;
   #hsb: Hsb;
   #source = UNCHANGED;
@@ -143,7 +143,7 @@ export class ColorPicker {
     const { offset } = this.#options;
     const stopPlacing = keepBeside(this.#owner, root, offset === undefined ? {} : { distance: offset });
     const stopWatching = closeWhenLeft([this.#owner, root], (byKey) => {
-      if (byKey || !pickTool.classList.contains('active')) this.#leave(byKey);
+      if (byKey || !pickTool.classList.contains('active')) this.leave(byKey);
     });
     const stopLesson = this.#lesson.follow({
       type: (name, value) => this.#typeForTutorial(name, value),
@@ -162,6 +162,13 @@ export class ColorPicker {
     this.setInputBoxValues();
     fireControlEvent(this.#owner, 'showPicker');
     this.#lesson.opened();
+  }
+
+  /** Stays open while a step needs it: the learner may click "Next Step", press a key or turn the view. */
+  leave(isCancel = false): void {
+    if (isPickerNeeded()) return;
+    if (isCancel) this.#cancel();
+    else this.hide();
   }
 
   hide(): void {
@@ -241,13 +248,6 @@ export class ColorPicker {
   #typeForTutorial(name: string, value: string): void {
     this.setParameter(name, value);
     this.#type(name);
-  }
-
-  /** The learner may click "Next Step" or turn the view while a step needs the picker. */
-  #leave(isCancel: boolean): void {
-    if (isPickerNeeded()) return;
-    if (isCancel) this.#cancel();
-    else this.hide();
   }
 
   #showModel(model: string): void {

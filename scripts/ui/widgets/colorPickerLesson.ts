@@ -19,7 +19,8 @@ const listAwaited = () =>
 
 /** Whether the active step of a playing tutorial is done in a colour picker. */
 export function isPickerNeeded(): boolean {
-  if (!player().isTutorialMode()) return false;
+  // A lesson that is about to end asks for nothing more.
+  if (!player().getActiveStepType()) return false;
   const buttonId = player().getActiveStepData('pressToolButton')?.buttonId ?? '';
   return OWN_BUTTON.test(buttonId) || listAwaited().length > 0 || asksForPick();
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { waitForNotice } from '../../exchangeHands';
 import {
   addPicture,
   applyMap,
@@ -66,6 +67,11 @@ test('a lesson teaches a material, and refuses what it does not ask for', async 
     await tile(page, 'bricks1').click();
     await waitForRest(page);
     expect((await readLooks(page))[1]).toEqual(['toon c8cdd3 0.60']);
+    await playUntil(() => page.locator('.color-picker').count());
+    await page.keyboard.press('Control+z');
+    await waitForNotice(page, 'Undo is not part of this step');
+    await playByNextStep(page);
+    expect((await readLooks(page))[1]).toEqual(['toon 3366cc 0.60 0:red.png 1:bricks2']);
   } finally {
     await editor.close();
   }
