@@ -32,12 +32,17 @@ declare module '../core/services' {
 /** Reloads and closes only when nothing would be lost. */
 function guardUnsavedWork(): false | undefined {
   const { blockingService, browserDetector, notificationsManager, localizationService, toolsAPI } = Services;
+  const { tutorialRecordService } = Services;
   if (blockingService.getBlockState()) {
     warn('messages/pageLeavingDuringWork');
     return false;
   }
   if (hasToolChanges()) {
     warn('messages/tools/blockedByPendingTool', { toolName: toolsAPI.complexTransform.tryGetCancellationName() });
+    return false;
+  }
+  if (tutorialRecordService.hasUnsavedTutorial()) {
+    warn('messages/tutorials/saveTutorialFirst');
     return false;
   }
   if (!browserDetector.isPageUnloadingBlocked()) return undefined;

@@ -45,6 +45,11 @@ async function mayLeaveTool(): Promise<boolean> {
   );
 }
 
+async function mayLeaveTutorial(): Promise<boolean> {
+  if (!Services.tutorialRecordService.hasUnsavedTutorial()) return true;
+  return Services.dialogsHelper.confirmAction({ message: text('messages/closing/tutorialIsUnsaved') });
+}
+
 /** Before the program ends or the user signs out: whether nothing is lost that no save takes, or the user lets it go. */
 export async function mayLeaveEditor(): Promise<boolean> {
   const { notificationsManager, sceneService } = Services;
@@ -52,6 +57,7 @@ export async function mayLeaveEditor(): Promise<boolean> {
     notificationsManager.error(text('messages/closing/tutorialIsRecorded'));
     return false;
   }
+  if (!(await mayLeaveTutorial())) return false;
   // Of a scene that is in no project all goes, what a tool holds included: one question is enough.
   const isStored = sceneService.getCurrentSceneToken().storage !== KnownStorageIdentifiers.UnsavedScene;
   return (!isStored || (await mayLeaveTool())) && sceneService.confirmLeavingScene();

@@ -93,9 +93,10 @@ Services.addFactory('sceneService', [
       if (state.target) state.target.isChanged = false;
     });
     storage.monitorStorageActivity(updatePageGuard);
-    // Neither tools nor long work tell the guard of each change, so this is asked only when the page is left.
+    // None of these tells the guard of each change, so they are asked only when the page is left.
     globalThis.addEventListener('beforeunload', (event) => {
-      if (hasToolChanges() || Services.blockingService.getBlockState()) event.preventDefault();
+      const { blockingService, tutorialRecordService: recorder } = Services;
+      if (hasToolChanges() || blockingService.getBlockState() || recorder.hasUnsavedTutorial()) event.preventDefault();
     });
     // Another project is there, or this one has another name.
     events.Central.CurrentSceneChanged.subscribe(subscriber, (_token, name) => {

@@ -36,6 +36,7 @@ export function openTutorialSharingModal(tutorial: Tutorial): void {
     picture: Services.sceneService.takeSceneSnapshot().then(({ imageHQ }) => imageHQ),
     progressText: 'sharing/uploadingTutorial',
     async publish({ name, description, difficulty, image }, tags) {
+      const shared = tutorial.packToString();
       const copy = tutorial.clone();
       copy.setTitle(name);
       copy.setDescription(description);
@@ -54,6 +55,7 @@ export function openTutorialSharingModal(tutorial: Tutorial): void {
       });
       await uploadCarriedFiles(id, copy);
       await sharingApi.publishTutorial(id, copy.packToString(), image.replace(/^.*?;base64,/, ''));
+      Services.tutorialRecordService.tutorialSaved(shared);
       return Services.referencesManager.resolvePrefixedUrl(`~website/tutorials/${keyOf(id)}`);
     },
     async withdraw() {

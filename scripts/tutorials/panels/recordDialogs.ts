@@ -14,7 +14,9 @@ export function openSaveDialog(tutorial: Tutorial): void {
       tutorial.setTitle(model.name);
       tutorial.setDescription(model.description);
       close();
-      await saveFile(new Blob([tutorial.packToString()], { type: 'application/json' }), 'tutorial.JSON');
+      const saved = tutorial.packToString();
+      const isKept = await saveFile(new Blob([saved], { type: 'application/json' }), 'tutorial.JSON');
+      if (isKept) Services.tutorialRecordService.tutorialSaved(saved);
     },
   };
   const close = openDialog('object-sharing-modal', 'save-tutorial-modal.html', model);

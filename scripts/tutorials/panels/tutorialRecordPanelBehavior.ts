@@ -68,8 +68,11 @@ class TutorialRecordPanelModel {
   }
 
   startRecording = async (): Promise<void> => {
+    const question = recorder().hasUnsavedTutorial()
+      ? 'messages/tutorials/confirmRecordingOverUnsaved'
+      : 'messages/tutorials/confirmRecording';
     if (this.recordingInProgress) warn('messages/tutorials/tutorialRecordAlreadyActive');
-    else if (await confirm('messages/tutorials/confirmRecording')) {
+    else if (await confirm(question)) {
       await beginAfresh('messages/tutorials/preparingRecording', PAUSE_BEFORE_START, recorder().startTutorialRecording);
     }
   };
@@ -104,9 +107,9 @@ class TutorialRecordPanelModel {
     if (tutorial) Services.urlSharingService.openTutorialSharingModal(tutorial);
   };
 
-  edit = (): void => {
+  edit = async (): Promise<void> => {
     if (this.recordingInProgress) warn('messages/tutorials/functionalityBlockedByTutorial');
-    else openEditDialog();
+    else if (!recorder().hasUnsavedTutorial() || (await confirm('messages/tutorials/confirmEditing'))) openEditDialog();
   };
 
   firstStep = (): void => this.#show(1);

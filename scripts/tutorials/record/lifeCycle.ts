@@ -28,6 +28,17 @@ export const getTutorialRecordingStatus = (): boolean => recording.isOn;
 /** It stays after the recording has ended, to be edited, saved and shared. */
 export const getActiveTutorial = (): Tutorial | undefined => recording.tutorial;
 
+/** A reload, another recording or another tutorial to edit would lose it. */
+export function hasUnsavedTutorial(): boolean {
+  const { tutorial, savedText } = recording;
+  return tutorial !== undefined && tutorial.getStepAmount() > 0 && tutorial.packToString() !== savedText;
+}
+
+/** The text is what was kept: the author may have gone on since. */
+export function tutorialSaved(savedText: string): void {
+  recording.savedText = savedText;
+}
+
 export function startTutorialRecording(): void {
   if (recording.isOn) return;
   const { toolsAPI, mainService, eventManagerService: events } = Services;
@@ -94,6 +105,7 @@ export async function setFromString(saved: string, title?: string): Promise<bool
   }
   if (title) tutorial.setTitle(title);
   recording.tutorial = tutorial;
+  tutorialSaved(tutorial.packToString());
   Services.eventManagerService.tutorialStepAmountChanged();
   return true;
 }

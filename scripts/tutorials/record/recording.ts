@@ -28,6 +28,8 @@ class Recording {
   /** An undo or redo puts tools and panels back: nothing that they report meanwhile is the author's doing. */
   isRestoring = false;
   tutorial: Tutorial | undefined;
+  /** That of the tutorial when it was last saved, shared or opened. */
+  savedText: string | undefined;
   lastToolId: string | null = null;
   lastToolName: string | null = null;
   lastPickingMode: RegionPickingModeName | null = null;

@@ -294,6 +294,11 @@ test('a saved tutorial is opened for editing, step by step, and only what was ed
   const expected = JSON.parse(lesson);
   expected.translations.english.title = 'Renamed';
   expect(JSON.parse(await saveLesson(page, { title: 'Renamed' }))).toEqual(expected);
+  await editText('stepTitle', 'Not saved');
+  await recordControl(page, 'edit').click();
+  await answer(page, 'No');
+  await page.keyboard.press('F5');
+  await waitForNotice(page, 'is not saved yet');
 
   await page.hover('#tutorialToolPanel .tutorial-strip');
   await page.mouse.down();
