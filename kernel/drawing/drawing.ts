@@ -216,16 +216,27 @@ export abstract class Drawing extends HiddenObject3D {
     return plane;
   }
 
-  /** For a stroke that no click has begun: a level plane at the height of its start. */
-  protected layLevelPlane(point: Vector3): void {
-    this._anglePlane.setFromPointAndNormal(point, UP);
-    if (!this.mode?._lastPoint) this.setStrokePlane(point, UP);
+  /** For a stroke that no click has begun: level, unless the user sees no level plane, but one that holds its start. */
+  protected layStartPlane(point: Vector3): void {
+    const shown = this.#findSteepPlane(point);
+    if (shown) this._anglePlane.copy(shown).updateCenter(point);
+    else this._anglePlane.setFromPointAndNormal(point, UP);
+    if (this.mode?._lastPoint) return;
+    if (shown) this.layFacingPlane(point, shown._normal);
+    else this.setStrokePlane(point, UP);
   }
 
-  /** For a start point that was typed: the pointer can go on in its plane, which nothing else shows. */
+  /** For a start point that was typed: the pointer can go on in its plane, also when nothing else shows that. */
   setStartPointPlane(point: Vector3): void {
-    this.layLevelPlane(point);
-    if (!this.mode?._lastPoint) this.addTemporaryPlane(new Vector3(0, point.y, 0), UP);
+    this.layStartPlane(point);
+    if (!this.mode?._lastPoint && !this.findShownPlane(point)) this.addTemporaryPlane(new Vector3(0, point.y, 0), UP);
+  }
+
+  /** Planes have two sides: what is drawn on one is to be read from where the user stands. */
+  protected layFacingPlane(point: Vector3, normal: Vector3): void {
+    const facing = new Vector3().copy(normal);
+    if (facing.dot(this.host.getViewDirection(point)) > 0) facing.negate();
+    this.setStrokePlane(point, facing);
   }
 
   protected setStrokePlane(point: Vector3, normal: Vector3): void {
@@ -415,10 +426,10 @@ export abstract class Drawing extends HiddenObject3D {
     mode.showPreview();
   }
 
-  /** A stroke goes on from Enter as from a click there; a circle lies level, as around a typed centre. */
+  /** A stroke goes on from Enter as from a click there; a circle lies as around a typed centre. */
   #layPlaneAtPointer(): void {
     if (this.#under && this._mode !== 'circleDrawing') this.choosePlane(this.#under);
-    else this.layLevelPlane(this.#hovered);
+    else this.layStartPlane(this.#hovered);
   }
 
   pressEscape(): void {
@@ -485,6 +496,13 @@ export abstract class Drawing extends HiddenObject3D {
     this._planesArray.push(plane);
     this._planeHolder.add(plane._planeMesh);
     plane._planeMesh.updateMatrixWorld();
+  }
+
+  /** Where no level plane is shown, the one that holds the point; of several, the one under the pointer. */
+  #findSteepPlane(point: Vector3): IntersectionPlane | undefined {
+    if (this._planesArray.some(({ _normal }) => Math.abs(_normal.dot(UP)) > PARALLEL)) return undefined;
+    const holding = this._planesArray.filter((plane) => plane.distanceToVector(point) < NEAR_PLANE);
+    return holding.find((plane) => plane === this.#highlighted) ?? holding[0];
   }
 
   #highlight(plane: IntersectionPlane | undefined): void {

@@ -4,6 +4,7 @@ import { makeBox } from '../../tests/kernel/meshes';
 import { startSketch } from '../../tests/kernel/sketching';
 import { PATH_SCALE } from '../profile/outlines/paths';
 import type { DrawingModeId } from './contracts';
+import type { LabelFieldName } from './drawingLabels';
 import { findTopologySnap } from './topologySnap';
 
 const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
@@ -41,6 +42,40 @@ describe('lines', () => {
     enter();
     click([100, 0]);
     expect(points()[0]).toEqual([10, 30, 20]);
+  });
+
+  test.each<[string, DrawingModeId, start: number[], values: [LabelFieldName, number][], z: number[]]>([
+    [
+      'a line',
+      'lineDrawing',
+      [0, 20, 0],
+      [
+        ['label1', 50],
+        ['label2', 30],
+      ],
+      [0, 0],
+    ],
+    ['a circle', 'circleDrawing', [0, 100, 0], [['label2', 50]], [0, 0]],
+    [
+      'a line that begins beside it',
+      'lineDrawing',
+      [0, 20, 70],
+      [
+        ['label1', 50],
+        ['label2', 30],
+      ],
+      [70, 95],
+    ],
+  ])('with the upright plane alone on, %s from a typed place lies in it', (_, mode, start, values, z) => {
+    const { drawing, floor, type, enter, points } = startSketch(mode);
+    floor.setType('xy');
+    drawing.updateDrawingPlanes();
+    for (const [axis, name] of (['x', 'y', 'z'] as const).entries()) type(name, start[axis]);
+    enter();
+    for (const [label, value] of values) type(label, value);
+    enter();
+    const depths = points().map((point) => point[2]);
+    expect([Math.min(...depths), Math.max(...depths)]).toEqual(z);
   });
 
   test.each([

@@ -269,20 +269,13 @@ export class SketchDrawing extends Drawing {
     if (isMesh(hit.object) && isOnObject) this.#takeSurface(hit.object, hit);
     if (!hit.face) {
       const coplanar = this._planesArray.find((plane) => plane.distanceToVector(hit.point) < IN_PLANE);
-      this.#layPlane(hit.point, coplanar?._normal ?? UP);
+      this.layFacingPlane(hit.point, coplanar?._normal ?? UP);
       return;
     }
     const normal = this.normalOf(hit);
-    this.#layPlane(hit.point, normal);
+    this.layFacingPlane(hit.point, normal);
     const isShape = !(mode instanceof PathMode);
     if (isMesh(hit.object) && isShape && mode?._lastPoint && !isOnObject) this.addTemporaryPlane(hit.point, normal);
-  }
-
-  /** Planes have two sides: what is drawn on one is to be read from where the user stands. */
-  #layPlane(point: Vector3, normal: Vector3): void {
-    const facing = new Vector3().copy(normal);
-    if (facing.dot(this.host.getViewDirection(point)) > 0) facing.negate();
-    this.setStrokePlane(point, facing);
   }
 
   #light(mesh: Mesh | undefined): void {

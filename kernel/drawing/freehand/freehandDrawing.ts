@@ -206,7 +206,7 @@ export class FreehandDrawing extends Drawing {
   // What can be drawn on
 
   /** The plane under the pointer stays. */
-  protected override layLevelPlane(): void {}
+  protected override layStartPlane(): void {}
 
   protected listTargets(): Object3D[] {
     const planes = this.#isStrokeOpen ? [this._intersectionPlane] : this._planesArray;
