@@ -38,6 +38,8 @@ describe('edges', () => {
     ['an X', [50, -50, 50, 50], 1, [5, 4]],
     ['a T', [50, 50, 50, 0.03], 1, [4, 3]],
     ['past an end', [0.02, -50, 0.02, 50], 0, [4, 3]],
+    ['close by an end', [-0.15, -50, -0.15, 50], 0, [4, 3]],
+    ['at a small angle from an end', [0, 0, 80, 2], 0, [4, 2]],
     ['along it', [60, 0, 160, 0], 1, [4, 3]],
     ['inside it', [60, 0, 30, 0], 1, [4, 3]],
     ['without length', [50, 0, 50, 0], 0, [4, 2]],
@@ -45,6 +47,17 @@ describe('edges', () => {
     const profile = empty();
     draw(profile, 'edge', [0, 0, 100, 0]);
     expect([draw(profile, 'edge', second), sizeOf(profile)]).toEqual([count, size]);
+  });
+
+  test('along another, whichever way that runs', () => {
+    const sizes = Array.from({ length: 60 }, (_, angle) => {
+      const [x, z] = [Math.cos(angle), Math.sin(angle)];
+      const profile = empty();
+      draw(profile, 'edge', [0, 0, 100 * x, 100 * z]);
+      draw(profile, 'edge', [60 * x, 60 * z, 160 * x, 160 * z]);
+      return sizeOf(profile).join();
+    });
+    expect([...new Set(sizes)]).toEqual(['4,3']);
   });
 
   test('ten lines across ten, with a doubled edge and a vertex that nothing uses', async () => {

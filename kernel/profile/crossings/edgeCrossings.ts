@@ -1,5 +1,6 @@
-import { Box3, Vector3 } from 'three';
+import { Box3, Line3, Vector3 } from 'three';
 import type { ProfileEdge, ProfileGeometry } from '../../geometry/contracts';
+import { otherEnd } from '../edgePaths';
 import { appendEdge, appendVertex } from '../profileBuilder';
 import { CuttingSegment, enterIntoPath } from './segmentCrossing';
 
@@ -17,6 +18,8 @@ const PARALLEL_LIMIT = 0.9995;
 
 const segment = new CuttingSegment();
 const crossing = new Vector3();
+const onOther = new Vector3();
+const line = new Line3();
 const one = new Vector3();
 const other = new Vector3();
 const reach = new Box3();
@@ -53,6 +56,23 @@ function overlaps(a: Vector3, b: Vector3, x: Vector3, y: Vector3): boolean {
   return liesOnOther(a) || liesOnOther(b) || one.subVectors(a, x).dot(other.subVectors(b, y)) <= 0;
 }
 
+/** False when an end of one lies farther off beside the other: at a small angle, two lines soon part. */
+function runsAlong(a: Vector3, b: Vector3, x: Vector3, y: Vector3, squaredReach: number): boolean {
+  const isClose = (point: Vector3, from: Vector3, to: Vector3) => {
+    const place = line.set(from, to).closestPointToPointParameter(point, false);
+    return place < 0 || place > 1 || line.at(place, one).distanceToSquared(point) <= squaredReach;
+  };
+  return isClose(a, x, y) && isClose(b, x, y) && isClose(x, a, b) && isClose(y, a, b);
+}
+
+/** Whether the two run opposite ways from a vertex that both have. */
+function goesOn(edge: ProfileEdge, next: ProfileEdge, vertices: readonly Vector3[]): boolean {
+  const shared = [edge.a, edge.b].find((end) => end === next.a || end === next.b);
+  if (shared === undefined) return false;
+  one.subVectors(vertices[otherEnd(edge, shared)], vertices[shared]);
+  return one.dot(other.subVectors(vertices[otherEnd(next, shared)], vertices[shared])) < 0;
+}
+
 /** Enters the end of an edge that runs along the path: before it, inside it or behind it. False when it is on a vertex. */
 function extendPath(path: number[], vertex: number, vertices: readonly Vector3[]): boolean {
   const first = vertices[path[0]];
@@ -82,19 +102,25 @@ export function intersectEdgesUsingEdge(
   const [vertices, edges] = [profile.getVertices(), profile.getEdges()];
   const { a, b } = edges[cutting];
   if (segment.set(vertices[a], vertices[b]).length === 0) return 0;
+  const squaredReach = DISTANCE_TOLERANCE * segment.length;
   const handled = new Set([a, b]);
-  const isAtCrossing = (vertex: number) => vertices[vertex].distanceTo(crossing) < NEAR;
 
   const mergeInto = (edge: ProfileEdge): boolean => {
-    if (!overlaps(vertices[a], vertices[b], vertices[edge.a], vertices[edge.b])) return false;
+    if (
+      goesOn(edges[cutting], edge, vertices) ||
+      !overlaps(vertices[a], vertices[b], vertices[edge.a], vertices[edge.b])
+    )
+      return false;
     const ends = [edge.a, edge.b].filter((end) => !handled.has(end));
     for (const end of ends) handled.add(end);
     return ends.filter((end) => extendPath(path, end, vertices)).length > 0;
   };
   const split = (edge: ProfileEdge): boolean => {
     if (segment.overshoot(crossing) > NEAR) return false;
-    const end = [edge.a, edge.b].find(isAtCrossing);
-    const vertex = end ?? path.find(isAtCrossing) ?? appendVertex(vertices, crossing);
+    const end = [edge.a, edge.b].find((id) => vertices[id].distanceTo(onOther) < NEAR);
+    const own = path.find((id) => vertices[id].distanceTo(crossing) < NEAR);
+    if (end !== undefined && own !== undefined && crossing.distanceTo(onOther) > NEAR) return false;
+    const vertex = end ?? own ?? appendVertex(vertices, crossing);
     enterIntoPath(path, vertex, vertices);
     if (vertex === edge.a || vertex === edge.b) return false;
     appendPiece(edges, edge.a, vertex, edge);
@@ -105,8 +131,13 @@ export function intersectEdgesUsingEdge(
   let count = 0;
   for (const id of candidates) {
     const [x, y] = [vertices[edges[id].a], vertices[edges[id].b]];
-    if (x.equals(y) || !(segment.distanceSquaredTo(x, y, crossing) <= DISTANCE_TOLERANCE * segment.length)) continue;
-    const isReplaced = segment.parallelism(x, y) > PARALLEL_LIMIT ? mergeInto(edges[id]) : split(edges[id]);
+    if (x.equals(y)) continue;
+    const squared = segment.distanceSquaredTo(x, y, crossing, onOther);
+    if (!(squared <= squaredReach)) continue;
+    const isParallel = segment.parallelism(x, y) > PARALLEL_LIMIT;
+    const isOverlap = isParallel && runsAlong(vertices[a], vertices[b], x, y, squaredReach);
+    if (isParallel && !isOverlap && squared > NEAR ** 2) continue;
+    const isReplaced = isOverlap ? mergeInto(edges[id]) : split(edges[id]);
     if (!isReplaced || splitFlags[id]) continue;
     splitFlags[id] = true;
     count++;

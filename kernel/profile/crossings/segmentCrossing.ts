@@ -1,10 +1,15 @@
-import { Ray, Vector3 } from 'three';
+import { Line3, Ray, Vector3 } from 'three';
+
+/** Of the cosine between two lines; over 1000 mm they part by some hundredths. */
+const SAME_DIRECTION = 1 - 1e-10;
 
 /** A straight line that cuts others: a half-line, and how far along it the segment reaches. */
 export class CuttingSegment {
   length = 0;
   readonly #ray = new Ray();
+  readonly #line = new Line3();
   readonly #other = new Vector3();
+  readonly #onOther = new Vector3();
 
   set(from: Vector3, to: Vector3): this {
     this.#ray.origin.copy(from);
@@ -13,9 +18,20 @@ export class CuttingSegment {
     return this;
   }
 
-  /** The squared distance of the half-line from another segment; `nearest` is where on the half-line. */
-  distanceSquaredTo(from: Vector3, to: Vector3, nearest: Vector3): number {
-    return Math.abs(this.#ray.distanceSqToSegment(from, to, nearest));
+  /** The squared distance of the half-line from another segment, and the nearest points of both. */
+  distanceSquaredTo(from: Vector3, to: Vector3, nearest: Vector3, onOther = this.#onOther): number {
+    if (this.parallelism(from, to) < SAME_DIRECTION)
+      return Math.abs(this.#ray.distanceSqToSegment(from, to, nearest, onOther));
+    // Side by side, rounding would put the nearest points far off.
+    nearest.copy(this.#ray.origin);
+    this.#line.set(from, to).closestPointToPoint(nearest, true, onOther);
+    for (const end of [from, to]) {
+      const foot = this.#ray.closestPointToPoint(end, this.#other);
+      if (foot.distanceToSquared(end) >= nearest.distanceToSquared(onOther)) continue;
+      nearest.copy(foot);
+      onOther.copy(end);
+    }
+    return nearest.distanceToSquared(onOther);
   }
 
   /** 1 for a parallel segment, 0 for one at a right angle. */
