@@ -56,14 +56,13 @@ describe('a dragged edge', () => {
     expect(countsOf(profile)).toEqual([4, 4, 0, 0]);
   });
 
-  test('stops short of the far side, however much is typed', () => {
+  test('stays where it is when the typed distance leads onto the far side', () => {
     const profile = sketch();
-    const moved = typeInto(addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]), 500);
-    const lengths = moved
-      .getEdges()
-      .map(({ _ID }) => ends(moved, _ID))
-      .map(([a, b]) => a.distanceTo(b));
-    expect(Math.min(...lengths)).toBeCloseTo(0.1);
+    const edit = addCopies(profile, [copyEdge(profile, 0, inward(profile, 0), 25, true)]) ?? expect.fail();
+    expect([100, 500].map((value) => applyTypedValue(new Profile(edit.profile), edit, value, false))).toEqual([
+      undefined,
+      undefined,
+    ]);
   });
 
   test('takes the corners on which it ends, and leaves them when another distance is typed', () => {

@@ -20,16 +20,13 @@ function placeInSolid({ vertexData, halfLimit }: LengthTarget, value: number, is
   });
 }
 
-/**
- * Of a sketch the value is always a length, straight across from where the edge was dragged. The gap stays free on the
- * sides on which vertices slide.
- */
-function placeInSketch({ vertexData }: LengthTarget, value: number, gap: number, placeOf: PlaceOf) {
+/** Of a sketch the value is always a length, straight across from where the edge was dragged. */
+function placeInSketch({ vertexData }: LengthTarget, value: number, placeOf: PlaceOf) {
   return vertexData.map(({ vertexId, startId, endId, sinValue = 1, offset }): MovedVertex => {
     const start = placeOf(startId);
     if (offset) return { vertexId, place: start.addScaledVector(offset, value) };
     const way = placeOf(endId).sub(start);
-    const length = Math.min(way.length() - gap, value / sinValue);
+    const length = Math.min(way.length(), value / sinValue);
     return { vertexId, place: start.addScaledVector(way.normalize(), length) };
   });
 }
@@ -86,7 +83,5 @@ export function applyTypedValue(
     const moved = placeAll((target) => placeInSolid(target, value, isPercentage, placeOf));
     return moveInSolid(object, moved) ? { selectedEdges } : undefined;
   }
-  const draw = (gap: number) => redraw?.(placeAll((target) => placeInSketch(target, value, gap, placeOf)));
-  // On the far side, nothing would be left of the new edge.
-  return draw(0) ?? draw(LEAST_DISTANCE);
+  return redraw?.(placeAll((target) => placeInSketch(target, value, placeOf)));
 }
