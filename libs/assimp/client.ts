@@ -2,7 +2,7 @@ import { Cache, type Material, Mesh, MeshPhongMaterial, type Object3D } from 'th
 import { GLTFExporter } from 'three/examples/jsm/exporters/GLTFExporter.js';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { nextTurn } from '../../kernel/base/slices';
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type {
   assimpExportEntry,
   assimpImportResult,

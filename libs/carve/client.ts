@@ -1,5 +1,5 @@
 import type { BooleanOperation } from '../../kernel/base/solids/booleans';
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type { CsgWorkerRequest, CsgWorkerResult, MeshRecord } from './contracts';
 
 export interface CsgSetting {

@@ -1,4 +1,4 @@
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type { Bytes } from './messages';
 
 /** A request as a module's worker takes it. */

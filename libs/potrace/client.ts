@@ -1,4 +1,4 @@
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type { TraceReply, TraceRequest } from './messages';
 
 /** Traces one picture in a worker of its own; what the engine prints goes to `report`. */

@@ -1,4 +1,4 @@
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type { RemeshReply, RemeshRequest } from './messages';
 
 const MOST_ROUNDS = 100;

@@ -1,4 +1,4 @@
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type { UnwrapReply, UnwrapRequest } from './messages';
 
 /** The unwrapper in a worker of its own. One request at a time; after a failure it takes the next. */

@@ -1,4 +1,4 @@
-import { workerFailure } from '../workerFailure';
+import { workerFailure } from '../../kernel/base/workerFailure';
 import type { AtlasConfig, AtlasReply, AtlasRequest } from './messages';
 
 /** A generator in a worker of its own, for one atlas. */

@@ -9,7 +9,10 @@ export interface OverlapRequest extends SearchedFaces {
 
 const scope = workerScope<OverlapRequest, boolean>();
 
-scope.onmessage = async ({ data }) => {
-  const drawn = new BufferGeometry().setAttribute('position', new BufferAttribute(data.positions, 3));
-  scope.postMessage(await findOverlap(data, pickTreeOf(drawn), data.faceIds));
-};
+async function search(request: OverlapRequest): Promise<void> {
+  const drawn = new BufferGeometry().setAttribute('position', new BufferAttribute(request.positions, 3));
+  scope.postMessage(await findOverlap(request, pickTreeOf(drawn), request.faceIds));
+}
+
+// A rejection would stay inside the worker; an error reaches the page.
+scope.onmessage = ({ data }) => search(data).catch(reportError);

@@ -6,21 +6,16 @@ export interface PassRequest<Name extends PassName> {
   source: PassSource<Name>;
 }
 
-export type PassAnswer<Name extends PassName> = { result: PassResult<Name> } | { error: string };
-
-const scope = workerScope<PassRequest<PassName>, PassAnswer<PassName>>();
+const scope = workerScope<PassRequest<PassName>, PassResult<PassName>>();
 
 const buffersOf = (result: object = {}) => [
   ...new Set(Object.values(result).flatMap((value) => (ArrayBuffer.isView(value) ? value.buffer : []))),
 ];
 
 async function run<Name extends PassName>({ name, source }: PassRequest<Name>): Promise<void> {
-  try {
-    const result = await meshPasses[name](source);
-    scope.postMessage({ result }, buffersOf(result) as ArrayBuffer[]);
-  } catch (error) {
-    scope.postMessage({ error: String(error) });
-  }
+  const result = await meshPasses[name](source);
+  scope.postMessage(result, buffersOf(result) as ArrayBuffer[]);
 }
 
-scope.onmessage = ({ data }) => void run(data);
+// A rejection would stay inside the worker; an error reaches the page.
+scope.onmessage = ({ data }) => run(data).catch(reportError);

@@ -1,5 +1,6 @@
 import { Path, type ShapePath, Vector2 } from 'three';
 import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
+import { askWorker } from '../../base/askWorker';
 import { yieldWhenDue } from '../../base/slices';
 import { cutDrawing, DrawingTooLarge } from './drawingWalk';
 import type { CrossingsMessage, OutlineList } from './outlineCrossings';
@@ -76,21 +77,17 @@ async function readDrawing(svgText: string, { signal, damaged }: ReadingOptions)
 }
 
 function splitInWorker(outlines: OutlineList, { signal, report }: ReadingOptions): Promise<OutlineList> {
+  const readAnswer = (message: CrossingsMessage) => {
+    if ('done' in message) {
+      report?.(message.done, message.total);
+      return undefined;
+    }
+    if (!message.outlines) throw new DrawingTooLarge('tooManyCrossings');
+    return message.outlines;
+  };
+  const transfer = [outlines.points.buffer, outlines.starts.buffer];
   const worker = new Worker(svgIntersections.WORKER_PATH);
-  const split = new Promise<OutlineList>((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<CrossingsMessage>) => {
-      if ('done' in data) report?.(data.done, data.total);
-      else if (data.outlines) resolve(data.outlines);
-      else reject(new DrawingTooLarge('tooManyCrossings'));
-    };
-    worker.onerror = (event) => {
-      event.preventDefault();
-      reject(new Error(event.message));
-    };
-    signal?.addEventListener('abort', () => reject(signal.reason));
-    worker.postMessage(outlines, [outlines.points.buffer, outlines.starts.buffer]);
-  });
-  return split.finally(() => worker.terminate());
+  return askWorker(worker, { message: outlines, transfer }, { signal, readAnswer });
 }
 
 async function readCrossing(svgText: string, options: ReadingOptions): Promise<SvgOutline[]> {

@@ -1,4 +1,4 @@
-import { workerFailure } from '../../../libs/workerFailure';
+import { workerFailure } from '../../../kernel/base/workerFailure';
 
 export type Reply = (answer?: unknown, transfer?: Transferable[]) => void;
 /** May answer a function, which runs when a persistent caller lets go. */
