@@ -88,8 +88,11 @@ function createSmallFileLoader(token: DataItemToken, records: readonly (ObjectRe
       .map((record) => ({ objectId: record.uuid, versionId: versionOf(record) ?? null }));
     const loading =
       begun.get(batch) ??
-      // Whoever gets none asks for the file itself, and learns of the failure.
-      Services.defaultStorageService.loadSmallSceneSnapshots(token, objects).catch(() => new Map());
+      // Whoever gets none asks for the file itself.
+      Services.defaultStorageService.loadSmallSceneSnapshots(token, objects).catch((error: unknown) => {
+        globalThis.reportAppWarning('Small files of a project could not be loaded together', error);
+        return new Map();
+      });
     begun.set(batch, loading);
     return loading;
   };

@@ -137,8 +137,12 @@ export function createStoredProjects(host: StoredProjectsHost) {
       const files = await implementation.getSmallSceneSnapshots(token.securityScope, token.id, stored);
       const snapshots = new Map<string, LoadedObjectPackage>();
       for (const [objectId, file] of files) {
-        const snapshot = await Services.objectSerializer.deserializeObjectPackage(file);
-        if (snapshot) snapshots.set(objectId, snapshot);
+        try {
+          const snapshot = await Services.objectSerializer.deserializeObjectPackage(file);
+          if (snapshot) snapshots.set(objectId, snapshot);
+        } catch (error) {
+          globalThis.reportAppWarning(`The geometry of ${objectId} came damaged among many small files`, error);
+        }
       }
       return snapshots;
     },
