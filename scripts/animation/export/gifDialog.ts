@@ -57,9 +57,13 @@ export function openGifDialog(film: GifSource): ModalHandle {
   const { fields } = settings;
   const makeTrim = (range: { low: number; high: number }, max: number) => ({ value: { ...range }, max });
   const applySize = (width: number, height: number) => {
-    chosen.size = { width, height };
-    model.horizontal = makeTrim({ low: 0, high: width }, width);
-    model.vertical = makeTrim({ low: 0, high: height }, height);
+    Object.assign(chosen, {
+      size: { width, height },
+      horizontal: { low: 0, high: width },
+      vertical: { low: 0, high: height },
+    });
+    model.horizontal = makeTrim(chosen.horizontal, width);
+    model.vertical = makeTrim(chosen.vertical, height);
     tellControl('gif_width', 'slider:limits-changed', { newLimits: { min: 0, max: width } });
     tellControl('gif_height', 'slider:limits-changed', { newLimits: { min: 0, max: height } });
   };
