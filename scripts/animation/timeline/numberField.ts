@@ -22,7 +22,7 @@ export class TimelineNumberField {
     input.addEventListener(
       'change',
       () => {
-        const typed = Number.parseFloat(input.value);
+        const typed = Number.parseFloat(input.value.replace(',', '.'));
         this.#take(Number.isFinite(typed) ? typed : this.#value);
       },
       { signal },
