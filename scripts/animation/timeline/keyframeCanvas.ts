@@ -98,6 +98,7 @@ export class KeyframeCanvas {
     if (this.canvas.width !== Math.round(this.#width * devicePixelRatio)) this.resize(this.#width, this.#height);
     if (!this.#isDirty) return;
     this.#isDirty = false;
+    this.#keepScrollerOnTrack();
     const context = this.#context;
     context.setTransform(devicePixelRatio, 0, 0, devicePixelRatio, 0, 0);
     context.clearRect(0, 0, this.#width, this.#height);
@@ -137,17 +138,27 @@ export class KeyframeCanvas {
     context.stroke();
   }
 
-  /** The part of the whole time that shows, as a grip above the ruler's labels. */
+  /** The part of the whole time that shows, as a grip below the bars. */
   #scroller() {
     const { totalTime, scrollTime, timeScale } = this.host.view();
     const span = totalTime + ROOM_AFTER_END;
-    const length = Math.max(20, (this.#width / timeScale / span) * this.#width);
+    const shown = Math.min(span, this.#width / timeScale);
+    const length = Math.min(this.#width, Math.max(20, (shown / span) * this.#width));
+    const latest = span - shown;
     return {
       span,
       length,
-      left: (scrollTime / span) * this.#width,
+      /** The time at the left edge when the grip is at the right end of its track. */
+      latest,
+      left: latest > 0 ? (scrollTime / latest) * (this.#width - length) : 0,
       top: this.#height - SCROLLER.height - SCROLLER.top,
     };
+  }
+
+  /** Whatever made its track shorter: the total time, the zoom, the window or an undo. */
+  #keepScrollerOnTrack(): void {
+    const view = this.host.view();
+    view.scrollTime = Math.min(view.scrollTime, this.#scroller().latest);
   }
 
   #paintScroller(): void {
@@ -254,9 +265,10 @@ export class KeyframeCanvas {
   }
 
   #move(drag: Drag): void {
-    const { span } = this.#scroller();
     if (this.#scrolledFrom !== undefined) {
-      this.host.setScrollTime(((this.#scrolledFrom + drag.dx) / this.#width) * span);
+      const { latest, length } = this.#scroller();
+      const share = (this.#scrolledFrom + drag.dx) / Math.max(1, this.#width - length);
+      this.host.setScrollTime(Math.min(1, share) * latest);
       return;
     }
     if (!this.#dragged) {

@@ -28,7 +28,7 @@ const readRecords = () =>
   );
 const readCanvas = () => page.locator('#animationTimeline canvas').boundingBox();
 
-async function typeInto(name: string, value: number): Promise<void> {
+async function typeInto(name: string, value: number | string): Promise<void> {
   await timeline(name).fill(String(value));
   await timeline(name).press('Enter');
 }
@@ -324,6 +324,34 @@ test('bars are dragged, layers edited and removed, and one entry takes all of it
   await undo(page);
   await undo(page);
   await expect.poll(readRecords).toEqual(recorded);
+});
+
+test('a typed comma is a decimal point, and the scroller stays on its track', async () => {
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await change('move', [100, 0, 0]);
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await play();
+  await typeInto('currentTime', '1,5');
+  expect(await timeline('currentTime').inputValue()).toBe('1.500');
+  const box = await readCanvas();
+  if (!box) throw new Error('The timeline has no canvas.');
+  const [left, right] = [box.x + 5, box.x + box.width - 5];
+  const drag = async (from: number, to: number) => {
+    const y = box.y + box.height - 8;
+    await page.mouse.move(from, y);
+    await page.mouse.down();
+    await page.mouse.move(to, y);
+    await page.mouse.up();
+  };
+  await typeInto('totalTime', 500);
+  await drag(left, right);
+  await typeInto('totalTime', 5);
+  await waitForPicture(page);
+  await drag(right, left);
+  await page.mouse.click(box.x + 20, box.y + 5);
+  await expect.poll(() => timeline('currentTime').inputValue()).toBe('0.000');
+  await timeline('close').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
 });
 
 test('a face that was painted keeps its place in the film, where it is not covered by the colour of picked ones', async () => {
