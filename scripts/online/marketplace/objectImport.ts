@@ -86,12 +86,17 @@ function bringIn(
   });
 }
 
-export const importObjects = (session: MarketplaceSession, entries: readonly MarketplaceFileEntry[]): Promise<void> =>
-  bringIn(session, async () => [...entries], {
+export async function importObjects(
+  session: MarketplaceSession,
+  entries: readonly MarketplaceFileEntry[],
+): Promise<void> {
+  if (!(await mayBringInObjects())) return;
+  await bringIn(session, async () => [...entries], {
     text: 'marketplace/importing',
     completionText: 'marketplace/imported',
     failureText: 'marketplace/importFailed',
   });
+}
 
 function chooseLicenceNotice({ CommercialUse, Remix }: UserLicense): string {
   if (CommercialUse) return text('marketplace/notices/askToReshare');
