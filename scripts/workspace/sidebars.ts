@@ -42,7 +42,8 @@ function leadTabInto(panels: HTMLElement): void {
   window.addEventListener('keydown', (event) => {
     const { key, shiftKey, target, defaultPrevented } = event;
     if (key !== 'Tab' || shiftKey || defaultPrevented || !(target instanceof HTMLElement)) return;
-    if (target !== document.body && !target.matches('.viewport-area')) return;
+    // A press in the view gives the canvas the focus.
+    if (target !== document.body && !target.matches('.viewport-area, .viewport-area canvas')) return;
     const first = findFirstControl(panels);
     if (!first) return;
     event.preventDefault();

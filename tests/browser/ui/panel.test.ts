@@ -48,6 +48,10 @@ test('a panel opens beside the view, which makes room, and closes only when its 
   expect(await page.locator('.title-text:visible').innerText()).toBe('Demo Settings');
   await expect.poll(() => widthOf('#corvane-canvas')).toBe(before - (await widthOf('#left-sidebar')));
 
+  await page.click('#corvane-canvas');
+  await page.keyboard.press('Tab');
+  await page.locator('#demo-size input:focus').waitFor();
+
   await page.click('.close-link:visible');
   expect(await page.evaluate(() => globalThis.demoPanel.isVisible())).toBe(true);
 
