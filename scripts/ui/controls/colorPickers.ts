@@ -69,15 +69,20 @@ class ColorContext {
     } else if (notify) this.#tell('preview:change');
   }
 
+  /** A panel may be drawn anew before it has heard of the latest colour, which then stands. */
+  showBound(color: string): void {
+    if (this.#previewTimer === undefined) this.setValue(color);
+  }
+
   revertChangedColor(): void {
-    clearTimeout(this.#previewTimer);
+    this.#dropPreview();
     this.#show(this.oldColor);
     this.#publish();
     this.#tell('reverted:change');
   }
 
   destroy(): void {
-    clearTimeout(this.#previewTimer);
+    this.#dropPreview();
     this.#releaseTrial?.();
     this.#listeners.abort();
     this.#picker.destroy();
@@ -108,13 +113,21 @@ class ColorContext {
   }
 
   #previewSoon(): void {
+    this.#dropPreview();
+    this.#previewTimer = setTimeout(() => {
+      this.#previewTimer = undefined;
+      this.setValue(this.#picker.getValue(), false, true);
+    }, PREVIEW_DELAY);
+  }
+
+  #dropPreview(): void {
     clearTimeout(this.#previewTimer);
-    this.#previewTimer = setTimeout(() => this.setValue(this.#picker.getValue(), false, true), PREVIEW_DELAY);
+    this.#previewTimer = undefined;
   }
 
   /** The picker closes right after this, which tells of the saved colour once more. */
   #save(color: string, change: ColorChangeData, buttonId: string): void {
-    clearTimeout(this.#previewTimer);
+    this.#dropPreview();
     const { servesTutorials } = this.#kind;
     if (servesTutorials) this.colorChangeData = change;
     this.setValue(color, true, true);
@@ -149,7 +162,7 @@ function registerColorPicker(name: string, kind: ColorPickerKind): void {
       findState<ColorContext>(swatch, STATE)?.destroy();
       dropState(swatch, STATE);
     },
-    routine: (swatch, value) => findState<ColorContext>(swatch, STATE)?.setValue(String(value ?? '')),
+    routine: (swatch, value) => findState<ColorContext>(swatch, STATE)?.showBound(String(value ?? '')),
     getValue: (swatch) => findState<ColorContext>(swatch, STATE)?.color,
   });
 }

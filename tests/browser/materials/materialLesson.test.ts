@@ -115,6 +115,9 @@ test('a lesson teaches the other colours, the layouts that the program makes, an
       await typeSetting(page, 'opacity', 70);
       await pressUvButton(page, 'resetMaterial');
       await typeSetting(page, 'opacity', 50);
+      await page.click('#colorpickeremissivecolor');
+      for (const channel of ['rgb_r', 'rgb_b']) await page.fill(`.color-picker [data-setting="${channel}"]`, '120');
+      await page.click('.color-save');
       await page.click('#colorpickermaterialcolor');
       await page.click('.color-field');
       await page.click('.color-save');
