@@ -146,6 +146,10 @@ describe('lines', () => {
       setSymmetry(false);
       expect(isOpenAfterUndo()).toBe(true);
       setSymmetry(true);
+      click([0, 60]);
+      setSymmetry(false);
+      expect(isOpenAfterUndo()).toBe(false);
+      setSymmetry(true);
       click([40, 40], [60, 40]);
       expect(points().map(([x]) => x)).toEqual([20, 40, 40, 60, -40, -60]);
       expect(geometry().getEdgeAmount() + geometry().getSplineAmount()).toBe(3);

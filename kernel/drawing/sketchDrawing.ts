@@ -159,7 +159,9 @@ export class SketchDrawing extends Drawing {
     return this.target._profile.geometry.getVertexAmount() > 0;
   }
 
+  /** With the first point of a line or curve, the one before it has ended for good. */
   beginDrawingStroke(): void {
+    if (this.mode instanceof PathMode && !this.mode._lastPoint) this.#forgetPath();
     this.listener.strokeStarted();
   }
 
@@ -181,8 +183,7 @@ export class SketchDrawing extends Drawing {
   /** What was ended stays so, whatever else is undone. */
   override cancelStroke(tell?: () => void): void {
     super.cancelStroke(tell);
-    const { geometry } = this.getActiveProfile();
-    geometry._prevPoint = geometry._lastPoint = geometry._lastSymmetricalPoint = null;
+    this.#forgetPath();
   }
 
   /** After an undo or redo, the stroke goes on from the vertices at the places where it stood. */
@@ -199,6 +200,11 @@ export class SketchDrawing extends Drawing {
     if (splines.length === 0) mode.drawNewSplineFromLastPoint(last);
     else if (this.mirror && splines.length > 1) this.target.continueSplines(splines.at(-2), splines.at(-1));
     else this.target.continueSplines(splines.at(-1), undefined);
+  }
+
+  #forgetPath(): void {
+    const { geometry } = this.getActiveProfile();
+    geometry._prevPoint = geometry._lastPoint = geometry._lastSymmetricalPoint = null;
   }
 
   /** The latest stroke was drawn with the symmetry that is on now. */
