@@ -1,3 +1,4 @@
+import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
 import { endsOfEdge } from '../geometry/meshElements';
@@ -8,6 +9,7 @@ import { edgesOfVertex } from './edgeWalks';
 import { FaceRewriter } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';
 import { farCorner } from './offsets';
+import { normalOf, type PlaceOf } from './polygonFilling';
 
 /** The faces on either side of an edge that go into one, and the vertices that go. */
 interface Merge {
@@ -15,6 +17,8 @@ interface Merge {
   corners: number[];
   dropped: number[];
 }
+
+const side = new Vector3();
 
 const otherOf = ([a, b]: readonly [number, number], known: number): number => (a === known ? b : a);
 const isOpen = (geometry: Geometry, edge: number): boolean => facesOfEdge(geometry, edge).includes(NO_ID);
@@ -112,6 +116,16 @@ class LoopWalk {
   }
 }
 
+/** Whether each new face looks where those looked that it takes the place of. */
+function keepSides(geometry: Geometry, merges: readonly Merge[]): boolean {
+  const normals = geometry.getFaceNormals();
+  const placeOf: PlaceOf = (vertex, out) => out.fromArray(geometry.getVertices(), vertex * 3);
+  return merges.every(({ faces, corners }) => {
+    const normal = normalOf(corners, placeOf);
+    return faces.reduce((sum, face) => sum + normal.dot(side.fromArray(normals, face * 3)), 0) > 0;
+  });
+}
+
 /** The line of edges through the given one, between quads, and whether all of it can be dissolved. */
 export function findRemovableLoop(geometry: Geometry, edge: number): EdgeLoopData {
   if (isOpen(geometry, edge)) return { canLoopBeRemoved: false, edges: [] };
@@ -120,7 +134,9 @@ export function findRemovableLoop(geometry: Geometry, edge: number): EdgeLoopDat
   const forward = walk.walkFrom(a);
   const isWhole = forward.at(-1) === edge || countQuads(geometry, edge) === 0;
   const back = isWhole ? [] : walk.walkFrom(b);
-  return { canLoopBeRemoved: walk.canBeRemoved, edges: [...back.reverse(), edge, ...forward] };
+  const edges = [...back.reverse(), edge, ...forward];
+  const canLoopBeRemoved = walk.canBeRemoved && edges.length > 1 && keepSides(geometry, mergeLoop(geometry, edges));
+  return { canLoopBeRemoved, edges };
 }
 
 /** Begins at an end of the edge, along which a quad is drawn: so a bent or hollow one keeps its shape. */
@@ -163,6 +179,14 @@ function mergeAroundVertex(geometry: Geometry, edge: number, second: number): Me
   return { faces, corners: corners.filter((corner) => corner !== NO_ID), dropped: [shared] };
 }
 
+function mergeLoop(geometry: Geometry, edges: readonly number[]): Merge[] {
+  const used = edges[0] === edges.at(-1) ? edges.slice(0, -1) : edges;
+  return used.map((edge, at) => {
+    const neighbour = at === 0 ? used[1] : used[at - 1];
+    return countQuads(geometry, edge) === 0 ? mergeAtPole(geometry, edge, neighbour) : mergeQuads(geometry, edge);
+  });
+}
+
 function dissolve(geometry: Geometry, merges: readonly Merge[]): MeshArrays {
   const rewriter = new FaceRewriter(geometry);
   for (const { faces, corners } of merges) {
@@ -179,11 +203,5 @@ export const removeEdgeFromMesh = (geometry: Geometry, edge: number): MeshArrays
 export const removeTwoEdgesFromMesh = (geometry: Geometry, edge: number, second: number): MeshArrays =>
   dissolve(geometry, [mergeAroundVertex(geometry, edge, second)]);
 
-export function removeLoopEdgesFromMesh(geometry: Geometry, edges: readonly number[]): MeshArrays {
-  const used = edges[0] === edges.at(-1) ? edges.slice(0, -1) : edges;
-  const merges = used.map((edge, at) => {
-    const neighbour = at === 0 ? used[1] : used[at - 1];
-    return countQuads(geometry, edge) === 0 ? mergeAtPole(geometry, edge, neighbour) : mergeQuads(geometry, edge);
-  });
-  return dissolve(geometry, merges);
-}
+export const removeLoopEdgesFromMesh = (geometry: Geometry, edges: readonly number[]): MeshArrays =>
+  dissolve(geometry, mergeLoop(geometry, edges));

@@ -107,7 +107,7 @@ export class MeshRemoveEdge extends MeshRemoval {
         purpose: `remove ${what} from the selected object`,
       } as const,
     });
-    if (canLoopBeRemoved && edges.length > 1)
+    if (canLoopBeRemoved)
       return {
         ...describe('Edge loop'),
         draw: drawing(edges),

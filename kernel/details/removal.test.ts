@@ -54,6 +54,15 @@ describe('edges', () => {
     expect(findRemovableLoop(cube, 0).canLoopBeRemoved).toBe(false);
   });
 
+  test('a loop between triangles stays where a new one would lie on its neighbour', async () => {
+    // Of a pyramid, with one vertex in its base and another in a triangle there.
+    const vertices = [0, 0, 0, 100, 0, 0, 0, 100, 0, 0, 0, -100, 30, 30, 0, 30, 10, 0];
+    const base = [1, 2, 4, -1, 2, 0, 4, -1, 0, 1, 5, -1, 1, 4, 5, -1, 4, 0, 5, -1];
+    const solid = await ready(makeGeometry(vertices, [...base, 0, 3, 1, -1, 1, 3, 2, -1, 2, 3, 0, -1]));
+    const { canLoopBeRemoved, edges } = findRemovableLoop(solid, getEdgeIdFromAB(solid, 4, 5));
+    expect([solidOf(solid).closed, edges.length, canLoopBeRemoved]).toEqual([true, 2, false]);
+  });
+
   test.each([
     ['in a flat sheet', 0],
     ['bent', 20],
