@@ -7,7 +7,7 @@ import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, Le
 import { edgeOfHit, placeInScene, toLocal } from './elements';
 import { FaceRewriter } from './faceRewriter';
 import { isNearMiddle, LEAST_DISTANCE } from './offsets';
-import { fillOutline } from './polygonFilling';
+import { fillOutline, normalOf, type PlaceOf } from './polygonFilling';
 import { GOOD, PLAIN } from './preview';
 
 /** So near to an edge, in millimetres, the pointer means the edge. */
@@ -15,6 +15,8 @@ const EDGE_REACH = 1;
 const MOST_SNAP_TO_MIDDLE = 5;
 /** A vertex lies on a side when the way over it is longer by this share at most. */
 const MOST_DETOUR = 0.001;
+/** The cosine of 20 degrees, between the triangles as which a quad is drawn. */
+const FOLD = 0.94;
 export const ADDING = 'add Vertex to the selected object';
 
 const one = new Vector3();
@@ -147,8 +149,7 @@ export class MeshAddVertex implements EditOperation {
   #planInFace({ point }: DetailHit, face: number): Plan {
     const whole = [...cornersOfFace(this.#mesh.geometry, face)];
     const placeOf = (corner: number) => placeInScene(this.#mesh, corner);
-    // Not every place in a face with a hollow corner sees all of them, so two triangles take its place.
-    const parts = fillOutline(whole, (corner, out) => out.copy(placeOf(corner))) ?? [whole];
+    const parts = divideForVertex(whole, (corner, out) => out.copy(placeOf(corner)));
     if (parts.length > 1) {
       const [start, end] = parts[0].filter((corner) => parts[1].includes(corner)).map(placeOf);
       const alpha = computeVertexAlphaValue(start, end, point);
@@ -181,6 +182,21 @@ export class MeshAddVertex implements EditOperation {
       },
     };
   }
+}
+
+/**
+ * The face itself, or the two triangles that take its place: not every place in a quad with a hollow corner sees all
+ * corners, and one that is folded like a roof would lose its ridge.
+ */
+function divideForVertex(corners: number[], placeOf: PlaceOf): number[][] {
+  const [a, b, c, d] = corners;
+  const isFolded = d !== undefined && normalOf([a, b, c], placeOf).dot(normalOf([a, c, d], placeOf)) < FOLD;
+  if (isFolded)
+    return [
+      [a, b, c],
+      [a, c, d],
+    ];
+  return fillOutline(corners, placeOf) ?? [corners];
 }
 
 function measureArea(places: readonly Vector3[]): number {

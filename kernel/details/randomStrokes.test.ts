@@ -4,10 +4,12 @@ import { makeCellCube, makeGeometry, makeSoupMesh, solidOf } from '../../tests/k
 import { makeRandom } from '../../tests/kernel/random';
 import type { Geometry } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
+import { endsOfEdge } from '../geometry/meshElements';
 import { cornersOfFace } from '../region/elements';
 import { PreviewHelper } from '../scene/previewHelper';
 import { AddDetails } from './addDetails';
 import type { DetailHits, DetailSettings, DetailsSurroundings } from './contracts';
+import { removeEdgeFromMesh } from './edgeRemoval';
 import { buildGeometry } from './meshArrays';
 import { DetailsPreview } from './preview';
 
@@ -151,6 +153,21 @@ describe('random strokes', () => {
       expect(areaOf(user.mesh.geometry) / before.area).toBeCloseTo(1, 5);
     }
     expect(user.strokes).toBeGreaterThan(15);
+  });
+
+  test('a vertex in a quad that is folded over the rim of a box keeps the rim', async () => {
+    const box = await soup(new BoxGeometry(100, 100, 100));
+    box.computeVertexEdgeRings(true);
+    const isOnRim = (edge: number) =>
+      [...endsOfEdge(box, edge)].every(
+        (end) => box.getVertices()[end * 3 + 1] > 0 && box.getVertices()[end * 3 + 2] > 0,
+      );
+    const rim = Array.from({ length: box.getEdgeAmount() }, (_, edge) => edge).find(isOnRim) ?? expect.fail();
+    const user = new BlindUser(await buildGeometry(removeEdgeFromMesh(box, rim), box));
+    user.details.setParameters({ edgeVertexMode: 'vertex' });
+    const place = placeOn(user.mesh.geometry, user.mesh.geometry.getFaceAmount() - 1, () => 1);
+    await user.drag(place, place);
+    expect(solidOf(user.mesh.geometry)).toMatchObject({ vertices: 9, closed: true, volume: expect.closeTo(1e6, 3) });
   });
 
   test('a marker that lies before another face leaves that face alone', async () => {
