@@ -1,4 +1,14 @@
-import { BoxGeometry, type BufferGeometry, ExtrudeGeometry, Path, Shape, TorusGeometry, Vector2, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  ExtrudeGeometry,
+  Path,
+  Shape,
+  SphereGeometry,
+  TorusGeometry,
+  Vector2,
+  Vector3,
+} from 'three';
 import { MeshBVH } from 'three-mesh-bvh';
 import { beforeAll, expect, test } from 'vitest';
 import { solidFacts } from '../../tests/exchangeFiles';
@@ -41,6 +51,22 @@ test.each([
     const thin = run(box.toNonIndexed(), { targetSimplices: faces - 2, largestMove: 0.005, preserveTopology });
     expect(solidFacts(thin).volume / (width * height * depth)).toBeCloseTo(1, 3);
   }
+});
+
+test('a rough ball whose surface folds on the way is closed again, also by the places of its vertices', () => {
+  const ball = new SphereGeometry(20, 100, 50).toNonIndexed();
+  const places = ball.attributes['position'].array;
+  for (let at = 0; at < places.length; at++) {
+    const corner = at - (at % 3);
+    places[at] *= 1 + 0.05 * Math.sin(places[corner] * 917 + places[corner + 1] * 573 + places[corner + 2] * 771);
+  }
+  const thin = run(ball, { targetSimplices: 4000 });
+  const { faces, volume, isClosed } = solidFacts(thin);
+  // Folds cost more triangles than were to go.
+  expect([faces < 4000, isClosed]).toEqual([true, true]);
+  expect(volume / solidFacts(run(ball, { targetSimplices: 10_000 })).volume).toBeCloseTo(1, 2);
+  const welded = run(unpackTriangles(thin).toNonIndexed(), { targetSimplices: faces });
+  expect(solidFacts(welded)).toMatchObject({ faces, isClosed: true });
 });
 
 test('all holes of a thin plate stay open on request, even if fewer triangles go than were wanted', () => {

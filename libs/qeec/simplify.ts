@@ -31,7 +31,8 @@ export const startSimplifier = (): Promise<void> => MeshoptSimplifier.ready;
 function weld({ vertices, faceIndices, bytesPerIndex }: TriangleMessage): Triangles {
   const source = readArray(Float32Array, vertices);
   const corners = faceIndices.length > 0 ? readIndex(faceIndices, bytesPerIndex) : undefined;
-  const cells = new PointTable(source.length / 18);
+  // Without an index, some six triangles share each corner.
+  const cells = new PointTable(source.length / (corners ? 3 : 18));
   const toCell = makeRounding(source);
   const sourceToPoint = new Uint32Array(source.length / 3);
   const positions = new Float32Array(source.length);
@@ -108,7 +109,8 @@ const takeAsIndexed = ({ vertices, faceIndices, bytesPerIndex }: TriangleMessage
 export function simplify(input: SimplifierInput, report: (triangles: number) => void): TriangleMessage {
   const isIndexed = input.mesh.faceIndices.length > 0;
   const mesh = input.preserveTopology && isIndexed ? takeAsIndexed(input.mesh) : weld(input.mesh);
-  const mustStayClosed = input.normalCheck && isClosed(mesh.index);
+  // Some ways to collapse write into the mesh.
+  const wholeIndex = mesh.index.slice();
   const wanted = Math.max(0, Math.floor(input.targetSimplices));
   const largestMove = findLargestMove(mesh, input);
   if (input.preserveTopology && !isIndexed)
@@ -120,5 +122,6 @@ export function simplify(input: SimplifierInput, report: (triangles: number) => 
     if (reached === left) break;
     left = reached;
   }
-  return pack(mustStayClosed && !isClosed(mesh.index) ? unfold(mesh) : compact(mesh));
+  const isTorn = input.normalCheck && !isClosed(mesh.index) && isClosed(wholeIndex);
+  return pack(isTorn ? unfold(mesh) : compact(mesh));
 }

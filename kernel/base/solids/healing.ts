@@ -192,16 +192,19 @@ function partVertices(mesh: Stitched): TracedTriangles {
   return { positions, triangles, sources: mesh.sources };
 }
 
-/** Closed shells that have volume, out of any triangles; no vertex moves. */
-export function heal(mesh: TracedTriangles): TracedTriangles {
-  if (isClosed(mesh.triangles)) return dropFlatShells(mesh);
+/** Closed shells out of any triangles; no vertex moves. */
+export function closeUp(mesh: TracedTriangles): TracedTriangles {
   const clean = dropEmptyAndDoubled({ ...mesh, triangles: weldCorners(mesh.positions, mesh.triangles) });
   const shellOf = turnAlike(clean);
   const stitched = stitch(clean, ringSides(clean.triangles), shellOf);
   const closed = addFans(stitched, findHoles(stitched, shellOf));
   openPinchedEdges(closed);
-  return dropFlatShells(partVertices(closed));
+  return partVertices(closed);
 }
+
+/** The same without shells that have no volume. */
+export const heal = (mesh: TracedTriangles): TracedTriangles =>
+  dropFlatShells(isClosed(mesh.triangles) ? mesh : closeUp(mesh));
 
 /** The same for triangles as they come in a message, where no index means three vertices for each. */
 export function healForeign(vertices: Float32Array, index: ArrayLike<number>): Triangles {
