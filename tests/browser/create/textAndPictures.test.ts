@@ -87,6 +87,7 @@ describe('text', () => {
     await page.click('[name="backToSettings"]');
     await page.click('[name="drawPlane"]');
     await page.keyboard.press('Control+Z');
+    await page.locator('[name="backToSettings"]').waitFor({ state: 'hidden' });
     await clickPoint(page, [20, 0, 150]);
     await page.click('[name="drawPlane"]');
     for (const corner of [
