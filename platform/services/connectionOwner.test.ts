@@ -1,18 +1,21 @@
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { promisify } from 'node:util';
 import express from 'express';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { refuseForeignHosts } from './border';
-import { findListener } from './connectionOwner';
+import { findListener, isOwnConnection } from './connectionOwner';
 
 const NOBODY = 65534;
 const fault = vi.hoisted(() => ({ code: '' }));
+const reads = vi.hoisted(() => ({ count: 0 }));
 vi.mock('node:fs/promises', async (load) => {
   const real = await load<typeof import('node:fs/promises')>();
-  const readFile = (...asked: Parameters<typeof real.readFile>) =>
-    fault.code ? Promise.reject(Object.assign(new Error(), fault)) : real.readFile(...asked);
+  const readFile = (...asked: Parameters<typeof real.readFile>) => {
+    reads.count++;
+    return fault.code ? Promise.reject(Object.assign(new Error(), fault)) : real.readFile(...asked);
+  };
   return { ...real, readFile };
 });
 afterEach(() => {
@@ -59,4 +62,21 @@ test.runIf(process.platform === 'linux')('nobody gets in while the table of conn
   expect((await fetch(address)).status).toBe(403);
   fault.code = '';
   expect((await fetch(address)).status).toBe(200);
+});
+
+test.runIf(process.platform === 'linux')('all who wait for the table of connections share one reading', async () => {
+  const accepted: Socket[] = [];
+  const server = createServer((socket) => void accepted.push(socket)).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const callers = Array.from({ length: 50 }, () => connect(port, '127.0.0.1'));
+  onTestFinished(() => {
+    for (const socket of [...callers, ...accepted]) socket.destroy();
+    server.close();
+  });
+  await vi.waitUntil(() => accepted.length === callers.length);
+  reads.count = 0;
+  expect(await Promise.all(accepted.map(isOwnConnection))).not.toContain(false);
+  // Two tables; a row that slips out of a reading is looked for three times more.
+  expect(reads.count).toBeLessThanOrEqual(8);
 });
