@@ -234,6 +234,20 @@ test('a sign-in service of another account is told of, and hears nothing', async
   expect(asked).toEqual([]);
 });
 
+test('no link leads the browser to a port that another account has taken meanwhile', async () => {
+  let owner: 'ours' | 'stranger' = 'ours';
+  host.findListener = async () => owner;
+  const { desktop } = start();
+  await isOpen(desktop, 'Corvane Login');
+  const address = `${BUILD_CONFIGURATION.websiteUrl}/login/desktop`;
+  desktop.call('try-open-external', address);
+  await until(() => expect(desktop.opened).toEqual([address]));
+  owner = 'stranger';
+  desktop.call('try-open-external', address);
+  await until(() => expect(desktop.boxes).toMatchObject([{ message: expect.stringContaining('57900') }]));
+  expect(desktop.opened).toEqual([address]);
+});
+
 test('a port in use is told before the program ends', async () => {
   host.listen = async () => {
     throw Object.assign(new Error('in use'), { code: 'EADDRINUSE' });

@@ -5,14 +5,15 @@ import { safeOpenExternal } from './externalLinks';
 type Menus = Parameters<DesktopRuntime['menu']['set']>[0];
 
 /** The menus of every window. */
-export function createApplicationMenu({ runtime, host, configuration, log }: Shell): Menus {
+export function createApplicationMenu(shell: Shell): Menus {
+  const { runtime, host, configuration, log } = shell;
   const about = () => {
     const message = `App Version: ${host.architecture}-${host.version}-${configuration.mode}`;
     runtime.dialogs
       .message({ title: 'About', message, buttons: ['OK'] })
       .catch((error: unknown) => log.error('The box "About" could not be shown:', error));
   };
-  const learnMore = () => void safeOpenExternal({ links: runtime.links, log }, configuration.websiteUrl);
+  const learnMore = () => void safeOpenExternal(shell, configuration.websiteUrl);
   return [
     {
       label: host.platform === 'darwin' ? 'Corvane' : 'File',

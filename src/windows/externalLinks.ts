@@ -1,10 +1,10 @@
-import type { Links } from '../../platform/desktop/contracts';
 import { loggableUrl } from '../logs/loggableUrl';
-import type { Logger } from '../logs/logger';
+import { isTakenByStranger, strangerMessage } from '../requests/strangers';
+import type { Shell } from '../shell';
 
 /** Hands a web address to the system's browser; true when it was taken. Never rejects. */
 export async function safeOpenExternal(
-  { links, log }: { links: Links; log: Logger },
+  { host, log, runtime }: Pick<Shell, 'host' | 'log' | 'runtime'>,
   address: string,
 ): Promise<boolean> {
   const url = URL.canParse(address) ? new URL(address) : undefined;
@@ -13,7 +13,13 @@ export async function safeOpenExternal(
     return false;
   }
   try {
-    await links.open(url.href);
+    // The browser is signed in, and would tell a stranger so.
+    if (await isTakenByStranger(host, url.href)) {
+      log.error(`Another account of this computer answers at ${loggableUrl(url.href)}`);
+      await runtime.dialogs.error('Corvane', strangerMessage(url.href));
+      return false;
+    }
+    await runtime.links.open(url.href);
     return true;
   } catch (error) {
     log.error(`Failed to open ${loggableUrl(url.href)} in the browser:`, error);

@@ -11,12 +11,12 @@ const isBytes = (value: unknown): value is PageBytes =>
 /** Answers the pages' calls that are heard for the whole run. */
 export function registerPageChannels(shell: Shell, renderBackend: RenderBackend): void {
   const { log, runtime } = shell;
-  const { channels, clipboard, links } = runtime;
+  const { channels, clipboard } = runtime;
 
   for (const channel of ['open-external', 'try-open-external']) {
     channels.handle(channel, (_window, url) => {
       log.info(`Opening external url via ${channel} flow ${loggableUrl(String(url))}`);
-      void safeOpenExternal({ links, log }, String(url));
+      void safeOpenExternal(shell, String(url));
     });
   }
   channels.handle('start-renderer', () => renderBackend.start_renderer());
