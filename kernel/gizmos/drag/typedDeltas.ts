@@ -53,11 +53,9 @@ function findFactors(controller: Transformations, values: Vector3, shift: Vector
   if (set._scaleMode === 'percentage') values.multiply(base).divideScalar(100);
   else if (set.hasFrame) values.sub(set.measureSize()).add(base);
   shift.subVectors(values, base).multiplyScalar(0.5);
+  const extended = AXES.filter((axis) => base[axis] >= LEAST_LENGTH);
+  for (const axis of AXES) values[axis] = extended.includes(axis) ? values[axis] / base[axis] : 1;
+  if (set._proportion) set.handleProportion(values);
   const least = controller.getSelectionMode() === 'object' ? LEAST_LENGTH : 0;
-  for (const axis of AXES) {
-    const isFlat = base[axis] < LEAST_LENGTH;
-    if (!isFlat && values[axis] < least) return undefined;
-    values[axis] = isFlat ? 1 : values[axis] / base[axis];
-  }
-  return values;
+  return extended.some((axis) => values[axis] * base[axis] < least) ? undefined : values;
 }
