@@ -2,9 +2,11 @@ import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import { hasToolChanges } from '../projects/pageGuard';
 import type { CameraSide } from '../scene/camera/cameraService';
+import { hasToolEnded } from '../selection/selectionQuestions';
+import { dropChanges } from '../tools/toolPanel';
 import type { HotKeysService } from '../ui/keys/hotKeysService';
 import { endTrialEdits } from '../ui/trialEdits';
-import { handleEscape, hasToolEnded } from './escapeKey';
+import { handleEscape } from './escapeKey';
 
 type Action = () => unknown;
 
@@ -61,7 +63,8 @@ function finalize(): unknown {
     warn('messages/tutorials/actionFinalizationBlockedByTutorial');
     return undefined;
   }
-  return hasToolEnded(toolsAPI.complexTransform.trySaveChanges());
+  const { complexTransform } = toolsAPI;
+  return hasToolEnded(complexTransform.hasNothingToApply() ? dropChanges('toolUI') : complexTransform.trySaveChanges());
 }
 
 function useLastTool(): unknown {

@@ -14,12 +14,14 @@ const confirmLeavingScene = vi.fn(async () => true);
 const complexTransform = {
   chosen: vi.fn(() => false),
   isUntouched: () => false,
+  hasNothingToApply: vi.fn(() => false),
   saveEnded: async () => {},
   trySaveChanges: vi.fn(async () => {}),
   tryCancelChanges: () => Promise.reject(new Error()),
   tryGetCancellationName: () => 'Sculpt',
 };
 const makeChoice = vi.fn(async (): Promise<string | false> => false);
+const askToDiscardChanges = vi.fn(async () => 'cancelChanges');
 const operation = { markAsCompleted: vi.fn(), markAsCanceled: vi.fn() };
 const listeners = new Map<string, (event?: unknown, query?: string) => void>();
 const bridge = {
@@ -43,7 +45,12 @@ add('sceneService', {
   getCurrentSceneToken: () => ({ storage: 'cloud' }),
   getCurrentSceneName: () => 'Box',
 });
-add('dialogsHelper', { confirmAction, makeChoice, getApplicationStartupOperation: () => ({ alive: false }) });
+add('dialogsHelper', {
+  confirmAction,
+  makeChoice,
+  askToDiscardChanges,
+  getApplicationStartupOperation: () => ({ alive: false }),
+});
 add('urlSharingService', { checkIsObjectShared: () => false, checkIsOpenWithCorvane: () => true });
 add('saveScenesManagerService', {
   waitForAPIReady: (callback: (list: object) => void) => callback({ getItemsList: () => [] }),
@@ -116,6 +123,18 @@ test.each([
   close();
   await new Promise((resolve) => setTimeout(resolve, 10));
   expect([complexTransform.trySaveChanges.mock.calls.length, bridge.quit.mock.calls.length]).toEqual(expected);
+});
+
+test.each([
+  ['cancelChanges', 0],
+  ['discardChanges', 1],
+])('closing asks whether what can only go may go: %s', async (answer, quits) => {
+  complexTransform.chosen.mockReturnValueOnce(true);
+  complexTransform.hasNothingToApply.mockReturnValueOnce(true);
+  askToDiscardChanges.mockResolvedValueOnce(answer);
+  close();
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect([makeChoice.mock.calls.length, bridge.quit.mock.calls.length]).toEqual([0, quits]);
 });
 
 test.each([

@@ -128,10 +128,11 @@ export function checkNoComplexTransform(warn = false): boolean {
   return false;
 }
 
-/** Asks before a scene goes that is in no project yet. */
+/** Asks before a scene goes that is in no project yet, or a picture that no tool can apply. */
 export async function mayLeaveScene(state: CurrentProject): Promise<boolean> {
   const { target } = state;
-  const isLost = state.hasUnsavedWork() || (!state.isStored() && hasToolChanges());
+  const losesToolChanges = !state.isStored() || Services.toolsAPI.complexTransform.hasNothingToApply();
+  const isLost = state.hasUnsavedWork() || (losesToolChanges && hasToolChanges());
   if (!target || !isLost) return true;
   const wasAsked = target.isLeavingConfirmed;
   target.isLeavingConfirmed = false;

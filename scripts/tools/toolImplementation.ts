@@ -24,6 +24,8 @@ export interface ToolImplementation {
    * that a tool needs this only for what it doesn't record as strokes.
    */
   isUntouched?(): boolean;
+  /** What it has made goes with it whichever way it ends: no question offers to apply that. */
+  hasNothingToApply?(): boolean;
   pause?(tool: Tool): unknown;
   resume?(tool: Tool): unknown;
   makeInactive?(tool: Tool): unknown;

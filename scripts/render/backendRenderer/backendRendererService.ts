@@ -77,6 +77,7 @@ function createRenderTools(): ToolImplementation {
       tool.invokeCallback(callback);
     },
     isUntouched: () => mode === 'render' && open?.props.state3 !== 'final',
+    hasNothingToApply: () => mode === 'render',
     cancelChanges: end,
   };
 }

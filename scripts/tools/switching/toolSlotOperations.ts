@@ -109,6 +109,7 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
       if (!tool || parts.history.getUndoStrokesCount() > 0) return false;
       return tool.getToolService().isUntouched?.() ?? tool.isUndoRedoStrokesHistorySupported();
     },
+    hasNothingToApply: () => framework.explicitSaveTool?.getToolService().hasNothingToApply?.() === true,
     async tryResume() {
       const tool = framework.explicitSaveTool;
       if (!tool || tool === framework.activeTool) return tool;

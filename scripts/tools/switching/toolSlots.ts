@@ -30,6 +30,8 @@ export interface ComplexTransform extends ToolSlot {
   saveEnded(): Promise<void>;
   /** Whether it holds nothing that a question could save. */
   isUntouched(): boolean;
+  /** What it holds can only go. */
+  hasNothingToApply(): boolean;
   /** Makes the tool the working one again after another was used in between. */
   tryResume(): Promise<unknown>;
 }

@@ -212,6 +212,14 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   expect(requests.filter(Boolean)).toEqual(['/update/render', '/film', '/film']);
   expect((await save()).ball[0]).toBeLessThan(picture.ball[0] * 0.7);
 
+  const question = page.locator('#discard-confirmation-modal');
+  for (const keys of [['Escape'], ['o', 'k']]) {
+    await page.locator('#corvane-canvas').focus();
+    for (const key of keys) await page.keyboard.press(key);
+    await question.getByText('Cancel').click();
+    await question.waitFor({ state: 'detached' });
+  }
+  expect(await page.locator('.render-final canvas').count()).toBe(1);
   await hands.end();
   await hands.closed();
   await reload();
