@@ -1,3 +1,5 @@
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { clearScene } from '../exchangeHands';
@@ -85,6 +87,27 @@ test('links reach the running editor and bring its window back, and files are sa
   }, size);
   const { name, content } = await program.save();
   expect([name, content.equals(new Uint8Array(size).fill(7))]).toEqual(['part.stl', true]);
+
+  await editor.evaluate(() => {
+    void Reflect.get(window, 'desktopBridge').save(new Uint8Array(3), 'part.stl');
+  });
+  const dialog = await program.page('Export');
+  const exportButton = dialog.locator('#accept:not(:empty)');
+  await exportButton.waitFor();
+  const target = path.join(program.folder, name);
+  await dialog.fill('#fileName', target);
+  const question = dialog.locator('#question');
+  await exportButton.click();
+  await question.waitFor();
+  // The second half of a double click.
+  await dialog.mouse.down({ clickCount: 2 });
+  await dialog.mouse.up({ clickCount: 2 });
+  await dialog.keyboard.press('Enter');
+  await question.waitFor({ state: 'hidden' });
+  expect((await stat(target)).size).toBe(size);
+  await dialog.keyboard.press('Enter');
+  await dialog.click('#replace');
+  await expect.poll(async () => (await stat(target)).size).toBe(3);
 });
 
 test('the slicer opens as a window without the bridge, and saves its file through the save dialog', async () => {
