@@ -47,3 +47,10 @@ test('the dialog of the desktop is asked where the session bus offers one', asyn
   expect(await askSystem(QUESTION, address)).toEqual({ path: undefined });
   desktop.connection.end();
 });
+
+test.each(['disabled:', 'unix:abstract=/tmp/dbus-x1', 'unix:path=/nowhere'])(
+  'with the bus address %s the program asks itself',
+  async (address) => {
+    expect(await askSystem(QUESTION, address)).toBe('absent');
+  },
+);

@@ -67,14 +67,23 @@ async function listenForAnswer(bus: SessionBus, token: string): Promise<{ answer
   return { answer };
 }
 
+/** Nothing where the address is of a kind that can't be used, like the "disabled:" of sessions without a bus. */
+function connectTo(busAddress: string): SessionBus | undefined {
+  const connect: Connect = Reflect.get(dbus, 'sessionBus');
+  try {
+    return connect({ busAddress });
+  } catch {
+    return undefined;
+  }
+}
+
 /** Asks with the desktop's own dialog; answers "absent" where the session offers none. */
 export async function askSystem(
   { fileName, filter, button }: SaveDialogOptions,
   busAddress = process.env['DBUS_SESSION_BUS_ADDRESS'],
 ): Promise<{ path: string | undefined } | 'absent'> {
-  if (process.platform !== 'linux' || !busAddress) return 'absent';
-  const connect: Connect = Reflect.get(dbus, 'sessionBus');
-  const bus = connect({ busAddress });
+  const bus = process.platform === 'linux' && busAddress ? connectTo(busAddress) : undefined;
+  if (!bus) return 'absent';
   const lost = new Promise<never>((_resolve, reject) => bus.connection.on('error', reject));
   try {
     const version = askDesktop(bus, 'org.freedesktop.DBus.Properties', 'Get', 'ss', [CHOOSER, 'version']);
