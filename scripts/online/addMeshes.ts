@@ -3,7 +3,7 @@ import { Services } from '../core/services';
 
 /** Adds meshes from outside and selects them; `added` tells at any moment which are in the scene. */
 export async function addAndSelect(meshes: readonly SceneObject[], added: SceneObject[]): Promise<void> {
-  const { threejsService, regionSelectionService } = Services;
+  const { threejsService, regionSelectionService, eventManagerService } = Services;
   for (const mesh of meshes) {
     const object = await threejsService.addToScene(mesh, { skipUndo: true, skipSnap: true });
     if (object) added.push(object);
@@ -12,4 +12,5 @@ export async function addAndSelect(meshes: readonly SceneObject[], added: SceneO
   if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
   threejsService.deselectAllObjects();
   threejsService.selectObjects(added);
+  eventManagerService.sceneUpdated(eventManagerService.SceneUpdateReasons.ObjectsAdded);
 }

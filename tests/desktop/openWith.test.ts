@@ -41,6 +41,7 @@ test('a link hands a file to the running program, which names its empty project 
   const readNames = () =>
     editor.evaluate(() => Corvane.Services.threejsService.getSelectedObjects().map(({ name }) => name));
   expect(await readNames()).toEqual(['Bracket', 'Bracket', 'Bracket']);
+  expect(await editor.locator('.scene-object').count()).toBe(3);
   expect([(await fetch(HAND_OVER)).status, await countUndoSteps(editor)]).toEqual([404, 1]);
   expect(await editor.evaluate(() => location.search)).toBe('');
   await undo(editor);

@@ -74,13 +74,11 @@ function bringIn(
     async run(progress) {
       const meshes = await readMeshes(session, await findFiles(), progress);
       if (meshes.length === 0) throw new Error(text('marketplace/importFailed'));
-      const { undoRedoLogService, eventManagerService } = Services;
-      const step = undoRedoLogService.beginActionForUndo('import_MMF').captureCurrentSelection();
+      const step = Services.undoRedoLogService.beginActionForUndo('import_MMF').captureCurrentSelection();
       const extent = await placeObjects(meshes, []);
       await addAndSelect(meshes, added);
       fitGrid(extent, step);
       step.objectsAdded(added, true).operationCompleted();
-      eventManagerService.sceneUpdated(eventManagerService.SceneUpdateReasons.ObjectsAdded);
     },
     restore: () => Services.threejsService.deleteObjects([...added], false),
   });
