@@ -95,6 +95,11 @@ test.each([
   expect((await post(address, body, headers)).status).toBe(status);
 });
 
+test('where no editor runs, its address leads to the installed program', async () => {
+  const { headers } = await fetch(`${root}/app/`, { redirect: 'manual' });
+  expect(headers.get('location')).toBe('corvane://local');
+});
+
 test.each([
   [false, 200],
   [true, 403],

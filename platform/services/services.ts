@@ -61,7 +61,10 @@ export function createServices({ dataFolder, port, hdriSiteUrl, hasEditor = fals
   router.use('/api/editor', createNotifications(dataFolder, findUser), createMail(dataFolder, findUser));
   router.use('/api/editor', createMarketplace(dataFolder, findUser));
   router.use(createPageTheme());
-  router.use(createSharedPages(sharedItems, hasEditor, async (request) => (await signIn.findSecurity(request))?.user));
+  // The link brings the installed program to the front, or starts it.
+  const editorUrl = hasEditor ? '/app/' : 'corvane://local';
+  if (!hasEditor) router.get('/app', (_request, response) => response.redirect(editorUrl));
+  router.use(createSharedPages(sharedItems, editorUrl, async (request) => (await signIn.findSecurity(request))?.user));
   router.post('/api/editor/logout', signIn.endSession);
   router.use(createWebsite(dataFolder, accounts, sessions, signIn.findSecurity));
   router.use('/api/editor', content);

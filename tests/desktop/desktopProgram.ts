@@ -177,12 +177,16 @@ export class DesktopProgram {
     });
   }
 
-  /** Signs in with a new account. */
+  /** Signs in with a new account in a browser that still knows another. */
   signUp(username: string): Promise<void> {
     const account = { username, email: `${username}@example.com`, password: 'correct horse' };
     return this.signIn(async (page) => {
-      await signInAsKnown(page.request, WEBSITE, 'auth/register', account);
+      await signInAsKnown(page.request, WEBSITE);
       await page.goto(`${WEBSITE}login/desktop`);
+      await page.click('[data-sign-out]');
+      await page.locator('[data-start]').waitFor();
+      await signInAsKnown(page.request, WEBSITE, 'auth/register', account);
+      await page.reload();
     });
   }
 

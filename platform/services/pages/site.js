@@ -4,6 +4,8 @@ const say = (text) => {
   if (message) message.textContent = text;
 };
 
+/** Who comes back to a browser that is still signed in may want another account: only a sign-in opens the program. */
+const JUST_SIGNED_IN = '?signed-in';
 const isForDesktop =
   location.pathname === '/login/desktop' || new URLSearchParams(location.search).get('for') === 'desktop';
 
@@ -29,7 +31,7 @@ const report = (error) =>
 async function signIn(address, body) {
   try {
     await post(address, body);
-    location.assign(isForDesktop ? '/login/desktop' : '/app/');
+    location.assign(isForDesktop ? `/login/desktop${JUST_SIGNED_IN}` : '/app/');
   } catch (error) {
     report(error);
   }
@@ -40,8 +42,11 @@ async function handOverToDesktop() {
     const { code, link } = await post('/auth/desktop/make-code');
     find('#desktop-link').href = link;
     find('#code').textContent = code;
+    await showAccount();
     find('#sign-in').hidden = true;
     find('#hand-over').hidden = false;
+    if (location.search !== JUST_SIGNED_IN) return;
+    history.replaceState(null, '', location.pathname);
     location.assign(link);
   } catch (error) {
     if (error.status === 403) find('#sign-in').hidden = false;
@@ -65,8 +70,8 @@ find('form[data-post]')?.addEventListener('submit', (event) => {
   signIn(event.target.dataset.post, Object.fromEntries(new FormData(event.target)));
 });
 find('[data-sign-out]')?.addEventListener('click', () =>
-  post('/auth/logout').then(() => location.assign('/login'), report),
+  post('/auth/logout').then(() => location.assign(isForDesktop ? '/login/desktop' : '/login'), report),
 );
 if (find('#hand-over')) handOverToDesktop();
-if (find('#account')) showAccount().catch(report);
+else if (find('#account')) showAccount().catch(report);
 if (isForDesktop) for (const link of document.querySelectorAll('.or a')) link.search = '?for=desktop';

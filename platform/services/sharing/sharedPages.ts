@@ -44,17 +44,13 @@ const send = (response: Response, page: string, status = 200): void => {
   response.status(status).type('html').send(page);
 };
 
-/**
- * A page for each shared item, for anybody who has its link. `hasEditor` when the editor runs at this address; else the
- * link starts the installed program.
- */
+/** A page for each shared item, for anybody who has its link. */
 export function createSharedPages(
   items: SharedItems,
-  hasEditor: boolean,
+  editorUrl: string,
   findUser: (request: Request) => Promise<User | undefined>,
 ): Router {
-  const root = hasEditor ? '/app/' : 'corvane://local';
-  const wayBack = `      <p class="or"><a href="${root}">Back to the editor</a></p>`;
+  const wayBack = `      <p class="or"><a href="${editorUrl}">Back to the editor</a></p>`;
   const router = Router({ strict: true });
   for (const { collection, address, parameter } of PLACES) {
     router.get(`${address}/:key`, async ({ params }, response) => {
@@ -65,7 +61,7 @@ export function createSharedPages(
           createPage('Nothing here', `      <h1>There is nothing under this link.</h1>\n${wayBack}`),
           404,
         );
-      send(response, createPage(item.name, describeItem(item, `${root}?${parameter}=${idOf(item)}`)));
+      send(response, createPage(item.name, describeItem(item, `${editorUrl}?${parameter}=${idOf(item)}`)));
     });
   }
   router.get('/my-tutorials', async (request, response) => {
