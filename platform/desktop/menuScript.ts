@@ -37,6 +37,9 @@ export function toggleMenu(world: string, menus: ShownMenus, styles: string): vo
   };
 
   const bar = document.createElement('nav');
+  // The words of a higher header would show below the bar, cut in half.
+  const header = document.elementsFromPoint(innerWidth / 2, 0).find((element) => element.matches('header'));
+  if (header) bar.style.minHeight = `${header.getBoundingClientRect().bottom}px`;
   const groups = menus.map(({ label, items }, menu) => {
     const group = document.createElement('div');
     const list = document.createElement('div');
