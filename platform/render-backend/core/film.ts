@@ -22,6 +22,8 @@ export const PIXEL_SIZE = 16;
 
 export const BLOCK_SIDE = 8;
 const LEAST_SAMPLES = 16;
+/** So many times the error at which a block is finished. */
+const NOISY = 1.5;
 /** So many samples in a row are spread evenly, and their errors partly cancel: batches tell the true noise. */
 export const BATCH = 16;
 export const BlockState = { free: 0, taken: 1, finished: 2 } as const;
@@ -79,9 +81,24 @@ export function readVariance(pixels: Float32Array, at: number, samples: number):
 
 export const findMostSamples = (halt: number) => Math.max(LEAST_SAMPLES, Math.round(1 / (halt * halt)));
 
+/** Whether a block beside it still finds light that is rare: this one may have met none of that by chance. */
+function isBesideNoise({ blocksAcross, blockSamples, blockErrors }: Film, block: number, halt: number): boolean {
+  const column = block % blocksAcross;
+  for (const row of [block - column - blocksAcross, block - column, block - column + blocksAcross]) {
+    for (let at = Math.max(0, column - 1); at <= Math.min(blocksAcross - 1, column + 1); at++) {
+      const beside = row + at;
+      // One that has had fewer samples is noisy for that reason alone.
+      const isAsFar = blockSamples[beside] >= blockSamples[block] && blockSamples[beside] < findMostSamples(halt);
+      if (isAsFar && blockErrors[beside] > NOISY * halt) return true;
+    }
+  }
+  return false;
+}
+
 export function isBlockFinished(film: Film, block: number, halt: number): boolean {
   const samples = film.blockSamples[block];
-  return samples >= findMostSamples(halt) || (samples >= LEAST_SAMPLES && film.blockErrors[block] < halt);
+  if (samples >= findMostSamples(halt)) return true;
+  return samples >= LEAST_SAMPLES && film.blockErrors[block] < halt && !isBesideNoise(film, block, halt);
 }
 
 /** Offers every block that is not finished to the threads. None may be at work. */
