@@ -189,7 +189,8 @@ describe('chains of edges', () => {
       makeProfile([...square(10), [50, 0, 0], [60, 0, 0]], [...ring(4), [4, 5]]),
       new Box3(new Vector3()),
     );
-    expect(svg).toBe('<path d="M 15 5 L 15 15 L 5 15 L 5 5 Z " stroke="black" />');
+    const paths = [...svg.matchAll(/ d="(.*?) "/g)].map(([, path]) => path);
+    expect(paths).toEqual(['M 15 5 L 15 15 L 5 15 L 5 5 Z', 'M 55 5 L 65 5']);
     expect(openSvg(new Box3())).toContain('width="10mm" height="10mm"');
   });
 });

@@ -15,7 +15,7 @@ export function openSvg({ min, max }: Pick<Box3, 'min' | 'max'>): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none">`;
 }
 
-/** The lines of a profile as SVG paths, seen from above; single straight lines are left out. */
+/** The lines of a profile as SVG paths, seen from above. */
 export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'min'>): string {
   const visited = new Set<number>();
   const elements: string[] = [];
@@ -29,7 +29,7 @@ export function convertProfileToSvg(profile: ProfileGeometry, box: Pick<Box3, 'm
     });
     // A closed chain has as many vertices as edges; without the command its last line would be lost.
     const closing = points.length === edgePath.length ? 'Z ' : '';
-    if (points.length >= 3) elements.push(`<path d="M ${points.join('L ')}${closing}" stroke="black" />`);
+    elements.push(`<path d="M ${points.join('L ')}${closing}" stroke="black" />`);
   }
   return elements.join('');
 }
