@@ -25,6 +25,8 @@ import '../utilities';
 type Loop = readonly number[];
 
 const SLICE = 50_000;
+/** In millimetres. Whatever area a narrower loop has comes from rounding, and says nothing of where its cap looks. */
+const SLIT_WIDTH = 1e-3;
 const here = new Vector3();
 const there = new Vector3();
 
@@ -57,10 +59,17 @@ class Rims {
     return side ? (polygonsAndGroupsOf(this.geometry)[side.face * 2 + 1] ?? 0) : 0;
   }
 
+  /** Whether the cap of a loop runs as that does, which one without area, a slit, can't show by itself. */
+  capRunsAlong(loop: Loop): boolean {
+    const side = this.#findOpenSide(loop);
+    if (side) return !side.faceRunsAlong;
+    return areaVectorOf(loop.map((vertex) => readVertex(this.geometry, vertex))).dot(this.outwardOf([loop])) >= 0;
+  }
+
   /** Where the cap of an outline and its holes must look, to run against the face beside the first open edge. */
   outwardOf([outline, ...holes]: readonly Loop[]): Vector3 {
     for (const loop of [outline, ...holes]) {
-      const side = this.#findSide(loop, (edge) => isOpenEdge(this.geometry, edge));
+      const side = this.#findOpenSide(loop);
       if (!side) continue;
       const area = areaVectorOf(loop.map((vertex) => readVertex(this.geometry, vertex)));
       return side.faceRunsAlong === (loop === outline) ? area.negate() : area;
@@ -89,6 +98,8 @@ class Rims {
     this.#incoming.set(vertex, sum.add(direction.normalize()));
   }
 
+  #findOpenSide = (loop: Loop) => this.#findSide(loop, (edge) => isOpenEdge(this.geometry, edge));
+
   #findSide(loop: Loop, accepts: (edge: number) => boolean): { face: number; faceRunsAlong: boolean } | undefined {
     const edges = this.geometry.getEdges();
     for (const [at, from] of loop.entries()) {
@@ -109,14 +120,18 @@ interface CapJob {
   plane?: IntersectionPlane;
 }
 
-/** For loops that cross themselves, or each other, in their plane. */
+function isSlit(points: readonly Vector3[]): boolean {
+  const girth = points.reduce((sum, point, at) => sum + point.distanceTo(points[(at + 1) % points.length]), 0);
+  return areaVectorOf(points).length() <= SLIT_WIDTH * girth;
+}
+
+/** For slits, and for loops that cross themselves, or each other, in their plane. */
 function spanLoops(loops: readonly Loop[], rims: Rims, pointOf: (vertex: number) => Point2): IndexTriple[] {
   const positionOf = (vertex: number) => readVertex(rims.geometry, vertex);
   const span = (loop: Loop) => nameCorners(spanRim(loop.map(positionOf)), [loop]);
   return loops.flatMap((loop) => {
-    const runsOutward = areaVectorOf(loop.map(positionOf)).dot(rims.outwardOf([loop])) >= 0;
     // As seen in the plane's coordinates, which run the other way.
-    const seen = runsOutward ? loop.toReversed() : loop;
+    const seen = rims.capRunsAlong(loop) ? loop.toReversed() : loop;
     const whole = span(seen);
     if (whole.length > 0) return whole;
     const { rest, knots } = cutKnots(seen, pointOf);
@@ -144,7 +159,9 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
     makeAxesExact(plane);
     for (const loops of nestLoops(job.loops, pointOf, false)) {
       if (plane._normal.dot(rims.outwardOf(loops)) < 0) plane.negate();
-      const flat = nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
+      const flat = isSlit(loops[0].map(positionOf))
+        ? []
+        : nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
       const triangles = flat.length > 0 ? flat : spanLoops(loops, rims, pointOf);
       turnTakenDiagonals(triangles, rims.hasEdge);
       rims.addEdges(triangles);

@@ -1,4 +1,4 @@
-import { SphereGeometry } from 'three';
+import { Float32BufferAttribute, Matrix4, SphereGeometry } from 'three';
 import { expect, test } from 'vitest';
 import { checkSolid } from '../../../kernel/base/solidCheck';
 import { countUp } from '../../../kernel/base/sorting';
@@ -10,6 +10,7 @@ import { countOpenings, fillHoles, fillSketch } from './filling';
 
 const progress = { aborting: false, signal: new AbortController().signal, beginStage() {}, report() {} };
 const settings = { convex: false, cutNeighborFaces: true, width: 10, height: 10, rotation: 0 };
+const basic = { ...settings, mode: 'basic' as const };
 
 test.each([
   ['basic' as const, 6],
@@ -30,8 +31,20 @@ test('a hole whose rim crosses itself is closed as well', async () => {
   const vertices = open.getVertices();
   for (let at = 0; at < vertices.length; at += 3)
     if (vertices[at + 1] === 100 && vertices[at + 2] === 100) vertices[at] = 100 - vertices[at];
-  const filled = await fillHoles(open, undefined, { ...settings, mode: 'basic' }, [], progress);
+  const filled = await fillHoles(open, undefined, basic, [], progress);
   expect(filled && checkSolid(vertices, filled.getFaces()).closed).toBe(true);
+});
+
+test.each([
+  ['of the first side', [0, 3, 5, -1, 0, 5, 4, -1, 0, 4, 2, -1, 1, 2, 3, -1], 0],
+  ['of the second side', [0, 3, 2, -1, 1, 2, 4, -1, 1, 4, 5, -1, 1, 5, 3, -1], 0],
+  ['in a solid that was turned', [0, 3, 2, -1, 1, 2, 4, -1, 1, 4, 5, -1, 1, 5, 3, -1], 2],
+])('a slit at corners in the middle of an edge is closed: %s', async (_, sides, turn) => {
+  const corners = [0, 0, 0, 90, 0, 0, 0, 90, 0, 0, 0, 90, 0, 60, 30, 0, 30, 60];
+  const { array } = new Float32BufferAttribute(corners, 3).applyMatrix4(new Matrix4().makeRotationX(turn));
+  const open = await makeGeometry([...array], [0, 2, 1, -1, 0, 1, 3, -1, ...sides]);
+  const filled = await fillHoles(open, undefined, basic, [], progress);
+  expect(filled && checkSolid(filled.getVertices(), filled.getFaces())).toMatchObject({ closed: true, faces: 8 });
 });
 
 test('a ragged hole that touches itself is closed as well', async () => {
@@ -40,7 +53,7 @@ test('a ragged hole that touches itself is closed as well', async () => {
   const faces = countUp(triangles.length / 3).filter(isLeft);
   const corners = Array.from(faces, (face) => [...triangles.subarray(face * 3, face * 3 + 3), -1]);
   const open = await makeGeometry([...positions], corners.flat());
-  const filled = await fillHoles(open, undefined, { ...settings, mode: 'basic' }, [], progress);
+  const filled = await fillHoles(open, undefined, basic, [], progress);
   expect(filled && checkSolid(filled.getVertices(), filled.getFaces())).toMatchObject({ closed: true, outward: true });
 });
 
@@ -49,7 +62,7 @@ test('the openings that are left are counted, of all or along the picked edges',
   const height = (edge: number) => tube.getVertices()[endsOfEdge(tube, edge)[0] * 3 + 1];
   const rims = countUp(tube.getEdgeAmount()).filter((edge) => isOpenEdge(tube, edge));
   const top = rims.filter((edge) => height(edge) === 100);
-  const filled = await fillHoles(tube, top, { ...settings, mode: 'basic' }, [], progress);
+  const filled = await fillHoles(tube, top, basic, [], progress);
   expect(filled && [undefined, top, rims].map((edges) => countOpenings(filled, tube, edges))).toEqual([1, 0, 1]);
 });
 
