@@ -21,6 +21,9 @@ export interface ProfileResult {
   map: Int32Array;
   /** Per edge: the one of the request that it stems from. */
   edge_map: Int32Array;
+  /** How many points a simplification was to remove, and how many it has. */
+  asked: number;
+  removed: number;
 }
 
 /** Options that the request lacks are filled in. */
@@ -33,9 +36,11 @@ function complete<Options extends object>(request: ProfileRequest & Partial<Opti
 
 /** Changes the corners of straight lines, in a worker. */
 export class Profiles_cpp extends NativeClient {
-  simplify(request: ProfileRequest & { target?: number }): Promise<ProfileResult> {
-    const { options, fields } = complete(request, { target: 0.5 });
-    return this.#run('Simplify', SimplifyInputMessage.encode({ ...fields, target: options.target }));
+  /** `largest_move` is a share of the size; 0 sets no limit. */
+  simplify(request: ProfileRequest & { target?: number; largest_move?: number }): Promise<ProfileResult> {
+    const { options, fields } = complete(request, { target: 0.5, largest_move: 0 });
+    const { target, largest_move: largestMove } = options;
+    return this.#run('Simplify', SimplifyInputMessage.encode({ ...fields, target, largestMove }));
   }
 
   chamfer(request: ProfileRequest & { intensity?: number }): Promise<ProfileResult> {
@@ -56,12 +61,14 @@ export class Profiles_cpp extends NativeClient {
 
   async #run(operation: string, buffer: Bytes): Promise<ProfileResult> {
     const reply = await this.call({ typeName: `proto.${operation}Input`, buffer }, `proto.${operation}Output`);
-    const { profile, map, edgeMap } = OutputMessage.decode(reply);
+    const { profile, map, edgeMap, asked, removed } = OutputMessage.decode(reply);
     return {
       vertices: readArray(Float32Array, profile.vertices),
       edges: readArray(Uint32Array, profile.edges),
       map: readArray(Int32Array, map),
       edge_map: readArray(Int32Array, edgeMap),
+      asked,
+      removed,
     };
   }
 }

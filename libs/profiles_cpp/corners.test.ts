@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { chamfer, fillet, simplify, subdivide } from './corners';
+import { chamfer, fillet, subdivide } from './corners';
 import type { LineInput, LineOutput } from './lineNetwork';
+import { simplify } from './simplify';
 
 /** Each side has end points of its own, as a sketch sends them. */
 function makeLoop(corners: readonly (readonly number[])[], isSelected = (_corner: number) => true): LineInput {
@@ -52,12 +53,22 @@ test.each<[string, LineOutput, number, number]>([
   ['fillet without bulge', fillet(square, 10, 0, 4), 20, 1400],
   ['subdivision', subdivide(square, 1), 8, 1200],
   ['second subdivision', subdivide(square, 2), 16, 1112.5],
-  ['simplified circle', simplify(circle, 0.2), 20, 1232.95],
-  ['loop that is thinned out', simplify(circle, 0), 3, 0],
+  ['simplified circle', simplify(circle, 0.2, 0), 20, 1232.95],
+  ['loop that is thinned out', simplify(circle, 0, 0), 3, 0],
 ])('%s', (_, result, edges, area) => {
   expect(result.edges.length / 2).toBe(edges);
   expect(result.vertices.length / 3).toBe(edges);
   if (area) expect(areaOf(result)).toBeCloseTo(area, -0.5);
+});
+
+test.each([
+  ['a square', [0, 0, 80, 0, 80, 80, 0, 80], 4],
+  ['a lean bar, though it is no wider than a line may move', [0, 0, 200, 0, 200, 0.8, 0, 0.8], 4],
+  ['an outline without a step too small to be seen', [0, 0, 80, 0, 80, 40, 80.1, 40, 80.1, 80, 0, 80], 5],
+])('simplifying keeps the corners that show: %s', (_, flat, kept) => {
+  const corners = Array.from({ length: flat.length / 2 }, (_, at) => [flat[at * 2], 0, flat[at * 2 + 1]]);
+  const { vertices, asked, removed } = simplify(makeLoop(corners), 0.84, 0.005);
+  expect([vertices.length / 3, removed, asked]).toEqual([kept, corners.length - kept, 1]);
 });
 
 test('only corners all of whose entries are selected change, and each edge names the one it stems from', () => {
@@ -87,7 +98,7 @@ test('ends, crossings and straight points stay; broken input is an error', () =>
   const result = chamfer({ ...open, selected: Uint32Array.of(0, 1, 2, 3) }, 2);
   expect(result.edges.length / 2).toBe(4);
   expect(
-    simplify({ vertices: new Float32Array(0), edges: new Uint32Array(0), selected: new Uint32Array(0) }, 0.5).edges,
+    simplify({ vertices: new Float32Array(0), edges: new Uint32Array(0), selected: new Uint32Array(0) }, 0.5, 0).edges,
   ).toHaveLength(0);
   expect(() => chamfer({ ...open, edges: Uint32Array.of(0, 9), selected: new Uint32Array(0) }, 2)).toThrow(/not there/);
 });

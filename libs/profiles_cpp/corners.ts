@@ -1,4 +1,3 @@
-import { PairHeap } from '../../kernel/base/pairHeap';
 import { makeSection } from '../../kernel/base/section';
 import { between, distance, type LineInput, LineNetwork, type LineOutput, type Place } from './lineNetwork';
 
@@ -80,55 +79,5 @@ export function subdivide(input: LineInput, steps: number): LineOutput {
       ];
     });
   }
-  return network.write();
-}
-
-function triangleArea(a: Place, b: Place, c: Place): number {
-  const [ux, uy, uz] = [b[0] - a[0], b[1] - a[1], b[2] - a[2]];
-  const [vx, vy, vz] = [c[0] - a[0], c[1] - a[1], c[2] - a[2]];
-  return Math.hypot(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
-}
-
-/** Keeps that share of the corners; the flattest go first, and a loop keeps three points. */
-export function simplify(input: LineInput, share: number): LineOutput {
-  const network = LineNetwork.read(input);
-  const { places, isCorner, lines } = network;
-  const around = network.listLinesAtPoints();
-  const versions = new Uint32Array(places.length);
-  const heap = new PairHeap();
-  const neighboursOf = (point: number) => around[point].map((line) => network.farEnd(line, point));
-  const rate = (point: number) => {
-    const [from, to] = neighboursOf(point);
-    heap.push(triangleArea(places[from], places[point], places[to]), point, 0, versions[point]);
-  };
-  let left = 0;
-  for (const [point, may] of isCorner.entries()) {
-    if (!may) continue;
-    left++;
-    rate(point);
-  }
-  const wanted = Math.round(left * Math.min(1, Math.max(0, share)));
-  const isGone = new Uint8Array(lines.length);
-  while (left > wanted && heap.pop()) {
-    const [point, , version] = heap.top;
-    if (version !== versions[point]) continue;
-    const [from, to] = neighboursOf(point);
-    // A triangle or less would fall into one line.
-    if (from === to || neighboursOf(from).includes(to)) continue;
-    const [kept, gone] = around[point];
-    const line = lines[kept];
-    if (line.a === point) line.a = to;
-    else line.b = to;
-    around[to][around[to].indexOf(gone)] = kept;
-    isGone[gone] = 1;
-    versions[point]++;
-    left--;
-    for (const neighbour of [from, to]) {
-      if (!isCorner[neighbour]) continue;
-      versions[neighbour]++;
-      rate(neighbour);
-    }
-  }
-  network.lines = lines.filter((_, line) => !isGone[line]);
   return network.write();
 }

@@ -1,6 +1,6 @@
 import { bytesOf, readArray } from '../native/messages';
 import { type RequestHandler, serveModule } from '../native/moduleWorker';
-import { chamfer, fillet, simplify, subdivide } from './corners';
+import { chamfer, fillet, subdivide } from './corners';
 import type { LineInput, LineOutput } from './lineNetwork';
 import {
   ChamferInputMessage,
@@ -9,6 +9,7 @@ import {
   SimplifyInputMessage,
   SubdivisionInputMessage,
 } from './messages';
+import { type SimplifiedLines, simplify } from './simplify';
 
 interface Fields {
   profile: { vertices: Uint8Array; edges: Uint8Array };
@@ -18,7 +19,7 @@ interface Fields {
 function serve<Input extends Fields>(
   operation: string,
   schema: { decode(data: Uint8Array): Input },
-  run: (lines: LineInput, input: Input) => LineOutput,
+  run: (lines: LineInput, input: Input) => LineOutput | SimplifiedLines,
 ): Record<string, RequestHandler> {
   return {
     [`proto.${operation}Input`](message) {
@@ -28,16 +29,16 @@ function serve<Input extends Fields>(
         edges: readArray(Uint32Array, input.profile.edges),
         selected: readArray(Uint32Array, input.selected),
       };
-      const { vertices, edges, map, edgeMap } = run(lines, input);
+      const { vertices, edges, map, edgeMap, ...counts } = run(lines, input);
       const profile = { vertices: bytesOf(vertices), edges: bytesOf(edges) };
-      const data = OutputMessage.encode({ profile, map: bytesOf(map), edgeMap: bytesOf(edgeMap) });
+      const data = OutputMessage.encode({ profile, map: bytesOf(map), edgeMap: bytesOf(edgeMap), ...counts });
       return { type: `proto.${operation}Output`, data };
     },
   };
 }
 
 void serveModule({
-  ...serve('Simplify', SimplifyInputMessage, (lines, { target }) => simplify(lines, target)),
+  ...serve('Simplify', SimplifyInputMessage, (lines, { target, largestMove }) => simplify(lines, target, largestMove)),
   ...serve('Chamfer', ChamferInputMessage, (lines, { intensity }) => chamfer(lines, intensity)),
   ...serve('Fillet', FilletInputMessage, (lines, { intensity, l2K, tf }) =>
     fillet(lines, intensity, 2 * (1 - l2K), tf),

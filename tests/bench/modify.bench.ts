@@ -5,12 +5,8 @@ import { Resolution } from '../../kernel/algorithms/resolution';
 import { runAtOnce } from '../../kernel/base/slices';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { packTriangles } from '../../libs/native/geometry';
-import {
-  chamfer,
-  fillet,
-  simplify as simplifyLines,
-  subdivide as subdivideLines,
-} from '../../libs/profiles_cpp/corners';
+import { chamfer, fillet, subdivide as subdivideLines } from '../../libs/profiles_cpp/corners';
+import { simplify as simplifyLines } from '../../libs/profiles_cpp/simplify';
 import { InputMessage } from '../../libs/qeec/messages';
 import { simplify, startSimplifier } from '../../libs/qeec/simplify';
 import { subdivide } from '../../libs/subdivision/subdivide';
@@ -91,5 +87,5 @@ describe('a sketch of 50,000 edges', () => {
   bench('chamfer', () => chamfer(lines, 0.1), { aim: 500 });
   bench('fillet', () => fillet(lines, 0.1, 1, 4), { aim: 500 });
   bench('subdivide', () => subdivideLines(lines, 1), { aim: 500 });
-  bench('simplify', () => simplifyLines(lines, 0.2), { aim: 500 });
+  bench('simplify', () => simplifyLines(lines, 0.2, 0), { aim: 500 });
 });

@@ -62,7 +62,7 @@ const LARGEST_MOVE = 0.005;
 const countTriangles = ({ index, attributes }: BufferGeometry) => (index?.count ?? attributes['position'].count) / 3;
 
 /** Grows without end towards the strongest, where only the number of triangles counts: 0 stands for that. */
-const findLargestMove = (intensity: number) =>
+export const findLargestMove = (intensity: number) =>
   intensity < STRONGEST ? (LARGEST_MOVE * (STRONGEST - 1) * intensity) / (STRONGEST - intensity) : 0;
 
 /** Tells the progress of one object among several. */
