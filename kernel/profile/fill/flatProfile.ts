@@ -19,13 +19,20 @@ import '../utilities';
 interface ProfilePaths {
   cycles: PathSet;
   filaments: PathSet;
+  /** Of the drawing once it is cut where lines cross. */
+  edgeAmount: number;
+  vertexAmount: number;
 }
 
-/** How many fewer there are than before. */
+/** How many fewer there are than before, and how many the cuts where lines cross had added first. */
 export interface CleanUpResult {
   edgeDifference: number;
   vertexDifference: number;
+  cutEdges: number;
+  cutVertices: number;
 }
+
+const UNCHANGED: CleanUpResult = { edgeDifference: 0, vertexDifference: 0, cutEdges: 0, cutVertices: 0 };
 
 const SLICE = 100;
 const point = new Vector3();
@@ -49,7 +56,8 @@ export async function getPathsFromProfile(
   const addEdges = (from: number, to: number) => planar.addCrossingEdges(plane._edgeIds.slice(from, to));
   await runInSlices(plane._edgeIds.length, SLICE, addEdges, operation);
   await nextTurn();
-  const paths: ProfilePaths = { cycles: [], filaments: [] };
+  const { edges, vertices } = planar.graph;
+  const paths: ProfilePaths = { cycles: [], filaments: [], edgeAmount: edges.length, vertexAmount: vertices.length };
   if (operation.aborting) return paths;
   for (const { type, vertexIndices } of planar.graph.extractPrimitives()) {
     const path = vertexIndices.map((vertex) => toPathPoint(...planar.pointOf(vertex), 1));
@@ -59,7 +67,7 @@ export async function getPathsFromProfile(
   return paths;
 }
 
-function buildProfile({ cycles, filaments }: ProfilePaths, plane: IntersectionPlane): ProfileGeometry {
+function buildProfile(cycles: PathSet, filaments: PathSet, plane: IntersectionPlane): ProfileGeometry {
   const builder = new ProfileBuilder(cellsPerUnit(100));
   const addChain = (path: IntegerPath) => {
     const ids = path.map((corner) => builder.weld(placePathPoint(corner, plane, point)));
@@ -92,14 +100,16 @@ export async function cleanProfileGeometry(
   const found = await getPathsFromProfile(raw, edgePlane, operation);
   const cycles = removeInner ? removeInnerEdgesFromPaths(found.cycles) : found.cycles;
   const filaments = removeLoose ? [] : getFilementsOutsidePolygons(cycles, found.filaments);
-  const cleaned = buildProfile({ cycles, filaments }, plane);
-  if (operation.aborting || cleaned.getEdgeAmount() === 0) return { edgeDifference: 0, vertexDifference: 0 };
+  const cleaned = buildProfile(cycles, filaments, plane);
+  if (operation.aborting || cleaned.getEdgeAmount() === 0) return { ...UNCHANGED };
   copyParts(raw, cleaned).setColor(sketch.geometry.getColor());
   sketch.geometry.dispose();
   sketch.geometry = cleaned;
   return {
     edgeDifference: raw.getEdgeAmount() - cleaned.getEdgeAmount(),
     vertexDifference: raw.getVertexAmount() - cleaned.getVertexAmount(),
+    cutEdges: Math.max(0, found.edgeAmount - raw.getEdgeAmount()),
+    cutVertices: Math.max(0, found.vertexAmount - raw.getVertexAmount()),
   };
 }
 

@@ -146,8 +146,9 @@ export async function cleanSketch(
   count(before, countLines(profile.geometry));
   if (!progress.aborting && cleansPaths) {
     const result = await cleanProfileGeometry(profile, plane, removeInnerEdges, removeLooseEdges, progress);
-    counts.edge += result.edgeDifference;
-    counts.vertex += result.vertexDifference;
+    // What a cut adds hides what is removed: squares that overlap lose two corners for two crossings.
+    counts.edge += result.edgeDifference + result.cutEdges;
+    counts.vertex += result.vertexDifference + result.cutVertices;
   } else if (!progress.aborting && removeLooseEdges) {
     const welded = countLines(profile.geometry);
     profile.geometry = copyWithoutLines(profile.geometry, findLooseChains(profile.geometry));

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { countUndoSteps, listScene, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
+import { rings, square } from '../../kernel/profiles';
 import { boxSolid } from '../../kernel/solids';
 import {
   addSolids,
@@ -24,6 +25,7 @@ import {
   lookFrom,
   setScene,
   setSketch,
+  type WorldPoint,
 } from '../../pickingHands';
 import { chooseFromMenu } from '../../tutorialHands';
 
@@ -296,6 +298,16 @@ describe('Geom Clean', () => {
     await applyTool(page);
     for (const notice of ['no duplicates to remove', 'no inner faces to remove']) await waitForNotice(page, notice);
     expect([await countUndoSteps(page), await countDimensions()]).toEqual([steps, 1]);
+  });
+
+  test('the inner edges of squares that overlap corner over corner go, as one step', async () => {
+    const points = [0, 40].flatMap((at) => square(60).map(([x, y, z]): WorldPoint => [x + at, y, z + at]));
+    await setSketch(page, { points, edges: rings(4, 4) });
+    await start('geomClean');
+    await setSwitch(page, 'removeInnerEdges', true);
+    await applyTool(page);
+    await waitForNotice(page, 'Removed: 4 edges, 2 vertices');
+    expect(await countUndoSteps(page)).toBe(1);
   });
 
   test.each([
