@@ -106,7 +106,7 @@ export class MaterialGate {
         record: isRecordedLater ? undefined : (recorder) => recorder.recordPressToolButton(id, name, purpose, CATEGORY),
       });
       if (isStroke) this.finish(button.flashes);
-      else this.ending.showState();
+      else this.ending.keepWithoutStroke();
     };
     this.#buttons.set(id, press);
     return press;

@@ -188,7 +188,7 @@ export class UnwrapSection {
     service().setVisibleGizmos(this.#options.gizmoMode);
     if (service().isActive())
       this.#cover(this.#options.applyToAllMaterials ? this.#materials.records : [this.#materials.record], texture);
-    this.#setState(undefined);
+    this.#setState(state.data.recordedSeams ? 'seams' : undefined);
   }
 
   /** Looks are copied from the scene only while clicks have no other use. */
@@ -243,15 +243,17 @@ export class UnwrapSection {
   addSeams(): false {
     if (service().isActive()) this.stopUnwrapPreview();
     service().showSeamsPreviev();
-    service().enableSelectionForSeams();
+    service().enableSelectionForSeams(() => this.#gate.finish());
     service().setLoopFinding(this.settings.loopFinding, false);
     this.#setState('seams');
     return false;
   }
 
-  finalizeSeams(): void {
+  /** Each click was a stroke. */
+  finalizeSeams(): false {
     service().finalizeSeamsAdding();
     this.#setState(undefined);
+    return false;
   }
 
   removeSeams(): void {

@@ -32,6 +32,8 @@ export interface UvUnwrappingUndoData {
   facesGroupsData: FaceGroupData[] | null;
   materialProfileCountData: IslandCounts;
   seamsData: SeamsData;
+  /** What a recorded lesson knows of the seams, while clicks change them. */
+  recordedSeams: SeamsData | null;
 }
 
 /** One island in the list of the panel. */
@@ -84,7 +86,8 @@ interface UvUnwrappingService {
   showSeamsPreviev(): void;
   hideSeamsPreviev(): void;
   removeSeams(): void;
-  enableSelectionForSeams(): void;
+  /** `onEdit` follows each click that has changed a seam. */
+  enableSelectionForSeams(onEdit: () => void): void;
   disableSelectionForSeams(): void;
   finalizeSeamsAdding(): void;
   setLoopFinding(on: boolean, isChangedByUser: boolean): void;
@@ -307,8 +310,8 @@ class UvLayout implements UvUnwrappingService {
     this.#seams.removeAll();
   }
 
-  enableSelectionForSeams(): void {
-    this.#enter(() => new SeamEditing(this.#edited, this.#seams, () => this.#loopFinding));
+  enableSelectionForSeams(onEdit: () => void): void {
+    this.#editSeams(onEdit, this.#seams.copy());
   }
 
   disableSelectionForSeams(): void {
@@ -390,6 +393,7 @@ class UvLayout implements UvUnwrappingService {
       facesGroupsData: session?.islands.describeGroups() ?? null,
       materialProfileCountData: { ...session?.islands.counts },
       seamsData: this.#seams.copy(),
+      recordedSeams: this.#gesture instanceof SeamEditing ? this.#gesture.recorded : null,
     };
   }
 
@@ -413,6 +417,7 @@ class UvLayout implements UvUnwrappingService {
     }
     this.#loopFinding = data.loopFinding;
     this.#seams.restore(data.seamsData);
+    if (data.recordedSeams) this.#editSeams(request.onEdit, data.recordedSeams);
     this.#refreshHandles();
     this.updateLineResolutions();
   }
@@ -476,6 +481,11 @@ class UvLayout implements UvUnwrappingService {
     });
     this.#returnToHandles();
     this.updateLineResolutions();
+  }
+
+  #editSeams(onEdit: () => void, recorded: SeamsData): void {
+    const isLoopFinding = () => this.#loopFinding;
+    this.#enter(() => new SeamEditing(this.#edited, this.#seams, { isLoopFinding, onEdit, recorded }));
   }
 
   /** Every way of editing ends before the next begins. */

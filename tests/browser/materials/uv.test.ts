@@ -14,6 +14,7 @@ import {
   readFaceUVs,
   readReach,
   setPlane,
+  uvButton,
   waitForLayout,
 } from '../../uvHands';
 import { measureLayout } from '../../uvLayouts';
@@ -109,7 +110,7 @@ test('seams cut a surface into islands, and undo walks through layouts and seams
   expect([await listIslands(page), await countSeams(), await countViews()]).toEqual([[], [4], 1]);
   expect(await readFaceUVs(page)).toEqual(before);
   await step('undo');
-  expect(await countSeams()).toEqual([0]);
+  expect([await countSeams(), await uvButton(page, 'finalizeSeamsAdding').count()]).toEqual([[3], 1]);
   await step('redo');
   await step('redo');
   expect([(await listIslands(page)).length, await countSeams(), await countViews()]).toEqual([2, [4], 2]);

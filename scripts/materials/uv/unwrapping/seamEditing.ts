@@ -23,20 +23,25 @@ interface PointedEdge {
 
 export const seamLine = () => Services.mainService.getPreviewHelper()._previewLineSegments3;
 
+interface SeamEditingUse {
+  isLoopFinding(): boolean;
+  /** Follows each click that has changed a seam. */
+  onEdit(): void;
+  /** What a recorded tutorial knows of already. */
+  recorded: SeamsData;
+}
+
 /** Each click on an edge of the model makes a seam of it, or ends that. */
 export class SeamEditing {
   readonly #edited: EditedObjects;
   readonly #seams: SeamRecords;
-  readonly #isLoopFinding: () => boolean;
+  readonly #use: SeamEditingUse;
   readonly #detach: () => void;
-  /** What a recorded tutorial knows of already. */
-  #recorded: SeamsData;
 
-  constructor(edited: EditedObjects, seams: SeamRecords, isLoopFinding: () => boolean) {
+  constructor(edited: EditedObjects, seams: SeamRecords, use: SeamEditingUse) {
     this.#edited = edited;
     this.#seams = seams;
-    this.#isLoopFinding = isLoopFinding;
-    this.#recorded = seams.copy();
+    this.#use = use;
     // The loops follow the edges around each vertex, those within flat faces too.
     for (const { geometry } of edited.objects) geometry.computeVertexEdgeRings(true);
     Services.uiHelper.removeClassBySelector(`#${CANVAS_ID}`, PICK_CURSOR);
@@ -47,6 +52,10 @@ export class SeamEditing {
     });
   }
 
+  get recorded(): SeamsData {
+    return this.#use.recorded;
+  }
+
   leave(): void {
     this.#detach();
     this.#hideLine();
@@ -55,12 +64,12 @@ export class SeamEditing {
   /** Writes what was done since the last time into the recorded tutorial. */
   record(): void {
     const { tutorialRecordService: recorder } = Services;
-    if (recorder.getTutorialRecordingStatus()) recorder.recordUnwrappingSeamsChange(this.#recorded, this.#seams.copy());
-    this.#recorded = this.#seams.copy();
+    if (recorder.getTutorialRecordingStatus()) recorder.recordUnwrappingSeamsChange(this.recorded, this.#seams.copy());
+    this.forgetRecorded();
   }
 
   forgetRecorded(): void {
-    this.#recorded = this.#seams.copy();
+    this.#use.recorded = this.#seams.copy();
   }
 
   #find(event: PointerLike): PointedEdge | undefined {
@@ -84,9 +93,11 @@ export class SeamEditing {
     const face = this.#askedFace(pointed);
     const { tutorialRecordService: recorder } = Services;
     const wasSeam = this.toggle(mesh, edge, face);
-    if (!recorder.getTutorialRecordingStatus() || !this.#isLoopFinding()) return;
-    recorder.recordSeamsLoopChange(mesh.uuid, wasSeam, edge, face);
-    this.forgetRecorded();
+    if (recorder.getTutorialRecordingStatus() && this.#use.isLoopFinding()) {
+      recorder.recordSeamsLoopChange(mesh.uuid, wasSeam, edge, face);
+      this.forgetRecorded();
+    }
+    this.#use.onEdit();
   }
 
   /** Answers whether the edge was a seam before. */
@@ -102,12 +113,12 @@ export class SeamEditing {
   #report({ uuid }: Mesh, edge: number, wasSeam: boolean): void {
     const { tutorialModeService: player } = Services;
     if (!isTutorialPlaying()) return;
-    if (this.#isLoopFinding()) player.validateSeamsLoopSelection(uuid, edge, wasSeam);
+    if (this.#use.isLoopFinding()) player.validateSeamsLoopSelection(uuid, edge, wasSeam);
     else player.validateSeamsSelection(this.#seams.records);
   }
 
   #findEdges(mesh: Mesh, edge: number, face: number): number[] {
-    if (!this.#isLoopFinding()) return [edge];
+    if (!this.#use.isLoopFinding()) return [edge];
     const loop = findSeamLoop(mesh.geometry, face, edge, (one) => this.#seams.isFaceAvailable(mesh, one));
     return loop.length > 1 ? loop : [edge];
   }
