@@ -3,7 +3,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 import { normalizeHex } from '../../ui/widgets/colors';
-import { ORIGIN, showLightSettings } from '../lightSource';
+import { type LightState, ORIGIN, readLightState, showLightSettings, writeLightState } from '../lightSource';
 import type { Range } from './attributes';
 import { CATEGORY, type MaterialGate, resetButton } from './materialGate';
 import { createRow, type Handler, limitsOf, type Option, type Row, readColorChange, toNumber } from './panelRows';
@@ -23,6 +23,12 @@ export interface LightValues {
   castShadow: boolean;
 }
 
+/** What a stroke keeps: after a reset the panel shows other values than the objects hold. */
+export interface LightSectionState {
+  shown: LightValues;
+  objects: LightState[];
+}
+
 type SpotName = 'angle' | 'intensity' | 'penumbra';
 type ShadowName = 'receiveShadow' | 'castShadow';
 
@@ -38,7 +44,6 @@ const STANDARD: Readonly<LightValues> = {
   castShadow: false,
 };
 
-const SPOT_NAMES = ['angle', 'intensity', 'penumbra'] as const;
 const SHADOW_NAMES = ['receiveShadow', 'castShadow'] as const;
 
 function listTargets(objects: readonly Mesh[]): Option[] {
@@ -106,17 +111,11 @@ export class LightSection {
     for (const name of SHADOW_NAMES) this.setShadowFlag(name);
   }
 
-  /** Writes only what differs: the first object's values must not spread to the others. */
-  restore(values: LightValues): void {
-    const before = { ...this.values };
-    const differs = (name: keyof LightValues) => before[name] !== values[name];
-    Object.assign(this.values, values);
-    if (differs('spotLightColor')) this.setLightSourceColor();
-    if (differs('lightTargetUUID')) this.setLightTarget(values.lightTargetUUID);
-    for (const name of SPOT_NAMES) if (differs(name)) this.setLightParameter(name);
-    for (const name of SHADOW_NAMES) if (differs(name)) this.setShadowFlag(name);
-    if (differs('isLightSource')) this.applyLightSourceToggle();
-    if (differs('isLightSourceVisible')) this.applyLightSourceVisibility();
+  capture = (): LightSectionState => ({ shown: { ...this.values }, objects: this.#objects.map(readLightState) });
+
+  restore({ shown, objects }: LightSectionState): void {
+    Object.assign(this.values, shown);
+    for (const [at, mesh] of this.#objects.entries()) writeLightState(mesh, objects[at]);
   }
 
   applyLightSourceToggle(): void {

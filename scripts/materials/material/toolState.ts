@@ -5,7 +5,7 @@ import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import type { UvSection, UvState } from '../uv/uvSection';
 import { ATTRIBUTES, type Attributes, collectAttributes } from './attributes';
 import type { EditedMaterials } from './editedMaterials';
-import type { LightSection, LightValues } from './lightSection';
+import type { LightSection, LightSectionState } from './lightSection';
 import { collectByKind, MAP_ROWS } from './mapKinds';
 import type { PanelOptions } from './panelOptions';
 import type { UserMediaButtons } from './userMediaButtons';
@@ -17,7 +17,7 @@ export interface MaterialToolState {
   attributeSection: Attributes;
   maps: Record<MapKind, { id: string; shownCategory: number }>;
   uv: UvState;
-  light: LightValues;
+  light: LightSectionState;
   /** These two only while a tutorial is recorded. */
   tutorialData?: TutorialSnapshot;
   customTexturesData?: [id: string, url: string][];
@@ -43,7 +43,7 @@ export function captureToolState({ options, materials, uv, light, userMedia }: T
       shownCategory: materials.shownCategories[kind],
     })),
     uv: uv.capture(),
-    light: { ...light.values },
+    light: light.capture(),
     ...(isTutorialRecorded() && {
       tutorialData: Services.tutorialRecordService.getUndoRedoData(),
       customTexturesData: userMedia.captureImages(),

@@ -497,6 +497,31 @@ test('a lamp lights and casts shadows, follows its target, and goes and comes wi
   expect(await brightness()).toBe(lit);
 });
 
+test('undo on the light page gives each object its own lamp back', async () => {
+  await setScene(page, {}, { at: BESIDE });
+  await page.evaluate(() => {
+    const { materialService, threejsService } = Corvane.Services;
+    for (const [at, mesh] of threejsService.getAllRealObjects().entries()) {
+      if (!(mesh instanceof THREEkv.Mesh)) continue;
+      mesh.setObjectLightSourceColor(['#ff0000', '#00ff00'][at]);
+      materialService.toggleObjectAsLightSource(mesh, true);
+    }
+  });
+  const readLamps = () =>
+    page.evaluate(() =>
+      Corvane.Services.threejsService
+        .getAllRealObjects()
+        .map((mesh) => mesh instanceof THREEkv.Mesh && mesh.lightSource && mesh.lightSourceColor),
+    );
+  await openMaterialTool(page);
+  await choose(page, 'settings', 'Light');
+  await page.locator('button[data-button-id="lightResetDefaults"]:visible').click();
+  expect(await readLamps()).toEqual([false, '#00ff00']);
+  await step('undo');
+  await endMaterialTool(page, 'apply');
+  expect(await readLamps()).toEqual(['#ff0000', '#00ff00']);
+});
+
 test('a Save that fails leaves the objects as they were, and the tool opens again', async () => {
   await setScene(page, {});
   await chooseMode(page, 'face');
