@@ -66,12 +66,19 @@ export async function addUserEnvironment(images: EnvironmentMapImages<string>): 
 
 export type UserMedium = 'image' | 'environment';
 
-export function isInUse(medium: UserMedium, id: string): boolean {
+function isAmong(maps: Uint8Array | undefined, medium: UserMedium, id: string): boolean {
   const places = MAP_KINDS.map((kind) =>
     (kind === 'environment') === (medium === 'environment') ? ImageMaps[`${kind}Map`][id] : undefined,
   );
-  return listMeshes().some((mesh) => mesh.getMaterialMaps().some((place, at) => place === places[at % MAPS_PER_SLOT]));
+  return maps?.some((place, at) => place === places[at % MAPS_PER_SLOT]) ?? false;
 }
+
+export const isInUse = (medium: UserMedium, id: string): boolean =>
+  listMeshes().some((mesh) => isAmong(mesh.getMaterialMaps(), medium, id));
+
+/** Cancel would bring it back. */
+export const wasInUse = (medium: UserMedium, id: string, { objects }: ToolBackup): boolean =>
+  objects.some((one) => isAmong(one.readMapPlaces(), medium, id));
 
 function dropFromProject(medium: UserMedium, id: string, meshes: readonly Mesh[]): void {
   const { defaultStorageService: storage } = Services;

@@ -7,7 +7,7 @@ import type { EditedMaterials } from './editedMaterials';
 import { categoriesOf } from './mapKinds';
 import { isRefusedInTutorials, type MaterialGate } from './materialGate';
 import { readTileId, type Told } from './panelRows';
-import { addUserEnvironment, addUserImage, isInUse, removeUserMedium, type UserMedium } from './userMedia';
+import { addUserEnvironment, addUserImage, isInUse, removeUserMedium, type UserMedium, wasInUse } from './userMedia';
 
 export const LOAD_IMAGE_BUTTON = 'loadImageButton';
 
@@ -73,13 +73,15 @@ export class UserMediaButtons {
   async restoreImages(images: readonly [id: string, url: string][]): Promise<void> {
     for (const [id, url] of images) if (!(id in ImageMaps.customTextures)) await addUserImage(id, url);
     for (const [id] of this.captureImages()) {
-      if (!images.some(([wanted]) => wanted === id) && !isInUse('image', id)) await this.#drop('image', id);
+      const isKept = images.some(([wanted]) => wanted === id) || wasInUse('image', id, this.#backup);
+      if (!isKept && !isInUse('image', id)) await this.#drop('image', id);
     }
   }
 
   async #remove(medium: UserMedium, id: string | undefined, action: string): Promise<void> {
     if (id === undefined || isRefusedInTutorials(action)) return;
     if (isInUse(medium, id)) warn('material/inUse');
+    else if (wasInUse(medium, id, this.#backup)) warn('material/wasInUse');
     else await this.#drop(medium, id);
   }
 
