@@ -1,9 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point } from '../../tests/kernel/profiles';
+import { THREEkv } from '../base/namespace';
 import type { Units } from '../geometry/contracts';
 import { Profile } from '../geometry/profile';
 import { MaterialUtils } from '../materials/materialUtils';
 import type { DimensionType } from './contracts';
+import './dimensionUtils';
 import '../materials/profileMaterial';
 
 const colors = ['#111111', '#222222', '#333333', '#444444'] as const;
@@ -100,4 +102,11 @@ test('a dimension follows its object until the user names it, and goes with it',
   });
   other.removeAllDimensions();
   expect([other.hasDimensions(), other.children.length, profile.hasDimensions()]).toEqual([false, 0, true]);
+});
+
+test('a dimension that is rebuilt says its value in the units of now', () => {
+  const { profile } = measure(along(25.4), 'length');
+  const records = THREEkv.DimensionUtils.extractDimensionsData(profile);
+  THREEkv.DimensionUtils.rebuildDimensionsFromExtractedData(profile, 'in', records);
+  expect(profile.getDimensions().map(({ _name }) => _name)).toEqual(['1.0 in']);
 });

@@ -53,7 +53,8 @@ function makeDimension(record: DimensionRecord, object: SceneObject, units: Unit
   const [point, line, text, arc] = record.colors;
   const dimension = new Dimension(record.type, uuid, geometry, record.vertexIds, 0, units, point, line, text, arc);
   dimension._customNameUsed = record.customNameUsed;
-  dimension.setName(record.name);
+  // Any other text says the value, and that in the units of the time when it was stored.
+  if (record.customNameUsed) dimension.setName(record.name);
   dimension._tmpIsVisible = record.isVisible;
   dimension._isVisible = record.isVisible;
   dimension.toggleVisibility();
