@@ -29,6 +29,14 @@ test('a copy after an undo takes a name of its own', () => {
   expect(registry.planes.slice(3).map(({ _name }) => _name)).toEqual(['B/T_1', 'B/T_2', 'B/T_1 (1)']);
 });
 
+test('planes that are restored keep the order in which they came to show', () => {
+  const registry = new PlaneRegistry();
+  registry.reset();
+  registry.planes[1]._visibleChangeTime += 10;
+  registry.restore(registry.store());
+  expect(registry.getSorted()[0]).toBe(registry.planes[1]);
+});
+
 test('a copy lies where its source does, also after the workspace has turned to inches', () => {
   const registry = new PlaneRegistry();
   registry.reset();

@@ -24,6 +24,7 @@ export interface StoredPlane {
   type: DrawingPlaneType;
   isVisible: boolean;
   isDefaultPlane: boolean;
+  visibleChangeTime: number;
   rotateX: number;
   rotateY: number;
   offset: number;
@@ -128,6 +129,7 @@ export class PlaneRegistry {
       type: plane._type,
       isVisible: plane._isVisible,
       isDefaultPlane: plane._isDefaultPlane,
+      visibleChangeTime: plane._visibleChangeTime,
       rotateX: plane._rotate.x,
       rotateY: plane._rotate.y,
       offset: plane._offset.value,
@@ -136,10 +138,11 @@ export class PlaneRegistry {
   }
 
   restore(stored: readonly StoredPlane[]): void {
-    const planes = stored.map(({ planeId, name, type, isVisible, isDefaultPlane, rotateX, rotateY, offset, based }) => {
+    const planes = stored.map(({ planeId, name, type, isVisible, isDefaultPlane, based, ...placed }) => {
       const plane = makePlane(type, name, isDefaultPlane, isVisible, planeId);
+      plane._visibleChangeTime = placed.visibleChangeTime;
       if (type === 'custom') for (const [at, part] of BASED.entries()) plane[part].fromArray(based, at * 3);
-      plane.setOffsetAndRotation(offset, rotateX, rotateY);
+      plane.setOffsetAndRotation(placed.offset, placed.rotateX, placed.rotateY);
       return plane;
     });
     this.planes.splice(0, this.planes.length, ...planes);

@@ -38,6 +38,8 @@ declare module '../../core/services' {
 
 interface Snapshot {
   planesData: PlaneRecord[];
+  /** By which the panel sorts them. */
+  visibleChangeTimes: number[];
   tutorialData?: ReturnType<typeof Services.tutorialRecordService.getUndoRedoData>;
 }
 
@@ -96,8 +98,11 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     section?.refresh();
   }
 
-  function takePlanes(records: readonly PlaneRecord[]): void {
-    registry.planes.splice(0, registry.planes.length, ...records.map(makePlane));
+  function takePlanes(records: readonly PlaneRecord[], visibleChangeTimes: readonly number[]): void {
+    const planes = records.map((record, at) =>
+      Object.assign(makePlane(record), { _visibleChangeTime: visibleChangeTimes[at] }),
+    );
+    registry.planes.splice(0, registry.planes.length, ...planes);
     showPlanes();
     section?.refresh();
   }
@@ -124,7 +129,8 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
 
   function showPreset({ planesData }: CuttingPlanesMacro): void {
     if (planesData.length === 0) return;
-    takePlanes(planesData);
+    // They are stored in the order in which they showed.
+    takePlanes(planesData, new Array(planesData.length).fill(Date.now()));
     tellChange();
   }
 
@@ -145,11 +151,12 @@ Services.addFactory('cutWithPlaneService', (): CutWithPlaneService => {
     snapshot: {
       take: (): Snapshot => ({
         planesData: registry.planes.map(toRecord),
+        visibleChangeTimes: registry.planes.map(({ _visibleChangeTime }) => _visibleChangeTime),
         ...(isTutorialRecorded() && { tutorialData: Services.tutorialRecordService.getUndoRedoData() }),
       }),
       async restore(snapshot) {
-        const { planesData, tutorialData } = snapshot as Snapshot;
-        takePlanes(planesData);
+        const { planesData, visibleChangeTimes, tutorialData } = snapshot as Snapshot;
+        takePlanes(planesData, visibleChangeTimes);
         if (tutorialData && isTutorialRecorded()) await Services.tutorialRecordService.setFromUndoRedo(tutorialData);
       },
     },
