@@ -93,6 +93,15 @@ export const createTransactionId = () =>
 
 export const windowOfTransaction = (id: string) => id.split('-')[1] ?? '';
 
+export const startOf = ({ whenStarted }: Pick<PersistedTransaction, 'whenStarted'>) => whenStarted?.getTime() ?? 0;
+
+let latestStart = 0;
+/** Later than every start this window knows of, also when the clock is set back: a recovery replays in this order. */
+function nextStart(): Date {
+  latestStart = Math.max(Date.now(), latestStart + 1);
+  return new Date(latestStart);
+}
+
 const fileOf = (upload: Pick<PreparedRelatedFileUpload, 'relationType' | 'objectId' | 'versionId'>) =>
   `${upload.relationType}/${upload.versionId}/${upload.objectId}`;
 
@@ -106,7 +115,7 @@ export class ContentChangeTransaction {
   readonly targetType: ContentType;
   targetId: ItemId | null;
   state: TransactionState = 'New';
-  whenStarted = new Date();
+  whenStarted = nextStart();
   /** Asked when the item was changed by somebody else; by default the changes are applied to what is stored now. */
   onConflict: () => Promise<void> = () => this.#mergeWithStored();
 
@@ -201,6 +210,7 @@ export class ContentChangeTransaction {
   rebuildFromPersistedState(record: PersistedTransaction): this {
     this.state = record.state;
     this.whenStarted = record.whenStarted;
+    latestStart = Math.max(latestStart, startOf(record));
     this.targetId = record.targetId;
     this.remoteId = record.remoteId;
     this.#replaceUploads(record.preparedUploadsList);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import {
   box,
   edit,
@@ -45,6 +45,20 @@ test.each(['cube', 'ball'])('work is replayed in its order over two starts when 
   await recover(openWindow('later', true));
   expect(await see()).toEqual(['cube:mine:0', 'ball:mine:0', 'cone:mine:0']);
   expect(notices).toEqual([]);
+});
+
+test('work is replayed in its order when the clock is set back meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  harness.failWith = () => 400;
+  for (const x of [1, 2]) {
+    await edit(front, 'cube', 'mine', x);
+    await front.initiateManualSaving();
+    vi.setSystemTime(Date.now() - 3_600_000);
+  }
+  harness.failWith = () => undefined;
+  await recover(openWindow('next', true));
+  expect(await see()).toEqual(['cube:mine:2']);
 });
 
 const isUpload = ({ path }: { path: string }) => path.includes('/upload/');

@@ -3,7 +3,12 @@ import { delay } from '../core/delay';
 import { Services } from '../core/services';
 import { copyDrawings } from '../scene/objects/storedDrawings';
 import { browserRecords } from './browserRecords';
-import { ContentChangeTransaction, type PersistedTransaction, windowOfTransaction } from './contentChangeTransaction';
+import {
+  ContentChangeTransaction,
+  type PersistedTransaction,
+  startOf,
+  windowOfTransaction,
+} from './contentChangeTransaction';
 import type { EntryHost } from './contentStorageEntry';
 import type { BufferedTransaction, BufferedTransactions, DefaultStorageService } from './defaultStorageService';
 import { type ContentMetadata, DataItemToken, KnownStorageIdentifiers, type ProgressOperation } from './storedContent';
@@ -22,8 +27,6 @@ const RECOVERED = 'RECOVERED-';
 const KNOWN_STATES = ['New', 'Committing', 'Committed', 'Canceled', 'Failed'];
 
 type Advance = (steps: number) => void;
-
-const startOf = ({ whenStarted }: PersistedTransaction) => whenStarted?.getTime() ?? 0;
 
 const tokenOf = ({ storageId, securityScope, targetId }: ContentChangeTransaction) =>
   new DataItemToken(storageId, securityScope, targetId ?? '');
