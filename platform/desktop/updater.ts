@@ -69,9 +69,13 @@ async function unpackChecked(file: string, { applicationFolder, waitingFolder, p
   let text: Buffer | undefined;
   let release: Release | undefined;
   const missing = new Set<string>();
+  const taken = new Set<string>();
 
   await rm(waitingFolder, { recursive: true, force: true });
   await unpack(file, async (name, bytes) => {
+    // The installer goes by the last list of files, and only the first was checked.
+    if (taken.has(name)) throw new Error(`The update holds ${name} twice.`);
+    taken.add(name);
     if (name === 'release.json') text = bytes;
     else if (name === 'release.sig') {
       const signature = Buffer.from(bytes.toString(), 'base64');
