@@ -9,31 +9,28 @@ import { simplifyPaths, widenTouchingPaths } from '../profile/outlines/clip';
 import { PATH_SCALE, type PathSet, toPathPoint } from '../profile/outlines/paths';
 import { makeReadingPlane } from './lettering';
 import { turnAndFinish } from './shapeWriter';
+import { findStretch, type WantedSize } from './wantedSize';
 
-export interface CutOutSettings {
+export interface CutOutSettings extends WantedSize {
   /** 0 makes a flat sheet. */
   depth: number;
   /** The grid that its faces follow: the size of a cell and its turn in degrees. */
   cellWidth: number;
   cellHeight: number;
   cellTurn: number;
-  /** The wanted size; that of the outlines where there is none. */
-  width?: number | undefined;
-  height?: number | undefined;
 }
 
 /** Outlines that touch are drawn in by 0.01 mm, or they would share edges without thickness. */
 const GAP = -0.01 * PATH_SCALE;
 
-function stretchTo(outlines: readonly (readonly Vector2[])[], { width, height }: CutOutSettings): PathSet {
+function stretchTo(outlines: readonly (readonly Vector2[])[], wanted: WantedSize): PathSet {
   const points = outlines.flat();
   const sizeAlong = (axis: 'x' | 'y') => {
     let [least, most] = [Infinity, -Infinity];
     for (const point of points) [least, most] = [Math.min(least, point[axis]), Math.max(most, point[axis])];
     return most - least;
   };
-  const stretchX = width === undefined ? 1 : width / sizeAlong('x');
-  const stretchY = height === undefined ? 1 : height / sizeAlong('y');
+  const [stretchX, stretchY] = findStretch(wanted, [sizeAlong('x'), sizeAlong('y')]);
   return outlines.map((outline) => outline.map(({ x, y }) => toPathPoint(x * stretchX, y * stretchY)));
 }
 

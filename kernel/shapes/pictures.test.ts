@@ -66,6 +66,7 @@ describe('a relief', () => {
     ['as a plate', { tolerance: 0.5, simplify: true }, 97.4, 22],
     ['on both sides', { backcarve: true }, 197.4, 23.69],
     ['in the size that is asked for', { width: 100, height: 30 }, 30, 21.84],
+    ['as wide as is asked for, in its own proportion', { width: 100, keepsProportion: true }, 49.7, 21.84],
   ])('%s', async (_, changes, height, thickness) => {
     const geometry = await relief(HALF, changes);
     const [, bottom, low, , top, high] = boxOf(geometry);
@@ -118,6 +119,7 @@ test.each<[string, Vector2[][], Partial<CutOutSettings>, number]>([
   ['the same on a turned grid', [ring(120), ring(60), ring(20)], { cellTurn: 30, cellWidth: 7 }, 288_240],
   ['a chessboard', chessboard, {}, 655_360],
   ['a square in another size', [square(0, 0, 100)], { width: 50, height: 20 }, 5000],
+  ['a square that keeps its proportion', [square(0, 0, 100)], { height: 20, keepsProportion: true }, 2000],
   ['a slope of many corners', [ramp], {}, 10_500],
 ])('%s is cut out as closed pieces of even thickness', async (_, outlines, changes, volume) => {
   const geometry = await makeCutOut(outlines, { ...CUT, ...changes });

@@ -10,6 +10,7 @@ import { PATH_SCALE, type PathPoint, type PathSet, toPathPoint } from '../profil
 import { simplifyPath } from '../profile/pathSimplifying';
 import { makeReadingPlane } from './lettering';
 import { makeFromFaces, turnAndFinish } from './shapeWriter';
+import { findStretch, type WantedSize } from './wantedSize';
 
 /** Red, green, blue and alpha per pixel, the top row first. */
 export interface Pixels {
@@ -18,7 +19,7 @@ export interface Pixels {
   data: Uint8ClampedArray;
 }
 
-export interface ReliefSettings {
+export interface ReliefSettings extends WantedSize {
   /** Cells along the longer side. */
   resolution: number;
   /** Samples lighter than this share of the range are left out. */
@@ -34,9 +35,6 @@ export interface ReliefSettings {
   /** The back carries the relief too; mirrored, or in the same direction. */
   backcarve: boolean;
   symmetry: boolean;
-  /** The wanted size; the picture's own where there is none. */
-  width?: number | undefined;
-  height?: number | undefined;
 }
 
 /** Of the longer side, before a size is asked for. */
@@ -154,24 +152,17 @@ class SampleGrid {
   }
 }
 
-/** What stretches the picture to the size that is asked for. */
-function findStretch(used: readonly number[], grid: SampleGrid, { width, height }: ReliefSettings): [number, number] {
-  const stretch = (places: readonly number[], step: number, size: number | undefined) => {
-    const [least, most] = places.reduce(([low, high], at) => [Math.min(low, at), Math.max(high, at)], [Infinity, 0]);
-    return size === undefined ? step : size / (most - least);
+/** How far apart the samples lie in the size that is asked for. */
+function findSteps(used: readonly number[], grid: SampleGrid, wanted: WantedSize): [number, number] {
+  const extentOf = (placeOf: (sample: number) => number) => {
+    let [least, most] = [Infinity, 0];
+    for (const sample of used) [least, most] = [Math.min(least, placeOf(sample)), Math.max(most, placeOf(sample))];
+    return most - least;
   };
-  return [
-    stretch(
-      used.map((sample) => sample % grid.columns),
-      grid.stepX,
-      width,
-    ),
-    stretch(
-      used.map((sample) => Math.floor(sample / grid.columns)),
-      grid.stepY,
-      height,
-    ),
-  ];
+  const columns = extentOf((sample) => sample % grid.columns);
+  const rows = extentOf((sample) => Math.floor(sample / grid.columns));
+  const [stretchX, stretchY] = findStretch(wanted, [columns * grid.stepX, rows * grid.stepY]);
+  return [grid.stepX * stretchX, grid.stepY * stretchY];
 }
 
 /** A dark picture with a large amount would reach through its own back. */
@@ -204,7 +195,7 @@ async function buildSurfaces(grid: SampleGrid, settings: ReliefSettings): Promis
   const back = backcarve ? amount * (symmetry ? -1 : 1) : 0;
   const deepest = used.reduce((most, sample) => Math.max(most, grid.depths[sample]), 0);
   const top = findTop(grid, deepest, amount, back);
-  const [stepX, stepY] = findStretch(used, grid, settings);
+  const [stepX, stepY] = findSteps(used, grid, settings);
   const vertices = new Float64Array(used.length * 6);
   await timeStage('Populating vertices', () => {
     for (const [at, sample] of used.entries()) {
@@ -257,7 +248,7 @@ function traceBorders(grid: SampleGrid, place: (sample: number) => PathPoint): P
 async function buildPlate(grid: SampleGrid, settings: ReliefSettings): Promise<Geometry | undefined> {
   const used: number[] = [];
   grid.forEachBorder((from) => used.push(from));
-  const [stepX, stepY] = findStretch(used, grid, settings);
+  const [stepX, stepY] = findSteps(used, grid, settings);
   const borders = traceBorders(grid, (sample) =>
     toPathPoint((sample % grid.columns) * stepX, Math.floor(sample / grid.columns) * stepY),
   );

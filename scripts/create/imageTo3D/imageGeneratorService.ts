@@ -127,9 +127,18 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   }
 
   protected override settleOthers(tool: Tool, name?: string): void {
+    const isSet = (side: Side) => Boolean(tool.getParameter(CHANGED[side]));
+    const mark = (side: Side, is: boolean) => this.setQuietly(tool, CHANGED[side], is);
+    // The switch alone stretches nothing: from now on, or until now, the sides have the proportion that they show.
+    if (name === 'keepProportion' && SIDES.some(isSet)) for (const side of SIDES) mark(side, true);
     if (!isSide(name)) return;
-    this.setQuietly(tool, CHANGED[name], true);
-    if (tool.getParameter('keepProportion')) this.#keepProportion(tool, name, name === 'width' ? 'height' : 'width');
+    const isOwnProportion = SIDES.every(isSet);
+    mark(name, true);
+    if (!tool.getParameter('keepProportion')) return;
+    const other = name === 'width' ? 'height' : 'width';
+    // Only the side that was typed counts as set, so that the other fits the next outline as well.
+    mark(other, isOwnProportion);
+    this.#keepProportion(tool, name, other);
   }
 
   protected override takeTaughtValue(tool: Tool, name: string, value: unknown): void {
@@ -209,20 +218,20 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
       warn('messages/valuesSetToLimits');
     }
     this.setQuietly(tool, other, roundLength(this.#size[other]));
-    this.setQuietly(tool, CHANGED[other], true);
     for (const side of SIDES) this.#shown[side] = Number(tool.getParameter(side));
   }
 
   async #measure(tool: Tool): Promise<void> {
     const size = await Services.primitiveCreationService.measurePreview();
     if (!size || !this.model) return;
+    const isNatural = !SIDES.some((side) => tool.getParameter(CHANGED[side]));
     for (const [side, measured] of [
       ['width', size.x],
       ['height', size.y],
     ] as const) {
       if (tool.getParameter(CHANGED[side]) || !(measured > 1)) continue;
-      this.#natural[side] = roundLength(measured);
-      this.#setByPicture(tool, side, this.#natural[side]);
+      if (isNatural) this.#natural[side] = roundLength(measured);
+      this.#setByPicture(tool, side, roundLength(measured));
     }
   }
 

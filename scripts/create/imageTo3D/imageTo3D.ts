@@ -48,6 +48,7 @@ const readTracing = (values: ShapeReader): TraceSettings => ({
 const readSize = (values: ShapeReader) => ({
   width: values.flag('meshWidthChanged') ? values.size('width') : undefined,
   height: values.flag('meshHeightChanged') ? values.size('height') : undefined,
+  keepsProportion: values.flag('keepProportion'),
 });
 
 const cut = async (picture: PictureSource, values: ShapeReader, operation: LongOperation | undefined) =>

@@ -152,6 +152,10 @@ describe('a picture', () => {
     await expectValue('width', 397.35);
     await takeStep('Control+Y');
     await expectValue('width', 100);
+    await page.click('[data-setting="mode"] [name="shape"]');
+    await expectPreview(100, 25, 5);
+    await takeStep('Control+Z');
+    await expectValue('height', 49.67);
     await chooseFile(Buffer.from('no picture'));
     await waitForNotice(page, 'drawn.png');
     await takeStep('Control+Z');
