@@ -253,6 +253,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
       return;
     }
     this.#picture = picture;
+    Services.hintsManager.setToolEventHint(tool, 'ImageAdded');
     for (const side of forgotten) this.#setByPicture(tool, CHANGED[side], false);
     this.updateFields(tool);
     await this.refresh(tool);
@@ -265,6 +266,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     }
     this.#loading = undefined;
     this.#picture = undefined;
+    Services.hintsManager.clearToolActionHint();
     this.updateFields(tool);
     void this.refresh(tool);
   }
