@@ -120,7 +120,8 @@ interface CapJob {
   plane?: IntersectionPlane;
 }
 
-function isSlit(points: readonly Vector3[]): boolean {
+/** True for a hole that is no wider than rounding makes it, as where a side meets two shorter ones. */
+export function isSlit(points: readonly Vector3[]): boolean {
   const girth = points.reduce((sum, point, at) => sum + point.distanceTo(points[(at + 1) % points.length]), 0);
   return areaVectorOf(points).length() <= SLIT_WIDTH * girth;
 }

@@ -43,8 +43,10 @@ test.each([
   const corners = [0, 0, 0, 90, 0, 0, 0, 90, 0, 0, 0, 90, 0, 60, 30, 0, 30, 60];
   const { array } = new Float32BufferAttribute(corners, 3).applyMatrix4(new Matrix4().makeRotationX(turn));
   const open = await makeGeometry([...array], [0, 2, 1, -1, 0, 1, 3, -1, ...sides]);
-  const filled = await fillHoles(open, undefined, basic, [], progress);
-  expect(filled && checkSolid(filled.getVertices(), filled.getFaces())).toMatchObject({ closed: true, faces: 8 });
+  for (const mode of ['basic', 'gridBased'] as const) {
+    const filled = await fillHoles(open, undefined, { ...settings, mode }, [], progress);
+    expect(filled && checkSolid(filled.getVertices(), filled.getFaces())).toMatchObject({ closed: true, faces: 8 });
+  }
 });
 
 test('a ragged hole that touches itself is closed as well', async () => {
