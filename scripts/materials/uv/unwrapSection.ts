@@ -103,6 +103,7 @@ export class UnwrapSection {
     const { records, record } = this.#materials;
     const targets = this.#options.applyToAllMaterials ? records : [record];
     const isWanted = isForced || service().isActive();
+    service().finalizeSeamsAdding();
     this.stopUnwrapPreview();
     if (!isWanted) return false;
     for (const mesh of this.#edited.objects) this.#edited.editFaceUVs(mesh);

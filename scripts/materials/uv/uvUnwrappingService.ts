@@ -308,6 +308,8 @@ class UvLayout implements UvUnwrappingService {
 
   removeSeams(): void {
     this.#seams.removeAll();
+    // The button has a step of its own in a recorded lesson.
+    if (this.#gesture instanceof SeamEditing) this.#gesture.forgetRecorded();
   }
 
   enableSelectionForSeams(onEdit: () => void): void {
