@@ -16,7 +16,18 @@ const DRAWN = [
   'POINT',
 ];
 
-const SOLIDS = ['3DSOLID', 'BODY', 'SURFACE'];
+const SOLIDS = [
+  '3DSOLID',
+  'BODY',
+  'MESH',
+  'SURFACE',
+  'PLANESURFACE',
+  'EXTRUDEDSURFACE',
+  'LOFTEDSURFACE',
+  'REVOLVEDSURFACE',
+  'SWEPTSURFACE',
+  'NURBSURFACE',
+];
 
 /** The sections with what is drawn, and what they hold in an empty drawing, too. */
 const DRAWN_IN = ['BLOCKS', 'ENTITIES'];

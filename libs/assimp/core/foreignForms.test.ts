@@ -49,6 +49,7 @@ test('a scene whose animation the module cannot write comes by way of the older 
 test.each([
   ['a.dxf', toBytes('0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n0\nLINE\n8\n0\n0\nEOF'), 'line: 2'],
   ['a.dxf', toBytes('0\nSECTION\n2\nENTITIES\n0\nVIEWPORT\n0\nENDSEC\n0\nEOF\n'), 'is empty'],
+  ['a.dxf', toBytes('0\nSECTION\n2\nENTITIES\n0\nMESH\n8\n0\n0\nENDSEC\n0\nEOF\n'), 'mesh: 1'],
   ['a.fbx', toBytes('; FBX 6.1.0 project file\nFBXHeaderExtension:  {\n\tFBXVersion: 6100\n'), 'FBX 6.1,'],
   ['a.fbx', strToU8('Kaydara FBX Binary  \0\x1a\0\x70\x17\0\0', true) as Bytes, 'FBX 6,'],
   ['a.dae', toBytes('<?xml version="1.0"?>\n<COLLADA version="1.3.1">'), 'COLLADA 1.3,'],
