@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { otherEnd } from '../profile/edgePaths';
+import { joins, otherEnd } from '../profile/edgePaths';
 import { listLines, onlyLine, segmentsOfLine } from '../region/elements';
 import { copyWithoutLines } from '../region/subsets';
 import type { DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
@@ -64,7 +64,7 @@ export function removeProfileVertex(source: ProfileGeometry, vertex: number): Pr
   if (edgesThere.length === 2) {
     const [first, second] = edgesThere;
     const [start, end] = [otherEnd(first, vertex), otherEnd(second, vertex)];
-    const isJoined = profile.getEdges().some(({ a, b }) => (a === start && b === end) || (a === end && b === start));
+    const isJoined = profile.getEdges().some((edge) => joins(edge, start, end));
     if (start !== end && !isJoined) {
       gone[0] = [first._ID];
       if (second.a === vertex) second.a = start;

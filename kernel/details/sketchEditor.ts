@@ -1,9 +1,10 @@
 import { Matrix4, type Vector3 } from 'three';
 import { PairTable } from '../base/pairTable';
 import { NearVertices } from '../drawing/nearVertices';
-import type { ProfileEdge, ProfileGeometry } from '../geometry/contracts';
+import type { ProfileGeometry } from '../geometry/contracts';
 import { NEAR } from '../profile/crossings/edgeCrossings';
 import { checkLastPrimitiveIntersection } from '../profile/crossings/lastPrimitive';
+import { joins } from '../profile/edgePaths';
 import { appendEdge, appendVertex } from '../profile/profileBuilder';
 import type { MovedVertex, SketchEdit } from './contracts';
 
@@ -61,8 +62,7 @@ export class SketchEditor {
     for (const { ends, group, isSelected } of this.#edges) {
       const [start, end] = [ids[ends[0]], ids[ends[1]]];
       if (isSelected) selectedEdges.push([start, end]);
-      const isThere = ({ a, b }: ProfileEdge) => (a === start && b === end) || (a === end && b === start);
-      if (start === end || profile.getEdges().some(isThere)) continue;
+      if (start === end || profile.getEdges().some((edge) => joins(edge, start, end))) continue;
       appendEdge(profile.getEdges(), start, end, group);
       checkLastPrimitiveIntersection(profile, 'edge', false, true);
       profile.computeVertexRings();

@@ -8,6 +8,7 @@ import { type ProfileArc, ProfileSpline } from '../geometry/sketch/profileElemen
 import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { EdgeNetwork } from '../profile/crossings/edgeNetwork';
 import { checkLastPrimitiveIntersection } from '../profile/crossings/lastPrimitive';
+import { joins } from '../profile/edgePaths';
 import type { PathSet } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
 import { append, appendEdge } from '../profile/profileBuilder';
@@ -95,10 +96,7 @@ export class DrawingProfile implements DrawingTarget {
 
   addEdge(firstId: number, secondId: number, { surface }: Partial<StrokePlace> = {}): void {
     const { geometry } = this._profile;
-    const isJoined = geometry
-      .getEdges()
-      .some(({ a, b }) => (a === firstId && b === secondId) || (a === secondId && b === firstId));
-    if (isJoined || firstId === secondId) return;
+    if (firstId === secondId || geometry.getEdges().some((edge) => joins(edge, firstId, secondId))) return;
     if (surface) {
       const [from, to] = [firstId, secondId].map((id) => this.#placeOf(id));
       const inner = wrapEdge(surface.mesh, from, to, surface.normal).slice(1, -1);
@@ -184,6 +182,7 @@ export class DrawingProfile implements DrawingTarget {
     const { geometry } = this._profile;
     if (geometry.getSplineAmount() + geometry.getArcAmount() > 0) {
       for (const [a, b] of pairs) {
+        if (geometry.getEdges().some((edge) => joins(edge, a, b))) continue;
         appendEdge(geometry.getEdges(), a, b);
         checkLastPrimitiveIntersection(geometry, 'edge', false, true);
       }

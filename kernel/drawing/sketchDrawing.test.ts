@@ -237,6 +237,16 @@ test('Enter begins at the marker, also where that has caught a ridge', async () 
   expect(new Set(points().map(([, y]) => y))).toEqual(new Set([141.421]));
 });
 
+test('rectangles that share a side have it once, also beside an arc', () => {
+  const { click, drawing, edges } = startSketch('arcDrawing');
+  click([-100, 0], [-80, 0], [-100, 20]);
+  drawing.activateMode('rectangleDrawing');
+  click([0, 0], [50, 0], [50, 40]);
+  click([0, 40], [50, 40], [50, 80]);
+  click([0, 0], [0, 40], [-30, 40]);
+  expect(edges()).toHaveLength(10);
+});
+
 test('angles can be typed after Enter on a tilted plane, and stay in it', () => {
   const { drawing, enter, floor, move, points, type } = startSketch();
   floor.setOffsetAndRotation(100, 30, 0);

@@ -5,6 +5,9 @@ import './utilities';
 
 export const otherEnd = ({ a, b }: Pick<ProfileEdge, 'a' | 'b'>, vertex: number): number => (a === vertex ? b : a);
 
+export const joins = ({ a, b }: ProfileEdge, one: number, other: number): boolean =>
+  (a === one && b === other) || (a === other && b === one);
+
 export const shareVertex = (one: ProfileEdge, other: ProfileEdge): boolean =>
   one.a === other.a || one.a === other.b || one.b === other.a || one.b === other.b;
 

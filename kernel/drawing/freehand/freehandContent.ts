@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { ProfileArc, ProfileVertex } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { ProfileEdge, ProfileSpline, ProfileVertex as Vertex } from '../../geometry/sketch/profileElements';
+import { joins } from '../../profile/edgePaths';
 import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../profile/outlines/clip';
 import { type PathSet, toPathPoint } from '../../profile/outlines/paths';
 import { placePathPoint } from '../../profile/planes/planeUtils';
@@ -174,7 +175,7 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
 
   addEdge(firstId: number, secondId: number, { plane, isErasing }: StrokePlace): void {
     const { edges } = this.#linesOf(this.#sheets[this.addDrawingPlane(plane)], isErasing);
-    const isJoined = edges.some(({ a, b }) => (a === firstId && b === secondId) || (a === secondId && b === firstId));
+    const isJoined = edges.some((edge) => joins(edge, firstId, secondId));
     if (isJoined) return;
     append(edges, new ProfileEdge(firstId, secondId));
     this.#changed('edges', 'eraserEdges');
