@@ -399,9 +399,12 @@ export class DetailsSession {
 
   /** Enter: moves what was added last to the typed value. A face that is being drawn goes on. */
   async #takeReturn(typed: number): Promise<void> {
-    if (typed > 0 && this.#lastEdit?.targets?.length) {
-      this.#lessons.noteTypedValue(typed, true);
-      await this.#applyTypedValue(this.#lastEdit, typed);
+    const last = typed > 0 && this.#lastEdit?.targets?.length ? this.#lastEdit : undefined;
+    if (last && !(await this.#applyTypedValue(last, typed)) && !isTutorialPlaying()) {
+      // Another value can be typed over the refused one.
+      this.#label.enable();
+      this.#label.focus();
+      return;
     }
     if (this.details.takeReturn(typed)) {
       if (typed > 0) this.#lessons.noteTypedValue(typed, false);
@@ -411,14 +414,17 @@ export class DetailsSession {
     if (isTutorialPlaying()) Services.tutorialModeService.validateMeasurementValue(this.#label.getLabelId(), typed);
   }
 
-  async #applyTypedValue(last: Edit, value: number): Promise<void> {
+  /** False when it was refused. */
+  async #applyTypedValue(last: Edit, value: number): Promise<boolean> {
     const isPercentage = this.details.settings.basedOn === 'percentage';
     const edit = applyTypedValue(this.#object, last, value, isPercentage);
     if (!edit) {
       warn(WARNINGS.exists);
-      return;
+      return false;
     }
+    this.#lessons.noteTypedValue(value, true);
     await this.#apply(edit, this.#olderMemory);
     this.#record();
+    return true;
   }
 }

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { readSketches } from '../../drawingHands';
 import {
   countUndoSteps,
   dropFiles,
@@ -548,6 +549,11 @@ describe('Add Details on a sketch', () => {
     await drag([0, 0, 50], [0, 0, -2]);
     await expectLines(6, 7);
     await expectLabel(/^50\.0$/);
+    // The far side lies there; the next value takes the place of the refused one.
+    await type(100);
+    await waitForNotice(page, /already exist/);
+    await type(30);
+    await expect.poll(async () => (await readSketches(page))[0].points.at(-1)?.[2]).toBe(20);
     await panelButton(page, 'cancel').click();
     await expect.poll(() => activeTool(page)).toBeUndefined();
     await expectLines(4, 4);
