@@ -538,3 +538,7 @@ export class ContentChangeTransaction {
     }
   }
 }
+
+/** Each goes on from the one before it: to a later one, what was stored first would look like another window's work. */
+export const followInTurn = (stored: ContentChangeTransaction, followers: readonly ContentChangeTransaction[]) =>
+  Promise.all(followers.map((follower, at) => follower.follow(followers[at - 1] ?? stored)));

@@ -1,5 +1,5 @@
 import { statusOf } from './cloudStorageService';
-import type { ContentChangeTransaction } from './contentChangeTransaction';
+import { type ContentChangeTransaction, followInTurn } from './contentChangeTransaction';
 import type { MetadataChange } from './metadataChanges';
 import type { ObjectCopies } from './objectCopies';
 import { ShownProject } from './shownProject';
@@ -84,7 +84,7 @@ export class ProjectEdits {
         if (this.#stored) this.#shown.learn(transaction.getClashes(), this.#stored);
         this.#closed.shift();
         // Written down before the committed transaction goes: after a kill one of them tells what the next is based on.
-        await Promise.all(this.transactions.map((follower) => follower.follow(transaction)));
+        await followInTurn(transaction, this.transactions);
         await transaction.discard().catch(() => {});
       }
     } catch (error) {

@@ -153,6 +153,17 @@ test('a full disk at the service keeps the edits unsaved until there is space', 
   expect(await see()).toEqual(['cube:first:0']);
 });
 
+test('an object that is moved between saves that all fail stays one object', async () => {
+  harness.failWith = () => 400;
+  for (const x of [1, 2, 3]) {
+    await edit(front, 'cube', 'mine', x);
+    expect(await front.initiateManualSaving()).toBe(false);
+  }
+  harness.failWith = () => undefined;
+  expect(await front.initiateManualSaving()).toBe(true);
+  expect(await see()).toEqual(['cube:mine:3']);
+});
+
 test('a browser database that refuses to write warns once, and saving still sends the edits', async () => {
   const put = vi.spyOn(browserRecords, 'putAllWithReference').mockRejectedValue(new Error('full'));
   await edit(front, 'cube', 'first');

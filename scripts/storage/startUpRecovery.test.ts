@@ -51,14 +51,14 @@ test('work is replayed in its order when the clock is set back meanwhile', async
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   harness.failWith = () => 400;
-  for (const x of [1, 2]) {
+  for (const x of [1, 2, 3]) {
     await edit(front, 'cube', 'mine', x);
     await front.initiateManualSaving();
     vi.setSystemTime(Date.now() - 3_600_000);
   }
   harness.failWith = () => undefined;
   await recover(openWindow('next', true));
-  expect(await see()).toEqual(['cube:mine:2']);
+  expect(await see()).toEqual(['cube:mine:3']);
 });
 
 const isUpload = ({ path }: { path: string }) => path.includes('/upload/');

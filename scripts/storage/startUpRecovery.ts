@@ -5,6 +5,7 @@ import { copyDrawings } from '../scene/objects/storedDrawings';
 import { browserRecords } from './browserRecords';
 import {
   ContentChangeTransaction,
+  followInTurn,
   type PersistedTransaction,
   startOf,
   windowOfTransaction,
@@ -148,9 +149,8 @@ export function createRecoveryOperations(host: EntryHost, items: WholeItemsHost)
       windowOfTransaction(other.id) === windowOfTransaction(transaction.id) ||
       (stored === transaction && other.tryGetMetadata()?.updated === basedOn);
     if (stored.state === 'Committed') {
-      await Promise.all(
-        ofItem.filter((other) => other !== transaction && isFollower(other)).map((other) => other.follow(stored)),
-      );
+      const followers = ofItem.filter((other) => other !== transaction && isFollower(other));
+      await followInTurn(stored, followers);
     }
     leftovers = leftovers.filter((other) => other !== transaction);
     await transaction.discard().catch(() => {});
