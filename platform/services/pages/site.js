@@ -4,8 +4,11 @@ const say = (text) => {
   if (message) message.textContent = text;
 };
 
-/** Who comes back to a browser that is still signed in may want another account: only a sign-in opens the program. */
-const JUST_SIGNED_IN = '?signed-in';
+/**
+ * Who comes back to a browser that is still signed in may want another account: only a sign-in opens the program. The tab
+ * remembers it, since a link from anywhere can say what it likes.
+ */
+const JUST_SIGNED_IN = 'just-signed-in';
 const isForDesktop =
   location.pathname === '/login/desktop' || new URLSearchParams(location.search).get('for') === 'desktop';
 
@@ -31,7 +34,8 @@ const report = (error) =>
 async function signIn(address, body) {
   try {
     await post(address, body);
-    location.assign(isForDesktop ? `/login/desktop${JUST_SIGNED_IN}` : '/app/');
+    if (isForDesktop) sessionStorage.setItem(JUST_SIGNED_IN, 'yes');
+    location.assign(isForDesktop ? '/login/desktop' : '/app/');
   } catch (error) {
     report(error);
   }
@@ -45,8 +49,8 @@ async function handOverToDesktop() {
     await showAccount();
     find('#sign-in').hidden = true;
     find('#hand-over').hidden = false;
-    if (location.search !== JUST_SIGNED_IN) return;
-    history.replaceState(null, '', location.pathname);
+    if (!sessionStorage.getItem(JUST_SIGNED_IN)) return;
+    sessionStorage.removeItem(JUST_SIGNED_IN);
     location.assign(link);
   } catch (error) {
     if (error.status === 403) find('#sign-in').hidden = false;

@@ -50,3 +50,24 @@ test('a newcomer starts without an account with one click', async () => {
   editor.consoleErrors.length = 0;
   await editor.close();
 });
+
+test('only a sign-in opens the desktop program by itself, whatever a link to its page says', async () => {
+  const editor = await openEditor({ address: 'login/desktop' });
+  const { page, address } = editor;
+  await page.addInitScript(() => {
+    window.navigation.addEventListener('navigate', ({ destination }) => {
+      document.body.dataset['goesTo'] = new URL(destination.url).protocol;
+    });
+  });
+  const findWay = async () => {
+    await page.locator('#hand-over').waitFor();
+    return page.locator('body').getAttribute('data-goes-to');
+  };
+  await page.click('[data-start]');
+  expect(await findWay()).toBe('corvane:');
+  await page.goto(`${address}login/desktop?signed-in`);
+  expect(await findWay()).toBeNull();
+  // The question who is signed in is meant to fail.
+  editor.consoleErrors.length = 0;
+  await editor.close();
+});
