@@ -73,6 +73,23 @@ describe('edges', () => {
     expect(sizeOf(profile)).toEqual([140, 220]);
   });
 
+  test('a line that begins on the crossing of two others and runs along one of them', async () => {
+    const points: Point[] = [
+      [0, 0, 0],
+      [40, 0, 0],
+      [20, 0, -20],
+      [20, 0, 20],
+      [20, 0, 0],
+    ];
+    const profile = makeProfile(points, [
+      [0, 1],
+      [2, 3],
+      [4, 1],
+    ]);
+    await cutIntersectingEdges(profile);
+    expect(sizeOf(profile)).toEqual([5, 4]);
+  });
+
   test.each([1, 2, 3])('all at once gives what drawing one by one gives: seed %i', async (seed) => {
     const random = makeRandom(seed);
     const lines = Array.from({ length: 60 }, () => Array.from({ length: 4 }, () => random() * 200));

@@ -4,12 +4,14 @@ import { THREEkv } from '../../base/namespace';
 import { PairTable } from '../../base/pairTable';
 import { runPass } from '../../base/slices';
 import { publish } from '../../base/utilities';
+import { PointTable } from '../../base/weld';
 import type { ProfileEdge, ProfileGeometry, ProfileVertex } from '../../geometry/contracts';
-import { append, renumber } from '../profileBuilder';
+import { append, cellsPerUnit, renumber } from '../profileBuilder';
 import '../utilities';
 import { appendPiece, boxOfEdge, intersectEdgesUsingEdge, reachOfEdge } from './edgeCrossings';
 
 const SLICE = 500;
+const toCell = cellsPerUnit(1e4);
 const box = new Box3();
 
 /**
@@ -83,9 +85,20 @@ export async function cutIntersectingEdges(profile: ProfileGeometry): Promise<vo
     if (oldToNewVertex[old] < 0) oldToNewVertex[old] = append(network.getVertices(), vertices[old])._ID;
     return oldToNewVertex[old];
   };
+  const places = new PointTable(vertices.length);
+  const placeToVertex: number[] = [];
+  const placeOf = ({ x, y, z }: ProfileVertex) => places.add(toCell(x), toCell(y), toCell(z));
+  let entered = 0;
+  /** An edge that ends where others cross ends in their crossing. */
+  const takeEnd = (old: number) => {
+    const drawn = network.getVertices();
+    for (; entered < drawn.length; entered++) placeToVertex[placeOf(drawn[entered])] ??= entered;
+    if (oldToNewVertex[old] < 0) oldToNewVertex[old] = placeToVertex[placeOf(vertices[old])] ?? -1;
+    return use(old);
+  };
   await runPass(edges.length, SLICE, (from, to) => {
     for (const edge of edges.slice(from, to))
-      network.add(Object.assign(edge.clone(), { a: use(edge.a), b: use(edge.b) }));
+      network.add(Object.assign(edge.clone(), { a: takeEnd(edge.a), b: takeEnd(edge.b) }));
   });
   for (const curve of [...profile.getArcs(), ...profile.getSplines()]) curve.vertexIds = curve.vertexIds.map(use);
   profile.setVertices(network.getVertices());
