@@ -108,6 +108,8 @@ export class GridXYZ3 extends Object3D {
   setFromOrigin?: boolean;
   readonly #planeColorTexts: string[] = [];
   readonly #colorMaterials: PerPlane<MeshBasicMaterial>;
+  /** Those that `keepColors` has noted, and nobody has replaced since but the theme. */
+  #keptColors: Record<'planes' | 'lines', Partial<PerPlane<GridColor>>> = { planes: {}, lines: {} };
   #pictureLoaded = false;
 
   constructor(size = 100, step = 10) {
@@ -192,8 +194,8 @@ export class GridXYZ3 extends Object3D {
   }
 
   setColorPlane(color: GridColor, plane: PlaneName): void {
-    this.planeColors[plane] = color;
-    this.#colorMaterials[plane].color.set(color);
+    delete this.#keptColors.planes[plane];
+    this.#paintPlane(plane, color);
   }
 
   getColorGrid(plane: PlaneName): string {
@@ -201,8 +203,21 @@ export class GridXYZ3 extends Object3D {
   }
 
   setColorGrid(color: GridColor, plane: PlaneName): void {
-    this.gridColors[plane] = color;
+    delete this.#keptColors.lines[plane];
     this.#paintLines(plane, color);
+  }
+
+  keepColors(): void {
+    this.#keptColors = { planes: { ...this.planeColors }, lines: { ...this.gridColors } };
+  }
+
+  /** Takes back what the theme has painted over since `keepColors`. */
+  giveBackColors(): void {
+    const { planes, lines } = this.#keptColors;
+    for (const plane of PLANE_NAMES) {
+      if (planes[plane]) this.setColorPlane(this.matchTheme(planes[plane], plane, 'planes'), plane);
+      if (lines[plane]) this.setColorGrid(this.matchTheme(lines[plane], plane, 'lines'), plane);
+    }
   }
 
   /** Gives every plane the colours of the theme, except plane colours that the user chose. */
@@ -212,9 +227,9 @@ export class GridXYZ3 extends Object3D {
     for (const plane of PLANE_NAMES) {
       const chosen = this.planeColors[plane];
       if (reset || chosen === undefined || asText(chosen) === other.planes[plane]) {
-        this.setColorPlane(palette.planes[plane], plane);
+        this.#paintPlane(plane, palette.planes[plane]);
       }
-      this.setColorGrid(palette.lines[plane], plane);
+      this.#paintLines(plane, palette.lines[plane]);
     }
     this.rulers.showTheme(dark);
   }
@@ -414,7 +429,13 @@ export class GridXYZ3 extends Object3D {
     this.add(this.grids[plane], this.centerLines[plane]);
   }
 
+  #paintPlane(plane: PlaneName, color: GridColor): void {
+    this.planeColors[plane] = color;
+    this.#colorMaterials[plane].color.set(color);
+  }
+
   #paintLines(plane: PlaneName, color: GridColor): void {
+    this.gridColors[plane] = color;
     this.grids[plane].setColors(color, color);
     this.centerLines[plane].material.color.set(color);
   }

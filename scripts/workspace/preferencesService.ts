@@ -136,6 +136,7 @@ class PreferencesPanel {
     return this.#panel.open(this.#preferences, () => {
       this.#saving = readSaving();
       this.#isSavingChanged = false;
+      Services.mainService.getGrid().keepColors();
       return createPanelModel(this.#preferences, this.#saving, this);
     });
   }
@@ -190,11 +191,11 @@ class PreferencesPanel {
 
   restoreDefaults(): void {
     const { corvanePluginService, mainService } = Services;
-    const defaults = readPreferences(corvanePluginService.restorePanelSettings(PANEL));
+    const defaults = readPreferences(corvanePluginService.getPluginDefaultSettings(PANEL) ?? {});
     this.#giveBack(defaults);
     showTheme(this.#preferences, true);
     mainService.initSelectionColors(defaults);
-    this.#saving = corvanePluginService.restorePanelSettings(SAVING) as SaveSettings;
+    this.#saving = { ...corvanePluginService.getPluginDefaultSettings(SAVING) } as SaveSettings;
     this.#isSavingChanged = true;
     this.#panel.isChanged = true;
     this.#showPreferences();
@@ -202,7 +203,10 @@ class PreferencesPanel {
   }
 
   close(): Promise<void> {
-    return this.#panel.close((before) => this.#giveBack(before));
+    return this.#panel.close((before) => {
+      this.#giveBack(before);
+      Services.mainService.getGrid().giveBackColors();
+    });
   }
 
   #giveBack(values: Preferences): void {

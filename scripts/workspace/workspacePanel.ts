@@ -239,8 +239,8 @@ export class WorkspacePanel {
   }
 
   async restoreDefaults(): Promise<void> {
-    const { corvanePluginService, mainService, toolsAPI } = Services;
-    const defaults = corvanePluginService.restorePanelSettings(PANEL) as GridSettings;
+    const { mainService, toolsAPI } = Services;
+    const defaults = mainService.getDefaultGridSettings();
     const isSizeLocked = toolsAPI.isWorkspaceSizeLocked();
     const settings = isSizeLocked ? keepSize(defaults) : defaults;
     const isDone = await this.#resize(settings.size, () => {

@@ -143,6 +143,37 @@ test('a theme tried in the preferences goes when discarded and stays when applie
   await expect.poll(() => page.locator('#workspace-theme').isVisible()).toBe(false);
 });
 
+test('defaults that are tried and refused leave what the user keeps, and the floor its colour', async () => {
+  const readKept = () =>
+    page.evaluate(() => {
+      const { corvanePluginService } = Corvane.Services;
+      return ['preferences', 'saveSettings', 'gridSettings'].map((id) => corvanePluginService.getPanelSettings(id));
+    });
+  const readFloor = () => page.evaluate(() => Corvane.Services.mainService.getGrid().getColorPlane('XZ'));
+  const tryDefaults = () => page.getByRole('button', { name: 'Reset Defaults' }).click();
+  await page.evaluate(() => Corvane.Services.mainService.getGrid().setColorPlane('#aa2222', 'XZ'));
+  const kept = await readKept();
+  await openPreferences();
+  await tryDefaults();
+  await expect.poll(readFloor).not.toBe('aa2222');
+  await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
+  await confirm('Yes');
+  await expect.poll(readFloor).toBe('aa2222');
+
+  await page.evaluate(() => {
+    const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+    cube?.position.setX(500);
+    cube?.updateMatrixWorld();
+  });
+  await openWorkspace();
+  await tryDefaults();
+  await confirm('No');
+  await page.locator('.panel-actions .btn-main:visible').waitFor();
+  expect(await readKept()).toEqual(kept);
+  await page.evaluate(() => Corvane.Services.workspaceService.closePanel());
+  await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0]?.position.setX(0));
+});
+
 test('an editor whose workspace keeps a vignette starts with it', async () => {
   const read = () =>
     page.evaluate(() => {
