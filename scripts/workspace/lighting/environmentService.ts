@@ -25,6 +25,7 @@ const AXES = ['x', 'y', 'z'] as const;
 const toPercent = (intensity: number) => Math.round(intensity * 100);
 const isFromList = (name: string) => (MAPS.includes(name) ? name : MAPS[0]);
 
+const listLights = () => Services.mainService.getSceneDefaultLights().children.map(({ name }) => name);
 const helperOf = (light: string) => Services.mainService.getMainScene().getObjectByName(`${light}Helper`);
 
 /** A place in the scene, by the axes and in the unit of the workspace. */
@@ -49,13 +50,12 @@ function readPlace(place: ReturnType<typeof toPlace>): [number, number, number] 
 /** Percent and "#" colours, as the controls show them. */
 function toModel(environment: EnvironmentSettings) {
   const { lights, ambientLight, vignettePass, environmentMaps } = environment;
-  const names = Services.mainService.getSceneDefaultLights().children.map(({ name }) => name);
   const toLight = ({ color, intensity }: { color: string; intensity: number }) => ({
     color: `#${color}`,
     intensity: toPercent(intensity),
   });
   return {
-    sceneLights: names.map((name, index) => ({
+    sceneLights: listLights().map((name, index) => ({
       name,
       ...toLight({ color: lights.colors[index], intensity: lights.intensities[index] }),
       place: toPlace(lights.positions[index]),
@@ -108,6 +108,8 @@ function showHelpers(lights: readonly { name: string; isHelperShown: boolean }[]
   }
 }
 
+const hideHelpers = (): void => showHelpers(listLights().map((name) => ({ name, isHelperShown: false })));
+
 Services.addFactory('environmentService', [
   'eventManagerService',
   (events): EnvironmentService => {
@@ -116,8 +118,6 @@ Services.addFactory('environmentService', [
       'tools/view/environmentSettings/text',
       'environmentSettings.html',
     );
-    const hideHelpers = () =>
-      showHelpers(panel.model?.sceneLights.map((light) => ({ ...light, isHelperShown: false })) ?? []);
 
     function show(): void {
       if (!panel.model) return;
@@ -152,7 +152,7 @@ Services.addFactory('environmentService', [
       },
       closeCallback: () => {
         const close = panel.close((before) => Services.mainService.applyEnvironment(before, false));
-        return close.then(() => showHelpers(createModel().sceneLights));
+        return close.then(hideHelpers);
       },
     });
 

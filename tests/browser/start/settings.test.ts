@@ -218,3 +218,13 @@ test('the lights are placed by the axes and in the unit of the workspace, also w
   await setWorkspace('XZY', 'mm');
   await expect.poll(readPlace).toEqual(['X -330', 'Y 254', 'Z -270']);
 });
+
+test('the marker of a light goes with the panel', async () => {
+  const isShown = () =>
+    page.evaluate(() => Corvane.Services.mainService.getMainScene().getObjectByName('Key LightHelper')?.visible);
+  await page.locator('[data-lightid="Key Light"] .setting-row span > label').click();
+  await expect.poll(isShown).toBe(true);
+  await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
+  await confirm('Yes');
+  await expect.poll(isShown).toBe(false);
+});
