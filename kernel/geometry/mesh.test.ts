@@ -4,6 +4,7 @@ import { makeCubeObject, populateMaterials, prepareGeometry } from '../../tests/
 import { connectKernel } from '../base/hooks';
 import { ImageMaps } from '../materials/imageMaps';
 import { MatcapMaterial, PhongMaterial } from '../materials/meshMaterials';
+import { PARAMETER } from '../materials/slotNumbers';
 import type { KernelHit, Mesh } from './contracts';
 import { Geometry } from './geometry';
 import { Mesh as KernelMesh } from './mesh';
@@ -151,6 +152,19 @@ test('materials follow their slot and the view', async () => {
   expect(mesh.material[0].uniforms.renderTriangles.value).toBe(1);
   mesh.setRenderingMode('mesh', true);
   expect(mesh.generateMaterialFromData(0).uniforms.wireframe.value).toBe(0);
+});
+
+test.each([
+  ['its user stays', 1],
+  ['the view alone goes', 0],
+])('a solid is opened without edges: what came from %s', async (_, kept) => {
+  const stored = await cube();
+  if (kept) stored.getMaterialParameters()[PARAMETER.wireframe] = 1;
+  stored.setRenderingMode('combined', true);
+  const opened = await cube();
+  opened.setMaterialParameters(stored.getMaterialParameters().slice());
+  expect(opened.generateMaterialFromData(0).uniforms.wireframe.value).toBe(kept);
+  expect(opened.getMaterialParameters()[PARAMETER.wireframe]).toBe(kept);
 });
 
 test('a copied material has pictures of its own, which follow their placement', () => {

@@ -37,6 +37,11 @@ function releaseMaterial(material: Material & { map?: { dispose(): void } | null
   material.dispose();
 }
 
+function writeViewEdges(slotParameters: Float32Array, shown: 0 | 1): void {
+  slotParameters[PARAMETER.wireframe] = shown;
+  slotParameters[PARAMETER.wireframeOfView] = shown;
+}
+
 /** One material draws all, but every part keeps a render group of its own: parts are hidden one by one. */
 function joinGroupsOfParts(groups: readonly RenderGroup[]): RenderGroup[] {
   const joined: RenderGroup[] = [];
@@ -206,7 +211,10 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
   }
 
   generateMaterialFromData(slot: number): KernelMaterial {
-    const own = this.getMaterialParameters()[slot * PARAMETERS_PER_SLOT + PARAMETER.wireframe];
+    const parameters = this.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
+    // Stored, or noted for an undo, in a view that showed edges.
+    if (this.#ownMode === 'mesh' && parameters[PARAMETER.wireframeOfView]) writeViewEdges(parameters, 0);
+    const own = parameters[PARAMETER.wireframe];
     const borrowed = this.#borrowedMode;
     return buildSlotMaterial(this, slot, borrowed ? Number(borrowed !== 'mesh') : own);
   }
@@ -232,9 +240,10 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     this.#borrowedMode = force ? null : mode;
     if (!force) return;
     this.#ownMode = mode;
-    const parameters = this.getMaterialParameters();
     for (let slot = 0; slot < this.getMaterialCount(); slot++) {
-      parameters[slot * PARAMETERS_PER_SLOT + PARAMETER.wireframe] = mode === 'mesh' ? 0 : 1;
+      const parameters = this.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
+      if (mode === 'mesh') writeViewEdges(parameters, 0);
+      else if (!parameters[PARAMETER.wireframe]) writeViewEdges(parameters, 1);
     }
   }
 

@@ -24,6 +24,8 @@ export const PARAMETER = {
   wireframeColor: 12,
   wireframeThickness: 15,
   smoothShading: 16,
+  /** Set while a slot has its edges from the view alone, and not from its user. */
+  wireframeOfView: 17,
 } as const;
 
 export const hasEmissive = (type: number) => type !== 4 && type !== 5;
@@ -32,7 +34,9 @@ export const hasSpecular = (type: number) => type === 0 || type === 3;
 function defaultParameters(): Float32Array {
   const parameters = new Float32Array(PARAMETERS_PER_SLOT);
   parameters.set([0, 1, 50, 0.5, 0.5, 2, 1, 1, 0.5, 0, 0.98]);
-  parameters[PARAMETER.wireframe] = THREEkv.RENDERING_MODE === 'mesh' ? 0 : 1;
+  const hasEdges = THREEkv.RENDERING_MODE === 'mesh' ? 0 : 1;
+  parameters[PARAMETER.wireframe] = hasEdges;
+  parameters[PARAMETER.wireframeOfView] = hasEdges;
   THREEkv.WIREFRAME_COLOR.toArray(parameters, PARAMETER.wireframeColor);
   parameters[PARAMETER.wireframeThickness] = THREEkv.WIREFRAME_THICKNESS;
   return parameters;

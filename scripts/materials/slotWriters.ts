@@ -152,7 +152,10 @@ export const slotWriters: SlotWriters = {
     }
   },
   applyRefractivity: number('refractivity', 'refractionRatio'),
-  applyWireframeVisibility: (mesh, slot, shown) => number('wireframe', 'wireframe')(mesh, slot, shown ? 1 : 0),
+  applyWireframeVisibility(mesh, slot, shown) {
+    store(mesh, slot, 'wireframeOfView', 0);
+    number('wireframe', 'wireframe')(mesh, slot, shown ? 1 : 0);
+  },
   applyWireframeColor(mesh, slot, value) {
     const written = new Color(value);
     written.toArray(mesh.getMaterialParameters(), slot * PARAMETERS_PER_SLOT + PARAMETER.wireframeColor);
