@@ -1,5 +1,4 @@
 import { Color, Matrix4, Vector3 } from 'three';
-import { THREEkv } from '../../kernel/base/namespace';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import type { TransformationParameters } from './capturedValues';
@@ -80,8 +79,6 @@ const lock: HandlerRow = [
     revertFunc(atom, { lock: wasLocked, partFlags }) {
       scene().setLocked(objectOf(atom), !wasLocked);
       restorePartFlags(objectOf(atom), partFlags);
-      const mode = THREEkv.RENDERING_MODE;
-      for (const object of scene().getAllRealObjects()) if (!object.locked) object.setRenderingMode(mode);
     },
   },
   { updateHiddenCounter: true, refreshSceneGraph: true, offloadDetector: false },

@@ -156,7 +156,6 @@ export class SceneListRow {
       undoRedoLogService.captureObjectsLock(object, !this.locked);
       threejsService.setLocked(this.uuid, !this.locked);
       this.locked = !this.locked;
-      threejsService.setRenderingMode(THREEkv.RENDERING_MODE, false, true, false);
       eventManagerService.objectTransformationCompleted();
       reportButton('unlockSelected', 'Unlock', 'unlock', 'lockObjects', this.uuid);
     }

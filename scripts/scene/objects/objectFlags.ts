@@ -1,3 +1,4 @@
+import { THREEkv } from '../../../kernel/base/namespace';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import type { EventManagerService } from '../../core/eventManagerService';
@@ -20,7 +21,10 @@ export class ObjectFlags {
   }
 
   setLocked(reference: ObjectReference, locked: boolean, skipParts?: boolean): void {
+    const freed = locked ? [] : this.#listBelow(reference).filter((object) => object.locked);
     this.#setBelow(reference, 'locked', '_locked', locked, skipParts);
+    // The view has changed without them.
+    for (const object of freed) object.setRenderingMode(THREEkv.RENDERING_MODE, true);
   }
 
   setVisible(reference: ObjectReference, visible: boolean, skipParts?: boolean): void {
@@ -91,9 +95,7 @@ export class ObjectFlags {
     value: boolean,
     skipParts?: boolean,
   ): void {
-    const root = typeof reference === 'string' ? this.#states.find(reference) : reference;
-    if (!root) return;
-    for (const object of this.#states.list(undefined, root)) {
+    for (const object of this.#listBelow(reference)) {
       object[flag] = value;
       if (!skipParts) {
         object.traverseParts((part) => {
@@ -104,6 +106,11 @@ export class ObjectFlags {
       const entry = this.#states.get(object);
       if (entry) entry[flag] = value;
     }
+  }
+
+  #listBelow(reference: ObjectReference): SceneObject[] {
+    const root = typeof reference === 'string' ? this.#states.find(reference) : reference;
+    return root ? this.#states.list(undefined, root) : [];
   }
 
   #refreshLater(): void {

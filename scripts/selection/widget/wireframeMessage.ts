@@ -24,7 +24,7 @@ export async function showWireframeMessage(): Promise<void> {
     changeRememberMe: () => storeText(STORAGE_KEY, String(model.rememberMeValue)),
     closePopup,
     changeRenderMode() {
-      Services.threejsService.setRenderingMode('combined');
+      Services.sceneViewService.tryActivateRenderMode('combined');
       storeText(STORAGE_KEY, 'true');
       closePopup();
     },

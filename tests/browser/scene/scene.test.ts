@@ -187,7 +187,7 @@ test('a pinch zooms, and ends when the first of its fingers is lifted', async ()
   expect(result).toEqual({ isNearer: true, during: true, after: false });
 });
 
-test('a locked object is neither selected nor drawn another way', async () => {
+test('a locked object is neither selected nor drawn another way, until it is free', async () => {
   const result = await editor.page.evaluate(() => {
     const { threejsService, undoRedoLogService } = Corvane.Services;
     const [cube] = threejsService.getAllRealObjects();
@@ -200,7 +200,7 @@ test('a locked object is neither selected nor drawn another way', async () => {
     threejsService.setRenderingMode('wireframe');
     const locked = readLook();
     threejsService.setLocked(cube, false);
-    threejsService.setRenderingMode('wireframe', false, true);
+    cube.restoreRenderingMode();
     const free = readLook();
     threejsService.setRenderingMode('combined');
     return {

@@ -92,6 +92,13 @@ test('the widget changes what a click picks, and converts what is picked', async
   await page.click('#selectionCubeFaceTop');
   await page.getByRole('button', { name: 'Show Both' }).click();
   await expect.poll(() => page.textContent('.selection-cube-mode')).toBe('Faces');
+  const hasEdges = await page.evaluate(() => {
+    const [cube] = Corvane.Services.threejsService.getSelectedObjects();
+    // As every tool does that is closed.
+    cube.restoreRenderingMode();
+    return [cube.material].flat().every(({ uniforms }) => uniforms.wireframe?.value === 1);
+  });
+  expect(hasEdges).toBe(true);
   await hoverPoint(page, TOP);
   const readStates = () =>
     page.evaluate(() => {
