@@ -70,6 +70,8 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   readonly #size = { width: 5, height: 5 };
   /** As the picture gives it. */
   readonly #natural = { width: 5, height: 5 };
+  /** The side that had followed the other one when "Keep Proportion" was switched off, until a size is typed. */
+  #follower: Side | undefined;
 
   /** Without a picture there is no shape to lose. */
   override isUntouched = (): boolean => !this.#picture;
@@ -129,9 +131,14 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   protected override settleOthers(tool: Tool, name?: string): void {
     const isSet = (side: Side) => Boolean(tool.getParameter(CHANGED[side]));
     const mark = (side: Side, is: boolean) => this.setQuietly(tool, CHANGED[side], is);
-    // The switch alone stretches nothing: from now on, or until now, the sides have the proportion that they show.
-    if (name === 'keepProportion' && SIDES.some(isSet)) for (const side of SIDES) mark(side, true);
+    if (name === 'keepProportion' && SIDES.some(isSet)) {
+      const keeps = Boolean(tool.getParameter(name));
+      if (!keeps) this.#follower = SIDES.find((side) => !isSet(side));
+      // The switch alone stretches nothing: from now on, or until now, the sides have the proportion that they show.
+      for (const side of SIDES) mark(side, !keeps || side !== this.#follower);
+    }
     if (!isSide(name)) return;
+    this.#follower = undefined;
     const isOwnProportion = SIDES.every(isSet);
     mark(name, true);
     if (!tool.getParameter('keepProportion')) return;

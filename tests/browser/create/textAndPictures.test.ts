@@ -152,13 +152,14 @@ describe('a picture', () => {
     await expectValue('width', 397.35);
     await takeStep('Control+Y');
     await expectValue('width', 100);
+    for (let flip = 0; flip < 2; flip++) await flipSetting(page, 'keepProportion');
     await page.click('[data-setting="mode"] [name="shape"]');
     await expectPreview(100, 25, 5);
     await takeStep('Control+Z');
     await expectValue('height', 49.67);
     await chooseFile(Buffer.from('no picture'));
     await waitForNotice(page, 'drawn.png');
-    await takeStep('Control+Z');
+    for (let step = 0; step < 3; step++) await takeStep('Control+Z');
     await expectValue('width', 397.35);
     await apply();
     await expectSolids({ min: [-199, 0, -11], max: [199, 197, 11] });
