@@ -116,9 +116,12 @@ export class ProjectsPanelModel {
     };
   };
 
-  /** A new project's form that is being filled in stays; the list shows when it closes. */
+  /** An open menu stays, and so does a new project's form: the list shows when that closes. */
   refreshQuietly = (): void => {
-    if (!this.projectStatus.creatingProjectNow) this.refreshResult();
+    if (this.projectStatus.creatingProjectNow) return;
+    const opened = this.projectData.items.find(({ menuOpen }) => menuOpen);
+    this.refreshResult();
+    for (const item of this.projectData.items) item.menuOpen = item.uniqueKey === opened?.uniqueKey;
   };
 
   searchProject = (): void => this.refreshResult();

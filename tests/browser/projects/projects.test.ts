@@ -380,9 +380,12 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await waitForNotice(one, 'This project updated successfully');
   await save(one);
   await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Cap']);
+  await addCube(one, 'Pin');
   await one.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   const box = one.locator('.project-item', { hasText: 'Box' });
   await box.locator('.project-menu-button').click();
+  // The program also saves by itself, which leaves an open menu alone.
+  await save(one);
   await box.getByText('Delete').click();
   await one.click('.modal.in :text-is("Yes")');
   await waitForNotice(other, 'Box was deleted elsewhere');
