@@ -72,7 +72,8 @@ export async function runExtrusionMacro(
   run: Run,
 ): Promise<boolean> {
   const { object, progress } = run;
-  const effectiveSteps = steps.some(hasAnyEffect) ? steps : [];
+  // One that was added and left as it came must not undo the others.
+  const effectiveSteps = steps.filter(hasAnyEffect);
   for (let repetition = 0; repetition < repeat; repetition++) {
     const isLast = repetition === repeat - 1;
     // What is cut away entirely leaves nothing to go on from.

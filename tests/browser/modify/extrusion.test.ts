@@ -262,19 +262,17 @@ describe('Extrusion and Inset', () => {
     expect(await checkSolids(page)).toMatchObject([{ volume: 1_225_000, max: [50, 130, 50] }]);
   });
 
-  test('a step without effect gives the object back, and the tool goes on', async () => {
+  test('a step that was left as it came is passed over', async () => {
     await pickTop();
     await start('extrusion');
     await type('extrusionAmount', -60);
     await openAdvanced();
     await addStep('Position', 'x', 0);
     await addStep('Inset', 'amount', 5);
-    await panelButton(page, 'dynamicApply').click();
-    await waitForNotice(page, 'Operation Canceled');
-    expect(await checkSolids(page)).toMatchObject([{ vertices: 8 }]);
-    await panelButton(page, 'remove').first().click();
     await applyTool(page);
     await expectVolume(400_000);
+    // The inset beside it came in.
+    expect((await checkSolids(page))[0].vertices).toBeGreaterThan(8);
   });
 
   test('a failure in the second repetition leaves the object and the arrow as they were', async () => {
