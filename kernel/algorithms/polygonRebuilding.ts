@@ -5,10 +5,9 @@ import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { cornerCountOf, NO_ID, NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../geometry/layout';
-import { faceIdsOfPolygon } from '../geometry/meshElements';
+import { faceIdsOfPolygon, readVertex } from '../geometry/meshElements';
 import { findQuad, optimizeQuadTriangulation } from '../mesh/quads';
 import { cleanEdgePath } from '../profile/borders/meshBorders';
-import { readVertex } from '../profile/coplanarPaths';
 import { constrainedDelaunayTriangulation, type Point2 } from '../profile/fill/triangulate';
 
 const SLICE = 2500;

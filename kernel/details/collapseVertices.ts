@@ -1,8 +1,9 @@
 import type { Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
+import { placeInScene } from '../geometry/meshElements';
 import type { DetailHits, DetailsDesk, Edit, EditOperation, FurtherHits, LessonStep } from './contracts';
-import { placeInScene, toLocal, vertexOfHit } from './elements';
+import { toLocal, vertexOfHit } from './elements';
 import { PLAIN } from './preview';
 
 /** How an object's own vertices are pulled together. */

@@ -1,7 +1,6 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
-import { endsOfEdge } from '../geometry/meshElements';
-import { cornersOfFace } from '../region/elements';
+import { cornersOfFace, endsOfEdge } from '../geometry/meshElements';
 import { FaceRewriter, hasHollowCorner } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';
 import { distanceBetween, farCorner, LEAST_DISTANCE } from './offsets';

@@ -1,9 +1,8 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge, isOpenEdge } from '../geometry/meshElements';
+import { cornersOfFace, endsOfEdge, isOpenEdge } from '../geometry/meshElements';
 import { findMeshEdgePath } from '../profile/borders/meshBorders';
-import { cornersOfFace } from '../region/elements';
 import { getEdgeIdFromAB } from './edgeWalks';
 import { FaceRewriter, facesBetween, hasHollowCorner } from './faceRewriter';
 import type { MeshArrays } from './meshArrays';

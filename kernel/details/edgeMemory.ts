@@ -1,16 +1,11 @@
 import { Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
-import { endsOfEdge } from '../geometry/meshElements';
+import { endsOfEdge, readVertex } from '../geometry/meshElements';
 
 /** Edges by the places of their ends, six numbers each: those outlast a change of the topology. */
 export type EdgeMemory = Float64Array;
 
 const place = new Vector3();
-
-function readPlace({ geometry }: SceneObject, vertex: number): Vector3 {
-  if (geometry.isMesh()) return place.fromArray(geometry.getVertices(), vertex * 3);
-  return place.copy(geometry.getVertices()[vertex]);
-}
 
 export function endsInObject({ geometry }: SceneObject, edge: number): [number, number] {
   if (geometry.isMesh()) return endsOfEdge(geometry, edge);
@@ -19,7 +14,9 @@ export function endsInObject({ geometry }: SceneObject, edge: number): [number, 
 }
 
 export const rememberEdges = (object: SceneObject, pairs: readonly (readonly [number, number])[]): EdgeMemory =>
-  Float64Array.from(pairs.flatMap((ends) => ends.flatMap((vertex) => readPlace(object, vertex).toArray())));
+  Float64Array.from(
+    pairs.flatMap((ends) => ends.flatMap((vertex) => readVertex(object.geometry, vertex, place).toArray())),
+  );
 
 export function joinMemories(one: EdgeMemory, other: EdgeMemory): EdgeMemory {
   const joined = new Float64Array(one.length + other.length);
@@ -45,14 +42,15 @@ export function findEdges(object: SceneObject, memory: EdgeMemory): number[] {
   const { geometry } = object;
   const isEnd = new Uint8Array(geometry.getVertexAmount());
   for (let vertex = 0; vertex < isEnd.length; vertex++) {
-    const { x, y, z } = readPlace(object, vertex);
+    const { x, y, z } = readVertex(geometry, vertex, place);
     if (mixes.has(mix(x, y, z))) isEnd[vertex] = 1;
   }
   const found: number[] = [];
   for (let edge = 0; edge < geometry.getEdgeAmount(); edge++) {
     const [a, b] = endsInObject(object, edge);
     if (isEnd[a] + isEnd[b] < 2) continue;
-    if (keys.has(keyOf(readPlace(object, a).toArray(), readPlace(object, b).toArray()))) found.push(edge);
+    if (keys.has(keyOf(readVertex(geometry, a, place).toArray(), readVertex(geometry, b, place).toArray())))
+      found.push(edge);
   }
   return found;
 }

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
-import { cornersOfFace, facesOfEdge } from '../region/elements';
+import { cornersOfFace, endsOfEdge } from '../geometry/meshElements';
+import { facesOfEdge } from '../region/elements';
 import { isQuad } from '../region/loops';
 import { compactMesh } from './compaction';
 import { edgesOfVertex } from './edgeWalks';

@@ -1,7 +1,7 @@
 import type { Geometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge, rangeOf } from '../geometry/meshElements';
-import { cornersOfFace, facesOfEdge } from '../region/elements';
+import { cornersOfFace, edgeIdsOfFace, endsOfEdge, rangeOf } from '../geometry/meshElements';
+import { facesOfEdge } from '../region/elements';
 import { isQuad } from '../region/loops';
 import { crossAlongEdge, isClear, type Offset } from './crossings';
 import { farCorner } from './offsets';

@@ -1,27 +1,14 @@
-import { Vector3 } from 'three';
+import type { Vector3 } from 'three';
 import type { Geometry, Mesh, SceneObject } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { rangeOf } from '../geometry/meshElements';
-import {
-  cornersOfFace,
-  findNearestEdge,
-  findNearestVertex,
-  listLines,
-  onlyLine,
-  verticesOfLine,
-} from '../region/elements';
+import { cornersOfFace, rangeOf } from '../geometry/meshElements';
+import { findNearestEdge, findNearestVertex, listLines, onlyLine, verticesOfLine } from '../region/elements';
 import type { DetailHit } from './contracts';
 import { distanceBetween } from './offsets';
 
 /** The object is only moved while its details are edited: lengths are the same in the scene and in its own space. */
 export const toLocal = ({ matrixWorld }: SceneObject, point: Vector3): Vector3 =>
   point.clone().applyMatrix4(matrixWorld.clone().invert());
-
-export const placeInScene = ({ geometry, matrixWorld }: SceneObject, vertex: number): Vector3 =>
-  (geometry.isMesh()
-    ? new Vector3().fromArray(geometry.getVertices(), vertex * 3)
-    : new Vector3().copy(geometry.getVertices()[vertex])
-  ).applyMatrix4(matrixWorld);
 
 /** As lessons store a place of the object. */
 export const plainPlace = (object: SceneObject, point: Vector3) => {

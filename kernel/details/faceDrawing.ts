@@ -1,9 +1,8 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
+import { cornersOfFace, endsOfEdge } from '../geometry/meshElements';
 import { optimizeQuadTriangulation } from '../mesh/quads';
-import { cornersOfFace } from '../region/elements';
 import { edgesOfVertex } from './edgeWalks';
 import { facesAround } from './elements';
 import { FaceRewriter, facesBetween } from './faceRewriter';

@@ -1,8 +1,7 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
 import { cornerCountOf, NO_ID, NUMBERS_PER_FACE, polygonsAndGroupsOf } from '../geometry/layout';
-import { rangeOf } from '../geometry/meshElements';
-import { cornersOfFace } from '../region/elements';
+import { cornersOfFace, rangeOf } from '../geometry/meshElements';
 import type { MeshArrays } from './meshArrays';
 import { fanOf, fillOutline, normalOf, type PlaceOf } from './polygonFilling';
 import * as patterns from './splitPatterns';

@@ -1,10 +1,10 @@
 import { Triangle, Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
-import { cornersOfFace, facesOfEdge } from '../region/elements';
+import { cornersOfFace, endsOfEdge, placeInScene } from '../geometry/meshElements';
+import { facesOfEdge } from '../region/elements';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, LessonStep } from './contracts';
-import { edgeOfHit, placeInScene, toLocal } from './elements';
+import { edgeOfHit, toLocal } from './elements';
 import { FaceRewriter } from './faceRewriter';
 import { isNearMiddle, LEAST_DISTANCE } from './offsets';
 import { fillOutline, normalOf, type PlaceOf } from './polygonFilling';

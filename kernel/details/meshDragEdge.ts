@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
+import { edgeIdsOfFace, endsOfEdge, placeInScene } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import { facesOfEdge } from '../region/elements';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation, LengthTarget, LessonStep } from './contracts';
@@ -16,15 +16,7 @@ import {
   type Offset,
 } from './crossings';
 import { type LoopStep, prepareEdgeLoopData, prepareEdgeRingData, withoutRepeatedStep } from './edgeWalks';
-import {
-  computeVertexTolerance,
-  edgeOfHit,
-  facesAround,
-  placeInScene,
-  plainPlace,
-  toLocal,
-  vertexOfHit,
-} from './elements';
+import { computeVertexTolerance, edgeOfHit, facesAround, plainPlace, toLocal, vertexOfHit } from './elements';
 import { type AlphaData, computeAlphaValue, computeDiagonalAlphaValue, type OffsetSettings } from './offsets';
 import { BAD, GOOD, PLAIN } from './preview';
 

@@ -1,12 +1,12 @@
 import type { Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
+import { endsOfEdge, placeInScene } from '../geometry/meshElements';
 import { type SnapResult, snapToTopology, snapToVerticesUsingPlanes } from '../profile/editing/snapping';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation, FurtherHits, LessonStep } from './contracts';
 import { findHole } from './edgeDrawing';
 import { edgesOfVertex } from './edgeWalks';
-import { placeInScene, toLocal, vertexOfHit } from './elements';
+import { toLocal, vertexOfHit } from './elements';
 import { addDrawnFaceToMesh, fillDrawnOutline, isFaceThere, type OutlinePoint } from './faceDrawing';
 import { roundToStep } from './offsets';
 import { BAD, GOOD, PENDING, PLAIN } from './preview';

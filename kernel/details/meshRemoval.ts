@@ -1,7 +1,7 @@
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
-import { cornersOfFace, facesOfEdge } from '../region/elements';
+import { cornersOfFace, endsOfEdge, placeInScene } from '../geometry/meshElements';
+import { facesOfEdge } from '../region/elements';
 import { copyWithoutFaces } from '../region/subsets';
 import type { DetailHit, DetailHits, DetailsDesk, Edit, EditOperation, LessonStep } from './contracts';
 import {
@@ -12,7 +12,7 @@ import {
   removeLoopEdgesFromMesh,
   removeTwoEdgesFromMesh,
 } from './edgeRemoval';
-import { edgeOfHit, facesAround, placeInScene, plainPlace, vertexOfHit } from './elements';
+import { edgeOfHit, facesAround, plainPlace, vertexOfHit } from './elements';
 import { readMeshArrays } from './meshArrays';
 import { BAD, GOOD } from './preview';
 

@@ -1,8 +1,7 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
-import { endsOfEdge } from '../geometry/meshElements';
+import { cornersOfFace, endsOfEdge } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
-import { cornersOfFace } from '../region/elements';
 
 /** New points keep this distance from vertices that are there, in millimetres. */
 export const LEAST_DISTANCE = 0.1;

@@ -1,9 +1,10 @@
 import { Vector3 } from 'three';
 import type { Profile } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
+import { placeInScene } from '../geometry/meshElements';
 import { listLines, onlyLine, verticesOfLine } from '../region/elements';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation } from './contracts';
-import { placeInScene, toLocal } from './elements';
+import { toLocal } from './elements';
 import { ADDING, computeVertexAlphaValue } from './meshAddVertex';
 import { LEAST_DISTANCE } from './offsets';
 import { GOOD, PLAIN } from './preview';

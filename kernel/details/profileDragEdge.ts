@@ -2,9 +2,10 @@ import type { Vector3 } from 'three';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { NO_ID } from '../geometry/layout';
+import { placeInScene } from '../geometry/meshElements';
 import { wayFrom } from './angles';
 import type { DetailHit, DetailHits, DetailsDesk, EditOperation } from './contracts';
-import { placeInScene, plainPlace, toLocal } from './elements';
+import { plainPlace, toLocal } from './elements';
 import { LEAST_DISTANCE, roundToStep } from './offsets';
 import { GOOD, PLAIN } from './preview';
 import {

@@ -1,11 +1,12 @@
 import { Vector3 } from 'three';
 import type { Profile, ProfileGeometry } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
+import { placeInScene } from '../geometry/meshElements';
 import { joins, otherEnd } from '../profile/edgePaths';
 import { listLines, onlyLine, segmentsOfLine } from '../region/elements';
 import { copyWithoutLines } from '../region/subsets';
 import type { DetailHits, DetailsDesk, Edit, EditOperation } from './contracts';
-import { placeInScene, plainPlace, vertexOfHit } from './elements';
+import { plainPlace, vertexOfHit } from './elements';
 import { BAD, GOOD } from './preview';
 import { finishSketch } from './sketchEditor';
 import { findLine, nameLine } from './sketchPoints';

@@ -4,8 +4,7 @@ import { makeCellCube, makeGeometry, makeSoupMesh, solidOf } from '../../tests/k
 import { makeRandom } from '../../tests/kernel/random';
 import type { Geometry } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
-import { endsOfEdge } from '../geometry/meshElements';
-import { cornersOfFace } from '../region/elements';
+import { cornersOfFace, endsOfEdge } from '../geometry/meshElements';
 import { PreviewHelper } from '../scene/previewHelper';
 import { AddDetails } from './addDetails';
 import type { DetailHits, DetailSettings, DetailsSurroundings } from './contracts';

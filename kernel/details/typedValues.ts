@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { Geometry, Mesh, SceneObject } from '../geometry/contracts';
 import { isMesh } from '../geometry/isMesh';
-import { cornersOfFace } from '../region/elements';
+import { cornersOfFace, readVertex } from '../geometry/meshElements';
 import { placeByAngle } from './angles';
 import type { Edit, LengthTarget, MovedVertex } from './contracts';
 import { placeOnSide } from './crossings';
@@ -74,9 +74,7 @@ export function applyTypedValue(
   isPercentage: boolean,
 ): Edit | undefined {
   const { geometry } = object;
-  const placeOf: PlaceOf = geometry.isMesh()
-    ? (vertex) => new Vector3().fromArray(geometry.getVertices(), vertex * 3)
-    : (vertex) => new Vector3().copy(geometry.getVertices()[vertex]);
+  const placeOf: PlaceOf = (vertex) => readVertex(geometry, vertex);
   const placeAll = (place: (target: LengthTarget) => MovedVertex[]) =>
     targets.flatMap((target) => (target.kind === 'angle' ? placeByAngle(target, value, placeOf) : place(target)));
   if (isMesh(object)) {

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../geometry/contracts';
-import { cornersOfFace } from '../region/elements';
+import { cornersOfFace } from '../geometry/meshElements';
 import { compactMesh } from './compaction';
 import { facesAround } from './elements';
 import { FaceRewriter } from './faceRewriter';

@@ -1,5 +1,6 @@
 import { Box3, type ColorRepresentation, type Mesh, type Sprite, Vector3 } from 'three';
 import { showInches } from '../base/units';
+import { readVertex } from '../geometry/meshElements';
 import '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
@@ -40,11 +41,6 @@ function markMoved(lines: MeasureLines): void {
   lines.geometry.getAttribute('position').needsUpdate = true;
   lines.geometry.computeBoundingBox();
   lines.geometry.computeBoundingSphere();
-}
-
-function readVertex(geometry: Geometry | ProfileGeometry, vertex: number, out: Vector3): void {
-  if (geometry.isMesh()) out.fromArray(geometry.getVertices(), vertex * 3);
-  else out.copy(geometry.getVertices()[vertex]);
 }
 
 /** The length between two vertices of an object, or the angle at the middle one of three, drawn beside them. */

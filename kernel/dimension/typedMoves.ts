@@ -1,5 +1,6 @@
 import { Matrix4, Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
+import { readVertex } from '../geometry/meshElements';
 import { findAngleAxes, measureAngle } from './measureAngle';
 
 export type MoveMode = 'start' | 'end' | 'both';
@@ -56,11 +57,7 @@ export interface VertexMove {
 
 /** In the coordinates of the object. */
 export const readVertices = ({ geometry }: SceneObject, ids: readonly number[]): Vector3[] =>
-  ids.map((id) =>
-    geometry.isMesh()
-      ? new Vector3().fromArray(geometry.getVertices(), id * 3)
-      : new Vector3().copy(geometry.getVertices()[id]),
-  );
+  ids.map((id) => readVertex(geometry, id));
 
 /** Places vertices and renews what follows from them, of a solid for the faces around them only. */
 export function writeVertices({ geometry }: SceneObject, ids: readonly number[], places: readonly Vector3[]): void {

@@ -32,9 +32,6 @@ const APART = 0.1;
 
 const world = new Vector3();
 
-export const isStored = (point: Vector3 | null | undefined): point is contracts.ProfileVertex =>
-  point instanceof Vector3 && '_ID' in point;
-
 /** Writes strokes into a sketch: near points become one vertex, and lines are cut where they cross. */
 export class DrawingProfile implements DrawingTarget {
   _profile: Profile;

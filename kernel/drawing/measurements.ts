@@ -1,4 +1,4 @@
-import { MathUtils, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { EPSILON } from '../base/constants';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
@@ -117,5 +117,3 @@ export function measureInPlane(corner: Vector3, point: Vector3, plane: Intersect
   const turned = Math.atan2(segment.dot(plane._dy), segment.dot(plane._dx));
   return fill(distance, turned > 0 ? turned : turned + TURN, true);
 }
-
-export const toDegrees = (radians: number): number => MathUtils.radToDeg(radians);

@@ -1,5 +1,21 @@
-import type { Geometry } from './contracts';
-import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE } from './layout';
+import { Vector3 } from 'three';
+import type { Geometry, ProfileGeometry, SceneObject } from './contracts';
+import { cornerCountOf, IN_EDGE, NO_ID, NUMBERS_PER_EDGE, NUMBERS_PER_FACE } from './layout';
+
+/** A copy of where a vertex of a solid or a sketch lies, in the coordinates of its object. */
+export function readVertex(geometry: Geometry | ProfileGeometry, vertex: number, out = new Vector3()): Vector3 {
+  if (geometry.isMesh()) return out.fromArray(geometry.getVertices(), vertex * 3);
+  return out.copy(geometry.getVertices()[vertex]);
+}
+
+export const placeInScene = ({ geometry, matrixWorld }: SceneObject, vertex: number, out?: Vector3): Vector3 =>
+  readVertex(geometry, vertex, out).applyMatrix4(matrixWorld);
+
+/** The vertices of a face; a view, not a copy. */
+export function cornersOfFace(geometry: Geometry, face: number): Int32Array {
+  const faces = geometry.getFaces();
+  return faces.subarray(face * NUMBERS_PER_FACE, face * NUMBERS_PER_FACE + cornerCountOf(faces, face));
+}
 
 /** The ids that a table of starts and counts lists for one owner; a view, not a copy. */
 export function rangeOf(startCount: Uint32Array, ids: Uint32Array, owner: number): Uint32Array {

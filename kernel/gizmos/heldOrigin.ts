@@ -1,7 +1,8 @@
 import { Vector3 } from 'three';
 import { GEOM_TOLERANCE } from '../base/constants';
 import type { SceneObject } from '../geometry/contracts';
-import { placeOfSpot, readVertex } from './snapping/surfaceSpot';
+import { placeInScene } from '../geometry/meshElements';
+import { placeOfSpot } from './snapping/surfaceSpot';
 import type { Transformations } from './transformations';
 
 const candidate = new Vector3();
@@ -17,7 +18,7 @@ function findNearestVertex(objects: readonly SceneObject[], point: Vector3): Foo
   let least = Number.POSITIVE_INFINITY;
   for (const object of objects) {
     for (let vertex = 0; vertex < object.geometry.getVertexAmount(); vertex++) {
-      const distance = readVertex(object, vertex, candidate).distanceToSquared(point);
+      const distance = placeInScene(object, vertex, candidate).distanceToSquared(point);
       if (distance >= least) continue;
       least = distance;
       nearest = { object, vertex, place: candidate.clone() };
@@ -58,7 +59,7 @@ export function holdOrigin(controller: Transformations, objects: readonly SceneO
     const { object, vertex, place } = foothold;
     if (vertex >= object.geometry.getVertexAmount()) return;
     object.updateMatrixWorld();
-    const way = readVertex(object, vertex, new Vector3()).sub(place);
+    const way = placeInScene(object, vertex).sub(place);
     bringOrigin(controller, refindPlace(controller, objects) ?? way.add(controller._origin));
   };
 }

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { readVertex } from '../geometry/meshElements';
 import { type GizmoAxes, layPlane } from './gizmoFrame';
 import type { RegionParameters } from './regionParameters';
 
@@ -26,11 +27,8 @@ export function reachFarthest(
   let [above, below] = [0, 0];
   if (object) {
     const { geometry, matrix } = object;
-    const read = geometry.isMesh()
-      ? (id: number) => point.fromArray(geometry.getVertices(), id * 3)
-      : (id: number) => point.copy(geometry.getVertices()[id]);
     for (const id of ids) {
-      const distance = read(id).applyMatrix4(matrix).sub(center).dot(axis);
+      const distance = readVertex(geometry, id, point).applyMatrix4(matrix).sub(center).dot(axis);
       above = Math.max(above, distance);
       below = Math.max(below, -distance);
     }

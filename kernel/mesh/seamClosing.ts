@@ -1,8 +1,9 @@
 import { splitPolygon } from '../base/polygonSplitting';
 import { PointTable } from '../base/weld';
 import type { Geometry } from '../geometry/contracts';
+import { cornersOfFace } from '../geometry/meshElements';
 import { FaceList } from '../profile/fill/regionFaces';
-import { cornersOfFace, groupOfFace, polygonOfFace } from '../region/elements';
+import { groupOfFace, polygonOfFace } from '../region/elements';
 import type { ChosenFaces } from './evenSubdivision';
 
 /** Follows sides of faces through the vertices, from `firstNew` on, that were put into their middles. */

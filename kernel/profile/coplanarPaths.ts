@@ -3,6 +3,7 @@ import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { Geometry, ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { readVertex } from '../geometry/meshElements';
 import './utilities';
 
 /** Vertex ids in walking order; a closed path does not repeat its first. */
@@ -24,11 +25,6 @@ export const FLATNESS = 0.1;
 const ALONG_X = new Vector3(1, 0, 0);
 const ALONG_Y = new Vector3(0, 1, 0);
 const direction = new Vector3();
-
-/** A copy of a vertex of a mesh or a sketch. */
-export function readVertex(geometry: Geometry | ProfileGeometry, id: number, out = new Vector3()): Vector3 {
-  return geometry.isMesh() ? out.fromArray(geometry.getVertices(), id * 3) : out.copy(geometry.getVertices()[id]);
-}
 
 export const liesInPlane = (points: readonly Vector3[], plane: IntersectionPlane): boolean =>
   points.every((point) => plane.classifyPointSide(point, FLATNESS) === -1);

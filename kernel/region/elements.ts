@@ -11,15 +11,8 @@ import type {
   SceneObject,
 } from '../geometry/contracts';
 import { hiddenPartsOf } from '../geometry/group';
-import {
-  cornerCountOf,
-  IN_EDGE,
-  NO_ID,
-  NUMBERS_PER_EDGE,
-  NUMBERS_PER_FACE,
-  polygonsAndGroupsOf,
-} from '../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge, isOpenEdge } from '../geometry/meshElements';
+import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../geometry/layout';
+import { edgeIdsOfFace, endsOfEdge, isOpenEdge, readVertex } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import type { PrimitiveKind } from '../profile/primitivePaths';
 import { allIds } from './idLists';
@@ -82,21 +75,13 @@ export const facesOfEdge = (geometry: Geometry, edge: number): [number, number] 
   readEdge(geometry, edge, 'secondFace'),
 ];
 
-export function cornersOfFace(geometry: Geometry, face: number): Int32Array {
-  const faces = geometry.getFaces();
-  return faces.subarray(face * NUMBERS_PER_FACE, face * NUMBERS_PER_FACE + cornerCountOf(faces, face));
-}
-
 export const polygonOfFace = (geometry: Geometry, face: number): number => polygonsAndGroupsOf(geometry)[face * 2];
 
 export const groupOfFace = (geometry: Geometry, face: number): number => polygonsAndGroupsOf(geometry)[face * 2 + 1];
 
 /** Where a vertex of a solid or a sketch is in the scene. */
-export function placeOfVertex({ geometry, matrix }: SceneObject, vertex: number, out: Vector3): Vector3 {
-  if (geometry.isMesh()) out.fromArray(geometry.getVertices(), vertex * 3);
-  else out.copy(geometry.getVertices()[vertex]);
-  return out.applyMatrix4(matrix);
-}
+export const placeOfVertex = ({ geometry, matrix }: SceneObject, vertex: number, out?: Vector3): Vector3 =>
+  readVertex(geometry, vertex, out).applyMatrix4(matrix);
 
 export const isVertexSelected = ({ geometry }: SceneObject, vertex: number): boolean =>
   geometry.isMesh()

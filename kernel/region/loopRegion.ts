@@ -1,7 +1,7 @@
 import type { Geometry, Ids } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
-import { cornersOfFace, facesOfEdge } from './elements';
+import { cornersOfFace, edgeIdsOfFace, endsOfEdge } from '../geometry/meshElements';
+import { facesOfEdge } from './elements';
 import { isQuad } from './loops';
 
 interface EdgeChain {

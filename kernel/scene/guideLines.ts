@@ -1,5 +1,6 @@
 import { Box3, type Matrix4, Ray, Vector3 } from 'three';
 import type { SceneObject } from '../geometry/contracts';
+import { readVertex } from '../geometry/meshElements';
 
 /** Line segments with one colour per end point. */
 interface ColoredSegments {
@@ -32,12 +33,8 @@ const keyOf = (unit: Vector3) =>
     .map((component) => Math.round(component * 1000) || 0)
     .join(';');
 
-function vertexOf({ geometry }: SceneObject, vertex: number, matrix: Matrix4): Vector3 {
-  const point = geometry.isMesh()
-    ? new Vector3().fromArray(geometry.getVertices(), vertex * 3)
-    : new Vector3().copy(geometry.getVertices()[vertex]);
-  return point.applyMatrix4(matrix);
-}
+const vertexOf = ({ geometry }: SceneObject, vertex: number, matrix: Matrix4): Vector3 =>
+  readVertex(geometry, vertex).applyMatrix4(matrix);
 
 /** The other ends of the edges at a vertex, in ring order. */
 function neighboursOf({ geometry }: SceneObject, vertex: number): number[] {

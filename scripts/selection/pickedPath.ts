@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import { readVertex } from '../../kernel/profile/coplanarPaths';
+import { readVertex } from '../../kernel/geometry/meshElements';
 import { listPaths, straightenLines } from '../../kernel/region/extrusion/lineExtrusion';
 import type { PathPick } from '../tutorials/record/toolUse';
 import { findChain, type PickedLine } from './linePicking';

@@ -3,9 +3,8 @@ import { TUTORIAL_HIGHLIGHT_COLOR_DESELECT, TUTORIAL_HIGHLIGHT_COLOR_SELECT } fr
 import type { Geometry, Ids, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { NO_ID } from '../../kernel/geometry/layout';
-import { endsOfEdge } from '../../kernel/geometry/meshElements';
+import { cornersOfFace, endsOfEdge } from '../../kernel/geometry/meshElements';
 import {
-  cornersOfFace,
   findLooseEdges,
   findNearestVertex,
   isVertexSelected,

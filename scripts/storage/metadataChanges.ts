@@ -9,14 +9,14 @@ interface ObjectBefore {
   before?: ObjectRecord | null;
 }
 
-export type ObjectChange = ObjectBefore &
+export type ObjectRecordChange = ObjectBefore &
   (
     | { type: 'addObject' | 'updateObject'; objectId: string; value: ObjectRecord }
     | { type: 'removeObject'; objectId: string }
   );
 
 export type MetadataChange =
-  | ObjectChange
+  | ObjectRecordChange
   /** `told` is what was stored when the user heard that another window had set the same. */
   | { type: 'setProperty'; name: string; value: unknown; known?: { before: unknown; told: unknown } }
   | { type: 'updateMetaDataItem'; metadataType: MetadataItems; targetId: string; value: unknown }
@@ -39,7 +39,7 @@ const withKnownGeometry = (value: ObjectRecord, previous: ObjectRecord | undefin
 
 /** The object as it is to be stored, nothing for none. */
 function resolveObject(
-  change: ObjectChange,
+  change: ObjectRecordChange,
   stored: ObjectRecord | undefined,
 ): { record?: ObjectRecord; clash?: Clash } {
   const { before } = change;

@@ -6,8 +6,7 @@ import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderB
 import { Geometry } from '../../kernel/geometry/geometry';
 import { polygonsAndGroupsOf } from '../../kernel/geometry/layout';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { cornersOfFace } from '../../kernel/gizmos/snapping/faceCorners';
-import { readVertex } from '../../kernel/profile/coplanarPaths';
+import { cornersOfFace, readVertex } from '../../kernel/geometry/meshElements';
 import { areaVectorOf } from '../../kernel/profile/planes/planeFrames';
 
 /** The quads of a box whose corners are numbered by bits: 1 is x, 2 is y, 4 is z. */

@@ -13,10 +13,8 @@ import { makeCellCube, makeGeometry, makeSoupMesh, prepare, solidOf } from '../.
 import { randomTilt, seededRandom } from '../../../tests/kernel/solids';
 import { runAtOnce } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
-import { endsOfEdge } from '../../geometry/meshElements';
+import { cornersOfFace, endsOfEdge, readVertex } from '../../geometry/meshElements';
 import { checkIfQuadIsConvex } from '../../mesh/quads';
-import { readVertex } from '../../profile/coplanarPaths';
-import { cornersOfFace } from '../../region/elements';
 import { allIds } from '../../region/idLists';
 import { type BevelSettings, bevelEdges } from './bevelEdges';
 import type { PickedElements } from './bevelSelection';

@@ -1,6 +1,5 @@
 import type { Geometry } from '../../geometry/contracts';
-import { endsOfEdge } from '../../geometry/meshElements';
-import { cornersOfFace } from '../../region/elements';
+import { cornersOfFace, endsOfEdge } from '../../geometry/meshElements';
 import type { FlatPatches } from './flatPatches';
 
 /** The ids of what is picked of a mesh. */

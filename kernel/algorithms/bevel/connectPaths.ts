@@ -4,12 +4,12 @@ import type { SectionShape } from '../../base/section';
 import { PointTable } from '../../base/weld';
 import type { ProfileGeometry, SceneObject, Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
-import { isOpenEdge } from '../../geometry/meshElements';
+import { cornersOfFace, isOpenEdge } from '../../geometry/meshElements';
 import { Renumbering } from '../../mesh/faceSubsets';
 import { checkIfQuadIsConvex } from '../../mesh/quads';
 import { createEdgeStructureFromSelection, findRegionBorder, type PickedRegion } from '../../profile/edgeStructure';
 import { FaceList } from '../../profile/fill/regionFaces';
-import { cornersOfFace, groupOfFace, polygonOfFace } from '../../region/elements';
+import { groupOfFace, polygonOfFace } from '../../region/elements';
 
 /** An outline in the scene's coordinates; a closed one doesn't repeat its first point. */
 interface ConnectedPath {

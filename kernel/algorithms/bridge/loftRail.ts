@@ -1,8 +1,8 @@
 import { CatmullRomCurve3, type Vector3 } from 'three';
 import type { Profile } from '../../geometry/contracts';
+import { readVertex } from '../../geometry/meshElements';
 import { measureDistances } from '../../mesh/pathFrames';
 import { findNonManifoldEdgePaths } from '../../profile/borders/meshBorders';
-import { readVertex } from '../../profile/coplanarPaths';
 import { createRawProfileGeometryFromSelection } from '../../profile/rawProfile';
 import type { LoftSegment } from './loftSegment';
 

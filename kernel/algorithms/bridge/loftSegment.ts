@@ -1,8 +1,8 @@
 import { Quaternion, Vector3 } from 'three';
 import type { SceneObject } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { readVertex } from '../../geometry/meshElements';
 import { rotateAroundAPoint } from '../../mesh/placement';
-import { readVertex } from '../../profile/coplanarPaths';
 import { createEdgeStructureFromSelection, type PickedRegion } from '../../profile/edgeStructure';
 import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../../profile/fill/triangulate';
 

@@ -3,7 +3,7 @@ import { isWatertight } from '../../base/solids/enclosed';
 import { sortIntoBodies } from '../../base/solids/shells';
 import type { Mesh } from '../contracts';
 import { keepCorners, shareShownShape } from './shownShape';
-import { listDrawnVertices, listWholeGroups } from './wholeSolids';
+import { listCornerVertices, listWholeGroups } from './wholeSolids';
 
 /** Exchanges the last two corners of the triangle that begins there. */
 function turnTriangleAt(corners: ArrayLike<number> & { [at: number]: number }, start: number): void {
@@ -16,7 +16,7 @@ export function makePrintedShape(object: Mesh): BufferGeometry {
   const shape = shareShownShape(object, groups);
   const { geometry } = object;
   if (geometry._groupObject._children.length === 0) return shape;
-  const triangles = keepCorners(geometry, groups, listDrawnVertices(geometry), 1);
+  const triangles = keepCorners(geometry, groups, listCornerVertices(geometry), 1);
   const outward = triangles.slice();
   sortIntoBodies({ positions: geometry.getVertices(), triangles: outward });
   const isTurned = (corner: number) => outward[corner] !== triangles[corner];

@@ -4,7 +4,7 @@ import type { Geometry, Mesh } from '../contracts';
 import { type DrawGroup, keepCorners, listShownGroups } from './shownShape';
 
 /** The vertex of each drawn corner. */
-export function listDrawnVertices(geometry: Geometry): Uint32Array {
+export function listCornerVertices(geometry: Geometry): Uint32Array {
   const triangles = geometry._faceData.computeTrianglesFromFaces();
   const drawn = new Uint32Array(geometry.getPositions().length / 3);
   let from = 0;
@@ -20,7 +20,7 @@ export function listWholeGroups(object: Mesh): DrawGroup[] {
   const { geometry } = object;
   const shown = listShownGroups(object);
   if (shown.length === geometry.groups.length) return shown;
-  const vertices = listDrawnVertices(geometry);
+  const vertices = listCornerVertices(geometry);
   if (isWatertight(keepCorners(geometry, shown, vertices, 1))) return shown;
   const { faceToPiece, sizes } = labelPieces(vertices, 3, geometry.getVertexAmount());
   const piecesOf = ({ start, count }: DrawGroup) => faceToPiece.subarray(start / 3, (start + count) / 3);

@@ -1,6 +1,7 @@
 import { Box3, Vector3 } from 'three';
 import type { Geometry, ProfileGeometry, SceneObject } from '../../geometry/contracts';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
+import { readVertex } from '../../geometry/meshElements';
 import type { RegionParameters } from '../regionParameters';
 
 /** A connected piece of the selection, in the coordinates of its object. */
@@ -30,8 +31,7 @@ const makeGroup = (): IndividualGroup => ({
 });
 
 function addVertex(group: IndividualGroup, { geometry }: SceneObject, vertex: number): void {
-  if (geometry.isMesh()) point.fromArray(geometry.getVertices(), vertex * 3);
-  else point.copy(geometry.getVertices()[vertex]);
+  readVertex(geometry, vertex, point);
   if (group.vertexGroup.length === 0) {
     group.min.copy(point);
     group.max.copy(point);

@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, DoubleSide, type Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three';
 import type { Geometry } from '../../geometry/contracts';
-import { cornersOfFace } from '../snapping/faceCorners';
+import { cornersOfFace } from '../../geometry/meshElements';
 
 const MOST_CORNERS = 4;
 const LOOK = {

@@ -18,6 +18,7 @@ import {
 } from '../../base/constants';
 import type { PlainPoint, SceneObject } from '../../geometry/contracts';
 import { HiddenObject3D } from '../../geometry/hiddenObject3D';
+import { readVertex } from '../../geometry/meshElements';
 import { isVertexSelected } from '../../region/elements';
 import { helperSizeFactor, markerScale } from '../../scene/markerScale';
 import { listDrawnVertices } from '../../scene/partTree';
@@ -125,13 +126,10 @@ export abstract class GizmoMarkers extends HiddenObject3D {
   ): void {
     this.#shownVertices = { object, onlySelected, tutorialIds, tutorialDeselects };
     const { geometry, matrix } = object;
-    const read = geometry.isMesh()
-      ? (id: number, point: Vector3) => point.fromArray(geometry.getVertices(), id * 3)
-      : (id: number, point: Vector3) => point.copy(geometry.getVertices()[id]);
     const ids = onlySelected ? this._regionParameters._selectedVertexIds : undefined;
     this._vertexPoints.show(ids?.length ?? geometry.getVertexAmount(), 6, (point, index) => {
       const vertex = ids?.[index] ?? index;
-      read(vertex, point).applyMatrix4(matrix);
+      readVertex(geometry, vertex, point).applyMatrix4(matrix);
       if (onlySelected) return SELECTION_COLOR;
       const isSelected = isVertexSelected(object, vertex);
       if (tutorialIds[vertex] && isSelected === tutorialDeselects) return tutorialColor(tutorialDeselects);

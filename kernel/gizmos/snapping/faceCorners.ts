@@ -1,5 +1,6 @@
 import { type Matrix4, Vector3 } from 'three';
 import type { Geometry } from '../../geometry/contracts';
+import { cornersOfFace } from '../../geometry/meshElements';
 
 interface FaceEdge {
   readonly id: number;
@@ -23,11 +24,6 @@ export function* edgesOfFace(geometry: Geometry, face: number, matrix: Matrix4):
     b.fromArray(vertices, vertexB * 3).applyMatrix4(matrix);
     yield { id, vertexA, vertexB, a, b };
   }
-}
-
-export function cornersOfFace(geometry: Geometry, face: number): Int32Array | Uint32Array {
-  const corners = geometry.getFaces().subarray(face * 4, face * 4 + 4);
-  return corners.filter((vertex) => vertex >= 0);
 }
 
 export function middleOfFace(geometry: Geometry, face: number, matrix: Matrix4, out: Vector3): Vector3 {

@@ -1,6 +1,7 @@
 import { type Intersection, type Matrix4, Vector3 } from 'three';
 import type { Geometry, KernelHit, ProfileGeometry, SceneObject } from '../../geometry/contracts';
-import { cornersOfFace, edgesOfFace, middleOfFace } from './faceCorners';
+import { cornersOfFace } from '../../geometry/meshElements';
+import { edgesOfFace, middleOfFace } from './faceCorners';
 
 /** What the pointer was on at the last hover. */
 export interface HoverRecord {

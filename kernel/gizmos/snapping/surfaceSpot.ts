@@ -1,6 +1,7 @@
 import { Line3, Triangle, Vector3 } from 'three';
 import { GEOM_TOLERANCE } from '../../base/constants';
 import type { SceneObject } from '../../geometry/contracts';
+import { placeInScene } from '../../geometry/meshElements';
 import { type HoverRecord, isSceneObject } from './hoverSnap';
 
 /** A spot of an object as shares of some of its vertices: it goes along wherever these are moved. */
@@ -17,15 +18,9 @@ export interface Placement extends HoverRecord {
 
 const corner = new Vector3();
 
-export function readVertex({ geometry, matrixWorld }: SceneObject, vertex: number, out: Vector3): Vector3 {
-  if (geometry.isMesh()) out.fromArray(geometry.getVertices(), vertex * 3);
-  else out.copy(geometry.getVertices()[vertex]);
-  return out.applyMatrix4(matrixWorld);
-}
-
 /** `vertices` are those of the face or line that the point lies on. */
 function findSurfaceSpot(object: SceneObject, vertices: readonly number[], point: Vector3): SurfaceSpot {
-  const places = vertices.map((vertex) => readVertex(object, vertex, new Vector3()));
+  const places = vertices.map((vertex) => placeInScene(object, vertex));
   const spots = vertices.slice(2).flatMap((_, at): SurfaceSpot[] => {
     const corners = [0, at + 1, at + 2];
     const [a, b, c] = corners.map((place) => places[place]);
@@ -42,7 +37,7 @@ function findSurfaceSpot(object: SceneObject, vertices: readonly number[], point
 export function placeOfSpot(object: SceneObject, { vertices, shares }: SurfaceSpot): Vector3 {
   const place = new Vector3();
   for (const [at, vertex] of vertices.entries()) {
-    place.addScaledVector(readVertex(object, vertex, corner), shares[at]);
+    place.addScaledVector(placeInScene(object, vertex, corner), shares[at]);
   }
   return place;
 }

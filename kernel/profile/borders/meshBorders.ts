@@ -4,11 +4,16 @@ import { chainLoops } from '../../base/solids/loops';
 import { publish } from '../../base/utilities';
 import type { Geometry, Ids, ProfileGeometry } from '../../geometry/contracts';
 import { chainEdges, chainEdgesBetweenJunctions, isClosedChain } from '../../geometry/edges/edgeChains';
-import { endsOfEdge, faceIdsOfPolygon, isOpenEdge, rangeOf } from '../../geometry/meshElements';
-import { cornersOfFace } from '../../gizmos/snapping/faceCorners';
+import {
+  cornersOfFace,
+  endsOfEdge,
+  faceIdsOfPolygon,
+  isOpenEdge,
+  rangeOf,
+  readVertex,
+} from '../../geometry/meshElements';
 import { checkPointsOrientation } from '../../mesh/orientation';
 import { facesOfEdge } from '../../region/elements';
-import { readVertex } from '../coplanarPaths';
 import '../utilities';
 
 /** An edge in walking direction. */

@@ -9,9 +9,9 @@ import { extractFromVerticesAndFaces } from '../../geometry/drawn/renderBuffers'
 import { Geometry } from '../../geometry/geometry';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../../geometry/layout';
-import { endsOfEdge, isOpenEdge } from '../../geometry/meshElements';
+import { endsOfEdge, isOpenEdge, readVertex } from '../../geometry/meshElements';
 import { countPolygons } from '../../mesh/merging';
-import { type PlaneGroup, readVertex } from '../coplanarPaths';
+import type { PlaneGroup } from '../coplanarPaths';
 import { cutKnots } from '../fill/knots';
 import { FaceList, facesOfRegion, nameCorners } from '../fill/regionFaces';
 import { spanRim } from '../fill/rimSpan';

@@ -6,9 +6,14 @@ import { cancelOnly, type LongOperation, runInSlices } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { Geometry, Mesh, Profile, ProfileGeometry } from '../../geometry/contracts';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge, faceIdsOfPolygon, rangeOf } from '../../geometry/meshElements';
-import { cornersOfFace } from '../../gizmos/snapping/faceCorners';
-import { readVertex } from '../coplanarPaths';
+import {
+  cornersOfFace,
+  edgeIdsOfFace,
+  endsOfEdge,
+  faceIdsOfPolygon,
+  rangeOf,
+  readVertex,
+} from '../../geometry/meshElements';
 import { boxOfEdge, NEAR } from '../crossings/edgeCrossings';
 import { cutIntersectingEdges } from '../crossings/edgeNetwork';
 import { copyEdges } from '../edgeStructure';

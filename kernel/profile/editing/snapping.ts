@@ -3,10 +3,10 @@ import { THREEkv } from '../../base/namespace';
 import { publish } from '../../base/utilities';
 import type { Geometry, Ids, KernelHit, ProfileGeometry, SceneObject } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { readVertex } from '../../geometry/meshElements';
 import { edgesOfFace, middleOfFace } from '../../gizmos/snapping/faceCorners';
 import { isSceneObject } from '../../gizmos/snapping/hoverSnap';
 import { pointToLineDistance } from '../../mesh/orientation';
-import { readVertex } from '../coplanarPaths';
 import '../utilities';
 
 export interface SnapResult {

@@ -1,6 +1,7 @@
 import type { Geometry } from '../../geometry/contracts';
 import { NO_ID } from '../../geometry/layout';
-import { cornersOfFace, groupOfFace } from '../elements';
+import { cornersOfFace } from '../../geometry/meshElements';
+import { groupOfFace } from '../elements';
 
 /**
  * Per face of a group its part, where each part is a solid of its own. Parts that share vertices are not: they were made

@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import type { Geometry, Ids } from '../../geometry/contracts';
-import { readVertex } from '../../profile/coplanarPaths';
+import { cornersOfFace, readVertex } from '../../geometry/meshElements';
 import { facesOfRegion, nameCorners } from '../../profile/fill/regionFaces';
 import { type IndexTriple, type Point2, triangulateRegion } from '../../profile/fill/triangulate';
-import { cornersOfFace, polygonOfFace } from '../elements';
+import { polygonOfFace } from '../elements';
 import { flagsOf } from '../idLists';
 import { MeshDraft, type MovingMesh, triangleFan } from './meshDraft';
 import { measureNormal } from './pickedSurface';

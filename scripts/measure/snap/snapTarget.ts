@@ -1,8 +1,9 @@
 import { Matrix3, Vector3 } from 'three';
 import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
+import { cornersOfFace } from '../../../kernel/geometry/meshElements';
 import { type HoverRecord, snapHover } from '../../../kernel/gizmos/snapping/hoverSnap';
-import { cornersOfFace, facesOfEdge, placeOfVertex } from '../../../kernel/region/elements';
+import { facesOfEdge, placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';

@@ -1,7 +1,8 @@
 import { Vector3 } from 'three';
 import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { cornersOfFace, placeOfVertex } from '../../../kernel/region/elements';
+import { cornersOfFace } from '../../../kernel/geometry/meshElements';
+import { placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 

@@ -1,14 +1,13 @@
 import { THREEkv } from '../../../kernel/base/namespace';
 import type { Geometry, Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
-import { edgeIdsOfFace, endsOfEdge, faceIdsOfPolygon, rangeOf } from '../../../kernel/geometry/meshElements';
 import {
   cornersOfFace,
-  type LineIds,
-  linesOf,
-  listLines,
-  mapLineKinds,
-  verticesOfLine,
-} from '../../../kernel/region/elements';
+  edgeIdsOfFace,
+  endsOfEdge,
+  faceIdsOfPolygon,
+  rangeOf,
+} from '../../../kernel/geometry/meshElements';
+import { type LineIds, linesOf, listLines, mapLineKinds, verticesOfLine } from '../../../kernel/region/elements';
 import { type Frustum, FrustumTest, holdsLine } from '../../../kernel/region/frustum';
 import { mergeIds } from '../../../kernel/region/idLists';
 import { findLinePaths, joinLines } from '../../../kernel/region/linePaths';

@@ -1,6 +1,6 @@
 import { Box3, BoxGeometry, Mesh, MeshBasicMaterial, Vector3 } from 'three';
 import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
-import { readVertex } from '../../../kernel/profile/coplanarPaths';
+import { readVertex } from '../../../kernel/geometry/meshElements';
 import { centroidOf, flatten, unflatten } from '../../../kernel/profile/planes/planeFrames';
 import {
   boxOf,

@@ -1,9 +1,9 @@
 import { Color, type Matrix4, type Object3D, Vector3 } from 'three';
 import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
+import { readVertex } from '../../../kernel/geometry/meshElements';
 import { Profile } from '../../../kernel/geometry/profile';
 import { ProfileMaterial } from '../../../kernel/materials/profileMaterial';
-import { readVertex } from '../../../kernel/profile/coplanarPaths';
 import { changeSegmentsColor } from '../../../kernel/profile/editing/segmentHighlight';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';

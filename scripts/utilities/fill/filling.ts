@@ -3,7 +3,7 @@ import { makeAxesExact } from '../../../kernel/drawing/drawingPlane';
 import type { Geometry, Ids, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
-import { endsOfEdge, isOpenEdge } from '../../../kernel/geometry/meshElements';
+import { endsOfEdge, isOpenEdge, readVertex } from '../../../kernel/geometry/meshElements';
 import {
   triangulateProfile as fillRegionsWithGrid,
   triangulate as fillWithGrid,
@@ -14,7 +14,7 @@ import {
   joinRims,
 } from '../../../kernel/profile/borders/meshBorders';
 import { addPolygonsBasedOnPathsUsingRelations, isSlit } from '../../../kernel/profile/borders/meshCaps';
-import { type PathRecord, readVertex, sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
+import { type PathRecord, sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { findMinimalCyclesInProfile } from '../../../kernel/profile/cycles/faceWalk';
 import { findMinimalCyclesInProfileShortestPath } from '../../../kernel/profile/cycles/jointWalk';
 import { cutCrossings } from '../../../kernel/profile/fill/cutCrossings';
