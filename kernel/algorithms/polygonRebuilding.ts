@@ -14,7 +14,7 @@ const SLICE = 2500;
 /** A way round a vertex that is no longer than this times the direct one is straight. */
 const STRAIGHT = 1 + 1e-9;
 
-/** Its vertices. */
+/** A face as the ids of its vertices. */
 type Face = readonly number[];
 
 /** A polygon that may lose vertices: the loops round it, and its new faces once it has some. */

@@ -10,7 +10,7 @@ import { PLAIN } from './preview';
 export interface Collapsing {
   /** Nothing when nothing would remain of the object. */
   merge(first: number, second: number): Edit | undefined;
-  /** In the object's own space. */
+  /** `place` is in the object's own space. */
   move(vertex: number, place: Vector3): Edit | undefined;
 }
 

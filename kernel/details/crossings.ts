@@ -80,7 +80,7 @@ export function isClear(geometry: Geometry, { face, from, to }: Crossing): boole
   return trial.isCutInside(face);
 }
 
-/** Parallel to a side of the face. */
+/** A crossing parallel to a side of the face. */
 export function crossAlongEdge(geometry: Geometry, face: number, edge: number, offset: Offset): Crossing {
   const [a, b] = endsOfEdge(geometry, edge);
   return {
@@ -98,7 +98,7 @@ export function crossFromFarSide(geometry: Geometry, { face, from, to }: Crossin
   return [{ face, from: turn(from), to: turn(to) }];
 }
 
-/** Across a corner of the face. */
+/** A crossing that cuts a corner off the face. */
 export function crossAtCorner(geometry: Geometry, face: number, corner: number, offset: Offset): Crossing {
   const corners = cornersOfFace(geometry, face);
   const at = corners.indexOf(corner);
@@ -113,7 +113,7 @@ export function crossAtCorner(geometry: Geometry, face: number, corner: number, 
 
 interface InsertedEdges {
   arrays: MeshArrays;
-  /** Per list of crossings, in the order in which its vertices were made. */
+  /** The new vertices of each list of crossings, in the order in which they were made. */
   placed: PlacedVertex[][];
   /** The ends of the edges that come out selected. */
   selectedEdges: [number, number][];

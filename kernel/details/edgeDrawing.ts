@@ -14,7 +14,7 @@ export interface DrawnEdge {
   arrays: MeshArrays;
   startVertexId: number;
   vertexId: number;
-  /** Those that divide the edge, from its start on. */
+  /** The vertices that divide the edge, from its start on. */
   segmentVertexIds: number[];
 }
 
@@ -36,7 +36,7 @@ function holdsLine(geometry: Geometry, face: number, one: SurfacePoint, other: S
   return trial.isCutInside(face);
 }
 
-/** In which a straight line leads from one point to the other. */
+/** The face in which a straight line leads from one point to the other. */
 export const findCommonFace = (geometry: Geometry, one: SurfacePoint, other: SurfacePoint): number => {
   const faces = facesOfPoint(geometry, other);
   return (
@@ -44,7 +44,7 @@ export const findCommonFace = (geometry: Geometry, one: SurfacePoint, other: Sur
   );
 };
 
-/** Both ends as vertices, with those between them. */
+/** Makes vertices of both ends and of the points between them. */
 function writeEnds(rewriter: FaceRewriter, geometry: Geometry, { start, end, segments }: EdgeEnds) {
   const startVertexId = vertexAtPoint(rewriter, geometry, start);
   const vertexId = vertexAtPoint(rewriter, geometry, end);
@@ -54,7 +54,7 @@ function writeEnds(rewriter: FaceRewriter, geometry: Geometry, { start, end, seg
   return { startVertexId, vertexId, segmentVertexIds };
 }
 
-/** Within the face that both points have. */
+/** Draws an edge within the face that both points have. */
 export function drawMeshEdge(geometry: Geometry, ends: EdgeEnds): DrawnEdge {
   const rewriter = new FaceRewriter(geometry);
   const line = writeEnds(rewriter, geometry, ends);
@@ -96,7 +96,7 @@ export function findCommonHole(geometry: Geometry, one: SurfacePoint, other: Sur
   return undefined;
 }
 
-/** From border to border over a hole, whose two halves are filled. Nothing when one can't be. */
+/** Draws an edge from border to border over a hole, and fills both halves. Nothing when one can't be filled. */
 export function drawMeshEdgePath(geometry: Geometry, hole: readonly number[], ends: EdgeEnds): DrawnEdge | undefined {
   const rewriter = new FaceRewriter(geometry);
   const line = writeEnds(rewriter, geometry, ends);
@@ -150,7 +150,7 @@ export function wrapAndDrawEdge(geometry: Geometry, chain: readonly SurfacePoint
 
 const place = new Vector3();
 const FACING = 0.00005;
-/** So much farther along the line each point of a chain lies, in millimetres. */
+/** Each point of a chain lies so much farther along the line than the one before it, in millimetres. */
 const LEAST_STEP = 0.05;
 
 /**

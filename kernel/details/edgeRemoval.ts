@@ -49,7 +49,7 @@ export function findSecondEdge(geometry: Geometry, edge: number): number {
 
 export interface EdgeLoopData {
   canLoopBeRemoved: boolean;
-  /** From one end to the other; a closed loop names the picked edge first and last. */
+  /** The loop's edges from one end to the other; a closed loop names the picked edge first and last. */
   edges: number[];
 }
 
@@ -139,7 +139,7 @@ export function findRemovableLoop(geometry: Geometry, edge: number): EdgeLoopDat
   return { canLoopBeRemoved, edges };
 }
 
-/** Begins at an end of the edge, along which a quad is drawn: so a bent or hollow one keeps its shape. */
+/** Makes a quad of two triangles. It begins at an end of their edge, along which it is drawn: so it keeps its shape. */
 function mergeTriangles(geometry: Geometry, edge: number): Merge {
   const faces = facesOfEdge(geometry, edge);
   const ends = endsOfEdge(geometry, edge);

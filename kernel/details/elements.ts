@@ -10,7 +10,7 @@ import { distanceBetween } from './offsets';
 export const toLocal = ({ matrixWorld }: SceneObject, point: Vector3): Vector3 =>
   point.clone().applyMatrix4(matrixWorld.clone().invert());
 
-/** As lessons store a place of the object. */
+/** A place of the object as lessons store it. */
 export const plainPlace = (object: SceneObject, point: Vector3) => {
   const { x, y, z } = toLocal(object, point);
   return { x, y, z };

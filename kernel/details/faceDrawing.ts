@@ -12,7 +12,7 @@ import { fillOutline, type PlaceOf } from './polygonFilling';
 /** A corner of a drawn face; -1 for one that is no vertex yet. */
 export interface OutlinePoint {
   vertex: number;
-  /** In the object's own space. */
+  /** The corner's place in the object's own space. */
   place: Vector3;
 }
 

@@ -14,7 +14,7 @@ interface FaceLook {
 }
 
 interface Cut {
-  /** Per side the vertices that it receives. */
+  /** The vertices that each side of the face receives. */
   readonly sides: number[][];
   /** Vertices in a row across the face, from border to border. */
   readonly lines: number[][];
@@ -39,7 +39,7 @@ export function facesBetween(geometry: Geometry, a: number, b: number): number[]
   return Array.from(ring).filter((face) => sideBetween(cornersOfFace(geometry, face), a, b) >= 0);
 }
 
-/** Only then a straight line from border to border can leave the face. */
+/** True for a quad that is hollow at a corner: only there can a straight line from border to border leave the face. */
 export function hasHollowCorner(geometry: Geometry, face: number): boolean {
   const corners = cornersOfFace(geometry, face);
   const placeOf: PlaceOf = (vertex, out) => out.fromArray(geometry.getVertices(), vertex * 3);
@@ -75,7 +75,7 @@ export class FaceRewriter {
   readonly #source: Geometry;
   readonly #firstNew: number;
   readonly #positions: number[] = [];
-  /** Per new vertex the old one whose colour it takes. */
+  /** For each new vertex the old one whose colour it takes. */
   readonly #colorSources: number[] = [];
   readonly #cuts = new Map<number, Cut>();
   readonly #added: { corners: number[]; look: FaceLook }[] = [];
@@ -90,7 +90,7 @@ export class FaceRewriter {
       ? out.fromArray(this.#source.getVertices(), vertex * 3)
       : out.fromArray(this.#positions, (vertex - this.#firstNew) * 3);
 
-  /** In the object's own space. */
+  /** Adds a vertex at a place in the object's own space. */
   addVertex({ x, y, z }: Vector3, colorSource: number): number {
     this.#positions.push(x, y, z);
     return this.#firstNew + this.#colorSources.push(colorSource) - 1;

@@ -44,7 +44,7 @@ export function computeVertexAlphaValue(start: Vector3, end: Vector3, point: Vec
 export class MeshAddVertex implements EditOperation {
   readonly #desk: DetailsDesk;
   readonly #mesh: Mesh;
-  /** On which the vertex slides while the button is down. */
+  /** The edge on which the vertex slides while the button is down. */
   #edge = NO_ID;
 
   constructor(desk: DetailsDesk, mesh: Mesh) {

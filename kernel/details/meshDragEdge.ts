@@ -25,7 +25,7 @@ interface Press {
   hit: DetailHit;
   edgeId: number;
   vertexId: number;
-  /** Those around the corner. */
+  /** The faces around the corner. */
   faces: readonly number[];
 }
 

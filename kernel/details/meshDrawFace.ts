@@ -12,7 +12,7 @@ import { roundToStep } from './offsets';
 import { BAD, GOOD, PENDING, PLAIN } from './preview';
 import { openEdgesAt, readVertex } from './surfacePoints';
 
-/** In millimetres. */
+/** A vertex so near to the pointer is meant, in millimetres. */
 const VERTEX_REACH = 5;
 const [FACE_MIDDLE, VERTEX_RATIO, EDGE_RATIO] = [5, 0.05, 0.1];
 

@@ -16,7 +16,7 @@ export interface OffsetSettings {
 /** How far from an edge or corner the pointer is: a share from 0 to 1 for percentages, else millimetres. */
 export interface AlphaData {
   alpha: number;
-  /** As it was before it was drawn to a middle or cut to its limit. */
+  /** The value as it was before it was drawn to a middle or cut to its limit. */
   cleanAlpha: number;
   snapped: boolean;
   /** The most that the measurement label takes, in the unit that it shows. */
@@ -74,7 +74,7 @@ function measureLength(
   return { alpha, cleanAlpha: alpha, snapped: false, labelMax };
 }
 
-/** From a side of the face to the point, in the object's own space. */
+/** How far the point lies from a side of the face, in the object's own space. */
 export function computeAlphaValue(
   geometry: Geometry,
   face: number,
@@ -98,7 +98,7 @@ export function computeAlphaValue(
   return measureLength(distance, snapToMiddle(along, lengths), settings, Math.max(...lengths));
 }
 
-/** From a corner of the face to the point; nothing where no cut is possible. */
+/** How far the point lies from a corner of the face; nothing where no cut is possible. */
 export function computeDiagonalAlphaValue(
   geometry: Geometry,
   face: number,

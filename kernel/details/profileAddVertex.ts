@@ -42,7 +42,7 @@ export class ProfileAddVertex implements EditOperation {
     });
   }
 
-  /** In the scene; nothing at a vertex that is there. */
+  /** Where on the line the vertex would go, in the scene; nothing at a vertex that is there. */
   #find(hit: DetailHit): { place: Vector3; isExact: boolean; alpha: number } | undefined {
     const { geometry } = this.#object;
     const line = findLine(hit);

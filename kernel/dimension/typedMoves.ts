@@ -9,10 +9,10 @@ export type MoveMode = 'start' | 'end' | 'both';
 export type EndMoves = readonly [first: Vector3, last: Vector3];
 
 const SHARES: Readonly<Record<MoveMode, readonly [number, number]>> = { start: [1, 0], end: [0, 1], both: [0.5, 0.5] };
-/** Of a direction: below it, an object is not scaled along that axis. */
+/** An object is not scaled along an axis on which the measured direction has a smaller part than this. */
 const ALONG_AXIS = 1e-6;
 
-/** So that the points are that far apart; points at one place have no direction and stay. */
+/** Moves the points until they are `length` apart; points at one place have no direction and stay. */
 export function findLengthMoves(first: Vector3, last: Vector3, length: number, mode: MoveMode): EndMoves {
   const direction = new Vector3().subVectors(last, first).normalize();
   const change = length - first.distanceTo(last);
@@ -20,7 +20,7 @@ export function findLengthMoves(first: Vector3, last: Vector3, length: number, m
   return [direction.clone().multiplyScalar(-change * ofFirst), direction.multiplyScalar(change * ofLast)];
 }
 
-/** So that the arms make that angle; each keeps its length. */
+/** Moves the ends of the arms until these make the angle; each arm keeps its length. */
 export function findAngleMoves(
   [first, middle, last]: readonly Vector3[],
   degrees: number,
@@ -55,7 +55,7 @@ export interface VertexMove {
   way: Vector3;
 }
 
-/** In the coordinates of the object. */
+/** The places of vertices in the coordinates of their object. */
 export const readVertices = ({ geometry }: SceneObject, ids: readonly number[]): Vector3[] =>
   ids.map((id) => readVertex(geometry, id));
 

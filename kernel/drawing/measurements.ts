@@ -4,9 +4,9 @@ import type { IntersectionPlane } from '../geometry/intersectionPlane';
 
 interface DrawingMeasurements {
   distance: number;
-  /** In radians. */
+  /** The angle in radians. */
   angle: number;
-  /** Of the small arc that shows the angle. */
+  /** The radius of the small arc that shows the angle. */
   radius: number;
   /** False when the segment leaves the plane in which the angle was asked for. */
   pointIsOnPlane: boolean;
@@ -17,7 +17,7 @@ const TURN = 2 * Math.PI;
 const IN_PLANE = 0.01;
 /** Points this close to the plane of the stroke are drawn in it. */
 const NEAR_PLANE = 0.05;
-/** Of the sine between two segments that give no plane. */
+/** Two segments with a smaller sine between them give no plane. */
 const STRAIGHT = 1e-6;
 
 const HUNDREDTHS = 100;
@@ -26,7 +26,7 @@ export const THOUSANDTHS = 1000;
 
 const roundPoint = (point: Vector3, parts: number): Vector3 => point.multiplyScalar(parts).round().divideScalar(parts);
 
-/** Of a unit, in place. */
+/** Rounds the point itself to hundredths of a unit. */
 export const roundPointToHundredths = (point: Vector3): Vector3 => roundPoint(point, HUNDREDTHS);
 
 /** What lies in a tilted plane stays in it. */

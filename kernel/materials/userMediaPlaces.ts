@@ -23,7 +23,7 @@ export function placeUserMedia(maps: ArrayLike<number>, ids: UserMediaIds = {}):
   });
 }
 
-/** Of its pictures. How their addresses begin changes when they are stored. */
+/** The fingerprint of a medium's pictures. Their addresses begin differently once they are stored, so that part is left out. */
 function fingerprintMedium(at: number, id: string): string | undefined {
   const kind = MAP_KINDS[at % MAPS_PER_SLOT];
   const entry = ImageMaps[`${kind}Data`][ImageMaps[`${kind}Map`][id]];
@@ -33,7 +33,7 @@ function fingerprintMedium(at: number, id: string): string | undefined {
   return fingerprintOf(new TextEncoder().encode(pictures.join()));
 }
 
-/** They tell the media from those that another project has under the same names. */
+/** Fingerprints tell the user's media from those that another project has under the same names. */
 export function fingerprintUserMedia(ids: UserMediaIds): UserMediaIds {
   return Object.fromEntries(Object.entries(ids).map(([at, id]) => [at, fingerprintMedium(Number(at), id) ?? '']));
 }

@@ -51,7 +51,7 @@ export const listLines = (geometry: ProfileGeometry, ids: readonly (readonly num
 
 export const verticesOfLine = (line: Line): readonly number[] => ('a' in line ? [line.a, line.b] : line.vertexIds);
 
-/** Its places among the segments that are drawn. */
+/** The places of a line among the segments that are drawn. */
 export const segmentsOfLine = (line: Line): readonly number[] =>
   'a' in line ? [line._bufferIndex] : line._bufferIndexes;
 
@@ -105,7 +105,7 @@ function findNearest(ids: Ids, limit: number, measure: (id: number) => number): 
   return least > limit ? NO_ID : nearest;
 }
 
-/** Of the edges of a face; -1 when the nearest is beyond the limit. */
+/** The edge of a face that is nearest to the point; -1 beyond the limit. */
 export const findNearestEdge = (mesh: Mesh, face: number, point: Vector3, limit: number): number =>
   findNearest(edgeIdsOfFace(mesh.geometry, face), limit, (edge) => {
     const [a, b] = endsOfEdge(mesh.geometry, edge);

@@ -6,7 +6,7 @@ import { findChain, type PickedLine } from './linePicking';
 
 export interface PickedPath {
   name: string;
-  /** In the scene; a closed chain lists each point once. */
+  /** The chain's points in the scene; a closed one lists each point once. */
   initPoints: Vector3[];
   closedPath: boolean;
   pick: PathPick;

@@ -64,7 +64,7 @@ declare module '../core/services' {
   }
 }
 
-/** In millimetres. */
+/** A vertex is taken for the one at a place within this distance, in millimetres. */
 const VERTEX_REACH = 0.5;
 
 const pickedIds = () => region()._selectedVertexIds;

@@ -29,7 +29,7 @@ export interface BevelSettings extends SectionShape {
 }
 
 export interface Bevel {
-  /** Not drawn yet. */
+  /** The bevelled solid, which is not drawn yet. */
   geometry: Solid;
   /** The size at which new borders would first meet. */
   limit: number;
@@ -37,7 +37,7 @@ export interface Bevel {
 
 /** The share of the limit that is still used: at the limit itself faces lose their area. */
 const MOST = 0.999;
-/** Between two pauses. */
+/** So many patches are bevelled between two pauses. */
 const PATCHES_PER_STEP = 50;
 const FLAT = 1e-6;
 
@@ -81,7 +81,7 @@ class BevelledMesh {
     return this.#oldToNew[vertex];
   }
 
-  /** It takes the colour of the old one. */
+  /** Adds a vertex that takes the colour of the old one. */
   addVertex({ x, y, z }: Vector3, old: number): number {
     for (const value of [x, y, z]) this.#places.push(value);
     const colors = this.source.getVertexColors();

@@ -13,7 +13,7 @@ export interface PickedElements {
 interface BevelSelection {
   /** Per edge of the surface: 1 when it is to be bevelled. */
   isBevelled: Uint8Array;
-  /** These lose their corner. */
+  /** The vertices whose corner is cut off. */
   cutVertices: Set<number>;
   isEmpty: boolean;
 }

@@ -27,7 +27,7 @@ export interface ConnectSettings extends SectionShape {
   isSkipped(face: number): boolean;
 }
 
-/** Per unit: points closer than that are one. */
+/** A unit has so many cells; points in the same cell are one. */
 const CELLS = 10_000;
 const UP = new Vector3(0, 1, 0);
 /** Up to so many points, every way to join two loops is measured. */

@@ -28,10 +28,10 @@ export class LoftRail {
 
   passes = (point: Vector3): boolean => this.#keys.has(keyOf(point));
 
-  /** Runs over nothing else than the other. */
+  /** Whether this rail runs over no other points than the other one. */
   liesWithin = (other: LoftRail): boolean => [...this.#keys].every((key) => other.#keys.has(key));
 
-  /** At a share of its length, from the end at which `start` lies. */
+  /** The point at a share of the rail's length, from the end at which `start` lies. */
   getPointAt(share: number, start: Vector3): Vector3 {
     const points = this._vertices3D;
     const last = points.length - 1;

@@ -48,7 +48,7 @@ export class LoftSegment {
     return normalOf(this._vertices3D, this.center);
   }
 
-  /** From a vertex on, in either direction; an open one has two ends to begin at. */
+  /** The outline's points from a vertex on, in either direction; an open outline has two ends to begin at. */
   walkFrom(start: number, isReversed: boolean): Vector3[] {
     const points = this._vertices3D;
     if (this._open) return isReversed ? points.toReversed() : [...points];

@@ -13,7 +13,7 @@ import { hasDividedOutlines } from '../../profile/looseLines';
 import { createRawProfileGeometry } from '../../profile/rawProfile';
 import { type Axis, type Turn, turnPaths } from './revolvedFaces';
 
-/** Of the structure: more would hold up every change. */
+/** With more edges in the turned solid, each change of a setting would take too long. */
 const MOST_EDGES = 1500;
 
 interface RevolveRegion extends PickedRegion {

@@ -15,7 +15,7 @@ export function listCornerVertices(geometry: Geometry): Uint32Array {
   return drawn;
 }
 
-/** Those that show, and the hidden sides of a solid that shows in part: without them it would be open. */
+/** The groups that show, and the hidden sides of a solid that shows in part: without them it would be open. */
 export function listWholeGroups(object: Mesh): DrawGroup[] {
   const { geometry } = object;
   const shown = listShownGroups(object);

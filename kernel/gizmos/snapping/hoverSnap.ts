@@ -12,7 +12,7 @@ export interface HoverRecord {
   vertexId: number;
   edgeId: number;
   faceId: number | undefined;
-  /** Of the face or line that it was on. */
+  /** The vertices of the face or line that the pointer was on. */
   vertices?: readonly number[];
   type: 'none' | 'vertex' | 'edgeMiddle' | 'faceMiddle' | 'face' | 'edge' | 'segmentVertex';
 }

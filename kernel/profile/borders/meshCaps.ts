@@ -79,7 +79,7 @@ class Rims {
     return sum;
   }
 
-  /** Between vertices of the loops, in the mesh or in a cap. */
+  /** Whether an edge joins the two vertices, in the mesh or in a cap. */
   hasEdge = (a: number, b: number): boolean => this.#pairs.find(a, b) >= 0;
 
   addEdges(triangles: readonly IndexTriple[]): void {

@@ -52,7 +52,7 @@ class SketchLines {
     return new SketchLines(sketch);
   }
 
-  /** Those that may pass through the box. */
+  /** The lines that may pass through the box. */
   near(reach: Box3): [from: Vector3, to: Vector3][] {
     const [vertices, edges] = [this.sketch.getVertices(), this.sketch.getEdges()];
     const radius = reach.getSize(size).length() / 2;
@@ -106,7 +106,7 @@ class PolygonWriter {
     this.#polygons++;
   }
 
-  /** With the vertices that cuts beside it have put on its sides. */
+  /** Takes a face over, with the vertices that cuts beside it have put on its sides. */
   #keepFace(face: number): void {
     const { vertices } = this;
     const divided = [...edgeIdsOfFace(vertices.geometry, face)].filter((edge) => vertices.isDivided(edge));

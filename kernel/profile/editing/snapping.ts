@@ -10,7 +10,7 @@ import { pointToLineDistance } from '../../mesh/orientation';
 import '../utilities';
 
 export interface SnapResult {
-  /** In the scene. */
+  /** The snapped point in the scene. */
   point: Vector3;
   /** The middle of an edge or of a face counts as a vertex. */
   snappedToTopology: 'none' | 'vertex' | 'edge';
@@ -162,7 +162,7 @@ function snappedResult(hit: SnapHit, options: SnapOptions): SnapResult {
   return result;
 }
 
-/** Of the marker, which tells what the point was drawn to. */
+/** The colour of the marker, which tells what the point was drawn to. */
 export function colorOfSnap({ snappedToTopology }: SnapResult, options: SnapOptions = {}): number {
   const colors = {
     vertex: options.vertexColor || 0x44ff44,

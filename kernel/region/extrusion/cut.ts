@@ -27,7 +27,7 @@ interface CutOperand {
 export type CombineSolids = (a: CutOperand, b: CutOperand, operation: BooleanOperation) => Promise<CutOperand>;
 
 interface CutResult {
-  /** Not drawn yet. */
+  /** The cut solid, which is not drawn yet. */
   geometry: Solid;
   /** What is left of the moved faces. */
   faceIds: number[];
@@ -58,7 +58,7 @@ function toOperand(geometry: Solid, faceIds: readonly number[], firstName: numbe
   };
 }
 
-/** Without the vertices that no triangle uses. */
+/** Joins solids into one list, without the vertices that no triangle uses. */
 function placeSideBySide(operands: readonly CutOperand[]): CutOperand {
   const filled = operands.filter(({ face_indices }) => face_indices.length > 0);
   if (filled.length < 2) return filled[0] ?? operands[0];
@@ -88,7 +88,7 @@ function placeSideBySide(operands: readonly CutOperand[]): CutOperand {
 /** Makes faces of the triangles of a result again, one source face after the other. */
 class Reassembly {
   readonly faces: FaceList;
-  /** By the names of the faces. */
+  /** The corners of each face, by the face's name. */
   readonly #corners: (number[] | undefined)[];
 
   constructor(

@@ -45,7 +45,7 @@ export function listPaths(raw: ProfileGeometry): LinePath[] {
   return paths;
 }
 
-/** These lines as they are drawn, as straight edges. */
+/** A copy of lines in which curves have become straight edges, as they are drawn. */
 export function straightenLines(source: ProfileGeometry, ids: LineIds): ProfileGeometry {
   const copy = source.topologyClone();
   copy.drawGeometry();
@@ -113,7 +113,7 @@ export function extrudeSketchLines(source: ProfileGeometry, ids: LineIds, option
   return { geometry, moveTo };
 }
 
-/** By the vertices of the solid. */
+/** The way that each vertex of the edges takes, by its id in the solid. */
 function directMeshEdges(source: Geometry, edgeIds: readonly number[], options: LineExtrusionOptions) {
   const tracedToVertex = [...new Set(edgeIds.flatMap((edge) => endsOfEdge(source, edge)))];
   const { isInset, useSideExtrusion, normal } = options;

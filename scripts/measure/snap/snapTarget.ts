@@ -16,7 +16,7 @@ export interface SnapTarget {
   normal: Vector3;
   /** A place that is something of its own, such as a corner, and not just any of a surface. */
   isFeature: boolean;
-  /** Not on the grid, nor on the tool's own mark. */
+  /** The object that is snapped to; none on the grid and on the tool's own mark. */
   object?: SceneObject;
   /** Beside a surface there is nothing to stand on: the bottom of the selection is put there. */
   hasSurface: boolean;

@@ -18,7 +18,7 @@ const CLIPPINGS: Partial<Record<BooleanOperation, (subject: PathSet, operand: Pa
   A_MINUS_B: subtractPaths,
 };
 
-/** In the coordinates of the scene, each point once. */
+/** The outlines of a flat surface in the coordinates of the scene, each point once. */
 function findBorders(mesh: SceneMesh): Vector3[][] {
   mesh.updateMatrix();
   return findNonManifoldEdgePaths(mesh.geometry).map((path) =>

@@ -56,7 +56,7 @@ function createView(event: PointerLike) {
       return Math.hypot(shown.x / pixel.x, shown.y / pixel.y);
     },
     depthOf: (point: Vector3): number => -point.clone().applyMatrix4(camera.matrixWorldInverse).z,
-    /** So many pixels there, in the scene. */
+    /** How long so many pixels are in the scene, as far away as the point. */
     lengthAt(point: Vector3, pixels: number): number {
       const shown = point.clone().project(camera);
       shown.x += pixel.x * pixels;

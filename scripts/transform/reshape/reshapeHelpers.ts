@@ -108,7 +108,7 @@ export class ControlPoints {
     for (const point of this.#all) point.position.applyMatrix4(oldToNew);
   }
 
-  /** They keep their size on the screen, up to a limit. */
+  /** Control points keep their size on the screen, up to a limit. */
   rescaleControlPoints(): void {
     const camera = Services.cameraService.getCamera();
     const largest = camera._workspaceSize / 100 + 3;

@@ -24,7 +24,7 @@ export interface ReshapePath {
   readonly indices: number[];
   readonly closed: boolean;
   selection: boolean;
-  /** In the object's own coordinates. */
+  /** The plane of the path in the object's own coordinates. */
   readonly plane: IntersectionPlane;
 }
 
