@@ -23,7 +23,7 @@ export function placeUserMedia(maps: ArrayLike<number>, ids: UserMediaIds = {}):
   });
 }
 
-/** The fingerprint of a medium's pictures. Their addresses begin differently once they are stored, so that part is left out. */
+/** The fingerprint of a medium's pictures, less how their addresses begin: that changes when they are stored. */
 function fingerprintMedium(at: number, id: string): string | undefined {
   const kind = MAP_KINDS[at % MAPS_PER_SLOT];
   const entry = ImageMaps[`${kind}Data`][ImageMaps[`${kind}Map`][id]];
