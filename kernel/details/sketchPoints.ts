@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import type { Profile, ProfileArc, ProfileGeometry, ProfileSpline } from '../geometry/contracts';
 import { NO_ID } from '../geometry/layout';
+import { readVertex } from '../geometry/meshElements';
 import { append, appendEdge, appendVertex, renumber } from '../profile/profileBuilder';
 import { lineOfHit } from '../region/elements';
 import type { DetailHit } from './contracts';
@@ -50,11 +51,11 @@ export function sketchPointOfHit(object: Profile, hit: DetailHit): SketchPoint |
   const edge = line.kind === 'edge' ? line.id : NO_ID;
   const vertex = vertexOfHit(object, hit, VERTEX_REACH);
   const point = { line, vertex, edge, group: groupOfLine(geometry, line) };
-  if (vertex !== NO_ID) return { ...point, place: new Vector3().copy(geometry.getVertices()[vertex]), isExact: true };
+  if (vertex !== NO_ID) return { ...point, place: readVertex(geometry, vertex), isExact: true };
   const place = toLocal(object, hit.point);
   if (edge === NO_ID) return { ...point, place, isExact: false };
   const { a, b } = geometry.getEdges()[edge];
-  const [start, end] = [a, b].map((id) => new Vector3().copy(geometry.getVertices()[id]));
+  const [start, end] = [a, b].map((id) => readVertex(geometry, id));
   const way = end.clone().sub(start);
   const share = place.sub(start).dot(way) / way.lengthSq();
   const isExact = isNearMiddle(share);

@@ -4,8 +4,7 @@ import { makeBox, makeCellCube } from '../../tests/kernel/meshes';
 import { makeRandom } from '../../tests/kernel/random';
 import type { Mesh as AnyMesh } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
-import { endsOfEdge } from '../geometry/meshElements';
-import { placeOfVertex } from '../region/elements';
+import { endsOfEdge, placeInScene } from '../geometry/meshElements';
 import { snapToMeshFeature } from './featureSnap';
 
 test.each([
@@ -26,7 +25,7 @@ function snapPlainly(mesh: AnyMesh, point: Vector3): Vector3 {
   let found: Vector3 | undefined;
   let foot = point.clone();
   for (let edge = 0; edge < mesh.geometry.getEdgeAmount(); edge++) {
-    const [a, b] = endsOfEdge(mesh.geometry, edge).map((id) => placeOfVertex(mesh, id, new Vector3()));
+    const [a, b] = endsOfEdge(mesh.geometry, edge).map((id) => placeInScene(mesh, id));
     const line = new Line3(a, b);
     for (const place of [a, b, line.getCenter(new Vector3())]) {
       const distance = place.distanceTo(point);

@@ -1,8 +1,7 @@
 import { Line3, Matrix4, Vector3 } from 'three';
 import type { Mesh } from '../geometry/contracts';
 import { NO_ID, NUMBERS_PER_EDGE } from '../geometry/layout';
-import { endsOfEdge } from '../geometry/meshElements';
-import { placeOfVertex } from '../region/elements';
+import { endsOfEdge, placeInScene } from '../geometry/meshElements';
 
 interface FeatureSnap {
   feature: 'vertex' | 'middle' | 'line' | 'none';
@@ -107,8 +106,8 @@ export function snapToMeshFeature(mesh: Mesh, point: Vector3): FeatureSnap {
   const edge = pointEdge === NO_ID ? lineEdge : pointEdge;
   if (edge === NO_ID) return { feature: 'none', vertexId: NO_ID };
   const ends = endsOfEdge(geometry, edge);
-  placeOfVertex(mesh, ends[0], line.start);
-  placeOfVertex(mesh, ends[1], line.end);
+  placeInScene(mesh, ends[0], line.start);
+  placeInScene(mesh, ends[1], line.end);
   if (pointEdge === NO_ID) {
     point.copy(line.closestPointToPoint(point, false, x));
     return { feature: 'line', vertexId: NO_ID };

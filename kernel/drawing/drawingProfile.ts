@@ -2,6 +2,7 @@ import { type Color, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { THREEkv } from '../base/namespace';
 import type * as contracts from '../geometry/contracts';
+import { placeInScene } from '../geometry/meshElements';
 import { Profile } from '../geometry/profile';
 import { arcPointsFrom3Vertices } from '../geometry/sketch/arcPoints';
 import { type ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
@@ -210,7 +211,7 @@ export class DrawingProfile implements DrawingTarget {
 
   /** A copy in the scene. */
   #placeOf(id: number): Vector3 {
-    return this.toScene(new Vector3().copy(this._profile.geometry.getVertices()[id]));
+    return placeInScene(this._profile, id);
   }
 
   /** Lines that end where they end; near points become one vertex. */

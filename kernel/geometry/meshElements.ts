@@ -8,8 +8,8 @@ export function readVertex(geometry: Geometry | ProfileGeometry, vertex: number,
   return out.copy(geometry.getVertices()[vertex]);
 }
 
-export const placeInScene = ({ geometry, matrixWorld }: SceneObject, vertex: number, out?: Vector3): Vector3 =>
-  readVertex(geometry, vertex, out).applyMatrix4(matrixWorld);
+export const placeInScene = ({ geometry, matrix }: SceneObject, vertex: number, out?: Vector3): Vector3 =>
+  readVertex(geometry, vertex, out).applyMatrix4(matrix);
 
 /** The vertices of a face; a view, not a copy. */
 export function cornersOfFace(geometry: Geometry, face: number): Int32Array {

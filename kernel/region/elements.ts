@@ -12,7 +12,7 @@ import type {
 } from '../geometry/contracts';
 import { hiddenPartsOf } from '../geometry/group';
 import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../geometry/layout';
-import { edgeIdsOfFace, endsOfEdge, isOpenEdge, readVertex } from '../geometry/meshElements';
+import { edgeIdsOfFace, endsOfEdge, isOpenEdge, placeInScene } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import type { PrimitiveKind } from '../profile/primitivePaths';
 import { allIds } from './idLists';
@@ -79,10 +79,6 @@ export const polygonOfFace = (geometry: Geometry, face: number): number => polyg
 
 export const groupOfFace = (geometry: Geometry, face: number): number => polygonsAndGroupsOf(geometry)[face * 2 + 1];
 
-/** Where a vertex of a solid or a sketch is in the scene. */
-export const placeOfVertex = ({ geometry, matrix }: SceneObject, vertex: number, out?: Vector3): Vector3 =>
-  readVertex(geometry, vertex, out).applyMatrix4(matrix);
-
 export const isVertexSelected = ({ geometry }: SceneObject, vertex: number): boolean =>
   geometry.isMesh()
     ? geometry.getVertexSelectionFlags()[vertex] > 0
@@ -109,8 +105,8 @@ function findNearest(ids: Ids, limit: number, measure: (id: number) => number): 
 export const findNearestEdge = (mesh: Mesh, face: number, point: Vector3, limit: number): number =>
   findNearest(edgeIdsOfFace(mesh.geometry, face), limit, (edge) => {
     const [a, b] = endsOfEdge(mesh.geometry, edge);
-    return pointToLineDistance(point, placeOfVertex(mesh, a, one), placeOfVertex(mesh, b, other));
+    return pointToLineDistance(point, placeInScene(mesh, a, one), placeInScene(mesh, b, other));
   });
 
 export const findNearestVertex = (object: SceneObject, vertices: Ids, point: Vector3, limit: number): number =>
-  findNearest(vertices, limit, (vertex) => placeOfVertex(object, vertex, one).distanceTo(point));
+  findNearest(vertices, limit, (vertex) => placeInScene(object, vertex, one).distanceTo(point));

@@ -1,7 +1,8 @@
 import { Box3, Vector3 } from 'three';
 import type { Profile, SceneObject } from '../geometry/contracts';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
-import { type Line, placeOfVertex, segmentsOfLine } from './elements';
+import { placeInScene } from '../geometry/meshElements';
+import { type Line, segmentsOfLine } from './elements';
 
 /** The planes around what a rectangle on the screen shows; their normals point outwards. */
 export type Frustum = readonly IntersectionPlane[];
@@ -44,13 +45,13 @@ export class FrustumTest {
 
   readonly holdsVertex = (vertex: number): boolean => {
     if (this.#sides[vertex] === UNKNOWN) {
-      this.#sides[vertex] = isInFrustum(this.#frustum, placeOfVertex(this.#object, vertex, one)) ? INSIDE : OUTSIDE;
+      this.#sides[vertex] = isInFrustum(this.#frustum, placeInScene(this.#object, vertex, one)) ? INSIDE : OUTSIDE;
     }
     return this.#sides[vertex] === INSIDE;
   };
 
   touchesSegment(a: number, b: number): boolean {
-    return touchesFrustum(this.#frustum, placeOfVertex(this.#object, a, one), placeOfVertex(this.#object, b, other));
+    return touchesFrustum(this.#frustum, placeInScene(this.#object, a, one), placeInScene(this.#object, b, other));
   }
 
   holdsObject(): boolean {

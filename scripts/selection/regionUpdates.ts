@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { Geometry, Profile, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
+import { placeInScene } from '../../kernel/geometry/meshElements';
 import { Services } from '../core/services';
 import { changeSelection } from '../history/selectionStep';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
@@ -44,8 +45,7 @@ export function measureRegion(): void {
   if (isMesh(object)) addNormalsOfMesh(object.geometry, _normal);
   else addNormalsOfProfile(object, _normal);
   for (const vertex of _verticesToTransform) {
-    if (isMesh(object)) point.fromArray(object.geometry.getVertices(), vertex * 3).applyMatrix4(object.matrixWorld);
-    else point.copy(object.geometry.getVertices()[vertex]).applyMatrix4(object.matrix);
+    placeInScene(object, vertex, point);
     _min.min(point);
     _max.max(point);
   }

@@ -1,7 +1,7 @@
-import { Color, type ColorRepresentation, Vector3 } from 'three';
+import { Color, type ColorRepresentation, type Vector3 } from 'three';
+import { endsInObject } from '../../kernel/details/edgeMemory';
 import type { PlainPoint, SceneObject } from '../../kernel/geometry/contracts';
-import { isMesh } from '../../kernel/geometry/isMesh';
-import { NUMBERS_PER_EDGE } from '../../kernel/geometry/layout';
+import { placeInScene } from '../../kernel/geometry/meshElements';
 import { BufferProfileGeometry, type ProfileGeometry } from '../../kernel/geometry/sketch/profileGeometry';
 import type { WideLine } from '../../kernel/scene/previewHelper';
 import { createWireGeometry } from '../../kernel/scene/wireGeometry';
@@ -50,14 +50,8 @@ const CUBE_SCALE_FACTOR = 350;
 
 /** None for an edge that the object doesn't have. */
 function findEdgeEnds(object: SceneObject, edgeId: number): Vector3[] {
-  const inWorld = (point: Vector3) => point.applyMatrix4(object.matrix);
   if (!(edgeId >= 0 && edgeId < object.geometry.getEdgeAmount())) return [];
-  if (isMesh(object)) {
-    const ends = object.geometry.getEdges().subarray(edgeId * NUMBERS_PER_EDGE, edgeId * NUMBERS_PER_EDGE + 2);
-    return [...ends].map((vertex) => inWorld(new Vector3().fromArray(object.geometry.getVertices(), vertex * 3)));
-  }
-  const { a, b } = object.geometry.getEdges()[edgeId];
-  return [a, b].map((vertex) => inWorld(new Vector3().copy(object.geometry.getVertices()[vertex])));
+  return endsInObject(object, edgeId).map((vertex) => placeInScene(object, vertex));
 }
 
 function paint({ material }: WideLine, color: ColorRepresentation): void {

@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { ProfileGeometry } from '../../geometry/contracts';
+import { readVertex } from '../../geometry/meshElements';
 import { ImprovedFranetFrames, measureDistances, type PathFrames } from '../../mesh/pathFrames';
 import { findEdgePath } from '../../profile/edgePaths';
 import { createPathObject, type PathObject } from '../pathObject';
@@ -23,7 +24,7 @@ export function listPathObjects(raw: ProfileGeometry): PathObject[] {
     const ids = [isShared(first.a) && !isShared(first.b) ? first.b : first.a];
     for (const { a, b } of chain.map((id) => edges[id])) ids.push(a === ids.at(-1) ? b : a);
     const closed = ids.length > 2 && ids.at(-1) === ids[0];
-    const points = ids.slice(0, closed ? -1 : undefined).map((id) => new Vector3().copy(raw.getVertices()[id]));
+    const points = ids.slice(0, closed ? -1 : undefined).map((id) => readVertex(raw, id));
     const path = createPathObject(points, closed);
     path.centroid = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
     if (path.totalDistance > SAME_PLACE) paths.push(path);

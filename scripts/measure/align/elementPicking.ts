@@ -2,8 +2,8 @@ import { Vector3 } from 'three';
 import { isClick } from '../../../kernel/base/clicks';
 import type { KernelHit, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { cornersOfFace, endsOfEdge } from '../../../kernel/geometry/meshElements';
-import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
+import { cornersOfFace, endsOfEdge, placeInScene } from '../../../kernel/geometry/meshElements';
+import { lineOfHit } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
@@ -61,14 +61,14 @@ function endsInScene({ object, id }: Detail): { start: Vector3; end: Vector3 } {
   const { a, b } = geometry.isMesh() ? { a: 0, b: 0 } : geometry.getEdges()[id];
   const [start, end] = geometry.isMesh() ? endsOfEdge(geometry, id) : [a, b];
   return {
-    start: placeOfVertex(object, start, new Vector3()),
-    end: placeOfVertex(object, end, new Vector3()),
+    start: placeInScene(object, start),
+    end: placeInScene(object, end),
   };
 }
 
 /** Through the middle of the face; measured in the scene, where the object may be turned. */
 function layPlaneOnFace({ plane }: AlignElements, mesh: Mesh, face: number): void {
-  const corners = Array.from(cornersOfFace(mesh.geometry, face), (id) => placeOfVertex(mesh, id, new Vector3()));
+  const corners = Array.from(cornersOfFace(mesh.geometry, face), (id) => placeInScene(mesh, id));
   const normal = new Vector3().crossVectors(
     corners[2].clone().sub(corners[0]),
     (corners[3] ?? corners[0]).clone().sub(corners[1]),

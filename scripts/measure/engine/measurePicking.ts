@@ -1,9 +1,10 @@
-import { type Intersection, Vector3 } from 'three';
+import type { Intersection, Vector3 } from 'three';
 import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { NO_ID } from '../../../kernel/geometry/layout';
+import { placeInScene } from '../../../kernel/geometry/meshElements';
 import { snapToVerticesUsingPlanes } from '../../../kernel/profile/editing/snapping';
-import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
+import { lineOfHit } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
@@ -34,7 +35,7 @@ function findGuidePoint(event: PointerLike, from: Vector3, preview: MeasurePrevi
   );
   const object = vertexId === NO_ID ? undefined : Services.threejsService.getObjectByUUID(uuid);
   if (!object) return { point, isSnapped: false, vertexId: NO_ID };
-  preview.showLevel(placeOfVertex(object, vertexId, new Vector3()), point);
+  preview.showLevel(placeInScene(object, vertexId), point);
   return { point, isSnapped: true, vertexId, object };
 }
 
@@ -67,5 +68,5 @@ export function findDimensionPoint(event: PointerLike, owner: SceneObject | unde
   const line = isMesh(object) ? { id: faceIndex, kind: 'face' } : lineOfHit(hit);
   const vertexId = line ? vertexSelectionService.findVertex(object, line.id, point, line.kind) : NO_ID;
   if (vertexId === NO_ID) return undefined;
-  return { point: placeOfVertex(object, vertexId, new Vector3()), isSnapped: true, vertexId, object, hit };
+  return { point: placeInScene(object, vertexId), isSnapped: true, vertexId, object, hit };
 }

@@ -1,9 +1,9 @@
 import { Matrix3, Vector3 } from 'three';
 import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { cornersOfFace } from '../../../kernel/geometry/meshElements';
+import { cornersOfFace, placeInScene } from '../../../kernel/geometry/meshElements';
 import { type HoverRecord, snapHover } from '../../../kernel/gizmos/snapping/hoverSnap';
-import { facesOfEdge, placeOfVertex } from '../../../kernel/region/elements';
+import { facesOfEdge } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
@@ -26,7 +26,7 @@ const GRID_PLANES = ['XZ', 'YZ', 'XY'] as const;
 const UP = new Vector3(0, 1, 0);
 
 function normalOfFace(mesh: Mesh, face: number): Vector3 {
-  const corners = Array.from(cornersOfFace(mesh.geometry, face), (id) => placeOfVertex(mesh, id, new Vector3()));
+  const corners = Array.from(cornersOfFace(mesh.geometry, face), (id) => placeInScene(mesh, id));
   const across = (corners[3] ?? corners[0]).clone().sub(corners[1]);
   return corners[2].clone().sub(corners[0]).cross(across).normalize();
 }

@@ -1,8 +1,7 @@
-import { Vector3 } from 'three';
+import type { Vector3 } from 'three';
 import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { cornersOfFace } from '../../../kernel/geometry/meshElements';
-import { placeOfVertex } from '../../../kernel/region/elements';
+import { cornersOfFace, placeInScene } from '../../../kernel/geometry/meshElements';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 
@@ -87,7 +86,7 @@ export function findCornerBeside(
     const { object, faceIndex } = hit;
     if (!isMesh(object) || faceIndex === undefined) continue;
     for (const vertexId of cornersOfFace(object.geometry, faceIndex)) {
-      const point = placeOfVertex(object, vertexId, new Vector3());
+      const point = placeInScene(object, vertexId);
       const distance = view.distanceTo(point);
       if (distance >= least || depthBehind - view.depthOf(point) < view.lengthAt(point, DEPTH)) continue;
       least = distance;

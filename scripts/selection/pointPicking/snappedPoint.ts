@@ -1,9 +1,10 @@
-import { Vector3 } from 'three';
+import type { Vector3 } from 'three';
 import { snapToMeshFeature } from '../../../kernel/dimension/featureSnap';
 import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { NO_ID } from '../../../kernel/geometry/layout';
-import { lineOfHit, placeOfVertex } from '../../../kernel/region/elements';
+import { placeInScene } from '../../../kernel/geometry/meshElements';
+import { lineOfHit } from '../../../kernel/region/elements';
 import type { PlaneName } from '../../../kernel/scene/planes';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
@@ -61,7 +62,7 @@ function snapHit(hit: KernelHit): SnappedPoint {
   const vertexId = line
     ? Services.vertexSelectionService.findVertex(object, line.id, point, line.kind, true, SKETCH_REACH)
     : NO_ID;
-  if (vertexId !== NO_ID) placeOfVertex(object, vertexId, point);
+  if (vertexId !== NO_ID) placeInScene(object, vertexId, point);
   return { point, isSnapped: vertexId !== NO_ID, vertexId, object, hit };
 }
 
@@ -95,7 +96,7 @@ const findTaughtObject = (objectKey: string | null | undefined): SceneObject | u
 };
 
 function makeVertexPoint(object: SceneObject, vertexId: number): SnappedPoint {
-  return { point: placeOfVertex(object, vertexId, new Vector3()), isSnapped: true, vertexId, object };
+  return { point: placeInScene(object, vertexId), isSnapped: true, vertexId, object };
 }
 
 /** Of a step that wants a vertex clicked. */

@@ -1,9 +1,9 @@
 import { Box3, type Color, Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { placeInScene } from '../../../kernel/geometry/meshElements';
 import type { RegionParameters } from '../../../kernel/gizmos/regionParameters';
 import type { Transformations } from '../../../kernel/gizmos/transformations';
 import { MaterialUtils } from '../../../kernel/materials/materialUtils';
-import { placeOfVertex } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 
 const point = new Vector3();
@@ -37,7 +37,7 @@ export class RegionDraft {
     if (this.#met[vertex] !== 0) return;
     this.#met[vertex] = 1;
     this.#vertices.push(vertex);
-    this.#box.expandByPoint(placeOfVertex(this.#object, vertex, point));
+    this.#box.expandByPoint(placeInScene(this.#object, vertex, point));
   };
 
   /** A curve reaches beyond its vertices. */

@@ -1,8 +1,6 @@
-import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { endsOfEdge } from '../../../kernel/geometry/meshElements';
-import { placeOfVertex } from '../../../kernel/region/elements';
+import { endsOfEdge, placeInScene } from '../../../kernel/geometry/meshElements';
 import { makeCellCube } from '../../../tests/kernel/meshes';
 import { fitPlane } from './splitting';
 
@@ -15,7 +13,7 @@ test.each([
   const mesh = new Mesh(await makeCellCube(4));
   mesh.geometry.computeVertexNormals();
   const lies = (vertex: number) => {
-    const place = placeOfVertex(mesh, vertex, new Vector3());
+    const place = placeInScene(mesh, vertex);
     return Object.entries(line).every(([name, value]) => Math.abs(place[name as 'x' | 'y' | 'z'] - value) < 1e-6);
   };
   const all = Array.from({ length: mesh.geometry.getEdgeAmount() }, (_, edge) => edge);

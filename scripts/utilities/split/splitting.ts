@@ -2,10 +2,9 @@ import { Matrix3, Vector3 } from 'three';
 import { arePointsInLine } from '../../../kernel/drawing/drawingPlane';
 import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
-import { endsOfEdge } from '../../../kernel/geometry/meshElements';
+import { endsOfEdge, placeInScene } from '../../../kernel/geometry/meshElements';
 import { copyFacesBasedOnIndices } from '../../../kernel/mesh/faceSubsets';
 import { liesInPlane } from '../../../kernel/profile/coplanarPaths';
-import { placeOfVertex } from '../../../kernel/region/elements';
 import { findLoopRegion } from '../../../kernel/region/loopRegion';
 import { copyLines, copyPolygons, copyWithoutFaces, copyWithoutLines } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
@@ -64,7 +63,7 @@ function findOutward({ geometry, matrixWorld }: Mesh, vertices: readonly number[
 /** Through the ends of the edges; when they lie in no plane, through their middle and across their normals. */
 export function fitPlane(mesh: Mesh, edges: readonly number[]): IntersectionPlane {
   const vertices = [...new Set(edges.flatMap((edge) => endsOfEdge(mesh.geometry, edge)))];
-  const points = vertices.map((vertex) => placeOfVertex(mesh, vertex, new Vector3()));
+  const points = vertices.map((vertex) => placeInScene(mesh, vertex));
   const outward = findOutward(mesh, vertices);
   const plane = new IntersectionPlane(false);
   plane.setFromNeighborPoints(points[0], points);

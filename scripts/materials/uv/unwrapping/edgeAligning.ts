@@ -1,4 +1,5 @@
 import { Color, Quaternion, Vector3 } from 'three';
+import { readVertex } from '../../../../kernel/geometry/meshElements';
 import { Services } from '../../../core/services';
 import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
@@ -96,7 +97,7 @@ export class EdgeAligning {
   #endsOf({ island, edge }: PointedEdge): Vector3[] {
     const { geometry, matrix } = this.#layout.islands.previews[island].profile;
     const line = geometry.getEdges()[edge];
-    return line ? [line.a, line.b].map((vertex) => geometry.getVertices()[vertex].clone().applyMatrix4(matrix)) : [];
+    return line ? [line.a, line.b].map((vertex) => readVertex(geometry, vertex).applyMatrix4(matrix)) : [];
   }
 
   #hover(event: PointerLike): void {
