@@ -65,9 +65,11 @@ export class LabelBox implements MeasurementLabelControls {
   takeFocus = (): void => {};
 
   show(kind: string, caption: string): void {
+    const units = kind === 'length' ? Services.mainService.getUnits() : (UNITS[kind] ?? '°');
+    const isConverted = this.#isEnabled && kind === this.#kind && units !== this.view.units;
     this.#kind = kind;
-    Object.assign(this.view, { isVisible: true, typeLabel: caption });
-    this.view.units = kind === 'length' ? Services.mainService.getUnits() : (UNITS[kind] ?? '°');
+    Object.assign(this.view, { isVisible: true, typeLabel: caption, units });
+    if (isConverted) this.setValue(this.#value);
   }
 
   hide(): void {

@@ -129,6 +129,7 @@ test('an open sketch follows the units and the axis that points upwards, and typ
     await typeValues(page, ...values);
   }
   await setWorkspace('mm', 'XZY');
+  expect(await page.inputValue('#drawinglabelPointInputX')).toBe('101.60');
   expect((await readSketches(page))[0].points).toEqual([
     [25.4, 76.2, 50.8],
     [101.6, 76.2, 50.8],
