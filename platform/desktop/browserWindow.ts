@@ -13,6 +13,7 @@ export interface WindowHost {
   call(window: BrowserWindow, channel: string, values: unknown[]): Promise<unknown>;
   showMenu(window: BrowserWindow): void;
   runCommand(window: BrowserWindow, menu: number, item: number): void;
+  noticeFocus(): void;
 }
 
 /** How the program reaches a page. */
@@ -288,6 +289,7 @@ export class BrowserWindow implements DesktopWindow {
     if (report.kind === 'closing') this.isUserClosing = !this.isLoading;
     if (report.kind === 'menu') this.host.showMenu(this);
     if (report.kind === 'command') this.host.runCommand(this, report.menu, report.item);
+    if (report.kind === 'focused') this.host.noticeFocus();
     if (report.kind === 'resized') this.holdSize().catch(() => {});
     if (report.kind === 'call') void this.answer(report.id, report.channel, report.values, call.executionContextId);
   }

@@ -7,7 +7,7 @@ import type { ProtocolPipe, ProtocolSession } from './protocol';
 
 type Handlers = Record<string, ChannelHandler>;
 
-interface WindowsHost extends WindowHost {
+interface WindowsHost extends Omit<WindowHost, 'noticeFocus'> {
   profileFolder: string;
   /** Runs for each browser that starts, before its first page loads. */
   attach(browser: ProtocolPipe): Promise<void>;
@@ -97,6 +97,8 @@ export class BrowserWindows implements Windows {
       ...this.host,
       call: async (caller, channel, values) =>
         handlers ? handlers[channel]?.(caller, ...values) : this.host.call(caller, channel, values),
+      // Two boxes would take the focus from each other for ever.
+      noticeFocus: () => void (handlers || this.raiseBoxes()),
     });
     if (handlers) this.boxes.add(window);
     this.all.set(page.session, window);

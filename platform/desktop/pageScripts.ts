@@ -8,6 +8,7 @@ export type PageReport =
   | { kind: 'call'; id: number; channel: string; values: SentValue[] }
   /** The user closes the window; the question whether it may follows. */
   | { kind: 'closing' }
+  | { kind: 'focused' }
   | { kind: 'resized' }
   | { kind: 'menu' }
   | { kind: 'command'; menu: number; item: number };
@@ -89,6 +90,7 @@ export function installAgent(world: string, options: { holdsClose: boolean; isFi
   window.navigation?.addEventListener('navigate', (event) => {
     if (!event.destination.sameDocument && event.downloadRequest === null) leave();
   });
+  addEventListener('focus', () => report({ kind: 'focused' }));
   if (options.isFixed) addEventListener('resize', () => report({ kind: 'resized' }));
   if (options.holdsClose) {
     addEventListener('beforeunload', (event) => {

@@ -94,6 +94,10 @@ test('links reach the running editor and bring its window back, and files are sa
   const dialog = await program.page('Export');
   const exportButton = dialog.locator('#accept:not(:empty)');
   await exportButton.waitFor();
+  // A click beside the dialog puts the editor before it; the driver keeps the page from hearing of that.
+  await program.run('xdotool', ...findWindow, 'windowactivate', '--sync');
+  await editor.evaluate(() => dispatchEvent(new Event('focus')));
+  await expect.poll(() => program.run('xdotool', 'getactivewindow', 'getwindowname')).toBe('Export');
   const target = path.join(program.folder, name);
   await dialog.fill('#fileName', target);
   const question = dialog.locator('#question');
