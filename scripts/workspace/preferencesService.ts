@@ -282,7 +282,7 @@ Services.addFactory('preferencesService', () => {
     async loadNewProjects(_units, themeMode) {
       if (themeMode !== 'light' && themeMode !== 'dark') return;
       takeTheme(themeMode);
-      Services.corvanePluginService.setPanelSettings(PANEL, { ...load() });
+      service.storeTheme();
     },
     getPreferencesSettings: () => preferences,
     closePanel: () => panel?.hide(),

@@ -151,11 +151,15 @@ test('defaults that are tried and refused leave what the user keeps, and the flo
     });
   const readFloor = () => page.evaluate(() => Corvane.Services.mainService.getGrid().getColorPlane('XZ'));
   const tryDefaults = () => page.getByRole('button', { name: 'Reset Defaults' }).click();
+  const beginDarkProject = () => page.evaluate(() => Corvane.Services.preferencesService.loadNewProjects('mm', 'dark'));
+  await beginDarkProject();
   await page.evaluate(() => Corvane.Services.mainService.getGrid().setColorPlane('#aa2222', 'XZ'));
   const kept = await readKept();
   await openPreferences();
   await tryDefaults();
   await expect.poll(readFloor).not.toBe('aa2222');
+  // It keeps its theme, and nothing else of what is tried.
+  await beginDarkProject();
   await page.locator('.accordion-row:visible .crv-icon-close-animation').first().click();
   await confirm('Yes');
   await expect.poll(readFloor).toBe('aa2222');
