@@ -507,6 +507,8 @@ export interface Mesh extends ThreeMesh<Geometry, KernelMaterial[]>, SceneObject
   clone(geometry?: Geometry | boolean, materials?: KernelMaterial | KernelMaterial[]): this;
   computeFaceNormals(useLibraryNormals?: boolean, materialParameters?: ArrayLike<number> | null): void;
   areVertexColorsUsed(): boolean;
+  /** For a mesh that was kept from changes, and may have missed one of the view. */
+  catchUpWithView(): void;
 
   switchToSingleMaterial(force?: boolean): void;
   convertColorAttributeIntoMaterials(): void;

@@ -247,6 +247,11 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     }
   }
 
+  catchUpWithView(): void {
+    // The same view once more would take away edges that the user has switched on.
+    if (this.#ownMode !== THREEkv.RENDERING_MODE) this.setRenderingMode(THREEkv.RENDERING_MODE, true);
+  }
+
   restoreRenderingMode(): void {
     this.#borrowedMode = null;
     const parameters = this.getMaterialParameters();

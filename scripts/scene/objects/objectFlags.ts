@@ -1,4 +1,3 @@
-import { THREEkv } from '../../../kernel/base/namespace';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import type { EventManagerService } from '../../core/eventManagerService';
@@ -23,8 +22,10 @@ export class ObjectFlags {
   setLocked(reference: ObjectReference, locked: boolean, skipParts?: boolean): void {
     const freed = locked ? [] : this.#listBelow(reference).filter((object) => object.locked);
     this.#setBelow(reference, 'locked', '_locked', locked, skipParts);
-    // The view has changed without them.
-    for (const object of freed) object.setRenderingMode(THREEkv.RENDERING_MODE, true);
+    for (const object of freed) {
+      if (isMesh(object)) object.catchUpWithView();
+      else object.restoreRenderingMode();
+    }
   }
 
   setVisible(reference: ObjectReference, visible: boolean, skipParts?: boolean): void {
