@@ -106,15 +106,15 @@ export function createPanelModel(owner: PanelOwner, categories: readonly Marketp
     const [area] = owner.getPanel().findInContent('.mmf-panel');
     if (toTop) area?.scrollTo({ top: 0 });
   };
+  const openTab = (type: string) => {
+    showTab(owner.getPanel().getContentHolder(), type);
+    fields.listType = type;
+  };
   const lists = createListActions(getModel);
   const browsing = createCategoryActions(getModel, refreshScrolling);
   return Object.assign(fields, createSearchActions(fields, refreshScrolling), {
     loadUserList: lists.loadUserList,
-    activeTab({ currentTarget }: Event) {
-      const type = (currentTarget as HTMLElement).dataset['type'] ?? '';
-      showTab(owner.getPanel().getContentHolder(), type);
-      fields.listType = type;
-    },
+    activeTab: ({ currentTarget }: Event) => openTab((currentTarget as HTMLElement).dataset['type'] ?? ''),
     /** By the keyboard: a press of the pointer is taken as a drag, and loads the model when it ends. */
     loadObject({ detail }: MouseEvent, scope: RowScope) {
       if (detail === 0) void myMiniFactoryService.loadObject(rowOf(scope, 'object'));
@@ -148,6 +148,7 @@ export function createPanelModel(owner: PanelOwner, categories: readonly Marketp
       await myMiniFactoryService.disConnectMyMiniFactory();
       Object.assign(fields.objectGrid, createObjectGrid());
       Object.assign(fields, { isLoggedIn: false, objectsLoaded: false, userDetails: {} });
+      if (fields.listType === 'mine') openTab('browse');
     },
     applyPanelChanges: owner.applyPanelChanges,
     closeCallback: async () => {},
