@@ -80,12 +80,19 @@ export function closeWhenLeft(elements: readonly Element[], close: (byKey: boole
 
 /** The release of a key that a widget has used must not act as a hot key. */
 export function swallowKeyUp(key: string): void {
+  const done = new AbortController();
+  const options = { capture: true, signal: done.signal };
   const swallow = (event: KeyboardEvent) => {
     if (event.key !== key) return;
     event.stopImmediatePropagation();
-    window.removeEventListener('keyup', swallow, true);
+    done.abort();
   };
-  window.addEventListener('keyup', swallow, true);
+  // A release that another widget has taken, or another window, never comes here: the next press is a new one.
+  const giveUp = (event: KeyboardEvent) => {
+    if (event.key === key && !event.repeat) done.abort();
+  };
+  window.addEventListener('keyup', swallow, options);
+  window.addEventListener('keydown', giveUp, options);
 }
 
 /** For a click that closes its own list: the second one of a double-click isn't meant for what lies beneath. */

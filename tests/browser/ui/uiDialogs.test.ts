@@ -17,6 +17,18 @@ interface Answer {
 const dialogs = () => editor.page.locator('.modal');
 const expectAnswer = (answer: JSHandle<Answer>) => expect.poll(() => answer.evaluate(({ value }) => value));
 
+const confirm = async () => {
+  const answer = await editor.page.evaluateHandle(() => {
+    const confirmed: Answer = {};
+    Corvane.Services.dialogsHelper.confirmAction({ message: 'Sure?' }).then((value) => {
+      confirmed.value = value;
+    });
+    return confirmed;
+  });
+  await editor.page.locator('.btn-choice-option:focus').waitFor();
+  return answer;
+};
+
 describe('questions', () => {
   const ask = (choiceId?: string) =>
     editor.page.evaluateHandle((id) => {
@@ -53,14 +65,7 @@ describe('questions', () => {
     ['n', false],
     ['Escape', false],
   ])('a confirmation answers the key %s', async (key, expected) => {
-    const answer = await editor.page.evaluateHandle(() => {
-      const confirmed: Answer = {};
-      Corvane.Services.dialogsHelper.confirmAction({ message: 'Sure?' }).then((value) => {
-        confirmed.value = value;
-      });
-      return confirmed;
-    });
-    await editor.page.locator('.btn-choice-option:focus').waitFor();
+    const answer = await confirm();
     await editor.page.keyboard.press(key);
     await expectAnswer(answer).toBe(expected);
   });
@@ -109,6 +114,16 @@ describe('a custom dialog', () => {
     await editor.page.locator('#mandatory').click({ position: { x: 5, y: 5 } });
     await editor.page.getByRole('dialog', { name: 'Answer me' }).getByRole('button', { name: 'Ok' }).click();
     await expectAnswer(mandatory).toEqual({ result: '5', isDismiss: false });
+  });
+
+  test('leaves the next Esc alone after one in its own field', async () => {
+    const template = '<div rv-numeric-box="size"></div><button data-modal-action="close">Ok</button>';
+    await open({ modalId: 'sized', template, model: { size: 5 }, keyboard: false });
+    await editor.page.locator('#sized input').press('Escape');
+    await editor.page.getByRole('button', { name: 'Ok' }).click();
+    const next = await confirm();
+    await editor.page.keyboard.press('Escape');
+    await expectAnswer(next).toBe(false);
   });
 
   test('keeps every key from the editor behind it, and goes by Esc', async () => {
