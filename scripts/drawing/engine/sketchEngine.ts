@@ -133,11 +133,14 @@ export class SketchEngine {
     const { drawing } = this;
     if (!drawing || this.#isAdding) return;
     const chosen = findChosenSketch();
+    const latest = drawing.getActiveProfile();
     if (chosen) drawing.setProfile(chosen);
     else if (drawing.isProfileAdded) {
       this.updateDefaultColor();
       drawing.createNewProfile();
     }
+    // The boxes would go on asking for a side of the shape that ended with the other sketch.
+    if (this.#detachPointer && drawing.getActiveProfile() !== latest) drawing.mode?.refreshLabels();
     this.updateTargets();
   }
 

@@ -9,7 +9,7 @@ import {
   readSketches,
   typeValues,
 } from '../../drawingHands';
-import { countUndoSteps, undo } from '../../exchangeHands';
+import { countUndoSteps, dropFiles, undo } from '../../exchangeHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { addSketches, checkSolids, chooseMode, hoverPoint, lookFrom, setScene, settle } from '../../pickingHands';
@@ -270,6 +270,15 @@ test('strokes go into the sketch that is chosen, in the view or in the list, als
   await draw(page, [0, 0, 50], [50, 0, 50]);
   await expect.poll(readEdges).toEqual([[first, 2]]);
   await flipSetting(page, 'hideOthers');
+});
+
+test('a file that is dropped in the middle of a line ends it, and the boxes ask for a new start', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  await draw(page, [0, 0, 0], [50, 0, 0]);
+  await dropFiles(page, { name: 'triangle.obj', content: 'v 0 0 0\nv 50 0 0\nv 0 50 0\nf 1 2 3\n' });
+  await expect.poll(() => countUndoSteps(page)).toBe(2);
+  await expect.poll(() => page.locator('#drawinglabel1input').isEnabled()).toBe(false);
 });
 
 test('the toolbar lets go of a sketch that is closed by its cross, and objects can be picked again', async () => {
