@@ -25,7 +25,7 @@ export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean
     isMeshSelected,
     units: box.settings.units,
     unitText: '',
-    step: box.unit === 'in' ? 0.01 : 1,
+    step: 1,
     parameters: {
       cubeLeftRight: range(),
       cubeTopBottom: range(),
@@ -55,12 +55,13 @@ export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean
       const { parameters } = model;
       model.units = box.settings.units;
       model.unitText = box.unit === 'percent' ? '%' : box.unit;
+      model.step = box.unit === 'in' ? 0.01 : 1;
       parameters.exactSelection.value = box.settings.exactSelection;
       parameters.transparency.value = box.settings.transparency;
       for (const [axis, { limit: max }] of box.scales.entries()) {
         const [slider, lowBox, highBox] = CONTROL_IDS[axis];
         const sides = box.settings[RANGES[axis]];
-        tellControl(slider, 'slider:limits-changed', { newLimits: { min: 0, max } });
+        tellControl(slider, 'slider:limits-changed', { newLimits: { min: 0, max, step: model.step } });
         tellControl(lowBox, 'leftbox:limits-changed', {
           newLimits: { min: 0, max, value: sides.low },
           skipValueUpdate: true,

@@ -98,6 +98,7 @@ class CubeSelection {
     });
     events.Viewport.DimensionsChanged.subscribe(SUBSCRIBER, showInnerBox);
     events.Preferences.ThemeSettingsChanged.subscribe(SUBSCRIBER, showInnerBox);
+    events.Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => this.#take(this.#box.settings));
     this.#split.populateStoredGeometry();
     await objectTransformationsService.setCurrentTransformationMode('cubeSelection');
     mainService.updateHolder();
@@ -108,9 +109,7 @@ class CubeSelection {
 
   replay(data: unknown): void {
     const { cubeSelectionRange } = data as { cubeSelectionRange: CubeSettings };
-    this.#box.take(cubeSelectionRange);
-    this.#lastStroke = structuredClone(this.#box.settings);
-    this.#show();
+    this.#take(cubeSelectionRange);
   }
 
   /** Rejects with false when it failed; the tool is then as it was before. */
@@ -144,6 +143,12 @@ class CubeSelection {
     await this.#close();
   }
 
+  #take(settings: CubeSettings): void {
+    this.#box.take(settings);
+    this.#lastStroke = structuredClone(this.#box.settings);
+    this.#show();
+  }
+
   #follow(source: 'gizmo' | 'toolbar'): void {
     const { undoRedoLogService, usageMonitor } = Services;
     if (!this.#tutorial.check()) return;
@@ -174,6 +179,7 @@ class CubeSelection {
     events.Region.CubeSelectionUpdated.unsubscribe(SUBSCRIBER);
     events.Viewport.DimensionsChanged.unsubscribe(SUBSCRIBER);
     events.Preferences.ThemeSettingsChanged.unsubscribe(SUBSCRIBER);
+    events.Preferences.UnitsChanged.unsubscribe(SUBSCRIBER);
     this.#tutorial.stop();
     this.#unshield();
     mainService.getSurroundingBox().offsets.fill(0);

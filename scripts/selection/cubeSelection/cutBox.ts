@@ -1,4 +1,5 @@
 import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import type { Units } from '../../core/events';
 import { Services } from '../../core/services';
 import type { ParameterValues } from '../../tutorials/tutorialModeService';
 import { BoxScale, type Sides, type SideUnit } from './boxScale';
@@ -12,6 +13,8 @@ export interface CubeSettings extends Record<RangeName, Sides> {
   exactSelection: boolean;
   transparency: boolean;
   units: 'size' | 'percentage';
+  /** In which the sides are while they are lengths. */
+  lengthUnit: Units;
 }
 
 /** How tutorials name the low and the high side of each range; stored ones have `back` and `front` crossed. */
@@ -28,7 +31,8 @@ export class CutBox {
 
   /** Around the whole of what the selection box holds now. */
   constructor() {
-    const [cubeLeftRight, cubeTopBottom, cubeFrontBack] = this.#scalesFor('size').map((scale) =>
+    const lengthUnit = Services.mainService.getUnits();
+    const [cubeLeftRight, cubeTopBottom, cubeFrontBack] = this.#scalesFor(lengthUnit).map((scale) =>
       scale.fromOffsets(0, 0),
     );
     this.settings = {
@@ -38,26 +42,27 @@ export class CutBox {
       exactSelection: true,
       transparency: true,
       units: 'size',
+      lengthUnit,
     };
   }
 
   get unit(): SideUnit {
-    return unitOf(this.settings.units);
+    return unitOf(this.settings);
   }
 
   get scales(): BoxScale[] {
-    return this.#scalesFor(this.settings.units);
+    return this.#scalesFor(this.unit);
   }
 
   setUnits(units: CubeSettings['units']): void {
     this.take(this.settings, units);
   }
 
-  /** The values are converted into the given units. */
+  /** The values are converted into the given units, and lengths into those of the workspace. */
   take(settings: CubeSettings, units = this.settings.units): void {
-    const [from, to] = [this.#scalesFor(settings.units), this.#scalesFor(units)];
-    this.settings = { ...structuredClone(settings), units };
-    if (units === settings.units) return;
+    this.settings = { ...structuredClone(settings), units, lengthUnit: Services.mainService.getUnits() };
+    if (this.unit === unitOf(settings)) return;
+    const [from, to] = [this.#scalesFor(unitOf(settings)), this.scales];
     for (const [axis, name] of RANGES.entries()) this.settings[name] = to[axis].convert(settings[name], from[axis]);
   }
 
@@ -116,12 +121,9 @@ export class CutBox {
     }
   }
 
-  #scalesFor(units: CubeSettings['units']): BoxScale[] {
-    return this.#extents.map((extent) => new BoxScale(extent, unitOf(units)));
+  #scalesFor(unit: SideUnit): BoxScale[] {
+    return this.#extents.map((extent) => new BoxScale(extent, unit));
   }
 }
 
-function unitOf(units: CubeSettings['units']): SideUnit {
-  if (units === 'percentage') return 'percent';
-  return Services.mainService.getUnits() === 'mm' ? 'mm' : 'in';
-}
+const unitOf = ({ units, lengthUnit }: CubeSettings): SideUnit => (units === 'percentage' ? 'percent' : lengthUnit);

@@ -123,12 +123,12 @@ class RangeSliderControl {
   }
 
   #changeLimits(event: Event): void {
-    const limits = readTold(event, 'newLimits') as SliderLimits | undefined;
+    const limits = readTold(event, 'newLimits') as (SliderLimits & { step?: number }) | undefined;
     if (!limits) return;
     this.#limits = { min: limits.min, max: Math.floor(limits.max) };
     this.#field.dataset['sliderMin'] = String(this.#limits.min);
     this.#field.dataset['sliderMax'] = String(this.#limits.max);
-    this.#slider.setLimits(this.#limits.min, this.#limits.max);
+    this.#slider.setLimits(this.#limits.min, this.#limits.max, limits.step);
   }
 }
 

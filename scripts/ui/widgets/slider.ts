@@ -42,6 +42,7 @@ export class Slider {
   readonly #handles: HTMLElement[];
   #min: number;
   #max: number;
+  #step: number | undefined;
   #values: SliderValues;
 
   constructor(field: HTMLElement, options: SliderOptions) {
@@ -49,6 +50,7 @@ export class Slider {
     this.#options = options;
     this.#min = options.min;
     this.#max = options.max;
+    this.#step = options.step;
     this.#values = options.values;
     this.#handles = options.values.map(makeHandle);
     this.element.className = options.values.length === 2 ? 'slider slider-range' : 'slider';
@@ -74,9 +76,10 @@ export class Slider {
     this.#draw();
   }
 
-  setLimits(min: number, max: number): void {
+  setLimits(min: number, max: number, step = this.#step): void {
     this.#min = min;
     this.#max = max;
+    this.#step = step;
     this.#draw();
   }
 
@@ -114,7 +117,7 @@ export class Slider {
     if (steps === undefined || value === undefined) return;
     event.preventDefault();
     event.stopPropagation();
-    this.#move(index, value + steps * (this.#options.step || (this.#max - this.#min) / 100));
+    this.#move(index, value + steps * (this.#step || (this.#max - this.#min) / 100));
     this.#options.changed?.(this.#values);
     // A key's step is final, as a release is: whoever applies a value only then must hear of it.
     this.#options.stopped?.(this.#values);
@@ -147,7 +150,7 @@ export class Slider {
   }
 
   #snap(value: number): number {
-    const { step } = this.#options;
+    const step = this.#step;
     const snapped = step ? Number((this.#min + Math.round((value - this.#min) / step) * step).toFixed(9)) : value;
     return clamp(snapped, this.#min, this.#max);
   }

@@ -142,6 +142,23 @@ describe('the cube selection', () => {
     await expectSolids({ ...CUBE, faces: 6 });
   });
 
+  test('goes on in the units that the workspace changes to', async () => {
+    const changeUnits = (units: 'mm' | 'in') =>
+      page.evaluate((to) => Corvane.Services.eventManagerService.unitsChanged(to), units);
+    await setScene(page, {});
+    await open({ left: 12.7 });
+    await changeUnits('in');
+    await expectSide('left', 0.5);
+    await page.press('.cube-selection .slider-handle', 'ArrowRight');
+    await expectSide('left', 0.51);
+    await page.keyboard.press('Control+z');
+    await page.keyboard.press('Control+z');
+    await expectSide('left', 0);
+    await changeUnits('mm');
+    await expectSide('right', 100);
+    await press('cancel');
+  });
+
   test('cuts the lines of a sketch', async () => {
     await setSketch(page, HALF_CIRCLE);
     const [before] = await listObjects();
