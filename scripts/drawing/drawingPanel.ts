@@ -4,7 +4,6 @@ import { text } from '../core/texts';
 import type { HeldSettings } from '../tools/heldSettings';
 import type { PanelField } from '../tools/parameters/panelModel';
 import type { Tool } from '../tools/tool';
-import { isToolAwaited } from '../tools/tutorialGate';
 import { FontSection } from './fontSection';
 import { PlaneSection } from './planeSection';
 import type { ToolSurroundings } from './toolSurroundings';
@@ -95,7 +94,7 @@ export abstract class DrawingPanel<Values extends DrawingSymmetrySettings & Reco
       hoverText: Services.hintsManager.getToolHint(tool, 'hover'),
       iconClass: tool.getIconClass(),
       isActive: tool === this.#tool,
-      isTutorialHighlight: isToolAwaited(tool.id),
+      isTutorialHighlight: tool.isHighlightedByTutorial(),
       click,
     };
   }

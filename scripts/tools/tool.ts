@@ -180,7 +180,8 @@ export class Tool extends ToolDeclaration {
     const { playing, activeStepType, expectedToolId, expectedNonToolFeatureId } = this.framework.tutorial;
     if (!playing) return false;
     if (activeStepType === 'toolActivation' || activeStepType === 'toolResume') {
-      return this.id === (expectedNonToolFeatureId || expectedToolId);
+      // A tool that runs already may be asked for another of its modes: that has a button of its own.
+      return !this.isActive() && this.id === (expectedNonToolFeatureId || expectedToolId);
     }
     if (activeStepType === 'dragToScene') return this.isToolForceHighlightedByTutorial();
     return activeStepType === 'toolPause' && this.isPauseAllowedByTutorial();

@@ -4,7 +4,7 @@ import { warn } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
 import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
 import type { ToolImplementation } from '../../tools/toolImplementation';
-import { isTutorialAtWork } from '../../tools/tutorialGate';
+import { isToolAwaited, isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
 import { ToolSurroundings } from '../toolSurroundings';
 import { SketchPanel } from './sketchPanel';
 import { SketchSettings } from './sketchSettings';
@@ -52,13 +52,10 @@ export class SketchTool implements ToolImplementation {
   }
 
   /** The 3D Sketch button. */
-  toggleLastUsedMode(source?: string): Promise<unknown> {
-    const { Drawing } = Services.toolsAPI;
-    const running = Drawing.getTools().find((tool) => tool.isActive() || tool.isPaused());
-    // A lesson begins with the line, whatever the learner has drawn before.
-    const latest = isTutorialAtWork() ? undefined : Drawing.getLastUsedTool();
-    return Drawing.toggle(running ?? latest ?? 'lineDrawing', source);
-  }
+  toggleLastUsedMode = (source?: string): Promise<unknown> =>
+    Services.toolsAPI.Drawing.toggle(this.#findToggled(), source);
+
+  isToggleAwaitedByTutorial = (): boolean => this.#findToggled().isHighlightedByTutorial();
 
   async activate(tool: Tool): Promise<Tool> {
     // Whoever draws a text at once is not to find an empty catalogue.
@@ -86,14 +83,14 @@ export class SketchTool implements ToolImplementation {
     recordRest(tool, true);
     Services.drawingService.pauseDrawing();
     this.surroundings.leave();
-    if (this.panel) this.panel.isPaused = true;
+    this.panel?.showRest(true);
   }
 
   resume(tool: Tool): void {
     recordRest(tool, false);
     this.surroundings.enter();
     Services.drawingService.resumeDrawing();
-    if (this.panel) this.panel.isPaused = false;
+    this.panel?.showRest(false);
   }
 
   makeInactive(): void {
@@ -126,15 +123,13 @@ export class SketchTool implements ToolImplementation {
     const { Drawing } = Services.toolsAPI;
     const arc = Drawing.resolveTool('arcDrawing');
     const type: ArcType = `${points}point`;
+    if (this.#isArcRefused(type)) return undefined;
     const isNew = this.activeArc !== type;
-    const { tutorialModeService: player } = Services;
-    const awaited = player.isTutorialMode() ? player.getAvailableArcModeId() : undefined;
-    if (awaited && awaited !== type) return undefined;
     arc.setParameter('type', type);
     this.panel?.refresh();
     if (!arc.isActive() || !isNew) return Drawing.toggle('arcDrawing', source);
     recordActivation(arc, true, type);
-    if (player.isTutorialMode()) player.validateToolActivation('arcDrawing');
+    if (isTutorialPlaying()) Services.tutorialModeService.validateToolActivation('arcDrawing');
     return undefined;
   }
 
@@ -171,6 +166,22 @@ export class SketchTool implements ToolImplementation {
     if (tool) this.#passParameters(tool);
     drawingService.setSnapSettings(false, this.settings.collectSnapSettings(this.isDrawOnObjectAtive));
     drawingService.setSymmetrySettings(false, this.settings.collectSymmetrySettings());
+  }
+
+  /** A lesson may ask for an arc without a word on its kind. */
+  #isArcRefused(type: ArcType): boolean {
+    if (!isTutorialPlaying()) return false;
+    const isAwaited = isToolAwaited('arcDrawing');
+    const asked = isAwaited ? Services.tutorialModeService.getAvailableArcModeId() : this.activeArc;
+    return asked !== undefined && asked !== type;
+  }
+
+  #findToggled(): Tool {
+    const { Drawing } = Services.toolsAPI;
+    const running = Drawing.getTools().find((tool) => !tool.isInactive());
+    // A lesson begins with the line, whatever the learner has drawn before.
+    const latest = isTutorialAtWork() ? undefined : Drawing.getLastUsedTool();
+    return running ?? latest ?? Drawing.resolveTool('lineDrawing');
   }
 
   #passParameters(tool: Tool): void {

@@ -96,6 +96,11 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
     this.refresh();
   }
 
+  showRest(isPaused: boolean): void {
+    this.isPaused = isPaused;
+    this.refresh();
+  }
+
   /** After a change of mode, surface or section. */
   refresh(): void {
     const { surface } = this.#sketch;
@@ -188,13 +193,14 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
     const isBlocked = tool.id === 'splineDrawing' && this.isOnObjects;
     const click = () => {
       if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');
-      // A switch that fails tells the user itself.
-      else if (!tool.isActive()) {
-        this.#sketch.isFromPanel = true;
-        Services.toolsAPI.Drawing.activate(tool, true, null, false, 'toolUI').catch(() => {});
+      else {
+        this.#sketch.isFromPanel = tool.isInactive();
+        // A switch that fails tells the user itself.
+        Services.toolsAPI.Drawing.toggle(tool, 'toolUI').catch(() => {});
       }
     };
-    return { ...this.describeTool(tool, click), isEnabled: !isBlocked };
+    const button = this.describeTool(tool, click);
+    return { ...button, isActive: button.isActive && !this.isPaused, isEnabled: !isBlocked };
   }
 
   #describeArc(points: (typeof ARCS)[number]): ModeButton {
@@ -208,9 +214,7 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
       isActive: this.#sketch.activeArc === type,
       isEnabled: true,
       isTutorialHighlight: isToolAwaited('arcDrawing') && Services.tutorialModeService.getAvailableArcModeId() === type,
-      click: () => {
-        if (this.#sketch.activeArc !== type) void this.#sketch.enableArcModeByCommand(points, 'toolUI');
-      },
+      click: () => void this.#sketch.enableArcModeByCommand(points, 'toolUI'),
     };
   }
 }

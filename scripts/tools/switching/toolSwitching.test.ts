@@ -225,6 +225,18 @@ test('a pausable tool steps aside for others and comes back when it is started a
   expect(calls.map((call) => call.split(' ')[1])).toEqual(['activate', 'pause', 'resume', 'pause', 'makeInactive']);
 });
 
+test('a learner pauses a tool only when the lesson asks for it', async () => {
+  const dynamic = declareTool({ activate: () => {}, pause: () => {}, resume: () => {}, makeInactive: () => {} });
+  await Toolkit.activate(dynamic);
+  toolsAPI.setTutorialMode(true);
+  await Toolkit.toggle(dynamic);
+  expect(dynamic.isPaused()).toBe(false);
+  toolsAPI.setExpectedByTutorialToolPauseId(dynamic.id);
+  await Toolkit.toggle(dynamic);
+  expect(dynamic.isPaused()).toBe(true);
+  toolsAPI.setTutorialMode(false);
+});
+
 test('closing a pausable tool leaves the tool that is in use beside it', async () => {
   const dynamic = declareTool({ activate: () => {}, pause: () => {}, resume: () => {}, makeInactive: () => {} });
   const plain = declareTool({ activate: () => {} });

@@ -240,7 +240,9 @@ export async function switchToTool(tool: Tool, request: SwitchRequest, parts: Sw
   if (!(tool instanceof Tool)) throw new Error(`Tool not resolved: ${tool}`);
   tool.ensureImplementationReady();
   if (tool === framework.dynamicTool) {
-    return tool.isPaused() ? dynamicTransform.tryResume() : dynamicTransform.tryPause();
+    if (tool.isPaused()) return dynamicTransform.tryResume();
+    // A lesson says when.
+    return framework.tutorial.playing && !tool.isPauseAllowedByTutorial() ? tool : dynamicTransform.tryPause();
   }
   if (tool === framework.activeTool) {
     if (request.parameters) {

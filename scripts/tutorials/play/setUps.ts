@@ -57,8 +57,8 @@ export function expectTool({ toolId }: { toolId: string }): void {
 }
 
 export function expectPause(data: StepData<'toolPause'>): void {
-  expectTool(data);
   Services.toolsAPI.setExpectedByTutorialToolPauseId(data.toolId);
+  expectTool(data);
 }
 
 /** Turns the handles as they stood for the author. */

@@ -132,7 +132,7 @@ test('a lesson teaches to leave a sketch for the faces of a solid', async () => 
   const { page } = editor;
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
-    await openSketch(page);
+    await openSketch(page, 'arcDrawing');
     await chooseMode(page, 'face');
     await waitForRest(page);
     await clickPoint(page, [0, 100, 0]);
