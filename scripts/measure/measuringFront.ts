@@ -75,10 +75,9 @@ export class MeasuringFront<Panel extends MeasuringPanel> {
 
   /** The mode that runs pauses the tool, and any mode ends a pause. */
   async press(mode: DimensionType, change: (mode: DimensionType) => void): Promise<void> {
-    const { dynamicTransform } = Services.toolsAPI;
-    const wasPaused = this.#tool?.isPaused() === true;
-    if (wasPaused) await dynamicTransform.tryResume();
-    else if (mode === this.mode) await dynamicTransform.tryPause();
+    const tool = this.#tool;
+    const wasPaused = tool?.isPaused() === true;
+    if (tool && (wasPaused || mode === this.mode)) await Services.toolsAPI.resolveToolsType(tool.typeId).toggle(tool);
     if (mode !== this.mode && !(wasPaused && isTutorialPlaying())) change(mode);
   }
 

@@ -30,7 +30,10 @@ idle('threejsService', {
 idle('regionSelectionService', {
   getAllSelectionIds: () => ({ parts: [], ...mapRegionLists((name) => (name === 'faces' ? scene.faces : [])) }),
 });
-idle('toolsAPI', { complexTransform: { chosen: () => false } as never });
+idle('toolsAPI', {
+  complexTransform: { chosen: () => false } as never,
+  dynamicTransform: { isPaused: () => false } as never,
+});
 idle('mainService', { getTransformations: () => ({ setTutorialMode() {}, setTutorialDimensions() {} }) as never });
 idle('tutorialService', { closeActiveToolsAndPanels: async () => {} });
 for (const name of ['tutorialVisualizationHelperService', 'tutorialRecordService'] as const) idle(name);

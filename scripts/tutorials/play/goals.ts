@@ -22,6 +22,12 @@ export function isToolActive(data: StepData<'toolActivation'>): boolean {
   return !hasNamesake && isArcModeRight(data);
 }
 
+/** Some tools pause by themselves, as soon as faces, edges or corners are to be picked. */
+export function isToolPaused({ toolId }: StepData<'toolPause'>): boolean {
+  const { dynamicTransform } = Services.toolsAPI;
+  return dynamicTransform.isPaused() && dynamicTransform.tryGetId() === toolId;
+}
+
 /** Saved, and gone: a cancel also makes a tool go. */
 export const isToolFinalized = ({ toolId }: StepData<'toolFinalization'>): boolean =>
   playing.finalizedToolId === toolId && !Services.toolsAPI.complexTransform.chosen();

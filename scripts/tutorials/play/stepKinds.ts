@@ -29,7 +29,7 @@ const ofNamedObject = naming(({ objectKey }: { objectKey?: string | null }) => (
 const STEP_KINDS: { [Type in StepType]: StepKind<StepData<Type>> } = {
   toolActivation: { setUp: setUps.expectTool, isDone: goals.isToolActive, findAction: tools.activate },
   toolFinalization: { isDone: goals.isToolFinalized, findAction: tools.finalize },
-  toolPause: { setUp: setUps.expectPause, findAction: tools.pause },
+  toolPause: { setUp: setUps.expectPause, isDone: goals.isToolPaused, findAction: tools.pause },
   toolResume: { setUp: setUps.expectTool, findAction: tools.resume },
   panelClose: { isDone: goals.isPanelGone, findAction: tools.closePanel },
 

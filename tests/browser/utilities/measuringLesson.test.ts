@@ -3,7 +3,7 @@ import { afterAll, beforeAll, test } from 'vitest';
 import { fillControl } from '../../learnerHands';
 import { openViewTool, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { clickPoint, lookFrom } from '../../pickingHands';
+import { chooseMode, clickPoint, lookFrom } from '../../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(() => editor.close());
 
-test('a lesson teaches to align by boxes and edges, to snap a copy, and to type a length', async () => {
+test('a lesson teaches to align by boxes and edges, to snap a copy, to type a length, and to go on to the edges', async () => {
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
     await dropShape(page, 'cube', [200, 0, 100]);
@@ -37,6 +37,8 @@ test('a lesson teaches to align by boxes and edges, to snap a copy, and to type 
     await page.locator('#measurementsLabel1input').press('0');
     await page.locator('#measurementsLabel1input').press('Backspace');
     await page.locator('#measurementsLabel1input').press('Enter');
+    await waitForRest(page);
+    await chooseMode(page, 'edge');
     await waitForRest(page);
   });
 });
