@@ -151,6 +151,16 @@ test('who was signed in by the link that started the program stays signed out af
   expect(asked).toEqual([]);
 });
 
+test('a sign-in after a logout ends the program also when a slicer is open, so that it can start anew', async () => {
+  const { desktop } = await openEditor();
+  const slicer = { url: 'http://localhost:57901/slicer/' };
+  await desktop.runtime.windows.open({ title: 'Slicer', size: { width: 9, height: 9 }, content: slicer });
+  desktop.call('logout');
+  const { code } = await signUp();
+  await until(() => desktop.call('use-one-time-code', code));
+  await until(() => expect(desktop.hasEnded).toBe(true));
+});
+
 test.each([
   ['the page hears nothing', false, 0, true],
   ['the page hangs and the user gives up', 'hangs', 0, true],

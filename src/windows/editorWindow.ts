@@ -125,15 +125,17 @@ export class EditorWindow {
   }
 
   async #logOut(window: DesktopWindow): Promise<void> {
-    const { log, runtimeValues, settings } = this.#shell;
+    const { log, runtime, runtimeValues, settings } = this.#shell;
     log.info('Logout');
     this.#authentication.loggingOut();
     // The link that started the program would sign its user in again at once.
     runtimeValues('start-url').set('');
     settings('features').set(null);
     log.info('Showing login window (after logging out)');
-    await this.#authentication
-      .ensureForAuthentication({ replaces: [window] })
-      .catch((error: unknown) => log.error('The login window could not be shown:', error));
+    await this.#authentication.ensureForAuthentication({ replaces: [window] }).then(
+      // A slicer that is still open would keep the program going, and no new start could open the editor.
+      () => runtime.application.quit(),
+      (error: unknown) => log.error('The login window could not be shown:', error),
+    );
   }
 }
