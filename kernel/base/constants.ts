@@ -4,6 +4,9 @@ import { THREEkv } from './namespace';
 // Colours are stored, packed and shown as the numbers they are written with.
 ColorManagement.enabled = false;
 
+/** Lines without a colour of their own, by the background that they stand against. */
+export const PLAIN_LINES = { onLight: 0x444444, onDark: 0x888888 };
+
 const GLOBALS = {
   /** Coordinates closer than this count as equal. */
   EPSILON: 1e-6,
@@ -23,6 +26,8 @@ const GLOBALS = {
   WIREFRAME_COLOR: new Color(0x3790a4),
   BACK_FACE_COLOR: new Color(0xf032e6),
   VERTEX_COLOR: new Color(0x045d71),
+  /** That of `PLAIN_LINES` which can be seen now; the scene writes into it. */
+  PLAIN_LINE_COLOR: new Color(PLAIN_LINES.onLight),
 
   /** Marks of what a tutorial asks the user to select, and to take out of the selection. */
   TUTORIAL_HIGHLIGHT_COLOR_SELECT: new Color(0x2fb344),
@@ -73,6 +78,7 @@ export const {
   WIREFRAME_COLOR,
   BACK_FACE_COLOR,
   VERTEX_COLOR,
+  PLAIN_LINE_COLOR,
   TUTORIAL_HIGHLIGHT_COLOR_SELECT,
   TUTORIAL_HIGHLIGHT_COLOR_DESELECT,
 } = GLOBALS;

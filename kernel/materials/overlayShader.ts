@@ -2,7 +2,7 @@ import type { Color } from 'three';
 import { THREEkv } from '../base/namespace';
 import '../base/constants';
 
-const toGlsl = (color: Color) =>
+export const toGlsl = (color: Color) =>
   `vec3( ${color
     .toArray()
     .map((value) => value.toFixed(6))

@@ -1,11 +1,11 @@
-import { Vector2 } from 'three';
+import { Color, Vector2 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
-import type { RenderingMode } from '../base/constants';
+import { PLAIN_LINES, type RenderingMode } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { SEGMENT_ROW } from '../geometry/sketch/segmentTexture';
 import './lineUniforms';
 import { MaterialUtils } from './materialUtils';
-import { insertAfter } from './overlayShader';
+import { insertAfter, toGlsl } from './overlayShader';
 
 declare module './materialUtils' {
   interface MaterialUtilsMembers {
@@ -79,9 +79,16 @@ uniform vec3 tutorialDeselectColor;
 uniform float lightAmount;
 uniform float selected;
 uniform int coloringState;
+uniform vec3 plainLineColor;
 flat varying float vSel;
 
-vec3 markLine( vec3 color ) {
+/** A plain line that was drawn on white would be as dark as a dark floor. */
+vec3 showPlainLine( vec3 color ) {
+	return distance( color, ${toGlsl(new Color(PLAIN_LINES.onLight))} ) < 0.001 ? plainLineColor : color;
+}
+
+vec3 markLine( vec3 ownColor ) {
+	vec3 color = showPlainLine( ownColor );
 	if ( coloringState != 0 ) return color;
 	if ( vSel > 3.5 ) return tutorialDeselectColor;
 	if ( vSel > 2.5 ) return tutorialSelectColor;
@@ -102,6 +109,7 @@ export class ProfileMaterial extends LineMaterial {
     this.uniforms.highlightLightColor.value.copy(THREEkv.HIGHLIGHT_COLOR);
     this.uniforms.tutorialSelectColor = { value: THREEkv.TUTORIAL_HIGHLIGHT_COLOR_SELECT };
     this.uniforms.tutorialDeselectColor = { value: THREEkv.TUTORIAL_HIGHLIGHT_COLOR_DESELECT };
+    this.uniforms.plainLineColor = { value: THREEkv.PLAIN_LINE_COLOR };
     this.uniforms.coloringState = { value: 0 };
     this.uniforms.segments = { value: null };
     const vertex = this.vertexShader.replaceAll(/attribute vec3 instance\w+;/g, '');

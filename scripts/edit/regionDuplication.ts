@@ -1,3 +1,4 @@
+import { PLAIN_LINE_COLOR } from '../../kernel/base/constants';
 import type { Mesh, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { bakeObject } from '../../kernel/mesh/baking';
@@ -7,7 +8,7 @@ import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { applyCopyOffsetStep, type CopyOffsetStep, describeCopy } from '../scene/objects/objectCopying';
 import type { DuplicateElements } from './polygonTransformationService';
-import { makeSketchOf, makeSolidOf, readPlainLineColor } from './regionObjects';
+import { makeSketchOf, makeSolidOf } from './regionObjects';
 import { readRegion } from './selectedRegion';
 
 interface RegionCopy {
@@ -67,7 +68,7 @@ export const duplicateEdgesSplinesArcs = duplicating({
 export const convertMeshEdgesIntoProfile = duplicating({
   make: ofSolid((mesh) => {
     const lines = traceEdges(mesh.geometry, sorted(readRegion()._selectedEdgeIds));
-    lines.setColor(readPlainLineColor());
+    lines.setColor(PLAIN_LINE_COLOR.clone());
     return makeSketchOf(lines, mesh);
   }),
   name: () => Services.objectInitializationService.generateObjectNameByType('profile'),

@@ -1,4 +1,5 @@
 import { Color } from 'three';
+import { PLAIN_LINE_COLOR } from '../../kernel/base/constants';
 import type { Profile, ProfileGeometry } from '../../kernel/geometry/contracts';
 import type { IntersectionPlane } from '../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../kernel/geometry/isMesh';
@@ -15,7 +16,7 @@ import { type LineIds, listLines, mapLineKinds, segmentsOfLine } from '../../ker
 import { copyLines, copyWithoutLines } from '../../kernel/region/subsets';
 import { createWireGeometry } from '../../kernel/scene/wireGeometry';
 import { Services } from '../core/services';
-import { giveLines, makeSketchOf, readPlainLineColor } from '../edit/regionObjects';
+import { giveLines, makeSketchOf } from '../edit/regionObjects';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import { tellFailure } from '../tools/longWork';
 import { ToolPreview } from '../tools/toolPreview';
@@ -77,7 +78,7 @@ function cutSketch(profile: Profile, planes: readonly IntersectionPlane[], split
 }
 
 function paintInside(geometry: ProfileGeometry, inside: LineIds): void {
-  geometry.computeVertexColors(readPlainLineColor());
+  geometry.computeVertexColors(PLAIN_LINE_COLOR);
   for (const segment of listLines(geometry, inside).flatMap(segmentsOfLine)) {
     INSIDE_COLOR.toArray(geometry.getColors(), segment * 6);
     INSIDE_COLOR.toArray(geometry.getColors(), segment * 6 + 3);

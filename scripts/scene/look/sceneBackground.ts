@@ -1,4 +1,5 @@
 import { Color } from 'three';
+import { PLAIN_LINE_COLOR, PLAIN_LINES } from '../../../kernel/base/constants';
 import { ImageMaps } from '../../../kernel/materials/imageMaps';
 import type { NotificationsManager } from '../../core/notificationsManager';
 import { Services } from '../../core/services';
@@ -15,6 +16,7 @@ export function showBackground(graph: SceneGraph, state: SceneState, notificatio
     const { grid } = graph;
     const dark = grid.getThemeMode() === 'dark' && grid.getIsDarkThemeToBackground() && forceLight !== true;
     globalThis.document?.body.classList.toggle('dark-theme-background-mode', !dark);
+    PLAIN_LINE_COLOR.set(dark ? PLAIN_LINES.onDark : PLAIN_LINES.onLight);
     if (main.background instanceof Color) {
       main.background.set(dark ? DARK_BACKGROUND : LIGHT_BACKGROUND);
       if (state.complete) Services.rendererService.renderer.setClearColor(main.background, 1);

@@ -1,4 +1,5 @@
 import { KnifeTool } from '../../../kernel/algorithms/knife/knifeTool';
+import { PLAIN_LINE_COLOR } from '../../../kernel/base/constants';
 import type { Geometry, Mesh, Profile } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
@@ -10,7 +11,7 @@ import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/b
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { allIds } from '../../../kernel/region/idLists';
 import { copyWithoutFaces, type FaceSubset, takeSlotArrays, traceVertexPairs } from '../../../kernel/region/subsets';
-import { makeSketchOf, readPlainLineColor } from '../../edit/regionObjects';
+import { makeSketchOf } from '../../edit/regionObjects';
 import { cutInTurn, type Piece, planeInFrameOf } from './planes';
 
 /** A copy of all of it that can be cut. */
@@ -74,7 +75,7 @@ export async function findSections(mesh: Mesh, planes: readonly IntersectionPlan
     const pairs = Object.keys(_edgesOnPlaneMap).map((key) => key.split(';').map(Number));
     if (pairs.length === 0) continue;
     const lines = traceVertexPairs(copy.geometry, pairs);
-    lines.setColor(readPlainLineColor());
+    lines.setColor(PLAIN_LINE_COLOR.clone());
     sections.push(Object.assign(makeSketchOf(lines, mesh), { name: `${mesh.name}_profile_${sections.length}` }));
   }
   return sections;

@@ -10,6 +10,7 @@ import {
   typeValues,
 } from '../../drawingHands';
 import { countUndoSteps, dropFiles, undo } from '../../exchangeHands';
+import { readColors } from '../../materialHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { addSketches, checkSolids, chooseMode, hoverPoint, lookFrom, setScene, settle } from '../../pickingHands';
@@ -279,6 +280,19 @@ test('a file that is dropped in the middle of a line ends it, and the boxes ask 
   await dropFiles(page, { name: 'triangle.obj', content: 'v 0 0 0\nv 50 0 0\nv 0 50 0\nf 1 2 3\n' });
   await expect.poll(() => countUndoSteps(page)).toBe(2);
   await expect.poll(() => page.locator('#drawinglabel1input').isEnabled()).toBe(false);
+});
+
+test('lines that were drawn in the light theme can be seen in the dark one', async () => {
+  const { page } = editor;
+  const toggleTheme = () => page.evaluate(() => Corvane.Services.preferencesService.toggleLightMode());
+  await toggleTheme();
+  await openSketch(page);
+  await draw(page, [0, 0, 75], [100, 0, 75]);
+  await closeSketch(page);
+  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
+  await toggleTheme();
+  const [[line], [floor]] = await readColors(page, [75, 0, 75], [75, 0, 90]);
+  expect(line).toBeGreaterThan(floor + 40);
 });
 
 test('the toolbar lets go of a sketch that is closed by its cross, and objects can be picked again', async () => {
