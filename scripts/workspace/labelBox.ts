@@ -59,23 +59,22 @@ export class LabelBox implements MeasurementLabelControls {
     });
     // The press's own caret, which comes after the click, would undo the selection.
     input.addEventListener('mousedown', (event) => this.#isEdited || event.preventDefault());
+    Services.eventManagerService.Preferences.UnitsChanged.subscribe(`labelBox#${id}`, () => this.#followUnits());
   }
 
   /** Set by the owner of both boxes: it takes the focus from the other one. */
   takeFocus = (): void => {};
 
   show(kind: string, caption: string): void {
-    const units = kind === 'length' ? Services.mainService.getUnits() : (UNITS[kind] ?? '°');
-    const isConverted = this.#isEnabled && kind === this.#kind && units !== this.view.units;
     this.#kind = kind;
-    Object.assign(this.view, { isVisible: true, typeLabel: caption, units });
-    if (isConverted) this.setValue(this.#value);
+    Object.assign(this.view, { isVisible: true, typeLabel: caption });
+    this.view.units = kind === 'length' ? Services.mainService.getUnits() : (UNITS[kind] ?? '°');
   }
 
   hide(): void {
     this.view.isVisible = false;
     this.isFocused = false;
-    this.#isEnabled = false;
+    this.disable(true);
     this.resetFlags();
   }
 
@@ -111,9 +110,7 @@ export class LabelBox implements MeasurementLabelControls {
   setValue(value: number): void {
     if (this.#isTyping) return;
     this.#value = value;
-    const shown = this.#isInInches ? showInches(value) : value.toFixed(this.#decimals);
-    // Just below zero there is no minus.
-    this.#input.value = Number(shown) === 0 ? (0).toFixed(this.#decimals) : shown;
+    this.#showValue();
     // A new text is not selected: a key would be added to it.
     if (!this.#isEdited && this.#input.matches(':focus')) this.#input.select();
     this.#refocus();
@@ -140,6 +137,18 @@ export class LabelBox implements MeasurementLabelControls {
 
   get #isInInches(): boolean {
     return this.#kind === 'length' && Services.mainService.getUnits() !== 'mm';
+  }
+
+  #showValue(): void {
+    const shown = this.#isInInches ? showInches(this.#value) : this.#value.toFixed(this.#decimals);
+    // Just below zero there is no minus.
+    this.#input.value = Number(shown) === 0 ? (0).toFixed(this.#decimals) : shown;
+  }
+
+  #followUnits(): void {
+    if (this.#kind !== 'length') return;
+    this.view.units = Services.mainService.getUnits();
+    if (this.#isEnabled) this.#showValue();
   }
 
   #switch(on: boolean): void {

@@ -79,13 +79,16 @@ test('a ring, with its hole filled, without a lid, and flat', async () => {
   expect(await readSketches(page)).toMatchObject([{ name: expect.stringMatching(/^profile_/), color: '888888' }]);
 });
 
-test('the boxes beside the pointer go and come at once with "Measurements"', async () => {
+test('the boxes beside the pointer go and come at once with "Measurements", and forget the line that was dropped', async () => {
   await openFreehand(page, 'lineDrawing');
+  await clickPoint(page, [0, 0, 0]);
+  await aimAt(page, [50, 0, 0]);
   const length = page.locator('#drawinglabel1');
   for (const state of ['hidden', 'visible'] as const) {
     await flipSetting(page, 'measurements');
     await length.waitFor({ state });
   }
+  expect(await length.locator('input').isEnabled()).toBe(false);
 });
 
 test('a rectangle ends at the border of the workspace, and a pattern fills it, but leaves letters whole', async () => {

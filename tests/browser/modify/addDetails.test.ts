@@ -181,17 +181,20 @@ describe('Add Details', () => {
     await expectSolid({ vertices: 8 });
   });
 
-  test('drags in steps of inches, or of percents', async () => {
-    await page.evaluate(() => Corvane.Services.mainService.setUnits('in'));
+  test('drags in steps of inches, or of percents, and shows the distance in the new units when they change', async () => {
+    const setUnits = (units: 'mm' | 'in') =>
+      page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
+    await setUnits('in');
     await start();
     await flipSetting(page, 'autoPrecision');
     await typeSetting(page, 'minStepSize', 0.5);
     await dragEdge(34);
     await expectLabel(/^1\.5$/);
+    await setUnits('mm');
+    await expectLabel(/^38\.1$/);
     await panelButton(page, 'percentage').click();
     await expect.poll(() => page.locator('[data-setting="minStepSize"] .value-unit').textContent()).toBe('%');
     await panelButton(page, 'cancel').click();
-    await page.evaluate(() => Corvane.Services.mainService.setUnits('mm'));
   });
 
   test('cuts a corner off, turns the view beside the object, and gives everything back on Cancel', async () => {
