@@ -24,7 +24,12 @@ attribute float size;
 
 void main() {
 	#include <color_vertex>
-	gl_Position = projectionMatrix * modelViewMatrix * vec4( position, 1.0 );
+	vec4 place = modelViewMatrix * vec4( position, 1.0 );
+	// Nearer by its radius: a surface seen at an angle would hide half of the point that lies on it.
+	float reach = 0.002 * size / projectionMatrix[ 1 ][ 1 ];
+	if ( isPerspectiveMatrix( projectionMatrix ) ) place.xyz *= 1.0 - reach;
+	else place.z += reach;
+	gl_Position = projectionMatrix * place;
 	gl_PointSize = size;
 	#include <logdepthbuf_vertex>
 }
