@@ -27,7 +27,8 @@ function createLineMaterial(): LineMaterial {
     shader.vertexShader = shader.vertexShader.replace(
       '#include <logdepthbuf_vertex>',
       `#include <logdepthbuf_vertex>
-      gl_Position.z -= 0.0005 * gl_Position.w;
+      // Only a parallel view reads this one. Its depth is even, so the step is a share of what the view shows.
+      gl_Position.z += 0.01 * projectionMatrix[2][2] / projectionMatrix[1][1];
       vFragDepth *= 0.998;`,
     );
   };
