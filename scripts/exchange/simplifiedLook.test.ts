@@ -1,13 +1,16 @@
-import { SphereGeometry } from 'three';
-import { expect, test } from 'vitest';
+import { BufferAttribute, SphereGeometry } from 'three';
+import { beforeAll, expect, test } from 'vitest';
+import { isClosed } from '../../kernel/base/solids/triangles';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { packTriangles, unpackTriangles } from '../../libs/native/geometry';
 import type { SimplifierInput } from '../../libs/qeec/messages';
 import { simplify, startSimplifier } from '../../libs/qeec/simplify';
+import { trianglesOf } from '../../tests/kernel/solids';
 import { joinCorners, restoreLook } from './simplifiedLook';
 
+beforeAll(startSimplifier);
+
 test('a picture stays in its place on a simplified model, also beside its seam', async () => {
-  await startSimplifier();
   const sphere = new SphereGeometry(50, 128, 64);
   const mesh = packTriangles(await joinCorners(sphere.toNonIndexed()));
   const input = { mesh, targetSimplices: 2000, preserveTopology: true } as SimplifierInput;
@@ -28,4 +31,21 @@ test('a picture stays in its place on a simplified model, also beside its seam',
   await solid.mergeVerticesAndPopulateFaces();
   await solid.populateEdges();
   expect(solid.isManifold()).toBe(true);
+});
+
+test('a rough model with a picture stays closed where simplifying sets vertices apart', async () => {
+  const ball = new SphereGeometry(20, 100, 50).toNonIndexed();
+  const places = ball.attributes['position'].array;
+  const uvs = new Float32Array((places.length / 3) * 2);
+  for (let corner = 0; corner < places.length; corner += 3) {
+    const [x, y, z] = places.slice(corner, corner + 3);
+    const wave = 1 + 0.2 * Math.sin(x * 917 + y * 573 + z * 771);
+    places.set([x * wave, y * wave, z * wave], corner);
+    uvs.set([x / 40, y / 40], (corner / 3) * 2);
+  }
+  const source = await joinCorners(ball.setAttribute('uv', new BufferAttribute(uvs, 2)));
+  const input = { mesh: packTriangles(source), targetSimplices: 1000, preserveTopology: true, normalCheck: true };
+  const simplified = unpackTriangles(simplify(input as SimplifierInput, () => {}));
+  const { triangles } = trianglesOf(await restoreLook(source, simplified));
+  expect(isClosed(triangles)).toBe(true);
 });

@@ -7,6 +7,7 @@ const SLICE = 10_000;
 
 /** The vertices of a geometry by their place: several where texture or colour changes abruptly. */
 class VerticesByPlace {
+  readonly #positions: ArrayLike<number>;
   readonly #points: PointTable;
   readonly #round: (coordinate: number) => number;
   readonly #firstOfPoint: Int32Array;
@@ -14,6 +15,7 @@ class VerticesByPlace {
 
   constructor(positions: ArrayLike<number>) {
     const count = positions.length / 3;
+    this.#positions = positions;
     this.#points = new PointTable(count);
     this.#round = makeRounding(positions);
     this.#firstOfPoint = new Int32Array(count).fill(-1);
@@ -28,11 +30,25 @@ class VerticesByPlace {
 
   list(x: number, y: number, z: number): number[] {
     const vertices: number[] = [];
-    const point = this.#points.find(this.#round(x), this.#round(y), this.#round(z));
-    for (let vertex = point < 0 ? -1 : this.#firstOfPoint[point]; vertex >= 0; vertex = this.#next[vertex]) {
-      vertices.push(vertex);
-    }
+    const known = this.#points.find(this.#round(x), this.#round(y), this.#round(z));
+    // Where simplifying would pinch the surface, it sets a few vertices a little apart.
+    const point = known < 0 ? this.#findNearest(x, y, z) : known;
+    for (let vertex = this.#firstOfPoint[point]; vertex >= 0; vertex = this.#next[vertex]) vertices.push(vertex);
     return vertices;
+  }
+
+  #findNearest(x: number, y: number, z: number): number {
+    let nearest = 0;
+    let least = Number.POSITIVE_INFINITY;
+    for (let point = 0; point < this.#points.size; point++) {
+      const at = this.#firstOfPoint[point] * 3;
+      const [dx, dy, dz] = [this.#positions[at] - x, this.#positions[at + 1] - y, this.#positions[at + 2] - z];
+      const distance = dx * dx + dy * dy + dz * dz;
+      if (distance >= least) continue;
+      least = distance;
+      nearest = point;
+    }
+    return nearest;
   }
 }
 
@@ -118,5 +134,5 @@ export async function restoreLook(source: BufferGeometry, simplified: BufferGeom
       chosen.set(chooseVertices(candidates, distance), at);
     }
   });
-  return takeVertices(source, chosen);
+  return takeVertices(source, chosen).setAttribute('position', pickVertices(position as BufferAttribute, corners));
 }
