@@ -105,6 +105,18 @@ const takeAsIndexed = ({ vertices, faceIndices, bytesPerIndex }: TriangleMessage
   index: Uint32Array.from(readIndex(faceIndices, bytesPerIndex)),
 });
 
+/** The index with one vertex for each place: along the seams of a picture several lie at one. */
+function closeSeams(positions: Float32Array, ...indices: readonly Uint32Array[]): Uint32Array[] {
+  const places = new PointTable(positions.length / 3);
+  const firstOfPlace: number[] = [];
+  const toFirst = new Uint32Array(positions.length / 3);
+  for (let vertex = 0; vertex < toFirst.length; vertex++) {
+    const place = places.add(positions[vertex * 3], positions[vertex * 3 + 1], positions[vertex * 3 + 2]);
+    toFirst[vertex] = firstOfPlace[place] ??= vertex;
+  }
+  return indices.map((index) => index.map((vertex) => toFirst[vertex]));
+}
+
 /** Thins the mesh to the wanted number of triangles, telling on the way how many are left. */
 export function simplify(input: SimplifierInput, report: (triangles: number) => void): TriangleMessage {
   const isIndexed = input.mesh.faceIndices.length > 0;
@@ -122,6 +134,10 @@ export function simplify(input: SimplifierInput, report: (triangles: number) => 
     if (reached === left) break;
     left = reached;
   }
-  const isTorn = input.normalCheck && !isClosed(mesh.index) && isClosed(wholeIndex);
-  return pack(isTorn ? unfold(mesh) : compact(mesh));
+  if (!input.normalCheck || isClosed(mesh.index)) return pack(compact(mesh));
+  const [thinned, whole] = input.preserveTopology
+    ? closeSeams(mesh.positions, mesh.index, wholeIndex)
+    : [mesh.index, wholeIndex];
+  const isTorn = !isClosed(thinned) && isClosed(whole);
+  return pack(isTorn ? unfold({ ...mesh, index: thinned }) : compact(mesh));
 }

@@ -1,4 +1,4 @@
-import { BufferAttribute, SphereGeometry } from 'three';
+import { SphereGeometry } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import { isClosed } from '../../kernel/base/solids/triangles';
 import { Geometry } from '../../kernel/geometry/geometry';
@@ -33,17 +33,19 @@ test('a picture stays in its place on a simplified model, also beside its seam',
   expect(solid.isManifold()).toBe(true);
 });
 
-test('a rough model with a picture stays closed where simplifying sets vertices apart', async () => {
+test.each([
+  ['in one piece', true],
+  ['with a seam', false],
+])('a rough model stays closed where simplifying would pinch it, with a picture %s', async (_, isWhole) => {
   const ball = new SphereGeometry(20, 100, 50).toNonIndexed();
-  const places = ball.attributes['position'].array;
-  const uvs = new Float32Array((places.length / 3) * 2);
-  for (let corner = 0; corner < places.length; corner += 3) {
-    const [x, y, z] = places.slice(corner, corner + 3);
+  const { position, uv } = ball.attributes;
+  for (let corner = 0; corner < position.count; corner++) {
+    const [x, y, z] = [position.getX(corner), position.getY(corner), position.getZ(corner)];
     const wave = 1 + 0.2 * Math.sin(x * 917 + y * 573 + z * 771);
-    places.set([x * wave, y * wave, z * wave], corner);
-    uvs.set([x / 40, y / 40], (corner / 3) * 2);
+    position.setXYZ(corner, x * wave, y * wave, z * wave);
+    if (isWhole) uv.setXY(corner, x / 40, y / 40);
   }
-  const source = await joinCorners(ball.setAttribute('uv', new BufferAttribute(uvs, 2)));
+  const source = await joinCorners(ball);
   const input = { mesh: packTriangles(source), targetSimplices: 1000, preserveTopology: true, normalCheck: true };
   const simplified = unpackTriangles(simplify(input as SimplifierInput, () => {}));
   const { triangles } = trianglesOf(await restoreLook(source, simplified));
