@@ -65,16 +65,17 @@ async function findFirstPlace(): Promise<string[]> {
 }
 
 /** A browser that was killed would offer to restore its pages; ours come back by themselves. */
-async function forgetCrash(profileFolder: string): Promise<void> {
+async function preparePreferences(profileFolder: string): Promise<void> {
   const file = path.join(profileFolder, 'Default/Preferences');
-  try {
-    const preferences = JSON.parse(await readFile(file, 'utf8'));
-    if (preferences.profile?.exit_type !== 'Crashed') return;
-    preferences.profile.exit_type = 'Normal';
-    await writeFile(file, JSON.stringify(preferences));
-  } catch {
-    // A new profile has no preferences yet, and broken ones are replaced by the browser.
-  }
+  // A new profile has none yet, and the browser gives up broken ones too.
+  const preferences = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => ({}));
+  if (preferences.profile?.exit_type === 'Crashed') preferences.profile.exit_type = 'Normal';
+  // Its box about a download would lie over the page while ours asks where to put the file.
+  preferences.download_bubble = { ...preferences.download_bubble, partial_view_enabled: false };
+  await mkdir(path.dirname(file), { recursive: true });
+  await writeFile(file, JSON.stringify(preferences));
 }
 
 function killGroup(child: ChildProcess): void {
@@ -103,8 +104,7 @@ export class BrowserProcess {
     if (process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY']) {
       throw new Error('Corvane needs a screen: neither DISPLAY nor WAYLAND_DISPLAY is set.');
     }
-    await mkdir(profileFolder, { recursive: true });
-    await forgetCrash(profileFolder);
+    await preparePreferences(profileFolder);
     const args = ['--remote-debugging-pipe', '--enable-unsafe-extension-debugging', ...(await findFirstPlace())];
     // A process group of its own: Ctrl+C in the terminal must not end the page before it has saved.
     const child = spawn(executable, [...args, ...browserArguments(profileFolder, address)], {
