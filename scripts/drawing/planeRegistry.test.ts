@@ -32,7 +32,7 @@ test('a copy after an undo takes a name of its own', () => {
 test('planes that are restored keep the order in which they came to show', () => {
   const registry = new PlaneRegistry();
   registry.reset();
-  registry.planes[1]._visibleChangeTime += 10;
+  registry.planes[1]._visibleChangeTime = Date.now() + 10;
   registry.restore(registry.store());
   expect(registry.getSorted()[0]).toBe(registry.planes[1]);
 });
