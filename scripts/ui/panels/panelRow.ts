@@ -50,6 +50,7 @@ export function makePanelRow(id: string): PanelRow {
 const ACTIVE = 'active-accordion';
 
 export const isRowActive = (row: Element) => row.classList.contains(ACTIVE);
+export const hasActiveRow = (container: Element) => [...container.children].some(isRowActive);
 
 /** Opens one row of the sidebar and folds the others; without a row, all are folded. */
 export function activateRow(container: Element, active?: Element): void {

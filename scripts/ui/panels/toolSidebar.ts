@@ -1,6 +1,6 @@
 import { fadeIn, fadeOut } from './fading';
 import { HelpVideo } from './helpVideo';
-import { activateRow } from './panelRow';
+import { activateRow, hasActiveRow } from './panelRow';
 import type { Sidebar, SidebarClient } from './panelsManager';
 import { type PanelOwner, SidebarPanel } from './sidebarPanel';
 
@@ -133,6 +133,8 @@ export class ToolSidebar implements Sidebar, PanelOwner {
       this.#request('hide');
       return;
     }
+    // Whoever closes a folded panel goes on in the open one.
+    if (hasActiveRow(this.tabs)) return;
     const panels = [...this.#panels.values()];
     const index = panels.indexOf(panel as SidebarPanel);
     const before = panels.slice(0, index).reverse();

@@ -140,7 +140,7 @@ test('a panel that follows another while the sidebar still fades in stays to be 
   await panel.evaluate((client) => client.hide(true));
 });
 
-test('a folded panel opens when the one beside it is closed', async () => {
+test('a folded panel opens when the open one is closed, and leaves that alone when it is closed itself', async () => {
   await expect.poll(isClosing).toBe(false);
   await editor.page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
   await editor.page.locator('#workspace-size').waitFor();
@@ -155,7 +155,14 @@ test('a folded panel opens when the one beside it is closed', async () => {
   await editor.page.locator('#demo-size').waitFor({ state: 'hidden' });
   await workspace.locator('.close-link').click();
   await editor.page.locator('#demo-size').waitFor();
+
+  await editor.page.evaluate(async () => {
+    await Corvane.Services.cameraSettingsService.openCameraSettingsDialog();
+    Corvane.Services.workspaceService.openWorkspaceDialog();
+  });
+  await editor.page.locator('#workspace-size').waitFor();
   await panel.evaluate((client) => client.hide(true));
+  expect(await editor.page.locator('#workspace-size').isVisible()).toBe(true);
 });
 
 test('a long list keeps its rows and the focus, and shows names as they are', async () => {
