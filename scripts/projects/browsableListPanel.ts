@@ -273,11 +273,12 @@ export class BrowsableListPanel {
 
   async #saveFolder(
     action: FolderAction,
-    name: string,
+    typed: string,
     doomed: readonly unknown[],
     close: () => Promise<void>,
   ): Promise<void> {
-    if (action === 'Add' && !name) return tellAboutFolders('failedFolderAction');
+    const name = typed.trim();
+    if (action !== 'Delete' && !name) return tellAboutFolders('failedFolderAction');
     const key = this.selectedFolder;
     const notice = { Add: 'Adding folder...', Rename: 'Editing folder...', Delete: 'Deleting folder...' }[action];
     const isDone = await runFolderAction(notice, async () => {

@@ -43,7 +43,8 @@ function useJob() {
 function SaveRow({ name, onRename, onSave }: { name: string; onRename(name: string): void; onSave(): void }) {
   const [typed, setTyped] = useState<string>();
   const endEditing = () => {
-    if (typed) onRename(typed);
+    const newName = typed?.trim();
+    if (newName) onRename(newName);
     setTyped(undefined);
   };
   return (

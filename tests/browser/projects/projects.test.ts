@@ -430,6 +430,9 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   // Whatever a folder's dialog ends with, the list shows what stands above it.
   const addFolder = () => page.click('.saved-objects-bar .crv-icon-add-to-folder');
   await addFolder();
+  await page.fill('.modal.in input', '  ');
+  await page.keyboard.press('Enter');
+  await waitForNotice(page, 'Please give it a name');
   await page.fill('.modal.in input', 'Empty');
   await page.keyboard.press('Enter');
   await page.click('.folder-entry:text("Empty")');
