@@ -282,6 +282,8 @@ export class DetailsSession {
     const { mesh: arrays, slots, profile, selectedEdges = [] } = edit;
     const object = this.#object;
     if (isMesh(object) && arrays) {
+      // The new geometry would take over which parts are picked.
+      Services.regionSelectionService.deselectRegions(true);
       const parameters = slots?.materialParameters ?? object.getMaterialParameters();
       const geometry = await buildGeometry(arrays, object.geometry, parameters);
       await buildPickTree(geometry);

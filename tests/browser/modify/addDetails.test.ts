@@ -114,9 +114,21 @@ beforeEach(async () => {
 });
 
 describe('Add Details', () => {
-  test('parts that are hidden stay so while details are added', async () => {
+  test('parts that are hidden stay so while details are added, and one that was picked is no longer', async () => {
     await setScene(page, {}, { at: [300, 50, 0] });
     await groupAndHideSecond(page);
+    const readParts = () =>
+      page.evaluate(() => {
+        const [mesh] = Corvane.Services.threejsService.getAllRealObjects().filter((one) => one instanceof THREEkv.Mesh);
+        return mesh.geometry._groupObject._children.map(({ _selected }) => _selected);
+      });
+    await page.evaluate(() => {
+      const { threejsService, partSelectionService } = Corvane.Services;
+      const [mesh] = threejsService.getAllRealObjects().filter((one) => one instanceof THREEkv.Mesh);
+      const [part] = mesh.geometry._groupObject._children;
+      part._selected = true;
+      partSelectionService.selectParts(mesh, [part._groupId]);
+    });
     await start();
     await choose('edgeVertexMode', 'vertex');
     await clickAt([10, 100, 10]);
@@ -125,6 +137,7 @@ describe('Add Details', () => {
       return mesh.geometry.groups.filter(({ materialIndex = 0 }) => !mesh.material[materialIndex].visible).length;
     });
     expect(hidden).toBe(1);
+    expect(await readParts()).toEqual([false, false]);
   });
 
   test('drags an edge out of a side, takes the exact distance, and leaves one step', async () => {
