@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import { type PickedLine, startLinePicking } from '../../selection/linePicking';
 import { buildPathObject } from '../../selection/pickedPath';
+import { readWorkspace } from '../../tools/parameters/macroWorkspace';
 import { createPanelMembers, finalizeTool } from '../../tools/toolPanel';
 import { isTutorialPlaying, lockFieldsForTutorial } from '../../tools/tutorialGate';
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
@@ -39,6 +40,8 @@ export class ExtrusionPanel {
   readonly attachLibrary: () => Promise<void>;
   /** Those that the shown extrusion was made with. */
   #settings: ExtrusionSettings;
+  /** In which the macro's values are typed. */
+  #workspace = readWorkspace();
   #tutorial: TutorialFollower | undefined;
   #stopPicking: (() => void) | undefined;
 
@@ -77,7 +80,10 @@ export class ExtrusionPanel {
     session.onSettled = () => this.#followSession();
     settings.onChange = () => this.#settingsChanged();
     this.#followTutorial();
-    Services.eventManagerService.Region.ExtrusionUpdated.subscribe(SUBSCRIBER, () => this.#followDrag());
+    const { Region, Preferences, Central } = Services.eventManagerService;
+    Region.ExtrusionUpdated.subscribe(SUBSCRIBER, () => this.#followDrag());
+    for (const signal of [Preferences.UnitsChanged, Central.OrientationChanged])
+      signal.subscribe(SUBSCRIBER, () => this.#followWorkspace());
     Services.hotKeysService.subscribeForCustomButtonDown(this.#useKey);
   }
 
@@ -85,7 +91,9 @@ export class ExtrusionPanel {
     this.#tutorial?.stop();
     this.session.settings.onChange = () => {};
     this.#stopPicking?.();
-    Services.eventManagerService.Region.ExtrusionUpdated.unsubscribe(SUBSCRIBER);
+    const { Region, Preferences, Central } = Services.eventManagerService;
+    for (const signal of [Region.ExtrusionUpdated, Preferences.UnitsChanged, Central.OrientationChanged])
+      signal.unsubscribe(SUBSCRIBER);
     Services.hotKeysService.unsubscribeFromCustomButtonDown(this.#useKey);
   }
 
@@ -113,6 +121,12 @@ export class ExtrusionPanel {
     event.preventDefault();
     if (keyName === 'return' && !event.repeat) void this.dynamicApply();
   };
+
+  #followWorkspace(): void {
+    const workspace = readWorkspace();
+    this.model.macro.convert(this.#workspace, workspace);
+    this.#workspace = workspace;
+  }
 
   #followSession(): void {
     const { session, model } = this;

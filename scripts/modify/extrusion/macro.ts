@@ -1,5 +1,6 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import type { Macro } from '../../tools/parameters/macrosManagerFactory';
+import { convertValues, type Workspace } from '../../tools/parameters/macroWorkspace';
 import type { OptionItem } from '../../ui/controls/selects';
 
 export const OPERATIONS = ['move', 'scale', 'rotate', 'skew', 'bend', 'taper', 'twist', 'extrusion', 'inset'] as const;
@@ -42,6 +43,11 @@ export class ExtrusionMacro implements Macro {
     this.name = name;
     this.steps = steps.map((step) => ({ ...step }));
     this.repeat = repeat;
+  }
+
+  /** For another unit or upward axis: what was typed stays as long, and points the same way. */
+  convert(from: Workspace, to: Workspace): void {
+    for (const step of this.steps) Object.assign(step, convertValues(step, hasLengths(step.operation), from, to));
   }
 
   packScenario(amount: number): PackedMacro {

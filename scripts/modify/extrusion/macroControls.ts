@@ -1,18 +1,12 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
-import {
-  convertValues,
-  markWorkspace,
-  readMarkedWorkspace,
-  readWorkspace,
-} from '../../tools/parameters/macroWorkspace';
+import { markWorkspace, readMarkedWorkspace, readWorkspace } from '../../tools/parameters/macroWorkspace';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
 import type { ExtrusionSession } from './extrusionSession';
 import {
   ExtrusionMacro,
   type ExtrusionMacroStep,
   hasAmount,
-  hasLengths,
   MACRO_TOOL,
   MOST_REPEATS,
   NEW_STEP,
@@ -67,12 +61,9 @@ export function createMacroControls(session: ExtrusionSession, listener: MacroLi
   function unpack(stored: unknown): ExtrusionMacro {
     const packed = unpackScenario(stored);
     listener.distanceLoaded(packed.amount);
-    const [from, to] = [readMarkedWorkspace(stored), readWorkspace()];
-    const steps = packed.steps.map((step) => ({
-      ...step,
-      ...convertValues(step, hasLengths(step.operation), from, to),
-    }));
-    return new ExtrusionMacro({ ...packed, steps });
+    const macro = new ExtrusionMacro(packed);
+    macro.convert(readMarkedWorkspace(stored), readWorkspace());
+    return macro;
   }
 
   const members = {

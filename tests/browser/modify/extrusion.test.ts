@@ -258,6 +258,14 @@ describe('Extrusion and Inset', () => {
     await openAdvanced();
     await addStep('Position', 'y', 20);
     await addStep('Scale', 'x', -50);
+    const readMove = () => page.locator('.extrusion-step').first().locator('input[name="y"]').inputValue();
+    for (const [unit, length] of [
+      ['in', '0.7874'],
+      ['mm', '20'],
+    ] as const) {
+      await page.evaluate((to) => Corvane.Services.eventManagerService.unitsChanged(to), unit);
+      await expect.poll(readMove).toBe(length);
+    }
     await applyTool(page);
     expect(await checkSolids(page)).toMatchObject([{ volume: 1_225_000, max: [50, 130, 50] }]);
   });
