@@ -15,6 +15,8 @@ export class RenderingStates {
   readonly #selecting: ObjectSelecting;
   readonly #main: MainService;
   readonly #events: EventManagerService;
+  /** Whose choice the mode is: a tool can put its own over the user's, who may choose another one beside it. */
+  #chosenBy: 'user' | 'tool' | 'user beside a tool' = 'user';
 
   constructor(states: ObjectStates, selecting: ObjectSelecting, main: MainService, events: EventManagerService) {
     this.#states = states;
@@ -24,6 +26,9 @@ export class RenderingStates {
   }
 
   setMode(mode: RenderingMode, selectedOnly = false, force = false, restore = false): void {
+    const outlastsTool = restore && this.#chosenBy === 'user beside a tool';
+    this.#noteChoice(force, restore);
+    if (outlastsTool) return;
     if (mode === THREEkv.RENDERING_MODE && !selectedOnly && !force) return;
     THREEkv.RENDERING_MODE = mode;
     const selection = this.#selecting.objects;
@@ -40,6 +45,12 @@ export class RenderingStates {
       MaterialUtils.updateSelection(material, !isRegion, isRegion);
     }
     this.#events.renderingModeChanged(mode);
+  }
+
+  #noteChoice(force: boolean, restore: boolean): void {
+    if (restore) this.#chosenBy = 'user';
+    else if (!force) this.#chosenBy = 'tool';
+    else if (this.#chosenBy === 'tool') this.#chosenBy = 'user beside a tool';
   }
 
   setSmooth(smooth: boolean): void {
