@@ -507,8 +507,10 @@ export interface Mesh extends ThreeMesh<Geometry, KernelMaterial[]>, SceneObject
   clone(geometry?: Geometry | boolean, materials?: KernelMaterial | KernelMaterial[]): this;
   computeFaceNormals(useLibraryNormals?: boolean, materialParameters?: ArrayLike<number> | null): void;
   areVertexColorsUsed(): boolean;
-  /** For a mesh that was kept from changes, and may have missed one of the view. */
-  catchUpWithView(): void;
+  /** How the mesh is drawn when no tool lends it another view. */
+  readonly ownRenderingMode: RenderingMode;
+  /** For slots that were noted or stored in "Solid": they lack the edges that only the view shows. */
+  addEdgesOfView(): void;
 
   switchToSingleMaterial(force?: boolean): void;
   convertColorAttributeIntoMaterials(): void;

@@ -152,10 +152,6 @@ test('materials follow their slot and the view', async () => {
   expect(mesh.material[0].uniforms.renderTriangles.value).toBe(1);
   mesh.setRenderingMode('mesh', true);
   expect(mesh.generateMaterialFromData(0).uniforms.wireframe.value).toBe(0);
-
-  mesh.getMaterialParameters()[PARAMETER.wireframe] = 1;
-  mesh.catchUpWithView();
-  expect(mesh.generateMaterialFromData(0).uniforms.wireframe.value).toBe(1);
 });
 
 test.each([

@@ -247,9 +247,12 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     }
   }
 
-  catchUpWithView(): void {
-    // The same view once more would take away edges that the user has switched on.
-    if (this.#ownMode !== THREEkv.RENDERING_MODE) this.setRenderingMode(THREEkv.RENDERING_MODE, true);
+  get ownRenderingMode(): RenderingMode {
+    return this.#ownMode;
+  }
+
+  addEdgesOfView(): void {
+    if (this.#ownMode !== 'mesh') this.setRenderingMode(this.#ownMode, true);
   }
 
   restoreRenderingMode(): void {

@@ -1,3 +1,4 @@
+import type { RenderingMode } from '../../kernel/base/constants';
 import type { Geometry, Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { placeUserMedia, readUserMediaIds, type UserMediaIds } from '../../kernel/materials/userMediaPlaces';
@@ -9,6 +10,8 @@ interface Slots {
   userMediaIds: UserMediaIds;
   colors: Float32Array;
   parameters: Float32Array;
+  /** The view at that time: the edges that it shows are among the parameters. */
+  renderingMode: RenderingMode;
 }
 
 /** What tools change of an object. The geometry is the object's own, everything else a copy. */
@@ -30,6 +33,7 @@ const readSlots = (mesh: Mesh): Slots => ({
   userMediaIds: readUserMediaIds(mesh.getMaterialMaps()),
   colors: Float32Array.from(mesh.getMaterialColors()),
   parameters: Float32Array.from(mesh.getMaterialParameters()),
+  renderingMode: mesh.ownRenderingMode,
 });
 
 /** With the places that the user's media have now. */
@@ -45,6 +49,7 @@ function writeSlots(mesh: Mesh, slots: Slots): void {
   mesh.setMaterialMaps(mapsOf(slots));
   mesh.setMaterialColors(Float32Array.from(slots.colors));
   mesh.setMaterialParameters(Float32Array.from(slots.parameters));
+  if (slots.renderingMode === 'mesh') mesh.addEdgesOfView();
   Services.materialService.populateMaterialsFromMaterialData(mesh);
 }
 
