@@ -63,8 +63,12 @@ function isSelectAllInStroke(event: KeyboardEvent): boolean {
   return isSelectAll && (!targetOf(event)?.matches(POINT_FIELDS) || Services.drawingService.isStrokeOpen());
 }
 
+/** With Shift most keyboards type another sign, some only then the digit. */
+const isShiftedDigit = ({ shiftKey, keyCode, key }: KeyboardEvent): boolean =>
+  shiftKey && keyCode >= 48 && keyCode <= 57 && !/\d/.test(key);
+
 function isNumberInput(event: KeyboardEvent): boolean {
-  const isForField = NUMBER_KEYS.has(event.keyCode) || isSelectAllInStroke(event);
+  const isForField = (NUMBER_KEYS.has(event.keyCode) && !isShiftedDigit(event)) || isSelectAllInStroke(event);
   return isForField && targetOf(event)?.matches(NUMBER_FIELDS) === true;
 }
 

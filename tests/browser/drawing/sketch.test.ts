@@ -145,8 +145,9 @@ test('an open sketch follows the units and the axis that points upwards, and typ
   expect(typed).toBe('2');
 });
 
-test('the keys of an arc choose its kind also while a field waits for numbers', async () => {
+test('the keys of an arc and of another way of picking act also while a field waits for numbers', async () => {
   const { page } = editor;
+  await setScene(page, {});
   await openSketch(page, 'arcDrawing');
   for (const kind of [2, 1]) {
     await page.locator('#drawinglabelPointInputX:focus').waitFor();
@@ -154,6 +155,9 @@ test('the keys of an arc choose its kind also while a field waits for numbers', 
     await page.keyboard.press(String(kind));
     await page.locator(`.sketch-panel button[name="arc${kind}"].active`).waitFor();
   }
+  await page.locator('#drawinglabelPointInputX:focus').waitFor();
+  await page.keyboard.press('Shift+Digit2');
+  await panelButton(page, 'resume').waitFor();
 });
 
 test('a typed rectangle with a circle in it becomes a plate with a hole', async () => {
