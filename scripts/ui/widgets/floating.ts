@@ -18,6 +18,8 @@ export function keepBeside(anchor: Element, floating: HTMLElement, options: Floa
   const { placement = 'bottom-start', distance = readDistance('--gap-small'), matchWidth = false } = options;
   const margin = readDistance('--gap-small');
   const place = async () => {
+    // Another panel has folded the anchor's: what was beside it stays where it was.
+    if (floating.style.left && anchor.getClientRects().length === 0) return;
     const { x, y } = await computePosition(anchor, floating, {
       strategy: 'fixed',
       placement,

@@ -14,6 +14,7 @@ import {
 import { flipSetting, typeSetting, waitForToolbar } from '../../modellingHands';
 import { openEditor } from '../../openEditor';
 import {
+  chooseFromMenu,
   dropShape,
   openLesson,
   playByNextStep,
@@ -70,6 +71,10 @@ test('a lesson teaches a material, and refuses what it does not ask for', async 
     await playUntil(() => page.locator('.color-picker').count());
     await page.keyboard.press('Control+z');
     await waitForNotice(page, 'Undo is not part of this step');
+    const findPicker = () => page.locator('.color-picker').boundingBox();
+    const place = await findPicker();
+    await chooseFromMenu(page, '/file/preferences');
+    expect(await findPicker()).toEqual(place);
     await playByNextStep(page);
     expect((await readLooks(page))[1]).toEqual(['toon 3366cc 0.60 0:red.png 1:bricks2']);
   } finally {
