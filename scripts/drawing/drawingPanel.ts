@@ -12,7 +12,7 @@ export interface Choice {
   name: string;
   text: string;
   isActive: boolean;
-  click(): void;
+  click(event?: UIEvent): void;
 }
 
 export interface ToolButton extends Choice {
@@ -87,7 +87,7 @@ export abstract class DrawingPanel<Values extends DrawingSymmetrySettings & Reco
     this.planes.close();
   }
 
-  protected describeTool(tool: Tool, click: () => void): ToolButton {
+  protected describeTool(tool: Tool, click: Choice['click']): ToolButton {
     return {
       name: tool.id,
       text: tool.getName(),

@@ -35,6 +35,9 @@ const NEW_PROFILE_BUTTON = 'createNewProfile';
 
 const opened: Record<DrawingSurfaceMode, SectionName> = { Planes: 'planes', Objects: 'profile' };
 
+/** Of a double click: it would pause what the first has started. */
+const isSecondClick = (event?: UIEvent): boolean => event !== undefined && event.detail > 1;
+
 /** The panel of the 3D sketch. */
 export class SketchPanel extends DrawingPanel<SketchValues> {
   isPaused = false;
@@ -191,7 +194,8 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
 
   #describeMode(tool: Tool): ModeButton {
     const isBlocked = tool.id === 'splineDrawing' && this.isOnObjects;
-    const click = () => {
+    const click = (event?: UIEvent) => {
+      if (isSecondClick(event)) return;
       if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');
       else {
         this.#sketch.isFromPanel = tool.isInactive();
@@ -214,7 +218,9 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
       isActive: this.#sketch.activeArc === type,
       isEnabled: true,
       isTutorialHighlight: isToolAwaited('arcDrawing') && Services.tutorialModeService.getAvailableArcModeId() === type,
-      click: () => void this.#sketch.enableArcModeByCommand(points, 'toolUI'),
+      click: (event) => {
+        if (!isSecondClick(event)) void this.#sketch.enableArcModeByCommand(points, 'toolUI');
+      },
     };
   }
 }

@@ -160,6 +160,20 @@ test('the keys of an arc and of another way of picking act also while a field wa
   await panelButton(page, 'resume').waitFor();
 });
 
+test('a double click on a mode starts it, and another click pauses it', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  for (const name of ['arcDrawing', 'arc2']) {
+    const mode = page.locator(`.sketch-panel button[name="${name}"]`);
+    await mode.dblclick();
+    await mode.and(page.locator('.active')).waitFor();
+    await settle(page);
+    expect(await panelButton(page, 'resume').count()).toBe(0);
+  }
+  await page.click('.sketch-panel button[name="arcDrawing"]');
+  await panelButton(page, 'resume').waitFor();
+});
+
 test('a typed rectangle with a circle in it becomes a plate with a hole', async () => {
   const { page } = editor;
   await openSketch(page, 'rectangleDrawing');
