@@ -115,7 +115,9 @@ export function createLoader(
       return true;
     } catch (error) {
       globalThis.reportAppError(error);
-      services.notificationsManager.warning(localization.tryResolveString('messages/startup/changesNotUploaded'));
+      const text = localization.tryResolveString('messages/startup/changesNotUploaded');
+      // The start goes on for some seconds, and the projects are shown without this work.
+      services.notificationsManager.warning(text, 15_000);
       return false;
     }
   }
