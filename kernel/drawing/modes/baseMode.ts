@@ -246,14 +246,18 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     const distance = typed.first ?? last.distanceTo(cursor.point);
     if (typed.second === undefined) {
       const direction = new Vector3().subVectors(cursor.point, last);
-      // The pointer still rests where it placed the last point.
-      if (direction.lengthSq() < TYPED_TOLERANCE) direction.copy(_anglePlane._dx);
+      if (direction.lengthSq() < TYPED_TOLERANCE) direction.copy(this.findUsualDirection(last));
       return last.addScaledVector(direction.normalize(), distance);
     }
     const frame = _prevPoint
       ? cornerFrame(this.toScene(_prevPoint), last, cursor.point, _intersectionPlane)
       : { x: _anglePlane._dx, y: _anglePlane._dy };
     return pointInFrame(frame, last, MathUtils.degToRad(typed.second), distance);
+  }
+
+  /** Where a typed length leads while the pointer still rests where it placed the last point. */
+  protected findUsualDirection(_last: Vector3): Vector3 {
+    return this.drawing._anglePlane._dx;
   }
 
   /** The line to the pointer with its length and angle. */

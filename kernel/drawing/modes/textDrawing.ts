@@ -19,6 +19,9 @@ const HEIGHT = 1.5;
 /** Beside a long stroke, points of fine curves less apart would be taken for crossings with it. */
 const APART = 0.1 * PATH_SCALE;
 
+/** What is less from straight above has no right side. */
+const SIDEWAYS = 1e-6;
+
 const direction = new Vector2();
 
 function thinOut(outline: IntegerPath): IntegerPath {
@@ -46,6 +49,14 @@ export class TextDrawing extends TwoPointShape {
 
   protected findTypedPoint(): Vector3 | undefined {
     return this.findTypedEnd();
+  }
+
+  /** To the right of who looks at it: the other way round the text would stand on its head. */
+  protected override findUsualDirection(last: Vector3): Vector3 {
+    const direction = super.findUsualDirection(last).clone();
+    const { x, z } = this.drawing.host.getViewDirection(last).normalize();
+    const toTheRight = x * direction.z - z * direction.x;
+    return toTheRight < -SIDEWAYS ? direction.negate() : direction;
   }
 
   protected build(point: Vector3): boolean {

@@ -108,6 +108,18 @@ test('a length or a place that is marked by key before it is replaced leaves the
   expect((await readSketches(page)).at(-1)?.points.map(([x]) => Math.round(x))).toEqual([0, 50]);
 });
 
+test('a text of typed length runs to the right, also seen from behind', async () => {
+  const { page } = editor;
+  await lookFrom(page, [0, 600, -500], [0, 0, 0]);
+  await openSketch(page, 'textDrawing');
+  await page.click('#drawinglabelPointInputX');
+  await typeValues(page, 0, 0, 0);
+  await typeValues(page, 150);
+  const [{ points }] = await readSketches(page);
+  const across = points.map(([x]) => Math.round(x) + 0);
+  expect([Math.min(...across), Math.max(...across)]).toEqual([-150, 0]);
+});
+
 test('an open sketch follows the units and the axis that points upwards, and typing replaces what is shown', async () => {
   const { page } = editor;
   await openSketch(page);
