@@ -120,9 +120,27 @@ export class ProjectsPanelModel {
   refreshQuietly = (): void => {
     if (this.projectStatus.creatingProjectNow) return;
     const opened = this.projectData.items.find(({ menuOpen }) => menuOpen);
+    const giveFocusBack = this.#holdFocus();
     this.refreshResult();
     for (const item of this.projectData.items) item.menuOpen = item.uniqueKey === opened?.uniqueKey;
+    // The new rows are there then.
+    queueMicrotask(giveFocusBack);
   };
+
+  /** Answers what gives the focus to the same button of the same project, wherever that stands then. */
+  #holdFocus(): () => void {
+    const listButtons = () =>
+      [...this.#host.querySelectorAll('.project-item')].map((row) => [...row.querySelectorAll('button')]);
+    const isFocused = (button: HTMLButtonElement) => button === document.activeElement;
+    const buttons = listButtons();
+    const row = buttons.findIndex((ofProject) => ofProject.some(isFocused));
+    const key = this.projectData.items[row]?.uniqueKey;
+    const column = buttons[row]?.findIndex(isFocused) ?? 0;
+    return () => {
+      const place = this.projectData.items.findIndex(({ uniqueKey }) => uniqueKey === key);
+      listButtons()[place]?.[column]?.focus();
+    };
+  }
 
   searchProject = (): void => this.refreshResult();
   searchProjectBySubmit = (event: Event): void => {

@@ -553,6 +553,10 @@ test('changing between projects loses nothing', async () => {
   const uuid = await addCube(page, 'Block');
   await page.evaluate(pullCorner);
   const [block] = await describeObjects(page);
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.focus(`${PANEL} .project-open:has-text("Box")`);
+  await save(page);
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Box');
   await openProject(page, 'Lid');
   expect(await namesOf(page)).toEqual([]);
   expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
