@@ -21,3 +21,21 @@ test('a profile whose first save failed is saved by the next, and only once howe
   expect([add.mock.calls.length, profiles.list('lights')]).toEqual([2, ['Hall']]);
   expect(profiles.load('lights', 'Hall')).toMatchObject({ sun: 4 });
 });
+
+test('a profile that is deleted while its saves wait for an answer does not come back', async () => {
+  fakeEditor();
+  let stored = 0;
+  const deleted = vi.fn(async () => {});
+  fakeService('cloudStorageService', {
+    addToolOrComponentNamedItem: async ({ content }) =>
+      ({ id: String(++stored), key: '1', name: '', scopeId: '', content }) as NamedItemRecord,
+    updateToolOrComponentNamedItemContent: async () => ({}) as NamedItemRecord,
+    deleteToolOrComponentNamedItemById: deleted,
+  });
+  const profiles = new ProfilesStorage();
+  profiles.store('lights', '', 'Studio', { sun: 1 });
+  profiles.store('lights', 'Studio', 'Studio', { sun: 2 });
+  profiles.remove('lights', 'Studio');
+  await vi.waitFor(() => expect(user.notices).toContain('render/profiles/deleted Studio'));
+  expect([profiles.list('lights'), stored, deleted.mock.calls.length]).toEqual([[], 1, 1]);
+});

@@ -60,6 +60,11 @@ export class ProfilesStorage {
   }
 
   remove(group: string, name: string): void {
+    if (this.#adding) {
+      // A save that waits as well would bring the profile back.
+      void this.#adding.then(() => this.remove(group, name));
+      return;
+    }
     const item = this.#find(group, name);
     if (!item) return;
     const request = Services.cloudStorageService.deleteToolOrComponentNamedItemById({
