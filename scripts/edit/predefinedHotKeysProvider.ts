@@ -3,7 +3,7 @@ import { warn } from '../core/texts';
 import { hasToolChanges } from '../projects/pageGuard';
 import type { CameraSide } from '../scene/camera/cameraService';
 import { hasToolEnded } from '../selection/selectionQuestions';
-import { dropChanges } from '../tools/toolPanel';
+import { dropChanges, warnOfPendingTool } from '../tools/toolPanel';
 import type { HotKeysService } from '../ui/keys/hotKeysService';
 import { endTrialEdits } from '../ui/trialEdits';
 import { handleEscape } from './escapeKey';
@@ -33,14 +33,14 @@ declare module '../core/services' {
 
 /** Reloads and closes only when nothing would be lost. */
 function guardUnsavedWork(): false | undefined {
-  const { blockingService, browserDetector, notificationsManager, localizationService, toolsAPI } = Services;
-  const { tutorialRecordService } = Services;
+  const { blockingService, browserDetector, notificationsManager, localizationService, tutorialRecordService } =
+    Services;
   if (blockingService.getBlockState()) {
     warn('messages/pageLeavingDuringWork');
     return false;
   }
   if (hasToolChanges()) {
-    warn('messages/tools/blockedByPendingTool', { toolName: toolsAPI.complexTransform.tryGetCancellationName() });
+    warnOfPendingTool();
     return false;
   }
   if (tutorialRecordService.hasUnsavedTutorial()) {

@@ -24,6 +24,13 @@ export interface ToolPanelMembers {
   blockedByTutorialsFeatures: Record<string, boolean>;
 }
 
+/** Says what the tool in use waits for: a picture has nothing to confirm. */
+export function warnOfPendingTool(): void {
+  const { complexTransform } = Services.toolsAPI;
+  const key = complexTransform.hasNothingToApply() ? 'messages/tools/closeFirst' : 'messages/history/pendingTool';
+  warn(key, { toolName: complexTransform.tryGetCancellationName() ?? '' });
+}
+
 /** Applies the tool unless a tutorial minds. False when it stays open; the user has been told why. */
 export async function finalizeTool(tool: Tool, source = 'toolUI'): Promise<boolean> {
   if (isTutorialPlaying() && !Services.tutorialModeService.isToolFinalizeAvailable(tool.id)) {

@@ -222,6 +222,8 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
     await question.getByText('Cancel').click();
     await question.waitFor({ state: 'detached' });
   }
+  await page.keyboard.press('F5');
+  await page.getByText('Close Photo-realistic Render first').waitFor();
   expect(await page.locator('.render-final canvas').count()).toBe(1);
   await hands.end();
   await hands.closed();
