@@ -9,8 +9,9 @@ import { checkIfCoplanar, cleanProfileGeometry } from '../../../kernel/profile/f
 import { findLooseChains } from '../../../kernel/region/looseChains';
 import { copyWithoutLines } from '../../../kernel/region/subsets';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import { rebuildDrawing } from '../../edit/objectContent';
+import { hasParts } from '../../modelling/csg/groupParts';
 import type { WorkProgress } from '../../tools/longWork';
 
 export type CleanSettings = {
@@ -144,11 +145,14 @@ export async function cleanSketch(
     for (const name of ['spline', 'arc', 'edge', 'vertex'] as const) counts[name] += from[name] - to[name];
   };
   count(before, countLines(profile.geometry));
+  let joinsParts = false;
   if (!progress.aborting && cleansPaths) {
+    const { geometry } = profile;
     const result = await cleanProfileGeometry(profile, plane, removeInnerEdges, removeLooseEdges, progress);
     // What a cut adds hides what is removed: squares that overlap lose two corners for two crossings.
     counts.edge += result.edgeDifference + result.cutEdges;
     counts.vertex += result.vertexDifference + result.cutVertices;
+    joinsParts = hasParts(profile) && profile.geometry !== geometry;
   } else if (!progress.aborting && removeLooseEdges) {
     const welded = countLines(profile.geometry);
     profile.geometry = copyWithoutLines(profile.geometry, findLooseChains(profile.geometry));
@@ -160,5 +164,7 @@ export async function cleanSketch(
   const success = cleansPaths
     ? 'tools/utilities/removeDuplicatesSuccessProfileVerticesEdges'
     : 'tools/utilities/removeDuplicatesSuccessProfile';
-  return [find('tools/utilities/noDuplicatesToRemove', success, counts)];
+  const found = find('tools/utilities/noDuplicatesToRemove', success, counts);
+  if (found.isEmpty || !joinsParts) return [found];
+  return [found, { isEmpty: false, tell: () => warn('messages/geomClean/partsJoined') }];
 }

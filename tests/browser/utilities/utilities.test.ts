@@ -16,6 +16,7 @@ import {
 } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import {
+  addSketches,
   checkSolids,
   chooseMode,
   clickPoint,
@@ -308,6 +309,17 @@ describe('Geom Clean', () => {
     await applyTool(page);
     await waitForNotice(page, 'Removed: 4 edges, 2 vertices');
     expect(await countUndoSteps(page)).toBe(1);
+  });
+
+  test('tells that the parts of a group of sketches have become one', async () => {
+    const part = { points: square(60), edges: rings(4) };
+    await setScene(page);
+    await addSketches(page, part, { ...part, points: part.points.map(([x, y, z]): WorldPoint => [x + 40, y, z + 40]) });
+    await page.evaluate(() => Corvane.Services.groupingService.group());
+    await start('geomClean');
+    await setSwitch(page, 'removeInnerEdges', true);
+    await applyTool(page);
+    await waitForNotice(page, 'The parts of this group are one sketch now');
   });
 
   test.each([
