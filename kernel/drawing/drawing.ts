@@ -159,8 +159,13 @@ export abstract class Drawing extends HiddenObject3D {
 
   setParameters(parameters: DrawingParameters): void {
     this.parameters = parameters;
-    const { _pathColor, _holeColor } = this._drawingTools;
-    this.preview.color = parameters.erase ? _holeColor : _pathColor;
+    this.#colorPreview();
+  }
+
+  /** Of what is not drawn yet. */
+  setPathColor(color: number): void {
+    this._drawingTools._pathColor = color;
+    this.#colorPreview();
   }
 
   updatePlanesDimensions(gridSize: number, gridStep: number): void {
@@ -489,6 +494,11 @@ export abstract class Drawing extends HiddenObject3D {
     this.#isPressed = false;
     this.listener.strokeFailed(error, isTold);
     this.mode?.cancelCurrentStroke();
+  }
+
+  #colorPreview(): void {
+    const { _pathColor, _holeColor } = this._drawingTools;
+    this.preview.color = this.parameters.erase ? _holeColor : _pathColor;
   }
 
   #showPlane(plane: IntersectionPlane): void {

@@ -118,7 +118,7 @@ export class SketchEngine {
   updateDefaultColor(): void {
     const { lines, preview } = readSketchColors();
     this.#color.set(lines);
-    if (this.drawing) this.drawing._drawingTools._pathColor = preview;
+    this.drawing?.setPathColor(preview);
   }
 
   /** The user picked a colour while nothing was selected. */

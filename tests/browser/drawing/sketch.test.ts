@@ -312,15 +312,18 @@ test('a file that is dropped in the middle of a line ends it, and the boxes ask 
   await expect.poll(() => page.locator('#drawinglabel1input').isEnabled()).toBe(false);
 });
 
-test('lines that were drawn in the light theme can be seen in the dark one', async () => {
+test('lines that were drawn in the light theme can be seen in the dark one, and so can the next', async () => {
   const { page } = editor;
   const toggleTheme = () => page.evaluate(() => Corvane.Services.preferencesService.toggleLightMode());
   await toggleTheme();
   await openSketch(page);
   await draw(page, [0, 0, 75], [100, 0, 75]);
+  await toggleTheme();
+  await hoverPoint(page, [100, 0, 175]);
+  const [[next], [plane]] = await readColors(page, [100, 0, 175], [75, 0, 125]);
+  expect(next).toBeGreaterThan(plane + 40);
   await closeSketch(page);
   await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
-  await toggleTheme();
   const [[line], [floor]] = await readColors(page, [75, 0, 75], [75, 0, 90]);
   expect(line).toBeGreaterThan(floor + 40);
 });
