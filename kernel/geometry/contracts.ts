@@ -511,6 +511,8 @@ export interface Mesh extends ThreeMesh<Geometry, KernelMaterial[]>, SceneObject
   readonly ownRenderingMode: RenderingMode;
   /** For slots that were noted or stored in "Solid": they lack the edges that only the view shows. */
   addEdgesOfView(): void;
+  /** For a mesh that was locked, or not in the scene, while the view changed. The user's own edges stay. */
+  followView(): void;
 
   switchToSingleMaterial(force?: boolean): void;
   convertColorAttributeIntoMaterials(): void;

@@ -255,6 +255,19 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     if (this.#ownMode !== 'mesh') this.setRenderingMode(this.#ownMode, true);
   }
 
+  followView(): void {
+    const mode = THREEkv.RENDERING_MODE;
+    if (this.#ownMode !== mode) {
+      this.#ownMode = mode;
+      for (let slot = 0; slot < this.getMaterialCount(); slot++) {
+        const parameters = this.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
+        const isUsersChoice = parameters[PARAMETER.wireframe] && !parameters[PARAMETER.wireframeOfView];
+        if (!isUsersChoice) writeViewEdges(parameters, mode === 'mesh' ? 0 : 1);
+      }
+    }
+    this.restoreRenderingMode();
+  }
+
   restoreRenderingMode(): void {
     this.#borrowedMode = null;
     const parameters = this.getMaterialParameters();

@@ -35,7 +35,7 @@ export class RenderingStates {
     for (const object of selectedOnly ? selection : this.#selecting.listReal()) {
       if (this.#states.isLocked(object)) continue;
       if (isMesh(object)) {
-        if (restore) object.restoreRenderingMode();
+        if (restore) object.followView();
         else object.setRenderingMode(mode, force);
       }
       MaterialUtils.updateSelection(object.material, false, false);

@@ -264,6 +264,8 @@ export class ObjectAdding {
     await yieldWhenDue();
     if (!hasEdges || blocking?.aborting) return false;
     await uploadInTurns(mesh);
+    // Made or shown by a tool, it may come from an earlier view.
+    mesh.followView();
     this.#main.addToScene(mesh);
     this.#announce(mesh, options);
     return mesh;

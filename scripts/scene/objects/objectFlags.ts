@@ -1,4 +1,3 @@
-import { THREEkv } from '../../../kernel/base/namespace';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import type { EventManagerService } from '../../core/eventManagerService';
@@ -7,13 +6,6 @@ import type { ObjectSelecting } from './objectSelecting';
 import { idOf, type ObjectReference, type ObjectStates } from './objectStates';
 
 const REFRESH_DELAY = 300;
-
-/** The view may have changed while the object was locked. */
-function followView(object: SceneObject): void {
-  if (!isMesh(object)) object.restoreRenderingMode();
-  // The same view once more would take away edges that the user has switched on.
-  else if (object.ownRenderingMode !== THREEkv.RENDERING_MODE) object.setRenderingMode(THREEkv.RENDERING_MODE, true);
-}
 
 /** Locks and hides objects. Each flag lives in three places: the object, its parts and its state entry. */
 export class ObjectFlags {
@@ -30,7 +22,11 @@ export class ObjectFlags {
   setLocked(reference: ObjectReference, locked: boolean, skipParts?: boolean): void {
     const freed = locked ? [] : this.#listBelow(reference).filter((object) => object.locked);
     this.#setBelow(reference, 'locked', '_locked', locked, skipParts);
-    for (const object of freed) followView(object);
+    // The view may have changed without them.
+    for (const object of freed) {
+      if (isMesh(object)) object.followView();
+      else object.restoreRenderingMode();
+    }
   }
 
   setVisible(reference: ObjectReference, visible: boolean, skipParts?: boolean): void {

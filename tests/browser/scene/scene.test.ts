@@ -250,6 +250,28 @@ test('a view that is chosen beside a tool outlasts it, and shows what comes back
   await page.keyboard.press('Alt+1');
 });
 
+test.each([
+  ['the user changes the view meanwhile', 'wireframe', 1],
+  ['a tool has lent its own view', 'mesh', 0],
+] as const)("a tool's new object ends in the view of the others: %s", async (_, view, edges) => {
+  const shown = await editor.page.evaluate(async (view) => {
+    const { sceneCellBrowserService, threejsService } = Corvane.Services;
+    threejsService.setRenderingMode('combined');
+    const mesh = await sceneCellBrowserService.getPrimitives()['cube']?.mesh();
+    if (!mesh) throw new Error('There is no cube.');
+    if (view === 'wireframe') threejsService.setRenderingMode(view, false, true);
+    mesh.name = 'made';
+    await threejsService.addToScene(mesh, { skipUndo: true });
+    threejsService.setRenderingMode('mesh', false, false, true);
+    mesh.restoreRenderingMode();
+    const look = mesh.material.map(({ uniforms }) => [uniforms.wireframe?.value, uniforms.renderTriangles?.value]);
+    threejsService.deleteObjects([mesh]);
+    threejsService.setRenderingMode('mesh', false, true);
+    return look;
+  }, view);
+  expect(shown).toEqual([[edges, 1 - edges]]);
+});
+
 test('an added object keeps its place, and undo and redo bring back the same one', async () => {
   const result = await editor.page.evaluate(async () => {
     const { threejsService, sceneCellBrowserService, objectAttributesService, undoRedoService, undoRedoLogService } =
