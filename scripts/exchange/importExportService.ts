@@ -68,10 +68,8 @@ async function importFiles(approach: unknown, files: readonly File[], isPicked: 
     await waitOrCancel(work, batch, tellCancel);
     await nextTurn();
     const isEmpty = batch.converted.length + batch.stored.length === 0;
-    if (progress.aborting) {
-      progress.markAsCanceled();
-      Services.notificationsManager.info(text('import/canceled'));
-    } else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
+    if (progress.aborting) progress.markAsCanceled(text('import/canceled'));
+    else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
     else progress.markAsCompleted(text('import/completed'));
   } catch (error) {
     globalThis.reportAppError('Import failed', error);

@@ -174,7 +174,7 @@ async function runWork<Result>(work: LongWork<Result>): Promise<Result> {
     const result = await work.run(dialog);
     const isKept = work.keepsCancelledWork && !work.signal?.aborted;
     if (dialog.aborting && !isKept) throw false;
-    if (dialog.aborting) notifications.info(readText(cancelText, values));
+    if (dialog.aborting) notifications.error(readText(cancelText, values));
     dialog.close(!dialog.aborting);
     if (completionText) notifications.success(readText(completionText, values));
     return result;

@@ -208,7 +208,7 @@ test('a cancelled import leaves what it has added, in one undo step, and the nex
   await cancelAtObject(3);
   const files = Array.from({ length: 20 }, (_, number) => ({ name: `Box ${number}.stl`, content: makeBoxStl() }));
   await dropFiles(page, ...files);
-  await page.locator('.toast-info').getByText('Operation Canceled').waitFor();
+  await waitForNotice(page, 'Operation Canceled');
   await page.waitForFunction(() => Corvane.Services.threejsService.getSelectedObjects().length > 0);
   expect((await listScene(page)).map(({ selected }) => selected)).toEqual([true, true]);
   await undo(page);
