@@ -148,7 +148,10 @@ export class LabelBox implements MeasurementLabelControls {
   #followUnits(): void {
     if (this.#kind !== 'length') return;
     this.view.units = Services.mainService.getUnits();
-    if (this.#isEnabled) this.#showValue();
+    if (!this.#isEnabled) return;
+    this.#showValue();
+    // What is typed next replaces the converted text. A tool that follows the units, too, gives the box the focus first.
+    queueMicrotask(() => this.#input.matches(':focus') && this.#input.select());
   }
 
   #switch(on: boolean): void {

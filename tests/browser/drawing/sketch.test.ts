@@ -157,6 +157,23 @@ test('an open sketch follows the units and the axis that points upwards, and typ
   expect(typed).toBe('2');
 });
 
+test('a length that is typed after a change of units replaces the converted one', async () => {
+  const { page } = editor;
+  const setUnits = async (units: 'mm' | 'in') => {
+    await page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
+    await settle(page);
+  };
+  await openSketch(page);
+  await draw(page, [0, 0, 0]);
+  await hoverPoint(page, [100, 0, 0]);
+  await page.keyboard.type('40');
+  await setUnits('in');
+  await page.keyboard.type('3');
+  const typed = await page.inputValue('#drawinglabel1input');
+  await setUnits('mm');
+  expect(typed).toBe('3');
+});
+
 test('the keys of an arc and of another way of picking act also while a field waits for numbers', async () => {
   const { page } = editor;
   await setScene(page, {});
