@@ -25,7 +25,7 @@ export function isToolActive(data: StepData<'toolActivation'>): boolean {
 /** Some tools pause by themselves, as soon as faces, edges or corners are to be picked. */
 export function isToolPaused({ toolId }: StepData<'toolPause'>): boolean {
   const { dynamicTransform } = Services.toolsAPI;
-  return dynamicTransform.isPaused() && dynamicTransform.tryGetId() === toolId;
+  return !playing.isResuming && dynamicTransform.isPaused() && dynamicTransform.tryGetId() === toolId;
 }
 
 /** Saved, and gone: a cancel also makes a tool go. */

@@ -9,6 +9,8 @@ class Playing {
   tutorial: Tutorial | undefined;
   /** The last step is done, or the learner has given up: the tutorial is about to end and asks for nothing more. */
   isEnding = false;
+  /** A tool that tells that it goes on still counts as paused: a pause that follows has not come yet. */
+  isResuming = false;
   expected: Expectations = {};
   /** The tool whose changes were saved during this step. */
   finalizedToolId: string | undefined;

@@ -32,8 +32,14 @@ export function validateToolActivation(featureId: string): void {
 export const validateToolPause = (toolId: string): void =>
   void completeIf(playing.dataOf('toolPause')?.toolId === toolId);
 
-export const validateToolResume = (toolId: string): void =>
-  void completeIf(playing.dataOf('toolResume')?.toolId === toolId);
+export function validateToolResume(toolId: string): void {
+  playing.isResuming = true;
+  try {
+    completeIf(playing.dataOf('toolResume')?.toolId === toolId);
+  } finally {
+    playing.isResuming = false;
+  }
+}
 
 /** The player sees the save by itself. */
 export const isToolFinalizeAvailable = (toolId: string): boolean =>

@@ -85,7 +85,7 @@ test('a lesson teaches to copy, name, move, remove and span a plane, and to draw
   });
 });
 
-test('a lesson teaches outlines of every kind, another sketch, a stroke taken back, a font, and a pause', async () => {
+test('a lesson teaches outlines of every kind, another sketch, a stroke taken back, a font, and two pauses', async () => {
   const { page } = editor;
   const pressSketch = async () => {
     await waitForToolbar(page);
@@ -114,8 +114,8 @@ test('a lesson teaches outlines of every kind, another sketch, a stroke taken ba
     await draw(page, [-100, 0, -120], [-50, 0, -120]);
     await page.keyboard.press('Escape');
     await waitForRest(page);
-    await pressSketch();
-    await pressSketch();
+    // It pauses, goes on, and does both again.
+    for (let press = 0; press < 4; press++) await pressSketch();
     await drawOutline('splineDrawing', [-100, 0, 100], [-50, 0, 120], [0, 0, 100]);
     await page.keyboard.press('Escape');
     await waitForRest(page);
