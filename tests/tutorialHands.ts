@@ -125,7 +125,12 @@ export const readActiveStep = (page: Page): Promise<ActiveTutorialStep | null> =
   page.evaluate(() => Corvane.Services.tutorialModeService.getActiveStep());
 
 export async function waitForStepAfter(page: Page, { currentStep, title }: ActiveTutorialStep): Promise<void> {
-  const hasMovedOn = (index: number) => Corvane.Services.tutorialModeService.getActiveStep()?.currentStep !== index;
+  const hasMovedOn = (index: number) => {
+    const { tutorialModeService: player } = Corvane.Services;
+    // A last step that was done by itself still shows until the lesson has ended.
+    const isEnding = player.isTutorialMode() && !player.getActiveStepType();
+    return !isEnding && player.getActiveStep()?.currentStep !== index;
+  };
   await page.waitForFunction(hasMovedOn, currentStep, OFTEN).catch(async () => {
     const state = await page.evaluate(() => ({
       awaited: Corvane.Services.tutorialModeService.getAvailableParameters(),
