@@ -6,39 +6,18 @@ import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
 import { countUndoSteps, dropFiles, listScene, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { pressToolbarEntry, typeSetting } from '../../modellingHands';
+import { createProject, PANEL, PIXEL, PLAN, waitForProject, waitForStart } from '../../projectHands';
 import { ProjectsRun } from '../../projectsRun';
 
 let run: ProjectsRun;
 afterEach(() => run?.remove());
 
-const PANEL = '.projects-panel';
-const PIXEL =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
 const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
-
-async function waitForStart(page: Page): Promise<void> {
-  await page.waitForSelector('.project-detail-container[data-state="ready"]', { state: 'attached' });
-}
 
 async function openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page> {
   const page = await run.openWindow(prepare);
   await waitForStart(page);
   return page;
-}
-
-const waitForProject = (page: Page, name: string) =>
-  page.waitForFunction((name) => {
-    const { sceneService, undoRedoLogService, blockingService } = globalThis.Corvane.Services;
-    const isOpen = sceneService.isSceneLoaded() && undoRedoLogService.getCurrentSceneToken()?.storage === 'cloud';
-    return isOpen && sceneService.getCurrentSceneName() === name && !blockingService.getBlockState();
-  }, name);
-
-async function createProject(page: Page, name: string): Promise<void> {
-  await page.click(`${PANEL} .create-project:visible`);
-  await page.fill('#new-project-name', name);
-  await page.click('.new-project-form [type=submit]');
-  await waitForProject(page, name);
-  await page.waitForSelector(PANEL, { state: 'hidden' });
 }
 
 async function openProject(page: Page, name: string): Promise<void> {
@@ -85,8 +64,6 @@ async function readOwnMedia() {
   const pictures = environmentData.slice(6).map(({ id, map }) => [id, (map?.image as unknown[] | undefined)?.length]);
   return [pictures, alphaBrushes.slice(4).map(({ id, label }) => [id, label])];
 }
-
-const PLAN = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><rect width="40" height="20"/></svg>';
 
 async function layReferenceImage(page: Page): Promise<void> {
   await page.evaluate(() => globalThis.Corvane.Services.commandsManager.tryUseCommand('referenceImage'));
@@ -389,111 +366,6 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await box.getByText('Delete').click();
   await one.click('.modal.in :text-is("Yes")');
   await waitForNotice(other, 'Box was deleted elsewhere');
-});
-
-/** Runs in the page: the share of the picture that is not background. */
-function measureObject(image: Element): number {
-  if (!(image instanceof HTMLImageElement) || !image.naturalWidth) return 0;
-  const { naturalWidth: width, naturalHeight: height } = image;
-  const context = new OffscreenCanvas(width, height).getContext('2d');
-  context?.drawImage(image, 0, 0);
-  const pixels = new Uint32Array(context?.getImageData(0, 0, width, height).data.buffer ?? new ArrayBuffer(4));
-  return pixels.filter((pixel) => pixel !== pixels[0]).length / pixels.length;
-}
-
-test('saved objects go into a folder, to the cloud and back into the scene as one step', async () => {
-  run = await ProjectsRun.start();
-  const page = await openEditor();
-  await createProject(page, 'Box');
-  await addCube(page, 'Cube');
-  const saveAll = () =>
-    page.evaluate(() => {
-      Corvane.Services.threejsService.selectAllObjects();
-      return Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
-    });
-  const setGrid = (size: number, step: number) =>
-    page.evaluate(([size, step]) => Corvane.Services.mainService.setGridSize(size, step), [size, step] as const);
-  await setGrid(762.5, 0.5);
-  // A dialog that can't open leaves nothing hidden.
-  await page.route('**/save-object.html', (route) => route.fulfill({ status: 404 }), { times: 1 });
-  await saveAll();
-  await page.waitForFunction(() => Corvane.Services.mainService.getGrid().visible);
-  await saveAll();
-  await page.click('.modal.in .btn:has(.crv-icon-folder)');
-  await page.fill('.folder-choice input', 'Parts');
-  await page.press('.folder-choice input', 'Enter');
-  await expect.poll(() => page.inputValue('.folder-choice select')).not.toBe('');
-  await page.press('.object-name', 'Enter');
-  await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
-
-  await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
-  // Whatever a folder's dialog ends with, the list shows what stands above it.
-  const addFolder = () => page.click('.saved-objects-bar .crv-icon-add-to-folder');
-  await addFolder();
-  await page.fill('.modal.in input', '  ');
-  await page.keyboard.press('Enter');
-  await waitForNotice(page, 'Please give it a name');
-  await page.fill('.modal.in input', 'Empty');
-  await page.keyboard.press('Enter');
-  await page.click('.folder-entry:text("Empty")');
-  await page.waitForSelector('.saved-object', { state: 'detached' });
-  await addFolder();
-  await page.waitForSelector('.modal.in');
-  await page.keyboard.press('Escape');
-  await page.waitForSelector('.saved-object');
-  await page.click('.folder-entry:text("Parts")');
-  await expect.poll(() => page.locator('.saved-object img').evaluate(measureObject)).toBeGreaterThan(0.2);
-  await page.click('.saved-object .crv-icon-cloud');
-  await page.click('.modal.in :text("Move to the cloud")');
-  await page.waitForSelector('.saved-object > .panel-note:has-text("Cloud")');
-  await page.click('.saved-object button .crv-icon-this-computer');
-  await page.click('.modal.in :text("Copy to this computer")');
-  const taken = page.locator('.saved-object:has-text("This computer")');
-  await expect.poll(() => taken.locator('img').evaluate(measureObject)).toBeGreaterThan(0.2);
-  await taken.locator('.crv-icon-menu-delete').click();
-  await page.click('.modal.in :text-is("Yes")');
-  await taken.waitFor({ state: 'detached' });
-  await setGrid(700, 10);
-  await page.click('.saved-object .crv-icon-add-to-scene');
-  await expect.poll(() => countUndoSteps(page)).toBe(2);
-  const { size, step } = await page.evaluate(() => Corvane.Services.mainService.getGridSettings());
-  expect([size, step]).toEqual([762.5, 0.5]);
-  const [original, copy] = await describeObjects(page);
-  expect({ ...copy, uuid: original.uuid }).toEqual(original);
-
-  await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
-  await page.click('.saved-object-picture');
-  await page.keyboard.press('Delete');
-  await page.getByText('Are you sure you want delete saved object').waitFor();
-  await page.click('.modal.in :text-is("Yes")');
-  await page.waitForSelector('.saved-object', { state: 'detached' });
-  expect(await describeObjects(page)).toHaveLength(2);
-});
-
-test("a saved object does not show another project's picture in place of its own", async () => {
-  run = await ProjectsRun.start();
-  const page = await openEditor();
-  const addPicture = (url: string) =>
-    page.evaluate((url) => THREEkv.ImageMaps.addCustomTexture('photo', url, 0, 0).then(() => {}), url);
-  await createProject(page, 'Box');
-  await addCube(page, 'Cube');
-  await addPicture(PIXEL);
-  await page.evaluate(() => {
-    Corvane.Services.threejsService.selectAllObjects();
-    const [cube] = Corvane.Services.threejsService.getAllRealObjects();
-    if (cube instanceof THREEkv.Mesh) Corvane.Services.materialService.applyTextureMap(cube, 0, 'photo');
-    void Corvane.Services.saveObjectsManagerService.saveSelectedSceneObjectsOnComputer();
-  });
-  await page.press('.modal.in .object-name', 'Enter');
-  await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
-
-  await page.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
-  await createProject(page, 'Lid');
-  await addPicture(`data:image/svg+xml,${encodeURIComponent(PLAN)}`);
-  await page.evaluate(() => Corvane.Services.saveObjectsManagerService.openUIAtSidebar());
-  await page.click('.saved-object .crv-icon-add-to-scene');
-  await page.getByText('Cube comes without pictures of your own').waitFor();
-  await expect.poll(async () => (await listScene(page)).map(({ picture }) => picture)).toEqual([0]);
 });
 
 /** Runs in the page: leaves the only object with its middle beside its origin, at a place without an end of digits. */
