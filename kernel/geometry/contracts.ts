@@ -507,10 +507,6 @@ export interface Mesh extends ThreeMesh<Geometry, KernelMaterial[]>, SceneObject
   clone(geometry?: Geometry | boolean, materials?: KernelMaterial | KernelMaterial[]): this;
   computeFaceNormals(useLibraryNormals?: boolean, materialParameters?: ArrayLike<number> | null): void;
   areVertexColorsUsed(): boolean;
-  /** How the mesh is drawn when no tool lends it another view. */
-  readonly ownRenderingMode: RenderingMode;
-  /** For slots that were noted or stored in "Solid": they lack the edges that only the view shows. */
-  addEdgesOfView(): void;
   /** For a mesh that was locked, or not in the scene, while the view changed. The user's own edges stay. */
   followView(): void;
 

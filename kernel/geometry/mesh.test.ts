@@ -4,6 +4,7 @@ import { makeCubeObject, populateMaterials, prepareGeometry } from '../../tests/
 import { connectKernel } from '../base/hooks';
 import { ImageMaps } from '../materials/imageMaps';
 import { MatcapMaterial, PhongMaterial } from '../materials/meshMaterials';
+import { withoutViewEdges } from '../materials/slotEdges';
 import { PARAMETER } from '../materials/slotNumbers';
 import type { KernelHit, Mesh } from './contracts';
 import { Geometry } from './geometry';
@@ -150,21 +151,29 @@ test('materials follow their slot and the view', async () => {
   expect(mesh.material[0].uniforms).toMatchObject({ wireframe: { value: 1 }, renderTriangles: { value: 0 } });
   mesh.restoreRenderingMode();
   expect(mesh.material[0].uniforms.renderTriangles.value).toBe(1);
+  const before = parameters.slice();
+  mesh.setRenderingMode('combined', true);
+  expect(mesh.generateMaterialFromData(0).uniforms.wireframe.value).toBe(1);
+  expect(withoutViewEdges(parameters)).toEqual(before);
   mesh.setRenderingMode('mesh', true);
   expect(mesh.generateMaterialFromData(0).uniforms.wireframe.value).toBe(0);
+  expect(parameters).toEqual(before);
 });
 
 test.each([
-  ['its user stays', 1],
-  ['the view alone goes', 0],
-])('a solid is opened without edges: what came from %s', async (_, kept) => {
-  const stored = await cube();
-  if (kept) stored.getMaterialParameters()[PARAMETER.wireframe] = 1;
-  stored.setRenderingMode('combined', true);
-  const opened = await cube();
-  opened.setMaterialParameters(stored.getMaterialParameters().slice());
-  expect(opened.generateMaterialFromData(0).uniforms.wireframe.value).toBe(kept);
-  expect(opened.getMaterialParameters()[PARAMETER.wireframe]).toBe(kept);
+  ['its user has switched on stay in "Solid"', [1, 0], 'mesh', 1],
+  ['an earlier view showed go in "Solid"', [1, 1], 'mesh', 0],
+  ['"Solid" lacked come with the view', [0, 1], 'combined', 1],
+  ['its user has switched off stay away', [0, 0], 'combined', 0],
+  ['its user has switched off come where nothing else shows', [0, 0], 'wireframe', 1],
+] as const)('of a solid that comes back the edges that %s', async (_, [shown, isOfView], view, expected) => {
+  const mesh = await cube();
+  mesh.setRenderingMode(view, true);
+  const parameters = mesh.getMaterialParameters();
+  parameters[PARAMETER.wireframe] = shown;
+  parameters[PARAMETER.wireframeOfView] = isOfView;
+  expect(mesh.generateMaterialFromData(0).uniforms.wireframe.value).toBe(expected);
+  expect(parameters[PARAMETER.wireframe]).toBe(expected);
 });
 
 test('a copied material has pictures of its own, which follow their placement', () => {

@@ -12,6 +12,7 @@ import { THREEkv } from '../base/namespace';
 import type { KernelMaterial } from '../materials/contracts';
 import { MaterialData, type RenderGroup } from '../materials/materialData';
 import { shadowDepthMaterial } from '../materials/shadowDepth';
+import { fitEdgesToView, leaveEdgesToView } from '../materials/slotEdges';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETER, PARAMETERS_PER_SLOT } from '../materials/slotNumbers';
 import type { Geometry, Ids, LightParameters, Mesh as MeshContract, ObjectData, SceneObject } from './contracts';
 import { rebuildFromTopology } from './drawn/completion';
@@ -35,11 +36,6 @@ const isKernelGeometry = (geometry: BufferGeometry | undefined): geometry is Geo
 function releaseMaterial(material: Material & { map?: { dispose(): void } | null }): void {
   material.map?.dispose();
   material.dispose();
-}
-
-function writeViewEdges(slotParameters: Float32Array, shown: 0 | 1): void {
-  slotParameters[PARAMETER.wireframe] = shown;
-  slotParameters[PARAMETER.wireframeOfView] = shown;
 }
 
 /** One material draws all, but every part keeps a render group of its own: parts are hidden one by one. */
@@ -212,8 +208,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
 
   generateMaterialFromData(slot: number): KernelMaterial {
     const parameters = this.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
-    // Stored, or noted for an undo, in a view that showed edges.
-    if (this.#ownMode === 'mesh' && parameters[PARAMETER.wireframeOfView]) writeViewEdges(parameters, 0);
+    fitEdgesToView(parameters, this.#ownMode);
     const own = parameters[PARAMETER.wireframe];
     const borrowed = this.#borrowedMode;
     return buildSlotMaterial(this, slot, borrowed ? Number(borrowed !== 'mesh') : own);
@@ -242,17 +237,8 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
     this.#ownMode = mode;
     for (let slot = 0; slot < this.getMaterialCount(); slot++) {
       const parameters = this.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
-      if (mode === 'mesh') writeViewEdges(parameters, 0);
-      else if (!parameters[PARAMETER.wireframe]) writeViewEdges(parameters, 1);
+      if (mode === 'mesh' || !parameters[PARAMETER.wireframe]) leaveEdgesToView(parameters, mode);
     }
-  }
-
-  get ownRenderingMode(): RenderingMode {
-    return this.#ownMode;
-  }
-
-  addEdgesOfView(): void {
-    if (this.#ownMode !== 'mesh') this.setRenderingMode(this.#ownMode, true);
   }
 
   followView(): void {
@@ -261,8 +247,7 @@ export class Mesh extends SceneObjectBase<Geometry, KernelMaterial[]> implements
       this.#ownMode = mode;
       for (let slot = 0; slot < this.getMaterialCount(); slot++) {
         const parameters = this.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
-        const isUsersChoice = parameters[PARAMETER.wireframe] && !parameters[PARAMETER.wireframeOfView];
-        if (!isUsersChoice) writeViewEdges(parameters, mode === 'mesh' ? 0 : 1);
+        fitEdgesToView(parameters, mode);
       }
     }
     this.restoreRenderingMode();

@@ -24,7 +24,7 @@ export const PARAMETER = {
   wireframeColor: 12,
   wireframeThickness: 15,
   smoothShading: 16,
-  /** Set while a slot has its edges from the view alone, and not from its user. */
+  /** Set while the view alone decides whether a slot has edges, and not its user. */
   wireframeOfView: 17,
 } as const;
 
@@ -34,9 +34,8 @@ export const hasSpecular = (type: number) => type === 0 || type === 3;
 function defaultParameters(): Float32Array {
   const parameters = new Float32Array(PARAMETERS_PER_SLOT);
   parameters.set([0, 1, 50, 0.5, 0.5, 2, 1, 1, 0.5, 0, 0.98]);
-  const hasEdges = THREEkv.RENDERING_MODE === 'mesh' ? 0 : 1;
-  parameters[PARAMETER.wireframe] = hasEdges;
-  parameters[PARAMETER.wireframeOfView] = hasEdges;
+  parameters[PARAMETER.wireframe] = THREEkv.RENDERING_MODE === 'mesh' ? 0 : 1;
+  parameters[PARAMETER.wireframeOfView] = 1;
   THREEkv.WIREFRAME_COLOR.toArray(parameters, PARAMETER.wireframeColor);
   parameters[PARAMETER.wireframeThickness] = THREEkv.WIREFRAME_THICKNESS;
   return parameters;

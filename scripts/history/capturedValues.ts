@@ -1,4 +1,3 @@
-import type { RenderingMode } from '../../kernel/base/constants';
 import type { PlainPoint, PolygonPositions } from '../../kernel/geometry/contracts';
 import type { UndoRedoGeometryPackage } from '../../kernel/geometry/packages/contracts';
 import type { UserMediaIds } from '../../kernel/materials/userMediaPlaces';
@@ -38,8 +37,6 @@ export interface MaterialValues {
   userMediaIds?: UserMediaIds;
   materialColors?: Float32Array;
   materialParameters?: Float32Array;
-  /** The view at that time: the edges that it shows are among the parameters. */
-  renderingMode?: RenderingMode;
   light?: LightState;
   /** Six hexadecimal digits. */
   globalColor?: string;

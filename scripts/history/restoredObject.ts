@@ -49,13 +49,12 @@ export function restoreMaterials(object: SceneObject, values: AtomValues): void 
     return;
   }
   const mesh = object as Mesh;
-  const { materialMaps, materialColors, materialParameters, renderingMode, userMediaIds, light } = values;
+  const { materialMaps, materialColors, materialParameters, userMediaIds, light } = values;
   if (light) writeLightState(mesh, light);
   if (!materialMaps || !materialColors || !materialParameters) return;
   mesh.setMaterialMaps(placeUserMedia(materialMaps, userMediaIds));
   mesh.setMaterialColors(Float32Array.from(materialColors));
   mesh.setMaterialParameters(Float32Array.from(materialParameters));
-  if (renderingMode === 'mesh') mesh.addEdgesOfView();
   Services.materialService.populateMaterialsFromMaterialData(mesh);
 }
 

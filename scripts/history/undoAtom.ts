@@ -71,7 +71,6 @@ function materialsOf(object: SceneObject): MaterialValues {
     light: readLightState(object),
     materialColors: Float32Array.from(object.getMaterialColors()),
     materialParameters: Float32Array.from(object.getMaterialParameters()),
-    renderingMode: object.ownRenderingMode,
   };
 }
 

@@ -1,7 +1,9 @@
 import { Color, type ColorRepresentation, CubeReflectionMapping, CubeRefractionMapping, type Texture } from 'three';
+import { THREEkv } from '../../kernel/base/namespace';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import type { KernelMaterial } from '../../kernel/materials/contracts';
 import { ImageMaps, MAP_KINDS, type MapKind } from '../../kernel/materials/imageMaps';
+import { leaveEdgesToView, switchEdges } from '../../kernel/materials/slotEdges';
 import {
   COLORS_PER_SLOT,
   EMISSIVE,
@@ -44,6 +46,8 @@ export interface SlotWriters {
   applyRefractivityFlag: ValueWriter<boolean | number>;
   applyRefractivity: ValueWriter<number>;
   applyWireframeVisibility: ValueWriter<boolean | number>;
+  /** Takes back what the user has switched. */
+  leaveWireframeToView(mesh: Mesh, slot: number): void;
   applyWireframeColor: ValueWriter<ColorRepresentation>;
   applyWireframeThickness: ValueWriter<number>;
   applySmoothShadingFlag: ValueWriter<boolean | number>;
@@ -81,6 +85,12 @@ const number =
     store(mesh, slot, name, value);
     writeUniform(mesh, slot, uniform, value);
   };
+
+function writeEdges(mesh: Mesh, slot: number, write: typeof leaveEdgesToView): void {
+  const parameters = mesh.getMaterialParameters().subarray(slot * PARAMETERS_PER_SLOT);
+  write(parameters, THREEkv.RENDERING_MODE);
+  writeUniform(mesh, slot, 'wireframe', parameters[PARAMETER.wireframe]);
+}
 
 const normalScale =
   (name: 'normalScaleX' | 'normalScaleY', axis: 'x' | 'y'): ValueWriter<number> =>
@@ -153,9 +163,9 @@ export const slotWriters: SlotWriters = {
   },
   applyRefractivity: number('refractivity', 'refractionRatio'),
   applyWireframeVisibility(mesh, slot, shown) {
-    store(mesh, slot, 'wireframeOfView', 0);
-    number('wireframe', 'wireframe')(mesh, slot, shown ? 1 : 0);
+    writeEdges(mesh, slot, (parameters, mode) => switchEdges(parameters, Boolean(shown), mode));
   },
+  leaveWireframeToView: (mesh, slot) => writeEdges(mesh, slot, leaveEdgesToView),
   applyWireframeColor(mesh, slot, value) {
     const written = new Color(value);
     written.toArray(mesh.getMaterialParameters(), slot * PARAMETERS_PER_SLOT + PARAMETER.wireframeColor);

@@ -45,7 +45,6 @@ async function addObject(record: ObjectRecord): Promise<SceneObject> {
   const { threejsService } = Services;
   const mesh = unpackObject(record);
   if (mesh) placePictures(mesh, record);
-  if (mesh && isMesh(mesh)) mesh.addEdgesOfView();
   const matrix = new Matrix4().fromArray(record.matrix);
   const { name, opacity } = record;
   const added = mesh

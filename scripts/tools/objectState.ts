@@ -1,6 +1,6 @@
-import type { RenderingMode } from '../../kernel/base/constants';
 import type { Geometry, Mesh, ProfileGeometry, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
+import { withoutViewEdges } from '../../kernel/materials/slotEdges';
 import { placeUserMedia, readUserMediaIds, type UserMediaIds } from '../../kernel/materials/userMediaPlaces';
 import { Services } from '../core/services';
 import { isSameLight, type LightState, readLightState, writeLightState } from '../materials/lightSource';
@@ -10,8 +10,6 @@ interface Slots {
   userMediaIds: UserMediaIds;
   colors: Float32Array;
   parameters: Float32Array;
-  /** The view at that time: the edges that it shows are among the parameters. */
-  renderingMode: RenderingMode;
 }
 
 /** What tools change of an object. The geometry is the object's own, everything else a copy. */
@@ -33,7 +31,6 @@ const readSlots = (mesh: Mesh): Slots => ({
   userMediaIds: readUserMediaIds(mesh.getMaterialMaps()),
   colors: Float32Array.from(mesh.getMaterialColors()),
   parameters: Float32Array.from(mesh.getMaterialParameters()),
-  renderingMode: mesh.ownRenderingMode,
 });
 
 /** With the places that the user's media have now. */
@@ -43,13 +40,14 @@ const areSame = (one: ArrayLike<number>, other: ArrayLike<number>): boolean =>
   one.length === other.length && Array.prototype.every.call(one, (value, index) => value === other[index]);
 
 const areSameSlots = (one: Slots, other: Slots): boolean =>
-  areSame(mapsOf(one), mapsOf(other)) && areSame(one.colors, other.colors) && areSame(one.parameters, other.parameters);
+  areSame(mapsOf(one), mapsOf(other)) &&
+  areSame(one.colors, other.colors) &&
+  areSame(withoutViewEdges(one.parameters), withoutViewEdges(other.parameters));
 
 function writeSlots(mesh: Mesh, slots: Slots): void {
   mesh.setMaterialMaps(mapsOf(slots));
   mesh.setMaterialColors(Float32Array.from(slots.colors));
   mesh.setMaterialParameters(Float32Array.from(slots.parameters));
-  if (slots.renderingMode === 'mesh') mesh.addEdgesOfView();
   Services.materialService.populateMaterialsFromMaterialData(mesh);
 }
 

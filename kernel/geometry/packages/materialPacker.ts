@@ -2,6 +2,7 @@ import { Color } from 'three';
 import { DEFAULT_PROFILE_COLOR } from '../../base/constants';
 import { hooks } from '../../base/hooks';
 import { THREEkv } from '../../base/namespace';
+import { markStoredEdges } from '../../materials/slotEdges';
 import { COLORS_PER_SLOT, MAPS_PER_SLOT, PARAMETERS_PER_SLOT } from '../../materials/slotNumbers';
 import type { Mesh, SceneObject } from '../contracts';
 import { isMesh } from '../isMesh';
@@ -58,7 +59,7 @@ export class MaterialPackerV2 extends MaterialPackerBase {
     }
     mesh.setMaterialMaps(Uint8Array.from(maps));
     mesh.setMaterialColors(Float32Array.from(colors));
-    mesh.setMaterialParameters(Float32Array.from(parameters));
+    mesh.setMaterialParameters(markStoredEdges(Float32Array.from(parameters)));
     return this;
   }
 

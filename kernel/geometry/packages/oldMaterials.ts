@@ -7,6 +7,7 @@ import {
   WIREFRAME_THICKNESS,
 } from '../../base/constants';
 import { ImageMaps } from '../../materials/imageMaps';
+import { markStoredEdges } from '../../materials/slotEdges';
 import {
   COLORS_PER_SLOT,
   EMISSIVE,
@@ -54,7 +55,7 @@ class SlotArrays {
   applyTo(mesh: Mesh): void {
     mesh.setMaterialMaps(this.maps);
     mesh.setMaterialColors(this.colors);
-    mesh.setMaterialParameters(this.parameters);
+    mesh.setMaterialParameters(markStoredEdges(this.parameters));
   }
 }
 

@@ -8,6 +8,7 @@ import { toBlob } from '../../base/fileBytes';
 import { connectKernel } from '../../base/hooks';
 import { nextTurn } from '../../base/slices';
 import { checkSolid } from '../../base/solidCheck';
+import { PARAMETER } from '../../materials/slotNumbers';
 import type { SceneObject } from '../contracts';
 import { extractFromVerticesAndFaces } from '../drawn/renderBuffers';
 import { Geometry } from '../geometry';
@@ -178,6 +179,10 @@ test('a mesh comes back from its file as it was', async () => {
   geometry.registerChangeColorDataForAnimation(mesh.name, { colors: [], diffuse: new Color(1, 0, 0) }, new Color(), []);
   geometry.registerMorphTargetDataForAnimation(geometry.getVertices(), geometry.getVertices(), mesh.name, 'sculpting');
 
+  const parameters = mesh.getMaterialParameters().slice();
+  // Earlier programs did not store that the view decides about the edges.
+  mesh.getMaterialParameters()[PARAMETER.wireframeOfView] = 0;
+
   const file = await objectSerializer.serializeObjectPackage(await new ObjectPacker().pack(mesh));
   const loaded = await objectSerializer.deserializeObjectPackage(file);
   if (!loaded) throw new Error('nothing was read');
@@ -191,7 +196,7 @@ test('a mesh comes back from its file as it was', async () => {
     ['Körper', 1],
   ]);
   expect(read.getMaterialColors()).toEqual(mesh.getMaterialColors());
-  expect(read.getMaterialParameters()).toEqual(mesh.getMaterialParameters());
+  expect(read.getMaterialParameters()).toEqual(parameters);
   expect(read.lightParameters.angle).toBe(Math.fround(0.9));
   expect(read.getDimensions().map(({ _name, _customNameUsed }) => [_name, _customNameUsed])).toEqual([
     ['width, left', true],

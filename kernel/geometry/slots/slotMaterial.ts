@@ -100,7 +100,7 @@ export function buildSlotMaterial(mesh: Mesh, slot: number, wireframe: number): 
   }
 }
 
-/** A text that two slots share exactly when they look the same. */
+/** A text that two slots share exactly when they look the same, in every view. */
 export function slotKey(mesh: Mesh, slot: number, override?: { color: Color }): string {
   const maps = mesh.getMaterialMaps().subarray(slot * MAPS_PER_SLOT, (slot + 1) * MAPS_PER_SLOT);
   const colors = mesh.getMaterialColors().subarray(slot * COLORS_PER_SLOT, (slot + 1) * COLORS_PER_SLOT);
@@ -124,6 +124,6 @@ export function slotKey(mesh: Mesh, slot: number, override?: { color: Color }): 
   if (type === 2) parts.push(parameters[3], parameters[4]);
   if (hasRelief) parts.push(parameters[5], parameters[6], parameters[7]);
   if (!usesMatcap) parts.push(parameters[8], parameters[9], parameters[10]);
-  parts.push(...parameters.subarray(PARAMETER.wireframe, PARAMETER.smoothShading + 1));
+  parts.push(...parameters.subarray(PARAMETER.wireframe, PARAMETER.wireframeOfView + 1));
   return `${parts.join(';')};`;
 }

@@ -190,6 +190,9 @@ export const ATTRIBUTES: readonly Attribute[] = [
   ),
 ];
 
+/** Without the edges, of which the view has a say. */
+export const OWN_ATTRIBUTES = ATTRIBUTES.filter(({ name }) => name !== 'wireframe');
+
 /** Every attribute, with the value that the function has for it. */
 export function collectAttributes(read: (attribute: Attribute) => AttributeValue): Attributes {
   const attributes = {} as Attributes;

@@ -3,9 +3,16 @@ import type { Mesh } from '../../../kernel/geometry/contracts';
 import { type CatalogueEntry, ImageMaps, type MapKind } from '../../../kernel/materials/imageMaps';
 import { Services } from '../../core/services';
 import type { ToolBackup } from '../../tools/toolBackup';
-import { ATTRIBUTES, type Attribute, type AttributeValue, type ResetName } from './attributes';
+import { ATTRIBUTES, type Attribute, type AttributeValue, OWN_ATTRIBUTES, type ResetName } from './attributes';
 import { collectByKind, entriesOf, MAP_ROWS, MAPS } from './mapKinds';
-import { type MaterialRecord, readMapPlaces, readRecords, type SlotValues } from './materialRecords';
+import {
+  type Edges,
+  type MaterialRecord,
+  readEdges,
+  readMapPlaces,
+  readRecords,
+  type SlotValues,
+} from './materialRecords';
 
 const HIGHLIGHT_TIME = 1200;
 
@@ -65,6 +72,24 @@ export class EditedMaterials {
       attribute.write(mesh, slot, value);
     });
     Object.assign(this.record, { [attribute.name]: value });
+    if (attribute.name === 'wireframe') this.refreshEdges();
+  }
+
+  /** As they were, or are elsewhere: `assign` would make the view's edges the user's own. */
+  assignEdges({ wireframe, isWireframeOfView }: Edges): void {
+    this.forEachSlot((mesh, slot) => {
+      if (isWireframeOfView) Services.materialService.leaveWireframeToView(mesh, slot);
+      else Services.materialService.applyWireframeVisibility(mesh, slot, wireframe);
+    });
+    this.refreshEdges();
+  }
+
+  /** The view has a say in them, and may have changed. */
+  refreshEdges(): void {
+    for (const record of this.records) {
+      const [[index, slot]] = record.meshData;
+      Object.assign(record, readEdges(this.objects[index], slot));
+    }
   }
 
   /** An id that the catalogue has lost means no map. */
@@ -99,10 +124,11 @@ export class EditedMaterials {
   /** Takes over the type of another slot, and all that this type takes of it. */
   copy(values: SlotValues): void {
     this.assignType(values.typeId);
-    for (const attribute of ATTRIBUTES) {
+    for (const attribute of OWN_ATTRIBUTES) {
       if (attribute.name === 'refractivityEnabled' && values.envId === 0) continue;
       this.assign(attribute, attribute.name === 'opacity' ? Math.round(values.opacity) : values[attribute.name]);
     }
+    this.assignEdges(values);
     for (const row of MAP_ROWS) {
       if (this.takes(row)) this.assignMap(row.kind, entriesOf(row.kind)[values[row.field]]?.id ?? row.none);
     }

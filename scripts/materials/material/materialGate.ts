@@ -132,6 +132,11 @@ export class MaterialGate {
     this.#accepted = Object.assign({}, ...this.#controls.map((control) => control.read()));
   }
 
+  /** For what changes beside the strokes, perhaps in the middle of one. */
+  acceptValue(name: string, value: ParameterValues[string]): void {
+    this.#accepted = { ...this.#accepted, [name]: value };
+  }
+
   /** Gives every control the value that the active step waits for. */
   autoPlay(): void {
     const expected = Services.tutorialModeService.getAvailableParameters() ?? {};

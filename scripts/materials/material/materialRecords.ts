@@ -9,7 +9,11 @@ type MapPlaces = Record<MapKindRow['field'], number>;
 /** Everything that one slot says. */
 export interface SlotValues extends Attributes, MapPlaces {
   typeId: number;
+  /** The user has not switched the edges: they come and go with the view. */
+  isWireframeOfView: boolean;
 }
+
+export type Edges = Pick<SlotValues, 'wireframe' | 'isWireframeOfView'>;
 
 /** One look of the selection, with every slot that has it. */
 export interface MaterialRecord extends SlotValues {
@@ -26,9 +30,15 @@ export function readMapPlaces(mesh: Mesh, slot: number): MapPlaces {
   return { textureId, bumpId, normalId, roughnessId, matcapId, envId };
 }
 
+export const readEdges = (mesh: Mesh, slot: number): Edges => ({
+  wireframe: readParameter(mesh, slot, 'wireframe'),
+  isWireframeOfView: readParameter(mesh, slot, 'wireframeOfView') === 1,
+});
+
 export function readSlot(mesh: Mesh, slot: number): SlotValues {
   const attributes = collectAttributes(({ read }) => read(mesh, slot));
-  return { typeId: readParameter(mesh, slot, 'type'), ...attributes, ...readMapPlaces(mesh, slot) };
+  const typeId = readParameter(mesh, slot, 'type');
+  return { typeId, ...attributes, ...readEdges(mesh, slot), ...readMapPlaces(mesh, slot) };
 }
 
 export function slotOfFace({ geometry }: Mesh, face: number): number {

@@ -49,7 +49,7 @@ export class MaterialSession implements ToolParts, EditEnding {
     this.panel = new MaterialPanel(this, this.#gate);
     this.#previousToolState = this.#settle();
     this.#setPicking(true);
-    for (const [signal, listener] of this.#listTutorialSignals()) signal.subscribe(SUBSCRIBER, listener);
+    for (const [signal, listener] of this.#listSignals()) signal.subscribe(SUBSCRIBER, listener);
   }
 
   flashColoringState(): void {
@@ -96,7 +96,7 @@ export class MaterialSession implements ToolParts, EditEnding {
     this.materials.restoreHighlightedMaterial();
     this.userMedia.close();
     this.uv.close();
-    for (const [signal] of this.#listTutorialSignals()) signal.unsubscribe(SUBSCRIBER);
+    for (const [signal] of this.#listSignals()) signal.unsubscribe(SUBSCRIBER);
     resetCatalogueState();
   }
 
@@ -107,15 +107,30 @@ export class MaterialSession implements ToolParts, EditEnding {
     this.#removePickFilters = isOn ? installPickFilters(this.materials, () => this.#gate.finish(true)) : undefined;
   }
 
+  /** The next stroke must not take the view back. A slider that is being dragged keeps its start. */
+  #followView(): void {
+    this.materials.refreshEdges();
+    const { wireframe, isWireframeOfView } = this.materials.record;
+    const { materialSection, attributeSection, ...others } = this.#previousToolState;
+    this.#previousToolState = {
+      ...others,
+      materialSection: { ...materialSection, isWireframeOfView },
+      attributeSection: { ...attributeSection, wireframe },
+    };
+    this.#gate.acceptValue('wireframe', wireframe);
+    this.showState();
+  }
+
   #settle(): MaterialToolState {
     this.#gate.acceptValues();
     this.showState();
     return captureToolState(this);
   }
 
-  #listTutorialSignals() {
-    const { Tutorial } = Services.eventManagerService;
+  #listSignals() {
+    const { Tutorial, View } = Services.eventManagerService;
     return [
+      [View.RenderingModeChanged, () => this.#followView()],
       [Tutorial.AvailableParametersChanged, () => this.showState()],
       [Tutorial.TutorialActiveStepChanged, () => this.showState()],
       [Tutorial.SetToolParametersFromAutoPlay, () => isTutorialPlaying() && this.#gate.autoPlay()],

@@ -3,7 +3,7 @@ import { Services } from '../../core/services';
 import { isTutorialRecorded } from '../../tools/tutorialGate';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import type { UvSection, UvState } from '../uv/uvSection';
-import { ATTRIBUTES, type Attributes, collectAttributes } from './attributes';
+import { type Attributes, collectAttributes, OWN_ATTRIBUTES } from './attributes';
 import type { EditedMaterials } from './editedMaterials';
 import type { LightSection, LightSectionState } from './lightSection';
 import { collectByKind, MAP_ROWS } from './mapKinds';
@@ -13,7 +13,7 @@ import type { UserMediaButtons } from './userMediaButtons';
 /** Each end of a stroke. It is stored in the browser's database, so it holds plain values, and maps by their ids. */
 export interface MaterialToolState {
   options: PanelOptions;
-  materialSection: { materialId: number; typeId: number };
+  materialSection: { materialId: number; typeId: number; isWireframeOfView: boolean };
   attributeSection: Attributes;
   maps: Record<MapKind, { id: string; shownCategory: number }>;
   uv: UvState;
@@ -36,7 +36,11 @@ export function captureToolState({ options, materials, uv, light, userMedia }: T
   const { record } = materials;
   return {
     options: { ...options },
-    materialSection: { materialId: record.id, typeId: record.typeId },
+    materialSection: {
+      materialId: record.id,
+      typeId: record.typeId,
+      isWireframeOfView: record.isWireframeOfView,
+    },
     attributeSection: collectAttributes(({ name }) => record[name]),
     maps: collectByKind(({ kind }) => ({
       id: materials.entryOf(kind).id,
@@ -52,7 +56,7 @@ export function captureToolState({ options, materials, uv, light, userMedia }: T
 }
 
 function restoreAttributes(materials: EditedMaterials, values: Attributes): void {
-  for (const attribute of ATTRIBUTES) {
+  for (const attribute of OWN_ATTRIBUTES) {
     const value = values[attribute.name];
     if (materials.record[attribute.name] !== value) materials.assign(attribute, value);
   }
@@ -66,12 +70,14 @@ function restoreLook(materials: EditedMaterials, { materialSection, attributeSec
     materials.assignType(materialSection.typeId);
   }
   restoreAttributes(materials, attributeSection);
+  const { wireframe } = attributeSection;
+  materials.assignEdges({ wireframe, isWireframeOfView: materialSection.isWireframeOfView });
   for (const { kind } of MAP_ROWS)
     if (materials.entryOf(kind).id !== maps[kind].id) materials.assignMap(kind, maps[kind].id);
   materials.shownCategories = collectByKind(({ kind }) => maps[kind].shownCategory);
 }
 
-/** Records nothing, and writes only what differs from the present. */
+/** Records nothing, and writes only what differs from the present, and the edges. */
 export async function restoreToolState(parts: ToolParts, state: MaterialToolState): Promise<void> {
   const { options, materials, uv, light, userMedia } = parts;
   const { tutorialData, customTexturesData } = state;

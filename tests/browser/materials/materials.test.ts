@@ -97,6 +97,11 @@ const hueOf = (color: Rgb) => color.map((value) => (value > Math.max(...color) *
 const readHues = async (...points: WorldPoint[]) => (await readColors(page, ...points)).map(hueOf);
 const readBox = (name: string) => materialRow(page, name).locator('.numeric-box input').first().inputValue();
 
+const countOwnEdges = () =>
+  Corvane.Services.threejsService
+    .getAllRealObjects()
+    .filter((one) => one instanceof THREEkv.Mesh && one.getMaterialParameters()[17] !== 1).length;
+
 /** Per corner of the faces that look to the front: x, y, u and v. */
 const readFront = () =>
   page.evaluate(() => {
@@ -422,10 +427,18 @@ test('a click copies the look under it as one stroke; a drag, and the highlight 
   await page.mouse.up();
   await clickPoint(page, [0, 200, 0]);
   expect(await readLooks(page)).toEqual([[PLAIN], [other]]);
+  await page.keyboard.press('Alt+3');
   await clickPoint(page, BESIDE);
   expect(await readLooks(page)).toEqual([[other], [other]]);
+  // The edges that only the view shows stay the view's: the next opening leaves them out.
+  expect(await page.evaluate(countOwnEdges)).toBe(0);
+  await flipSetting(page, 'wireframe');
+  await expect.poll(() => page.evaluate(countOwnEdges)).toBe(1);
+  await step('undo');
+  await expect.poll(() => page.evaluate(countOwnEdges)).toBe(0);
   await step('undo');
   await expect.poll(() => readLooks(page)).toEqual([[PLAIN], [other]]);
+  await page.keyboard.press('Alt+1');
   await endMaterialTool(page, 'cancel');
 
   await select('cube0', 'cube1');
