@@ -17,6 +17,8 @@ interface SceneUpdatesQueue {
   objectUpdated(object: SceneObject | string, withGeometry?: boolean): void;
   objectLabelUpdated(id: string): void;
   objectsUpdated(ids: readonly string[], withGeometry?: boolean): void;
+  /** Beside the history. A shape that is still being dragged in is no part of the project yet, and stays out of it. */
+  objectsMoved(ids: readonly string[]): void;
   objectRemoved(object: SceneObject | string): void;
   objectsRemoved(ids: readonly string[]): void;
   /**
@@ -125,6 +127,7 @@ Services.addFactory('sceneUpdatesQueue', () => {
     objectUpdated: (object, geometryToo) => target?.objectUpdated(idOf(object), geometryToo),
     objectLabelUpdated: (id) => target?.objectLabelUpdated(id),
     objectsUpdated: (ids, geometryToo) => target?.objectsUpdated(ids, geometryToo),
+    objectsMoved: (ids) => target?.objectsUpdated(ids.filter((id) => target && id in target.objectsMap)),
     objectRemoved: (object) => target?.objectRemoved(idOf(object)),
     objectsRemoved: (ids) => target?.objectsRemoved(ids),
     storeAnew(objects) {

@@ -39,11 +39,11 @@ function rememberSize(): void {
 function makeRoomForObjects(): void {
   const { threejsService, sceneUpdatesQueue, mainService } = Services;
   if (mainService.getGridSize() >= largestSize) return;
-  if (threejsService.enlargeWorkspaceIfObjectsTooHuge('', undefined, threejsService.getAllRealObjects())) {
-    // No step of the history tells the project of it.
-    sceneUpdatesQueue.gridSettingsUpdated();
-    moveObjectsInside();
-  } else moveStrayObjectsInside();
+  const isEnlarged = threejsService.enlargeWorkspaceIfObjectsTooHuge('', undefined, threejsService.getAllRealObjects());
+  const moved = isEnlarged ? moveObjectsInside() : moveStrayObjectsInside();
+  // No step of the history tells the project of it.
+  if (isEnlarged) sceneUpdatesQueue.gridSettingsUpdated();
+  sceneUpdatesQueue.objectsMoved(moved.map(({ uuid }) => uuid));
 }
 
 function isBlockedByTutorial(): boolean {

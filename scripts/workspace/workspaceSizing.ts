@@ -1,3 +1,4 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { tryChange } from '../tools/toolBackup';
 
@@ -13,9 +14,10 @@ function wouldLeaveOutside(size: number): boolean {
   return 2 * Math.max(...[...min.toArray(), ...max.toArray()].map(Math.abs)) > size;
 }
 
-export function moveObjectsInside(): void {
-  const objects = listObjects();
-  if (objects.length > 0) Services.snapService.adjustObjectPositionToGridSize(objects);
+/** Answers those that had to move. */
+export function moveObjectsInside(objects: readonly SceneObject[] = listObjects()): readonly SceneObject[] {
+  const way = Services.snapService.adjustObjectPositionToGridSize(objects);
+  return way && way.lengthSq() > 0 ? objects : [];
 }
 
 /**
@@ -50,14 +52,12 @@ export async function resizeWorkspace(size: number, change: () => void): Promise
 }
 
 /** Those that stand beyond a wall; the others stay exactly where the history has them. */
-export function moveStrayObjectsInside(): void {
-  const { threejsService, mainService, snapService } = Services;
+export function moveStrayObjectsInside(): readonly SceneObject[] {
+  const { threejsService, mainService } = Services;
   const wall = mainService.getGridSize() / 2 + WALL_TOLERANCE;
   const strays = listObjects().filter((object) => {
     const { min, max } = threejsService.getObjectsContainerBox(object);
     return Math.max(-min.x, -min.z, max.x, max.z) > wall;
   });
-  if (strays.length === 0) return;
-  snapService.adjustObjectPositionToGridSize(strays);
-  mainService.updateHolder();
+  return moveObjectsInside(strays);
 }

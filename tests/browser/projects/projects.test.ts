@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { SphereGeometry } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
@@ -526,6 +526,32 @@ test('what the scene tree hides, locks and names is stored with the project', as
     [false, true],
   ]);
   expect(await namesOf(page)).toEqual(['Case', 'Cube']);
+});
+
+test('what an undo brings back into a workspace that is smaller by now is stored where it then stands', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  const uuid = await addCube(page, 'Cube');
+  await page.evaluate((uuid) => Corvane.Services.threejsService.selectObject(uuid), uuid);
+  const type = async (field: Locator, value: string) => {
+    await field.fill(value);
+    await page.keyboard.press('Enter');
+  };
+  for (const x of ['250', '0']) await type(page.getByRole('spinbutton', { name: 'X' }).first(), x);
+  await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await type(page.locator('#workspace-size input'), '300');
+  await page.locator('#viewport_area').focus();
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await describeObjects(page))[0].matrix[12]).toBe(100);
+  const before = await describeObjects(page);
+  await waitForBuffer(page);
+  await save(page);
+
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, 'Box');
+  expect(await describeObjects(page)).toEqual(before);
 });
 
 test('a scene that was no project can be saved under a name, and saved again', async () => {
