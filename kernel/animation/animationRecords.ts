@@ -1,7 +1,6 @@
 import { Color, Vector3 } from 'three';
 import { THREEkv } from '../base/namespace';
-import type { AnimationRecord, PlainPoint } from '../geometry/contracts';
-import type { BendingPlane } from '../gizmos/handles/handleSet';
+import type { AnimationRecord, BendingPlane, PlainPoint } from '../geometry/contracts';
 
 declare module '../base/namespace' {
   interface KernelMembers {

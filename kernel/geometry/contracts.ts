@@ -32,6 +32,8 @@ export type Ids = ArrayLike<number>;
 export type Units = 'mm' | 'in' | 'inch';
 export type DrawingMode = 'lineDrawing' | 'splineDrawing';
 export type UvKind = 'Face UV' | 'Box UV' | 'Plane UV';
+/** On which an object stands when it is bent. */
+export type BendingPlane = 'xz' | 'xy' | 'yz';
 
 /** A point as it may come back from the browser database: no vector any more, only its numbers. */
 export interface PlainPoint {

@@ -1,4 +1,4 @@
-import type { BendingPlane } from './handleSet';
+import type { BendingPlane } from '../../geometry/contracts';
 
 export type Axis = 'x' | 'y' | 'z';
 

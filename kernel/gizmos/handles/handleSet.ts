@@ -8,6 +8,7 @@ import {
   Vector2,
   Vector3,
 } from 'three';
+import type { BendingPlane } from '../../geometry/contracts';
 import { TransformationGeometry } from '../transformationGeometry';
 import { TransformationGizmos } from '../transformationGizmos';
 import type { Transformations } from '../transformations';
@@ -33,8 +34,6 @@ export type TransformationMode =
   | 'flatten'
   | 'extrusion'
   | 'cubeSelection';
-
-export type BendingPlane = 'xz' | 'xy' | 'yz';
 
 /** Along which axes the selection can be changed. */
 export interface AvailableAxes {

@@ -1,5 +1,5 @@
-import type { PlainPoint } from '../../../kernel/geometry/contracts';
-import type { AvailableAxes, BendingPlane, HandleSet } from '../../../kernel/gizmos/handles/handleSet';
+import type { BendingPlane, PlainPoint } from '../../../kernel/geometry/contracts';
+import type { AvailableAxes, HandleSet } from '../../../kernel/gizmos/handles/handleSet';
 import type { MoveMode } from '../../../kernel/gizmos/handles/moveGizmos';
 import type { ScaleMode } from '../../../kernel/gizmos/handles/scaleGizmos';
 import { Services } from '../../core/services';
