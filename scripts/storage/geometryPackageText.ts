@@ -1,3 +1,5 @@
+// A form of geometry for callers outside of the editor, who get it from the cloud storage. What the editor itself stores
+// doesn't come through here: `kernel/geometry/packages` writes and reads it.
 type NumberList = ArrayLike<number>;
 
 /** The geometry of one object as the text form takes it; further fields travel under their own names. */

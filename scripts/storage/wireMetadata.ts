@@ -1,3 +1,5 @@
+// A form of projects and saved objects for callers outside of the editor, who get it from the cloud storage. What the
+// editor itself stores doesn't come through here: its metadata goes as it is, and only `readObjects` reads it.
 import { isRecord } from '../../kernel/base/isRecord';
 import type { ContentMetadata, GridSettings, ObjectRecord } from './storedContent';
 
