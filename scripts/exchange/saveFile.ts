@@ -1,7 +1,3 @@
-interface DesktopSaving {
-  save(bytes: Uint8Array, fileName: string): Promise<unknown>;
-}
-
 const UNSAFE = /[/\\:\p{Cc}]/gu;
 
 /** Names of objects may hold what file systems read as folders. */
@@ -9,9 +5,8 @@ export const toFileName = (name: string): string => name.replace(UNSAFE, '_');
 
 /** On the desktop the user chooses the place, or none; a browser puts the file where its downloads go. */
 export async function saveFile(content: Blob, fileName: string): Promise<boolean> {
-  const bridge: unknown = Reflect.get(globalThis, 'desktopBridge');
-  if (bridge) {
-    const isSaved = await (bridge as DesktopSaving).save(new Uint8Array(await content.arrayBuffer()), fileName);
+  if (globalThis.desktopBridge) {
+    const isSaved = await globalThis.desktopBridge.save(new Uint8Array(await content.arrayBuffer()), fileName);
     return isSaved !== false;
   }
   const link = document.createElement('a');

@@ -25,7 +25,7 @@ declare module '../core/services' {
 const TO_Z_UP = new Matrix4().set(1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1);
 
 /** Editor and slicer have one origin, on the desktop too: a browser would keep their databases apart otherwise. */
-const slicerRoot = () => `${location.origin}/slicer${'desktopBridge' in globalThis ? '' : '/fdm'}`;
+const slicerRoot = () => `${location.origin}/slicer${globalThis.desktopBridge ? '' : '/fdm'}`;
 
 /** The page in this frame stores what it is sent, where the slicer's window looks for it. */
 function loadHandoverFrame(): Promise<HTMLIFrameElement> {

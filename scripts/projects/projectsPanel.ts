@@ -1,3 +1,4 @@
+import { openSite } from '../core/desktop';
 import { Services } from '../core/services';
 import type { BrowsableList } from './browsableList';
 import { startLongOperation } from './longOperations';
@@ -13,7 +14,7 @@ import {
 } from './newProjectForm';
 import { readDefaultProjectSettings } from './newProjectSettings';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
-import { canLogout, describeUser, logout, openSite } from './userCard';
+import { canLogout, describeUser, logout } from './userCard';
 
 const SOURCE = 'projects-list';
 const MOMENT = 1000;

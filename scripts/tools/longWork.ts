@@ -1,7 +1,7 @@
+import { openSite } from '../core/desktop';
 import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
-import { openSite } from '../projects/userCard';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { showToast } from '../ui/widgets/toasts';
 import { estimateTimeLeft } from './timeLeft';

@@ -1,5 +1,5 @@
+import { openSite } from '../core/desktop';
 import { Services } from '../core/services';
-import { openSite } from '../projects/userCard';
 
 /** Opens the web site's pages of tutorials. */
 interface TutorialURLManagerService {

@@ -1,7 +1,7 @@
+import { openSite } from '../core/desktop';
 import type { EventManagerService } from '../core/eventManagerService';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
-import { openSite } from '../projects/userCard';
 import type { DataItemToken } from '../storage/storedContent';
 import { closeMenuAfterUse, watchMenus } from '../ui/openMenus';
 import { swallowKeyUp } from '../ui/widgets/floating';

@@ -54,7 +54,7 @@ describe('the running desktop program', async () => {
   for (const size of SIZES) {
     const save = async () => {
       await editor.evaluate((length) => {
-        void Reflect.get(window, 'desktopBridge').save(new Uint8Array(length).fill(7), 'part.stl');
+        void window.desktopBridge?.save(new Uint8Array(length).fill(7), 'part.stl');
       }, size);
       const dialog = await program.page('Export');
       await dialog.fill('#fileName', target);

@@ -30,7 +30,7 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   await expect.poll(() => login.evaluate(() => [outerWidth, outerHeight])).toEqual([960, 600]);
   await program.startWithoutAccount();
   const editor = await program.editor();
-  expect(await editor.evaluate(() => [innerWidth, Object.keys(Reflect.get(window, 'desktopBridge'))])).toEqual([
+  expect(await editor.evaluate(() => [innerWidth, Object.keys(window.desktopBridge ?? {})])).toEqual([
     1120,
     [
       'openExternal',
@@ -71,9 +71,7 @@ test('links reach the running editor and bring its window back, and files are sa
   await editor.evaluate(() => {
     const heard: unknown[] = [];
     Reflect.set(window, 'heard', heard);
-    Reflect.get(window, 'desktopBridge').addShellMessageListener('open-url-params', (event: Event, query: string) =>
-      heard.push(event.type, query),
-    );
+    window.desktopBridge?.addShellMessageListener('open-url-params', (event, query) => heard.push(event.type, query));
   });
   const findWindow = ['search', '--onlyvisible', '--name', await editor.title()];
   await program.run('xdotool', ...findWindow, 'windowminimize');
@@ -83,13 +81,13 @@ test('links reach the running editor and bring its window back, and files are sa
 
   const size = 5_000_084;
   await editor.evaluate((length) => {
-    void Reflect.get(window, 'desktopBridge').save(new Uint8Array(length).fill(7), 'part.stl');
+    void window.desktopBridge?.save(new Uint8Array(length).fill(7), 'part.stl');
   }, size);
   const { name, content } = await program.save();
   expect([name, content.equals(new Uint8Array(size).fill(7))]).toEqual(['part.stl', true]);
 
   await editor.evaluate(() => {
-    void Reflect.get(window, 'desktopBridge').save(new Uint8Array(3), 'part.stl');
+    void window.desktopBridge?.save(new Uint8Array(3), 'part.stl');
   });
   const dialog = await program.page('Export');
   const exportButton = dialog.locator('#accept:not(:empty)');

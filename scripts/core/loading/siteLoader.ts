@@ -315,7 +315,7 @@ const siteLoader: SiteLoader = {
     return `${address}${address.includes('?') ? '&' : '?'}${antiCacheToken}`;
   },
 
-  isDesktopApp: () => 'desktopBridge' in globalThis,
+  isDesktopApp: () => globalThis.desktopBridge !== undefined,
   isNewUpdateAvailable,
   tryGetPostponedUpdateInfo: findPostponedUpdate,
 

@@ -1,5 +1,6 @@
+import { openSite } from '../../core/desktop';
 import { Services } from '../../core/services';
-import { canLogout, logout, openSite } from '../../projects/userCard';
+import { canLogout, logout } from '../../projects/userCard';
 
 Services.behaviorsManager.registerBehavior('loginOptionsBehavior', {
   attach(element) {

@@ -1,12 +1,8 @@
 import { isRecord } from '../../../kernel/base/isRecord';
+import type { DesktopBridge } from '../../core/desktop';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { fillAddress, type MarketplaceSession } from './marketplaceSession';
-
-interface ShellBridge {
-  openExternal(url: string): void;
-  addShellMessageListener(channel: string, listener: (event: unknown, ...values: unknown[]) => void): () => void;
-}
 
 interface SignInResult {
   code?: unknown;
@@ -49,7 +45,7 @@ function makeRedirectAddress(isDesktop: boolean): string {
 export class MarketplaceSignIn {
   readonly #session: MarketplaceSession;
   readonly #state = makeState();
-  readonly #bridge = Reflect.get(globalThis, 'desktopBridge') as ShellBridge | undefined;
+  readonly #bridge = globalThis.desktopBridge;
   readonly #redirect = makeRedirectAddress(this.#bridge !== undefined);
   #hasResult = false;
   #stopListening: (() => void) | undefined;
@@ -67,8 +63,8 @@ export class MarketplaceSignIn {
     else this.#openPopup(address, opensUpload);
   }
 
-  #openSystemBrowser(bridge: ShellBridge, address: string, opensUpload: boolean): void {
-    bridge.openExternal(address);
+  #openSystemBrowser(bridge: DesktopBridge, address: string, opensUpload: boolean): void {
+    void bridge.openExternal(address);
     this.#stopListening?.();
     const stop = bridge.addShellMessageListener('mmf-auth', (_event, code, state) => {
       // Any page can call the address that the marketplace calls; that must not end the wait.

@@ -1,9 +1,9 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import { readText } from '../../../kernel/base/readText';
 import { Delegate } from '../../core/delegate';
+import { openOutside } from '../../core/desktop';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { openOutside } from '../../projects/userCard';
 import type { NotificationEntry } from '../../ui/controls/notificationsPopover';
 import { findUpdateNotice, showUpdateDialog } from './updateNotice';
 

@@ -3,7 +3,6 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { toKernelMesh } from '../../exchange/importedObjects';
-import { getDesktopBridge } from '../../projects/userCard';
 import { mayBringInObjects } from '../../selection/selectionQuestions';
 import { longWork } from '../../tools/longWork';
 import { addAndSelect } from '../addMeshes';
@@ -119,7 +118,7 @@ Services.addFactory(
     async import(handOverId) {
       const id = toSegment(handOverId);
       if (id === undefined) return;
-      const handOver = await (getDesktopBridge() ? fetchFromProgram(id) : askOtherPages(handOverId));
+      const handOver = await (globalThis.desktopBridge ? fetchFromProgram(id) : askOtherPages(handOverId));
       // A failure has been told.
       if (await mayBringInObjects()) await addMeshes(handOver).catch(() => {});
     },

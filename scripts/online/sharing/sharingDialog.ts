@@ -1,7 +1,7 @@
+import { openOutside, toOutsideAddress } from '../../core/desktop';
 import { Services } from '../../core/services';
 import { isOnThisComputer } from '../../core/siteAddress';
 import { text, warn } from '../../core/texts';
-import { getDesktopBridge, openOutside, toOutsideAddress } from '../../projects/userCard';
 import { longWork } from '../../tools/longWork';
 import { dismissQuietly } from '../../ui/dialogs/customDialog';
 import { mayOpenWindow } from '../../ui/dialogs/mayOpenWindow';
@@ -46,7 +46,7 @@ function readTags(typed: string): string[] {
 /** False when the link could not be put on the clipboard; the user has been told. */
 async function copyLink(url: string): Promise<boolean> {
   try {
-    await (getDesktopBridge()?.copy_to_clipboard(url) ?? navigator.clipboard.writeText(url));
+    await (globalThis.desktopBridge?.copy_to_clipboard(url) ?? navigator.clipboard.writeText(url));
     Services.notificationsManager.info(text('messages/linkCopied'));
     return true;
   } catch (error) {
@@ -81,7 +81,8 @@ export function openSharingDialog<Extra extends object>(sharing: Sharing<Extra>)
       Object.assign(model, { url, hasUrl: true });
       // Closed without a copy, the link would be lost.
       if (await copyLink(url)) model.closePopup();
-      const mayOpen = getDesktopBridge() || (await mayOpenWindow(text('sharing/published'), text('sharing/openPage')));
+      const mayOpen =
+        globalThis.desktopBridge || (await mayOpenWindow(text('sharing/published'), text('sharing/openPage')));
       if (mayOpen) openOutside(url);
     },
   };

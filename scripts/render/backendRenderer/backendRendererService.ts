@@ -12,14 +12,8 @@ declare module '../../core/services' {
 }
 
 /** In a browser there is none: the rendering program runs already. */
-interface DesktopRendering {
-  start_renderer(): Promise<unknown>;
-  stop_renderer(): Promise<unknown>;
-}
-
-function askShell(request: keyof DesktopRendering): void {
-  const bridge: DesktopRendering | undefined = Reflect.get(globalThis, 'desktopBridge');
-  if (bridge) Promise.resolve(bridge[request]()).catch(globalThis.reportAppError);
+function askShell(request: 'start_renderer' | 'stop_renderer'): void {
+  globalThis.desktopBridge?.[request]().catch(globalThis.reportAppError);
 }
 
 /** Serves both tools: "backendRenderer" makes a picture, "backendRendererBaking" textures. */

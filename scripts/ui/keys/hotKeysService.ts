@@ -199,7 +199,7 @@ const SUBMIT_BUTTON = 'btn-tool-form-submit';
 
 /** Command+Q, Alt+F4 and F10, which opens the menu, are the window's, not the page's. */
 function isLeftToTheShell(event: KeyboardEvent): boolean {
-  if (!('desktopBridge' in globalThis)) return false;
+  if (!globalThis.desktopBridge) return false;
   return (event.metaKey && event.key === 'q') || (event.altKey && event.key === 'F4') || event.key === 'F10';
 }
 

@@ -1,8 +1,8 @@
 import { isRecord } from '../../../kernel/base/isRecord';
 import { readText } from '../../../kernel/base/readText';
+import { openSite } from '../../core/desktop';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import { getDesktopBridge, openSite } from '../../projects/userCard';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { askHelpService } from './helpRequests';
 
@@ -70,8 +70,7 @@ function showPicture({ src }: HTMLImageElement): void {
 
 /** A link of an answer must not take the editor's own window away. */
 function openLink(link: HTMLAnchorElement): void {
-  const desktop = getDesktopBridge();
-  if (desktop) desktop.openExternal(link.getAttribute('href') ?? '');
+  if (globalThis.desktopBridge) void globalThis.desktopBridge.openExternal(link.getAttribute('href') ?? '');
   else globalThis.open(link.href, '_blank', 'noopener');
 }
 
