@@ -34,7 +34,7 @@ const SETTINGS: BrowsableListUISettings = {
   loadImagesSuccessMessage: 'Objects images loaded successfully',
   loadOperationFailureMessage: 'Unable to load object',
   loadOperationName: 'Loading object into scene',
-  loadOperationSuccessMessage: 'Objects loaded ot scene successfully',
+  loadOperationSuccessMessage: 'Objects loaded to scene successfully',
   saveOperationFailureMessageFactory: () => 'Failed to load objects',
   saveOperationName: 'Saving objects information',
   saveOperationSuccessMessage: 'Object saved successfully',
