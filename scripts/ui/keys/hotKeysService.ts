@@ -5,7 +5,7 @@ import { Services } from '../../core/services';
 import type { CodeReference } from '../code/codeService';
 import { publishService } from '../publishService';
 import { HeldButtons } from './heldButtons';
-import { applyMode, isEventMode } from './inputScope';
+import { applyMode, isEventMode, isTextField } from './inputScope';
 import { InputScopes } from './inputScopes';
 import { GLOBAL_CONTEXT, KeyBindings, NamedHotKey } from './keyBindings';
 import { KeyboardModes } from './keyboardModes';
@@ -203,6 +203,12 @@ function isLeftToTheShell(event: KeyboardEvent): boolean {
   return (event.metaKey && event.key === 'q') || (event.altKey && event.key === 'F4') || event.key === 'F10';
 }
 
+/** Outside of text fields the browser would mark every word of the program. */
+function keepTextUnmarked(event: KeyboardEvent): void {
+  const isSelectAll = (event.ctrlKey || event.metaKey) && event.keyCode === 65;
+  if (isSelectAll && !isTextField(event)) event.preventDefault();
+}
+
 /** Enter on a tool's confirming button clicks it. */
 function submitFocusedForm(event: KeyboardEvent): boolean {
   if (event.key !== 'Enter') return false;
@@ -261,6 +267,7 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
   }
 
   function onKeyDown(event: KeyboardEvent): void {
+    keepTextUnmarked(event);
     if (isHeldBack(event) || isLeftToTheShell(event)) return;
     const scope = scopes.receiver;
     const keyName = getKeyEventName(event);

@@ -47,6 +47,9 @@ function targetOf(event: Event): Element | undefined {
 /** They use plain keys only: a panel's last clicked button must not swallow an undo. */
 const WITHOUT_TEXT = 'button, :is([type=checkbox], [type=radio], [type=range], [type=color])';
 
+export const isTextField = (event: Event): boolean =>
+  targetOf(event)?.matches(`:is(input, textarea):not(${WITHOUT_TEXT})`) === true;
+
 /** Whoever types into a field doesn't mean the editor. */
 function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || event.metaKey): boolean {
   const target = targetOf(event);
