@@ -76,6 +76,8 @@ export interface StrokePlace {
   isMirrored?: boolean;
   /** Strokes are laid onto this surface. */
   surface?: DrawingSurface;
+  /** Points of the shape were typed: vertices nearby don't draw it. */
+  isTyped?: boolean;
 }
 
 export interface DrawingSurface {

@@ -32,6 +32,8 @@ export interface LabelFields extends Readonly<Record<LabelFieldName, LabelField>
   resetFocus(): void;
   /** False when no field takes values now. */
   focusNext(): boolean;
+  /** What the last digit of a length is worth, in millimetres. */
+  readonly lastDigit: number;
   /** Told of each typed value; undefined ends it. */
   listener: ((field: LabelFieldName, value: number) => void) | undefined;
 }
@@ -44,6 +46,9 @@ export const LABEL_IDS: Readonly<Record<LabelFieldName, string>> = {
   y: 'drawingLabelY',
   z: 'drawingLabelZ',
 };
+
+/** Places that show the same numbers are half a digit apart in each direction: less than this in all, in digits. */
+const SHOWN_ALIKE = 0.9;
 
 type SceneAxis = 'x' | 'y' | 'z';
 export type Orientation = 'XZY' | 'XYZ';
@@ -127,6 +132,11 @@ export class DrawingLabels {
       const field = this.#fieldOf(axis);
       if (field.isEnabled() && !field.isEdited()) field.setValue(point[axis]);
     }
+  }
+
+  /** How far a typed point is drawn to a corner: to one that would show the same numbers. */
+  get typedReach(): number {
+    return SHOWN_ALIKE * this.fields.lastDigit;
   }
 
   get isPointTyped(): boolean {

@@ -25,8 +25,9 @@ declare module '../base/namespace' {
   }
 }
 
-/** Points of an arc, and mirrored points, join vertices within this distance; points of outlines within the other. */
+/** Points of an arc, and mirrored points, join vertices within this distance. */
 const NEAR = 0.5;
+/** The same for points of outlines, and for all that was typed: lines this close are cut as if they met. */
 const SAME = 0.05;
 /** On an object, lines bend at its edges too: points less apart would be taken for crossings of their neighbours. */
 const APART = 0.1;
@@ -138,21 +139,22 @@ export class DrawingProfile implements DrawingTarget {
   }
 
   /** Takes the arc with its centre and points in the scene. */
-  addArc(arc: ProfileArc, { surface }: Partial<StrokePlace> = {}): void {
+  addArc(arc: ProfileArc, { surface, isTyped }: Partial<StrokePlace> = {}): void {
     if (surface) {
       const line = arcPointsFrom3Vertices(arc._v0, arc._v1, arc._v2, arc.smoothness);
       this.#addChains([wrapLine(surface.mesh, line, surface.normal)]);
       return;
     }
-    this.#appendArc(arc, (point) => new Vector3().copy(point));
+    const reach = isTyped ? SAME : NEAR;
+    this.#appendArc(arc, reach, (point) => new Vector3().copy(point));
     const { mirror } = this;
-    if (mirror) this.#appendArc(arc, (point) => mirror.getSymmetricalPoint(point));
+    if (mirror) this.#appendArc(arc, reach, (point) => mirror.getSymmetricalPoint(point));
     this.refresh();
     checkLastPrimitiveIntersection(this._profile.geometry, 'arc', mirror !== null);
     this.refresh();
   }
 
-  addShapes(outlines: PathSet, { plane, surface }: StrokePlace): void {
+  addShapes(outlines: PathSet, { plane, surface, isTyped }: StrokePlace): void {
     if (surface) {
       const loops = outlines.map((outline) => outline.map((point) => placePathPoint(point, plane, new Vector3())));
       this.#addChains(wrapOutlines(surface.mesh, loops, surface.normal));
@@ -163,6 +165,7 @@ export class DrawingProfile implements DrawingTarget {
     const older = vertices.length;
     const findOrAdd = (point: Vector3, tolerance: number) =>
       (near.find(point, SAME) ?? near.find(point, tolerance, older) ?? near.add(this.addVertex(point)))._ID;
+    const reachOfImage = isTyped ? SAME : NEAR;
     const { mirror } = this;
     const pairs = outlines.flatMap((outline) => {
       const points = outline.map((point) =>
@@ -170,7 +173,7 @@ export class DrawingProfile implements DrawingTarget {
       );
       const loop = closeLoop(points.map((point) => findOrAdd(point, SAME)));
       if (!mirror) return loop;
-      return [...loop, ...closeLoop(points.map((point) => findOrAdd(mirror.getSymmetricalPoint(point), NEAR)))];
+      return [...loop, ...closeLoop(points.map((point) => findOrAdd(mirror.getSymmetricalPoint(point), reachOfImage)))];
     });
     this.addEdges(pairs);
   }
@@ -247,12 +250,12 @@ export class DrawingProfile implements DrawingTarget {
   }
 
   /** An arc has three vertices of its own, even where it closes. */
-  #appendArc(drawn: ProfileArc, place: (point: Vector3) => Vector3): void {
+  #appendArc(drawn: ProfileArc, reach: number, place: (point: Vector3) => Vector3): void {
     const arc = append(this._profile.geometry.getArcs(), Object.assign(drawn.clone(), { vertexIds: [] }));
     this.toLocal(arc._center.copy(place(drawn._center)));
     for (const end of ['_v0', '_v1', '_v2'] as const) {
       const point = place(drawn[end]);
-      const near = this.checkForCloseVertex(point, NEAR);
+      const near = this.checkForCloseVertex(point, reach);
       const vertex = near && !arc.vertexIds.includes(near._ID) ? near : this.addVertex(point);
       arc[end].copy(vertex);
       arc.vertexIds.push(vertex._ID);

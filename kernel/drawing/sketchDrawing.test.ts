@@ -44,6 +44,50 @@ describe('lines', () => {
     expect(points()[0]).toEqual([10, 30, 20]);
   });
 
+  test.each<[DrawingModeId, typed: number[], further?: number[]]>([
+    ['lineDrawing', [80.3, 80.3, 82, 80.3, 82, 82, 84, 82]],
+    ['splineDrawing', [80.3, 80.3, 80.6, 80.3, 80.6, 80.6]],
+    ['rectangleDrawing', [80.3, 80.3, 110, 80.3, 110, 100], [80.3, 100]],
+    ['arcDrawing', [80.3, 80, 85.3, 85, 90.3, 80]],
+  ])('%s: typed points, and their images, stay where they are beside a corner', (mode, typed, further = []) => {
+    const { click, drawing, enter, points, type } = startSketch();
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    click([80, 80], [80, 40]);
+    drawing.pressEscape();
+    drawing.setParameters({ type: '3point', edges: mode === 'arcDrawing' ? 20 : 1 });
+    drawing.activateMode(mode);
+    for (let at = 0; at < typed.length; at += 2) {
+      type('x', typed[at]);
+      type('z', typed[at + 1]);
+      enter();
+    }
+    const expected = [80, 80, 80, 40, ...typed, ...further].flatMap((x, at, all) =>
+      at % 2 === 0 ? [`${x}, ${all[at + 1]}`, `${-x}, ${all[at + 1]}`] : [],
+    );
+    expect(
+      points()
+        .map(([x, , z]) => `${x}, ${z}`)
+        .sort(),
+    ).toEqual(expected.sort());
+  });
+
+  test('a corner that is typed as it is shown is met, and ends the line', () => {
+    const { click, drawing, edges, enter, points, type } = startSketch();
+    click([10.004, 20.004], [60, 20.004], [60, 50]);
+    type('x', 10);
+    type('z', 20);
+    enter();
+    expect([edges(), drawing.mode?._lastPoint]).toEqual([
+      [
+        [0, 1],
+        [1, 2],
+        [2, 0],
+      ],
+      null,
+    ]);
+    expect(points()).toHaveLength(3);
+  });
+
   test.each<[string, DrawingModeId, start: number[], values: [LabelFieldName, number][], z: number[]]>([
     [
       'a line',

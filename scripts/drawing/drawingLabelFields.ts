@@ -62,6 +62,9 @@ function createFields(container: HTMLElement) {
     y,
     z,
     listener: undefined,
+    get lastDigit() {
+      return x.lastDigit;
+    },
     show: (label, caption) => labels[label].show(caption === 'angle' ? 'angle' : 'length', text(CAPTIONS[caption])),
     showPoint(caption) {
       for (const box of [x, y, z]) box.show('length', '');

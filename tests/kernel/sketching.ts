@@ -47,6 +47,7 @@ function makeFields() {
   const boxes = Object.fromEntries(NAMES.map((name) => [name, new Field()])) as Record<LabelFieldName, Field>;
   const fields: LabelFields = {
     ...boxes,
+    lastDigit: 0.01,
     listener: undefined,
     show() {},
     showPoint() {},

@@ -36,8 +36,8 @@ const PLAYING_SNAP_FACTOR = 0.01;
 const TWO_TURNS = 720;
 /** Two clicks this close are one place. */
 const SAME_PLACE = 0.01;
-/** Typed points are exact but for rounding. */
-const TYPED_TOLERANCE = 0.001;
+/** Squared: the pointer has not left the last point. */
+const RESTING = 0.001;
 /** A point this close to its mirror image is drawn onto the mirror. */
 export const MIRROR_REACH = 2;
 
@@ -58,6 +58,8 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
   protected cursor: Cursor = { point: new Vector3(), snap: 'none', isPressed: false };
   /** Values that steer the next point. */
   protected typed: { first?: number; second?: number } = {};
+  /** Points of the shape in progress were typed. */
+  #hasTypedPoints = false;
 
   constructor(protected readonly drawing: Drawing) {
     super();
@@ -93,6 +95,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
   override clear(): this {
     this._lastPoint = this._prevPoint = this._lastSymmetricalPoint = null;
     this._keepPlane = false;
+    this.#hasTypedPoints = false;
     this.typed = {};
     this.drawing.preview.clearLines();
     this.drawing.listener.strokeDropped();
@@ -172,8 +175,13 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     return this.typed.first !== undefined || this.typed.second !== undefined;
   }
 
+  /** The next point was meant as typed, not as near to something. */
+  protected get isPointTyped(): boolean {
+    return this.isTyping || this.drawing.labels.isPointTyped;
+  }
+
   protected get place(): StrokePlace {
-    return this.drawing.place;
+    return { ...this.drawing.place, isTyped: this.#hasTypedPoints || this.isPointTyped };
   }
 
   /** A copy in the scene. */
@@ -246,7 +254,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     const distance = typed.first ?? last.distanceTo(cursor.point);
     if (typed.second === undefined) {
       const direction = new Vector3().subVectors(cursor.point, last);
-      if (direction.lengthSq() < TYPED_TOLERANCE) direction.copy(this.findUsualDirection(last));
+      if (direction.lengthSq() < RESTING) direction.copy(this.findUsualDirection(last));
       return last.addScaledVector(direction.normalize(), distance);
     }
     const frame = _prevPoint
@@ -315,6 +323,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
 
   /** Typed values have served their point. */
   protected settle(): void {
+    this.#hasTypedPoints ||= this.isPointTyped;
     this.typed = {};
     this.drawing.labels.resetTyped();
     this.drawing.releaseTypedPoint();
@@ -334,9 +343,9 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
   }
 
   #snapTolerance(snap: SnapKind): number {
-    const { snapSettings, preview, host } = this.drawing;
-    if (this.isTyping) return TYPED_TOLERANCE;
+    const { snapSettings, preview, host, labels } = this.drawing;
     if (host.tutorial.isPlaying) return PLAYING_SNAP_FACTOR * preview.reachScale;
+    if (this.isPointTyped) return labels.typedReach;
     const isStepped = snapSettings.autoPrecision && (!snapSettings.overrideStepSize || snap === 'none');
     return (isStepped ? STEPPED_SNAP_FACTOR : SNAP_FACTOR) * preview.reachScale;
   }
