@@ -8,7 +8,7 @@ import { arcPointsFrom3Vertices } from '../geometry/sketch/arcPoints';
 import { type ProfileArc, ProfileSpline } from '../geometry/sketch/profileElements';
 import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { EdgeNetwork } from '../profile/crossings/edgeNetwork';
-import { checkLastPrimitiveIntersection } from '../profile/crossings/lastPrimitive';
+import { checkLastPrimitiveIntersection, cutWithSpline } from '../profile/crossings/lastPrimitive';
 import { joins } from '../profile/edgePaths';
 import type { PathSet } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
@@ -245,7 +245,8 @@ export class DrawingProfile implements DrawingTarget {
     if (spline.vertexIds.length < 2) return;
     if (spline.vertexIds.length === 2) append(this._profile.geometry.getSplines(), spline);
     this.refresh();
-    checkLastPrimitiveIntersection(this._profile.geometry, 'spline');
+    const { geometry } = this._profile;
+    cutWithSpline(geometry, geometry.getSplines().indexOf(spline));
     this.refresh();
   }
 

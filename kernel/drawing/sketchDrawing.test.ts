@@ -213,6 +213,25 @@ describe('lines', () => {
     expect(places(mirrored.vertexIds, -1)).toEqual(places(own.vertexIds, 1));
   });
 
+  test('with symmetry, each span of a spline cuts lines as its image does, also after an undo', () => {
+    const { click, drawing, edges, geometry, points } = startSketch();
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    for (const x of [40, 80, 120]) {
+      click([x, -50], [x, 50]);
+      drawing.pressEscape();
+    }
+    drawing.activateMode('splineDrawing');
+    click([20, 0], [60, 5], [100, 0]);
+    drawing.updatePrevDataFromGeometry();
+    click([140, 5]);
+    const [own, image] = geometry()
+      .getSplines()
+      .map(({ vertexIds }) => vertexIds.map((id) => points()[id]));
+    expect(own.map(([x]) => x)).toEqual([20, 40, 60, 80, 100, 120, 140]);
+    expect(image).toEqual(own.map(([x, ...rest]) => [-x, ...rest]));
+    expect(edges()).toHaveLength(12);
+  });
+
   test('beside the mirror, a step of length stays whole', () => {
     const { click, drawing, points } = startSketch();
     drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });

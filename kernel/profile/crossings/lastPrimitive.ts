@@ -66,18 +66,22 @@ function splitCrossedEdges(profile: ProfileGeometry, crossings: EdgeCrossings, g
   profile.setEdges(edges);
 }
 
-function cutWithLastSpline(profile: ProfileGeometry): number {
-  const last = profile.getSplineAmount() - 1;
-  if (last < 0) return 0;
+/** Cuts a spline that has grown, and all that its newest span crosses. Answers how often it has crossed edges. */
+export function cutWithSpline(profile: ProfileGeometry, spline: number): number {
   const crossings: EdgeCrossings = profile.getEdges().map(() => []);
-  const spanStart = lastSpanStart(profile, last);
-  const count = intersectEdgesUsingSpline(profile, last, crossings, spanStart);
-  profile.updateSplineRendering([last]);
-  intersectArcsUsingSpline(profile, last, spanStart);
-  profile.updateSplineRendering([last]);
-  intersectSplinesUsingSpline(profile, last, spanStart);
-  splitCrossedEdges(profile, crossings, profile.getSplines()[last]._groupID);
+  const spanStart = lastSpanStart(profile, spline);
+  const count = intersectEdgesUsingSpline(profile, spline, crossings, spanStart);
+  profile.updateSplineRendering([spline]);
+  intersectArcsUsingSpline(profile, spline, spanStart);
+  profile.updateSplineRendering([spline]);
+  intersectSplinesUsingSpline(profile, spline, spanStart);
+  splitCrossedEdges(profile, crossings, profile.getSplines()[spline]._groupID);
   return count;
+}
+
+function cutWithLastSpline(profile: ProfileGeometry): number {
+  const amount = profile.getSplineAmount();
+  return amount > 0 ? cutWithSpline(profile, amount - 1) : 0;
 }
 
 function cutWithLastArcs(profile: ProfileGeometry, amount: number): 0 {
