@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { fingerprintOf } from '../../../kernel/base/fingerprint';
 import { type Anchored, anchorEdge, type EdgeAnchor, findLocalFrame } from '../../../kernel/dimension/alignFrames';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
@@ -42,6 +43,14 @@ const makeElement = (): AlignElement => ({
   pointC: new Vector3(),
 });
 
+/** The same text for as long as no vertex of the object is moved. */
+function describePlace({ geometry, matrix }: SceneObject): string {
+  const vertices = geometry.isMesh()
+    ? geometry.getVertices().subarray(0, geometry.getVertexAmount() * 3)
+    : Float64Array.from(geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z]));
+  return [fingerprintOf(vertices), ...matrix.elements].join();
+}
+
 /** One side's marks in the view. */
 class SideMarks {
   readonly #line: PreviewHelper['_previewLine'];
@@ -77,6 +86,8 @@ export class AlignElements {
   /** It keeps its place beside the selection when that is moved back into the workspace. */
   referenceObject: SceneObject | undefined;
   readonly #marks: Record<AlignSide, SideMarks>;
+  /** Of the objects that the picked places belong to. */
+  #places = new Map<SceneObject, string>();
 
   constructor() {
     const helper = borrowPreviewHelper();
@@ -141,6 +152,22 @@ export class AlignElements {
     Object.assign(this.#renewRecord(side), { objectUUID: object.uuid, ...detail });
   }
 
+  /** What is picked are places of the scene, which stay behind when their objects are moved. */
+  watchObjects(): void {
+    const picked = Object.values(this.records).flatMap((record) => [
+      record.objectUUID,
+      ...CORNERS.map((corner) => record[`vertex${corner}ObjUUID`]),
+    ]);
+    const objects = Services.threejsService.getAllRealObjects(
+      ({ selected, uuid }) => selected || picked.includes(uuid),
+    );
+    this.#places = new Map(objects.map((object) => [object, describePlace(object)]));
+  }
+
+  haveObjectsMoved(): boolean {
+    return [...this.#places].some(([object, place]) => !object.parent || describePlace(object) !== place);
+  }
+
   forget(side: AlignSide): void {
     this.#marks[side].hide();
     this.#renewRecord(side);
@@ -157,6 +184,7 @@ export class AlignElements {
   forgetAll(): void {
     this.forget('origin');
     this.forget('reference');
+    this.#places.clear();
   }
 
   close(): void {

@@ -135,7 +135,10 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     if (!this.references.some(({ value }) => value === this.reference)) this.reference = 'grid';
   }
 
-  followChanges = (): void => this.#showOffset();
+  followChanges = (): void => {
+    this.forgetMovedElements();
+    this.#showOffset();
+  };
 
   readonly submitForm = (event: Event): void => event.preventDefault();
   readonly closeCallback = (): Promise<void> => leaveTool(this.tool, 'Align');

@@ -111,6 +111,7 @@ export abstract class ElementChoice {
     const isPoint = mode === 'plane' && side === 'origin';
     const pick = draws || isPoint ? drawElement : chooseElement;
     this.#picking = pick(this.elements, mode, side, () => this.#picked(side));
+    this.elements.watchObjects();
   }
 
   #findHint(mode: ElementMode, side: AlignSide): string {
@@ -131,6 +132,7 @@ export abstract class ElementChoice {
     if (side === 'origin') this.originSelected = true;
     else this.referenceSelected = true;
     this.canApply = this.originSelected && this.referenceSelected;
+    this.elements.watchObjects();
     this.applyOptions();
   }
 
@@ -157,6 +159,15 @@ export abstract class ElementChoice {
     this.elements.swap('origin', this.swapOrigin);
     this.elements.swap('reference', this.swapReference);
     this.elements.showLocalAxes(this.isAngle && this.localOffset);
+  }
+
+  protected forgetMovedElements(): void {
+    if (!this.elements.haveObjectsMoved()) return;
+    if (this.originSelected || this.referenceSelected) this.resetElements();
+    else {
+      this.#picking?.restart();
+      this.elements.watchObjects();
+    }
   }
 
   protected resetElements(): void {

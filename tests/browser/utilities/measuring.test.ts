@@ -227,6 +227,28 @@ test('a point is brought onto a face, and onto a plane through three points', as
   }
 });
 
+test('what was picked to be aligned is forgotten when a key moves the selection, and kept when it is painted', async () => {
+  await setScene(page, CUBE, small(150, 50, 30));
+  await selectOnly('cube1');
+  await pressToolbarEntry(page, 'transformationMove', 'align');
+  await choose('plane');
+  await choose('pickOrigin');
+  await clickPoint(page, [159.2, 41, 40]);
+  await choose('pickReference');
+  await clickPoint(page, [10, 100, 20]);
+  const apply = page.locator('.align-panel [name="apply"]');
+  await page.evaluate(() => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+    return coloringService.finalizeColorChanges();
+  });
+  await settle(page);
+  expect(await apply.isEnabled()).toBe(true);
+  await page.keyboard.press('Shift+C');
+  await expect.poll(() => apply.isEnabled()).toBe(false);
+});
+
 const label = (at: 1 | 2) => page.locator(`#measurementsLabel${at}input`);
 const readLabel = () => label(1).inputValue();
 
