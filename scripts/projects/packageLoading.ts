@@ -56,6 +56,7 @@ async function addObject(record: ObjectRecord): Promise<SceneObject> {
         name,
         opacity,
         skipUndo: true,
+        skipSnap: true,
       })
     : await addOldObject(record);
   if (!added) throw new Error(`${name} has no geometry to add.`);

@@ -42,13 +42,8 @@ export class WorkspaceFitting {
     return this.#main.enlargeGrid(Math.min(LARGEST_WORKSPACE, Math.ceil(extent)), undoAction);
   }
 
-  growTo({ x, y, z }: PlainPoint): boolean {
-    const reach = Math.max(x, y, z);
-    const grid = this.#main.getGrid();
-    if (Math.abs(reach) <= grid.getSize() / 2) return false;
-    grid.setGrid(2 * reach, this.#main.getStepValue());
-    this.#main.updateCamera();
-    return true;
+  growTo({ x, y, z }: PlainPoint, undoAction?: UndoRedoOperation): boolean {
+    return this.#main.enlargeGrid(2 * Math.max(x, y, z), undoAction);
   }
 
   /** Copies may reach beyond the floor and the walls: they and their originals move in, and the workspace grows. */
@@ -67,9 +62,7 @@ export class WorkspaceFitting {
       object.updateMatrixWorld();
     }
     this.#main.updateHolder();
-    if (!this.growTo(extent)) return false;
-    undoAction?.captureWorkspaceSize(size);
-    return true;
+    return this.growTo(extent, undoAction);
   }
 
   /** Moves objects that are not in the scene yet, by the boxes of their geometries; never scales them. */

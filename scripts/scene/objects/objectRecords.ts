@@ -129,6 +129,11 @@ export function buildFromStorageArray(
     matrix.decompose(mesh.position, mesh.quaternion, mesh.scale);
     if (uuid) Object.assign(mesh, { uuid });
     adding.setStoredVersion(mesh, version);
-    return adding.addMesh(mesh, { skipUndo, forceSceneUpdateNotification: !skipUndo, versionCreated: true });
+    return adding.addMesh(mesh, {
+      skipUndo,
+      skipSnap: true,
+      forceSceneUpdateNotification: !skipUndo,
+      versionCreated: true,
+    });
   });
 }

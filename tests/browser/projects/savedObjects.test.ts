@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { addCube, describeObjects } from '../../editorPage';
-import { countUndoSteps, listScene, waitForNotice } from '../../exchangeHands';
+import { countUndoSteps, listScene, undo, waitForNotice } from '../../exchangeHands';
 import { createProject, PIXEL, PLAN, waitForStart } from '../../projectHands';
 import { ProjectsRun } from '../../projectsRun';
 
@@ -36,6 +36,12 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   const setGrid = (size: number, step: number) =>
     page.evaluate(([size, step]) => Corvane.Services.mainService.setGridSize(size, step), [size, step] as const);
   await setGrid(762.5, 0.5);
+  // Where a smaller workspace has its wall.
+  await page.evaluate(() => {
+    const [cube] = Corvane.Services.threejsService.getAllRealObjects();
+    cube.position.x = 330;
+    cube.updateMatrixWorld();
+  });
   // A dialog that can't open leaves nothing hidden.
   await page.route('**/save-object.html', (route) => route.fulfill({ status: 404 }), { times: 1 });
   await saveAll();
@@ -78,10 +84,12 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   await setGrid(700, 10);
   await page.click('.saved-object .crv-icon-add-to-scene');
   await expect.poll(() => countUndoSteps(page)).toBe(2);
-  const { size, step } = await page.evaluate(() => Corvane.Services.mainService.getGridSettings());
-  expect([size, step]).toEqual([762.5, 0.5]);
+  const readGrid = () => page.evaluate(() => Corvane.Services.mainService.getGridSettings());
+  expect(await readGrid()).toMatchObject({ size: 762.5, step: 0.5 });
   const [original, copy] = await describeObjects(page);
   expect({ ...copy, uuid: original.uuid }).toEqual(original);
+  await undo(page);
+  expect(await readGrid()).toMatchObject({ size: 700 });
 
   await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
   await page.click('.saved-object-picture');
@@ -89,7 +97,7 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   await page.getByText('Are you sure you want delete saved object').waitFor();
   await page.click('.modal.in :text-is("Yes")');
   await page.waitForSelector('.saved-object', { state: 'detached' });
-  expect(await describeObjects(page)).toHaveLength(2);
+  expect(await describeObjects(page)).toHaveLength(1);
 });
 
 test("a saved object does not show another project's picture in place of its own", async () => {
