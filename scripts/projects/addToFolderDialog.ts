@@ -38,8 +38,7 @@ function openNewFolderDialog(entry: BrowsableListItemEntry, folders: FolderChoic
       const name = model.folderName.trim();
       if (!name) return tellAboutFolders('failedFolderAction');
       const isCreated = await runFolderAction('Adding folder...', async () => {
-        const folder = await createFolder(name);
-        if (folder) folders.push({ ...folder, active: false });
+        folders.push({ ...(await createFolder(name)), active: false });
       });
       if (!isCreated) return tellAboutFolders('failedFolderAction');
       await close();

@@ -37,11 +37,12 @@ export async function loadFolders(): Promise<FolderRecord[]> {
   }
 }
 
-export async function createFolder(name: string): Promise<FolderRecord | undefined> {
+export async function createFolder(name: string): Promise<FolderRecord> {
   const { resolve, options, userId } = request();
   const body = { name, key: String(Date.now()), user: userId };
   const answer = (await Services.HttpService.postJSON(resolve(''), body, options)) as { entity?: unknown } | null;
-  return isFolder(answer?.entity) ? answer.entity : undefined;
+  if (!isFolder(answer?.entity)) throw new Error(`The service did not answer with the new folder "${name}".`);
+  return answer.entity;
 }
 
 export function renameFolder(key: string, name: string): Promise<unknown> {

@@ -71,18 +71,7 @@ export async function openSaveObjectsDialog(
       },
       async addFolder(event?: Event) {
         stopEvent(event);
-        const name = model.folderName.trim();
-        if (!name) return;
-        let added: FolderRecord | undefined;
-        const isAdded = await runFolderAction('Adding folder...', async () => {
-          added = await createFolder(name);
-        });
-        if (!isAdded) return tellAboutFolders('failedFolderAction');
-        model.folderOption.settings = (await loadFolders()).map(toOption);
-        if (added) model.selectedFolder = added;
-        model.folderName = '';
-        await folderAdded();
-        tellAboutFolders('createdFolderSuccessfully');
+        await addTypedFolder();
       },
     },
     showFolderOption: false,
@@ -99,6 +88,10 @@ export async function openSaveObjectsDialog(
       // The pictures take a moment, in which the dialog is still open.
       if (isSaving || !hasName(model.objectName, text('messages/nameCanNotBeBlank'))) return;
       isSaving = true;
+      if (!(await addTypedFolder())) {
+        isSaving = false;
+        return;
+      }
       const { image, imageHQ } = await takePicturesOf(threejsService.getSelectedObjects());
       await close();
       await save({
@@ -112,6 +105,26 @@ export async function openSaveObjectsDialog(
       }).catch(globalThis.reportAppError);
     },
     closePopup: () => close(),
+  };
+  /** False when there is a name, but no folder of that name could be made. */
+  const addTypedFolder = async (): Promise<boolean> => {
+    const name = model.folderName.trim();
+    if (!name) return true;
+    let added: FolderRecord | undefined;
+    await runFolderAction('Adding folder...', async () => {
+      added = await createFolder(name);
+    });
+    if (!added) {
+      tellAboutFolders('failedFolderAction');
+      return false;
+    }
+    model.folderName = '';
+    model.folderOption.settings = (await loadFolders()).map(toOption);
+    // The list shows only what it has.
+    model.selectedFolder = added;
+    await folderAdded();
+    tellAboutFolders('createdFolderSuccessfully');
+    return true;
   };
   const close = (): Promise<void> => dialog.close();
   const dialog = dialogsHelper.openCustomDialog({

@@ -48,9 +48,14 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   await page.waitForFunction(() => Corvane.Services.mainService.getGrid().visible);
   await saveAll();
   await page.click('.modal.in .btn:has(.crv-icon-folder)');
-  await page.fill('.folder-choice input', 'Parts');
+  await page.fill('.folder-choice input', 'Lids');
   await page.press('.folder-choice input', 'Enter');
   await expect.poll(() => page.inputValue('.folder-choice select')).not.toBe('');
+  // Nothing is saved beside a folder that was asked for.
+  await page.fill('.folder-choice input', 'Parts');
+  await page.route('**/my/folders', (route) => route.fulfill({ status: 400 }), { times: 1 });
+  await page.press('.object-name', 'Enter');
+  await waitForNotice(page, 'The folder could not be changed');
   await page.press('.object-name', 'Enter');
   await page.waitForFunction(() => Corvane.Services.saveObjectsManagerService.getSavedObjectsCount() === 1);
 
