@@ -28,6 +28,7 @@ export class LabelBox implements MeasurementLabelControls {
   /** Since the typing began: a hot key types nothing. */
   #hasNewText = false;
   #isEdited = false;
+  #isChosen = false;
   #typing: ReturnType<typeof setTimeout> | undefined;
 
   readonly view = {
@@ -39,7 +40,10 @@ export class LabelBox implements MeasurementLabelControls {
     units: 'mm',
     keyDown: (event: KeyboardEvent) => this.#keyDown(event),
     keyUp: (event: KeyboardEvent) => this.#keyUp(event),
-    click: () => this.focus(),
+    click: () => {
+      this.#isChosen = true;
+      this.focus();
+    },
   };
 
   constructor(
@@ -55,7 +59,7 @@ export class LabelBox implements MeasurementLabelControls {
     this.#refocus = refocus;
     this.#tell = tell;
     input.addEventListener('input', () => {
-      this.#hasNewText = true;
+      this.#hasNewText = this.#isChosen = true;
     });
     // The press's own caret, which comes after the click, would undo the selection.
     input.addEventListener('mousedown', (event) => this.#isEdited || event.preventDefault());
@@ -127,12 +131,15 @@ export class LabelBox implements MeasurementLabelControls {
   isEnabled = (): boolean => this.#isEnabled;
   /** A value was typed since the flags were reset. */
   isEdited = (): boolean => this.#isEdited;
+  /** The user has clicked into it, or typed, since the flags were reset: it has not just been given the focus. */
+  isChosen = (): boolean => this.#isChosen;
   getLabelId = (): string => this.#id;
   getLabelTypeText = (): string => this.view.typeLabel;
 
   resetFlags(): void {
     this.#isTyping = false;
     this.#isEdited = false;
+    this.#isChosen = false;
   }
 
   /** Of a length, in millimetres. */

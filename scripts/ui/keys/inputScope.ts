@@ -8,7 +8,7 @@ import type { Modifier } from './keyNames';
 const ACTIVE = 'active-input-scope';
 const CUSTOM_BUTTONS = new Set(['tab', 'esc', 'return']);
 const NUMBER_FIELDS = '.drawinginput, .measurementsinput';
-/** Of these, the ones that take values also before anything is drawn. */
+/** Of these, the ones that have the focus also before anything is drawn or typed. */
 const POINT_FIELDS = '#drawingPointLabel input';
 /** Backspace, Enter, space, Delete, digits on both pads, and minus. */
 const NUMBER_KEYS = new Set([
@@ -61,9 +61,10 @@ function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || 
 }
 
 /** Here it marks only the number to be replaced: selecting every object would break off what is being drawn. */
-function isSelectAllInStroke(event: KeyboardEvent): boolean {
+function isSelectAllOfNumber(event: KeyboardEvent): boolean {
   const isSelectAll = (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'a';
-  return isSelectAll && (!targetOf(event)?.matches(POINT_FIELDS) || Services.drawingService.isStrokeOpen());
+  if (!isSelectAll || !targetOf(event)?.matches(POINT_FIELDS)) return isSelectAll;
+  return Services.drawingService.isStrokeOpen() || Services.drawingLabelFields.isPlaceChosen();
 }
 
 /** With Shift most keyboards type another sign, some only then the digit. */
@@ -71,7 +72,7 @@ const isShiftedDigit = ({ shiftKey, keyCode, key }: KeyboardEvent): boolean =>
   shiftKey && keyCode >= 48 && keyCode <= 57 && !/\d/.test(key);
 
 function isNumberInput(event: KeyboardEvent): boolean {
-  const isForField = (NUMBER_KEYS.has(event.keyCode) && !isShiftedDigit(event)) || isSelectAllInStroke(event);
+  const isForField = (NUMBER_KEYS.has(event.keyCode) && !isShiftedDigit(event)) || isSelectAllOfNumber(event);
   return isForField && targetOf(event)?.matches(NUMBER_FIELDS) === true;
 }
 
