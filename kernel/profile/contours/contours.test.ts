@@ -4,8 +4,10 @@ import { checkSolid } from '../../base/solidCheck';
 import { InstancedGeometry } from '../../geometry/instanced/instancedGeometry';
 import { makeShapeGeometry } from '../../mesh/shapeGeometry';
 import { SpiralGeometry } from '../../shapes/spiralGeometry';
+import { intersectPaths } from '../outlines/clip';
 import { rectangle2 } from '../outlines/pathShapes';
-import type { PathSet } from '../outlines/paths';
+import { type PathSet, pathArea, toPathPoint } from '../outlines/paths';
+import { areaVectorOf } from '../planes/planeFrames';
 import { prepareShapeGeometry } from './shapeStack';
 import { makeSpiral, prepareSpiralGeometry } from './spiral';
 import { createWallsBasedOnDifferentContours2D, pointInContour } from './walls';
@@ -54,6 +56,15 @@ test.each<[string, Partial<typeof PRISM>[], object]>([
     ],
     {},
   ],
+  ['a half that touches another from outside', [{ sweep: Math.PI }, { sweep: Math.PI, twist: Math.PI }], {}],
+  [
+    'a sliver on a round one',
+    [
+      { sides: 200, top: 30 },
+      { sides: 200, bottom: 30, sweep: Math.PI / 180, twist: Math.PI / 2 },
+    ],
+    {},
+  ],
   ['a barrel', [{ sides: 4, level: 1, bulge: 20 }], { volume: expect.closeTo(1_220_000, 0) }],
 ])('%s is closed and looks outward', (_, segments, facts) => {
   expect(solidOf(stack(segments))).toMatchObject({ closed: true, outward: true, ...facts });
@@ -76,6 +87,44 @@ test.each([1, 2, 3])('segments of any kind on each other are closed and look out
     }));
     segments[0].gap = segments[0].twist = 0;
     expect(solidOf(stack(segments)), JSON.stringify(segments)).toMatchObject({ closed: true, outward: true });
+  }
+});
+
+/** In whole units of a millionth. */
+function outlineOf({ sides, sweep, bottom, twist }: Pick<typeof PRISM, 'sides' | 'sweep' | 'bottom' | 'twist'>) {
+  return Array.from({ length: sweep < 2 * Math.PI ? sides + 1 : sides }, (_, side) => {
+    const angle = twist + (side * sweep) / sides + Math.PI / 4;
+    return toPathPoint(Math.cos(angle) * bottom, Math.sin(angle) * bottom, 1e6);
+  });
+}
+
+test.each([1, 2, 3])('of two rings in one plane, what sticks out is closed once: seed %i', (seed) => {
+  const random = makeRandom(seed);
+  const choose = <Item>(...items: Item[]) => items[Math.floor(random() * items.length)];
+  for (let round = 0; round < 100; round++) {
+    const pair = [0, choose(Math.PI / 6, Math.PI, 6 * random())].map((twist) => {
+      const radius = choose(30, 50, 100 * random());
+      const sweep = choose(2 * Math.PI, 2 * Math.PI, Math.PI, 0.2 + random() * 6);
+      return {
+        sides: choose(3, 4, 6, 3 + Math.floor(random() * 40)),
+        sweep,
+        bottom: radius,
+        top: radius,
+        twist,
+        steps: 3,
+      };
+    });
+    const geometry = stack(pair);
+    expect(solidOf(geometry), JSON.stringify(pair)).toMatchObject({ closed: true, outward: true });
+    const ledges = geometry._faces
+      .map(({ vertexIds }) => vertexIds.map((id) => geometry._vertices[id]))
+      .filter((corners) => corners.every(({ y }) => y === PRISM.height));
+    const covered = ledges.reduce((sum, corners) => sum + areaVectorOf(corners).length() / 2, 0);
+    const outlines = pair.map(outlineOf);
+    const common = [outlines[0]];
+    intersectPaths(common, [outlines[1]]);
+    const areaOf = (paths: PathSet) => paths.reduce((sum, path) => sum + Math.abs(pathArea(path)) / 1e12, 0);
+    expect(Math.abs(covered - areaOf(outlines) + 2 * areaOf(common)), JSON.stringify(pair)).toBeLessThan(0.05);
   }
 });
 

@@ -7,6 +7,9 @@ import { areaVectorOf } from '../planes/planeFrames';
 /** The corners of a face in the order in which they are drawn; a triangle has the first three. */
 const DRAWN_CORNERS = [0, 1, 2, 0, 2, 3];
 
+/** The places that a mesh tells apart. */
+export const toSixDecimals = (value: number): number => Math.round(value * 1e6) / 1e6 + 0;
+
 export const turnByDegrees = (x: number, y: number, z: number): Matrix4 =>
   new Matrix4().makeRotationFromEuler(new Euler(MathUtils.degToRad(x), MathUtils.degToRad(y), MathUtils.degToRad(z)));
 

@@ -6,8 +6,9 @@ import { type Point2, triangulateRegion } from '../fill/triangulate';
 import { PATH_SCALE, type PathSet } from '../outlines/paths';
 import { centroidOf } from '../planes/planeFrames';
 import '../utilities';
-import { ShapeMesh, transformShape, turnByDegrees } from './shapeMesh';
-import { createWallsBasedOnDifferentContours } from './walls';
+import { joinOutlines, type Side, sidesOf } from './ledges';
+import { ShapeMesh, toSixDecimals, transformShape, turnByDegrees } from './shapeMesh';
+import { stitchOutlines } from './walls';
 
 type PerSegment<Value = number> = readonly Value[];
 
@@ -28,7 +29,10 @@ interface Bulge {
 }
 
 const isWhole = ({ sweep }: Ring) => Math.abs(sweep - 2 * Math.PI) < 1e-9;
-const toSixDecimals = (value: number) => Math.round(value * 1e6) / 1e6 + 0;
+
+/** Segments whose rings are equal share their seam. */
+const areEqual = (ring: Ring, other: Ring) =>
+  (['start', 'sweep', 'sides', 'radius'] as const).every((key) => ring[key] === other[key]);
 
 /** A part of a ring also has the point at its end. */
 function pointsOf(ring: Ring): Vector3[] {
@@ -54,36 +58,27 @@ function ringsOfSegment(bottom: Ring, top: Ring, { subdivisions, amount, positio
   return [...rings, top];
 }
 
-function addSides(mesh: ShapeMesh, lower: Ring, upper: Ring, hasWall: boolean): void {
-  const [below, above] = [pointsOf(lower), pointsOf(upper)];
-  for (let side = 0; side < (hasWall ? below.length : lower.sides); side++) {
-    const next = (side + 1) % below.length;
-    mesh.addFace(above[side], above[next], below[next], below[side]);
-  }
+/** What a side of one ring and the side above it span. */
+function addWall(mesh: ShapeMesh, below: Side, above: Side): void {
+  if (below.length + above.length === 4) mesh.addFace(above[0], above[1], below[1], below[0]);
+  else for (const triangle of stitchOutlines(above, below, true)) mesh.addFace(...triangle);
 }
 
-function addTransition(mesh: ShapeMesh, from: Ring, to: Ring, wantedSteps: number): void {
-  const keys = ['start', 'sweep', 'sides', 'radius'] as const;
-  const isFlat = to.height <= from.height;
-  if (isFlat && keys.every((key) => from[key] === to[key])) return;
-  // Rings between two of one size in one plane would lie over each other.
-  const steps = isFlat && from.radius === to.radius ? 1 : wantedSteps;
-  const contourAt = (step: number) => {
+/** A band over the gap between two segments. */
+function addTransition(mesh: ShapeMesh, from: Ring, to: Ring, steps: number): void {
+  const outlineAt = (step: number) => {
     const between = (key: keyof Ring) => MathUtils.lerp(from[key], to[key], step / steps);
     const sides = from.sides + Math.floor((step * (to.sides - from.sides)) / steps);
-    const ring = {
+    return pointsOf({
       sides,
       start: between('start'),
       sweep: between('sweep'),
       radius: between('radius'),
       height: between('height'),
-    };
-    return pointsOf(ring).flatMap((point) => point.toArray());
+    });
   };
   for (let step = 1; step <= steps; step++) {
-    createWallsBasedOnDifferentContours(contourAt(step), contourAt(step - 1), false, (...corners) =>
-      mesh.addFace(...[0, 3, 6].map((at) => new Vector3().fromArray(corners, at))),
-    );
+    for (const triangle of stitchOutlines(outlineAt(step), outlineAt(step - 1))) mesh.addFace(...triangle);
   }
 }
 
@@ -130,21 +125,36 @@ export function prepareShapeGeometry(
 ): InstancedGeometry {
   const mesh = new ShapeMesh();
   if (segmentStarts) segmentStarts.length = 0;
-  let below: Ring | undefined;
-  for (const [at, sides] of sideCounts.entries()) {
-    segmentStarts?.push(mesh.triangleAmount);
-    const height = (below?.height ?? 0) + gaps[at];
+  let height = 0;
+  const segments = sideCounts.map((sides, at) => {
+    height += gaps[at];
     const bottom = { sides, start: startAngles[at], sweep: sweeps[at], radius: bottomRadii[at], height };
-    const top = { ...bottom, radius: topRadii[at], height: height + heights[at] };
-    if (below) addTransition(mesh, below, bottom, transitionSteps[at]);
+    height += heights[at];
     const bulge = { subdivisions: bulgeSubdivisions[at], amount: bulgeAmounts[at], position: bulgePositions[at] };
-    const rings = ringsOfSegment(bottom, top, bulge);
-    for (let ring = 1; ring < rings.length; ring++) addSides(mesh, rings[ring - 1], rings[ring], closingWalls[at]);
-    if (at === 0 && bottomCaps[at]) for (const corners of capOf(bottom, holes ?? [])) mesh.addFace(...corners);
-    if (at === sideCounts.length - 1 && topCaps[at]) {
-      for (const corners of capOf(top, holes ?? [])) mesh.addFace(...corners.reverse());
+    return ringsOfSegment(bottom, { ...bottom, radius: topRadii[at], height }, bulge);
+  });
+  const topOf = (at: number) => segments[at][segments[at].length - 1];
+  const outlines = segments.map((rings) => rings.map((ring) => sidesOf(pointsOf(ring))));
+  const ledges = segments.map(([bottom], at) => {
+    if (at === 0 || gaps[at] > 0 || areEqual(topOf(at - 1), bottom)) return [];
+    const joint = joinOutlines(pointsOf(topOf(at - 1)), pointsOf(bottom));
+    outlines[at - 1].splice(-1, 1, joint.lower);
+    outlines[at][0] = joint.upper;
+    return joint.ledges;
+  });
+  for (const [at, rings] of segments.entries()) {
+    segmentStarts?.push(mesh.triangleAmount);
+    if (at > 0 && gaps[at] > 0) addTransition(mesh, topOf(at - 1), rings[0], transitionSteps[at]);
+    for (const corners of ledges[at]) mesh.addFace(...corners);
+    for (let ring = 1; ring < rings.length; ring++) {
+      const [below, above] = [outlines[at][ring - 1], outlines[at][ring]];
+      const walls = closingWalls[at] ? above.length : rings[0].sides;
+      for (let side = 0; side < walls; side++) addWall(mesh, below[side], above[side]);
     }
-    below = top;
+    if (at === 0 && bottomCaps[at]) for (const corners of capOf(rings[0], holes ?? [])) mesh.addFace(...corners);
+    if (at === segments.length - 1 && topCaps[at]) {
+      for (const corners of capOf(topOf(at), holes ?? [])) mesh.addFace(...corners.reverse());
+    }
   }
   return transformShape(mesh.finish(), turnByDegrees(turnX, turnY, turnZ));
 }

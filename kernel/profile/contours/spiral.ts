@@ -7,9 +7,7 @@ import { linearInterpolation } from '../../mesh/vertexLayers';
 import { SpiralGeometry } from '../../shapes/spiralGeometry';
 import { appendEdge, appendVertex } from '../profileBuilder';
 import '../utilities';
-import { turnByDegrees } from './shapeMesh';
-
-const roundPlace = (value: number) => Math.round(value * 1e6) / 1e6 + 0;
+import { toSixDecimals, turnByDegrees } from './shapeMesh';
 
 /** Stretches the points to the height, then turns them. */
 function placing(points: Vector3[], height: number, turn: Matrix4): Matrix4 {
@@ -38,7 +36,7 @@ function placeTube(tube: SpiralGeometry, height: number, turn: Matrix4): SpiralG
   const normalMatrix = new Matrix3().getNormalMatrix(matrix);
   for (const vertex of tube.vertices) {
     vertex.applyMatrix4(matrix);
-    vertex.set(roundPlace(vertex.x), roundPlace(vertex.y), roundPlace(vertex.z));
+    vertex.set(toSixDecimals(vertex.x), toSixDecimals(vertex.y), toSixDecimals(vertex.z));
   }
   for (const { normal } of tube.faces) normal.applyNormalMatrix(normalMatrix);
   return tube;

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { PairTable } from '../../base/pairTable';
 import { publish } from '../../base/utilities';
@@ -142,6 +143,16 @@ export function createWallsBasedOnDifferentContours(
   emit: TriangleCallback,
 ): void {
   createWallsBasedOnDifferentContours2D(seenFromAbove(a), a, false, seenFromAbove(b), b, false, flip, emit);
+}
+
+/** The triangles of a band between two outlines that lie one above the other, or in one plane. */
+export function stitchOutlines(upper: readonly Vector3[], lower: readonly Vector3[], areOpen = false): Vector3[][] {
+  const [a, b] = [upper, lower].map((outline) => outline.flatMap((corner) => corner.toArray()));
+  const triangles: Vector3[][] = [];
+  const take: TriangleCallback = (...corners) =>
+    triangles.push([0, 3, 6].map((at) => new Vector3().fromArray(corners, at)));
+  createWallsBasedOnDifferentContours2D(seenFromAbove(a), a, areOpen, seenFromAbove(b), b, areOpen, false, take);
+  return triangles;
 }
 
 /** 1 inside, 0 outside, -1 on the contour, which lists x and y of each point. */
