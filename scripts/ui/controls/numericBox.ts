@@ -193,7 +193,6 @@ export class NumericBox {
   #confirm(event: KeyboardEvent): void {
     event.preventDefault();
     event.stopPropagation();
-    if (!this.input.checkValidity()) return;
     this.setValue(this.readValue(), true);
     Services.hotKeysService.activateViewportScope();
   }

@@ -57,6 +57,9 @@ test('a number box and its slider follow each other and the model, inside the li
   await box.fill('12.345');
   await box.press('Tab');
   expect([await readModel('size'), await box.inputValue(), await readSlider()]).toEqual([10, '10', 1]);
+  await box.fill('-3');
+  await box.press('Enter');
+  expect([await readModel('size'), await box.inputValue()]).toEqual([0, '0']);
   await box.fill('3.14159');
   await box.press('Enter');
   expect([await readModel('size'), await readSlider()]).toEqual([3.14, 0.314]);
