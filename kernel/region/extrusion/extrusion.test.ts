@@ -1,18 +1,29 @@
-import { Matrix4, Vector3 } from 'three';
+import { CylinderGeometry, Matrix4, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { combineRecords } from '../../../libs/carve/core';
-import { areasOfPolygons, makeBox, makeCellCube, makeGeometry, prepare, solidOf } from '../../../tests/kernel/meshes';
-import { makeProfile, ring, rings, square } from '../../../tests/kernel/profiles';
+import {
+  areasOfPolygons,
+  makeBox,
+  makeCellCube,
+  makeGeometry,
+  makeSoupMesh,
+  prepare,
+  solidOf,
+} from '../../../tests/kernel/meshes';
+import { makeProfile, type Point, ring, rings, square } from '../../../tests/kernel/profiles';
 import { startEngine } from '../../../tests/kernel/solids';
 import { checkSolid } from '../../base/solidCheck';
 import { combineSolids } from '../../base/solids/booleans';
-import type { Geometry } from '../../geometry/contracts';
+import type { Geometry, ProfileGeometry } from '../../geometry/contracts';
+import { readVertex } from '../../geometry/meshElements';
+import { Profile } from '../../geometry/profile';
 import { addToGroup } from '../../mesh/grouping';
 import { sortCoplanarPaths } from '../../profile/coplanarPaths';
 import { allLineIds, findLooseEdges, groupOfFace } from '../elements';
 import { allIds } from '../idLists';
 import { cutWithExtrusionQuads } from './cut';
 import { extrudeFaces, type FaceExtrusionOptions } from './faceExtrusion';
+import { type FindGround, groundOf } from './ground';
 import { extrudeMeshEdges, extrudeSketchLines, listPaths, straightenLines } from './lineExtrusion';
 import type { MovingMesh } from './meshDraft';
 import { overlapsOtherFaces } from './overlaps';
@@ -172,6 +183,15 @@ test('an open border grows a rim that is wound like its faces', async () => {
 });
 
 describe('sketches', () => {
+  function extrudeSketch(sketch: ProfileGeometry, distance: number, depth?: number, findGround?: FindGround) {
+    const raw = straightenLines(sketch, allLineIds(sketch));
+    const options = { isFillTop: true, isFillBottom: true, isFillHoles: depth !== undefined, findGround };
+    const moving = extrudeSortedProfilePartsUsingRelations(raw, sortCoplanarPaths(listPaths(raw), raw), options);
+    moving.moveTo(-distance);
+    moving.moveTo(0);
+    return place(moving, distance, depth);
+  }
+
   test('an inset copy lies inside, whichever way the outline runs', () => {
     for (const points of [square(40), square(40).reverse()]) {
       const sketch = makeProfile(points, ring(4));
@@ -191,11 +211,65 @@ describe('sketches', () => {
   ])('a square with %s', async (_, distance, depth, volume) => {
     const hole = square(20, 10).map(([x, y, z]): [number, number, number] => [x, y, z + 10]);
     const sketch = makeProfile([...square(40), ...hole], rings(4, 4));
-    const raw = straightenLines(sketch, allLineIds(sketch));
-    const options = { isFillTop: true, isFillBottom: true, isFillHoles: depth !== undefined };
-    const moving = extrudeSortedProfilePartsUsingRelations(raw, sortCoplanarPaths(listPaths(raw), raw), options);
-    moving.moveTo(-distance);
-    moving.moveTo(0);
-    expectSolid(await place(moving, distance, depth), volume);
+    expectSolid(await extrudeSketch(sketch, distance, depth), volume);
+  });
+
+  /** The least and the greatest distance from the y axis. */
+  function measureReach(solid: Geometry): number[] {
+    const points = allIds(solid.getVertexAmount()).map((id) => readVertex(solid, id));
+    const distances = points.map(({ x, z }) => Math.round(Math.hypot(x, z)));
+    return [Math.min(...distances), Math.max(...distances)];
+  }
+
+  /** Twelve points of a rectangle that lies around the y axis, 40 mm away from it. */
+  const wrapAround = (turn: number, width: number, height: number) =>
+    [-0.5, -0.25, 0, 0.25, 0.5, 0.5, 0.5, 0.25, 0, -0.25, -0.5, -0.5].map((x, at): Point => {
+      const angle = turn + (x * width) / 40;
+      const y = [-0.5, -0.5, -0.5, -0.5, -0.5, 0, 0.5, 0.5, 0.5, 0.5, 0.5, 0][at];
+      return [40 * Math.sin(angle), y * height, 40 * Math.cos(angle)];
+    });
+
+  test.each([
+    ['outwards', 0, 5, [40, 45]],
+    ['outwards at the back, too', 3, 5, [40, 45]],
+    ['inwards', 3, -2, [38, 40]],
+  ])('letters on a cylinder keep their holes and go %s', async (_, turn, distance, reach) => {
+    const letters = [wrapAround(turn, 20, 14), wrapAround(turn, 8, 6), wrapAround(turn + 0.5, 3, 14)];
+    const solid = await extrudeSketch(makeProfile(letters.flat(), rings(12, 12, 12)), distance);
+    const { closed, outward, vertices, edges, faces } = solidOf(solid);
+    expect({ closed, outward, euler: vertices - edges + faces }).toEqual({ closed: true, outward: true, euler: 2 });
+    expect(measureReach(solid)).toEqual(reach);
+  });
+
+  // The outline alone would also fit a body that is hollow where this one is round.
+  test.each([
+    ['a cylinder', 1, [40, 45]],
+    ['the inside of a pipe', -1, [35, 40]],
+  ])('a circle on %s grows out of it', async (_, side, reach) => {
+    const sketch = makeProfile(
+      ring(48).map(([at]): Point => {
+        const [x, y] = [20 * Math.cos((at * Math.PI) / 24), 20 * Math.sin((at * Math.PI) / 24)];
+        return [x, y, Math.sqrt(40 ** 2 - x ** 2)];
+      }),
+      ring(48),
+    );
+    const body = await makeSoupMesh(new CylinderGeometry(40, 40, 100, 128, 1, true).scale(side, 1, 1));
+    const solid = await extrudeSketch(sketch, 5, undefined, groundOf(new Profile(sketch), [body]));
+    expect(measureReach(solid)).toEqual(reach);
+    expect(solidOf(solid).volume / (5 * Math.PI * 20 ** 2)).toBeCloseTo(1, 1);
+  });
+
+  test.each([
+    ['is a hole', -1, 0],
+    ['that runs the same way is a body of its own', 1, 4],
+  ])('a flat ring above another one %s', async (_, way, euler) => {
+    const circle = (radius: number, turn: number) =>
+      ring(24).map(([at]): Point => {
+        const angle = (turn * at * Math.PI) / 12;
+        return [radius * Math.cos(angle), Math.sqrt(50 ** 2 - radius ** 2), radius * Math.sin(angle)];
+      });
+    const sketch = makeProfile([...circle(20, 1), ...circle(10, way)], rings(24, 24));
+    const { closed, vertices, edges, faces } = solidOf(await extrudeSketch(sketch, 5));
+    expect({ closed, euler: vertices - edges + faces }).toEqual({ closed: true, euler });
   });
 });

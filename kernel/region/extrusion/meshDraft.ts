@@ -22,9 +22,12 @@ interface Slide {
   limit?: number;
   /** It goes by the depth of the holes, to the side that the others go to. */
   followsHoles?: boolean;
+  /** It goes so far only, and to the side that the others leave. */
+  retreat?: number;
 }
 
 const STILL = { x: 0, y: 0, z: 0 };
+const FREE: Slide = {};
 
 /** Collects a mesh that begins with the vertices of another one. Vertices that no face uses are left out in the end. */
 export class MeshDraft {
@@ -119,13 +122,17 @@ export class MeshDraft {
       const drafted = this.#firstAdded + added;
       const vertex = draftToVertex[drafted];
       if (vertex === NO_ID) continue;
-      const slide = this.#slides[added];
-      const way = slide?.followsHoles ? depth : Math.min(distance, slide?.limit ?? distance);
+      const way = findWay(this.#slides[added] ?? FREE, distance, depth);
       for (let axis = 0; axis < 3; axis++) {
         vertices[vertex * 3 + axis] = starts[drafted * 3 + axis] + directions[added * 3 + axis] * way;
       }
     }
   }
+}
+
+function findWay({ followsHoles, retreat, limit = Infinity }: Slide, distance: number, depth: number): number {
+  if (followsHoles) return depth;
+  return retreat !== undefined ? -Math.sign(distance) * retreat : Math.min(distance, limit);
 }
 
 /** Renumbers the corners; the vertices that stay keep their order. */

@@ -9,6 +9,7 @@ import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { cutIntersectingEdges } from '../../../kernel/profile/crossings/edgeNetwork';
 import { hasDividedOutlines, partLooseLines } from '../../../kernel/profile/looseLines';
 import { allLineIds, type LineIds, mapLineKinds } from '../../../kernel/region/elements';
+import { groundOf } from '../../../kernel/region/extrusion/ground';
 import {
   extrudeMeshEdges,
   extrudeSketchLines,
@@ -106,14 +107,16 @@ async function previewSolid(
 ): Promise<Finish> {
   const raw = straightenLines(profile.geometry, ids);
   const groups = sortCoplanarPaths(partLooseLines(raw).flatMap(listPaths), raw);
-  const moving = extrudeSortedProfilePartsUsingRelations(raw, groups, options);
+  const findGround = groundOf(profile, Services.threejsService.getAllRealObjects().filter(isMesh));
+  const solidOptions = { ...options, findGround };
+  const moving = extrudeSortedProfilePartsUsingRelations(raw, groups, solidOptions);
   const mesh = new NewMesh(moving.geometry, new THREEkv.PhongMaterial());
   moving.geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
   Services.materialService.populateMaterialsFromMaterialData(mesh);
   await preview.showSolid(moving, profile, mesh);
   return async (distance, holesDistance, undoAction) => {
     const areHolesLevel = Math.abs(Math.abs(distance) - holesDistance) < LEAST_DISTANCE;
-    const final = extrudeSortedProfilePartsUsingRelations(raw, groups, { ...options, areHolesLevel });
+    const final = extrudeSortedProfilePartsUsingRelations(raw, groups, { ...solidOptions, areHolesLevel });
     final.moveTo(distance, holesDistance);
     final.geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     mesh.geometry = final.geometry;

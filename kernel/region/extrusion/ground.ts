@@ -1,0 +1,47 @@
+import { Matrix3, Matrix4, Vector3 } from 'three';
+import { pickTreeOf } from '../../base/pickTree';
+import type { Mesh, Profile } from '../../geometry/contracts';
+import { faceOfTriangle } from '../../geometry/drawn/faceHits';
+import { measureNormal } from './pickedSurface';
+
+/** The normals of the body on which the points lie, as far as they do; none where there is no such body. */
+export type FindGround = (points: readonly Vector3[]) => (Vector3 | undefined)[];
+
+/** How far the points of a sketch lie from the surface that they were drawn on. */
+const REACH = 0.05;
+/** The sum of the normals, per point, of a surface that bears them. The walls of what was raised there cancel out. */
+const LEAST_SUPPORT = 0.25;
+
+const place = new Vector3();
+
+function findNormals(points: readonly Vector3[], sketch: Profile, { geometry, matrix }: Mesh): (Vector3 | undefined)[] {
+  const toMesh = new Matrix4().copy(matrix).invert().multiply(sketch.matrix);
+  const toSketch = new Matrix3().setFromMatrix4(toMesh).transpose();
+  const reach = REACH * toMesh.getMaxScaleOnAxis();
+  const bounds = geometry.boundingBox?.clone().expandByScalar(reach);
+  return points.map((point) => {
+    place.copy(point).applyMatrix4(toMesh);
+    if (!bounds?.containsPoint(place)) return undefined;
+    const hit = pickTreeOf(geometry).closestPointToPoint(place, undefined, 0, reach);
+    const normal = hit && measureNormal(geometry, faceOfTriangle(geometry, hit.faceIndex), new Vector3());
+    return normal?.applyMatrix3(toSketch).normalize();
+  });
+}
+
+/** Looks among these bodies; points and normals are those of the sketch. */
+export const groundOf =
+  (sketch: Profile, bodies: readonly Mesh[]): FindGround =>
+  (points) => {
+    let best = LEAST_SUPPORT * points.length;
+    let found: (Vector3 | undefined)[] = [];
+    for (const body of bodies) {
+      const normals = findNormals(points, sketch, body);
+      const sum = new Vector3();
+      for (const normal of normals) if (normal) sum.add(normal);
+      const support = sum.length();
+      if (support <= best) continue;
+      best = support;
+      found = normals;
+    }
+    return found;
+  };

@@ -1,0 +1,136 @@
+import { Line3, Sphere, Vector3 } from 'three';
+import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import type { PathRecord, PlaneGroup } from '../../profile/coplanarPaths';
+import type { FindGround } from './ground';
+import { faceArrow } from './lineExtrusion';
+import { type FlatOutline, flattenOutline, type PlaneAxes, surrounds } from './nestedOutlines';
+import { measureBend, type SurfaceBend } from './surfaceBend';
+
+/** Paths that are extruded together. */
+export interface Footing {
+  paths: readonly PathRecord[];
+  normal: Vector3;
+  /** Of the plane in which outlines are nested and filled. */
+  axes: PlaneAxes;
+  /** Of the surface on which they lie; positive where that is round to the side of the normal. */
+  bend: number;
+  /** How far the bodies reach past their outlines. */
+  overlap: number;
+}
+
+export interface Loop {
+  path: PathRecord;
+  points: Vector3[];
+  home: PlaneGroup;
+  isFlat: boolean;
+  /** Twice the area long; from its tip the loop runs counter-clockwise. */
+  area: Vector3;
+}
+
+/** The sine of the steepest way from an outline to what lies inside it; anything steeper lies behind it. */
+const STEEPEST = { flat: 0.45, bent: 0.85 };
+/** Keeps triangles from becoming needles where a surface bends in one direction only. */
+const LEAST_BEND = 0.01;
+
+/** Points on a surface are rounded: a body that began in them would touch the other only here and there. */
+const OVERLAP = 0.02;
+
+const side = new Line3();
+const place = new Vector3();
+const way = new Vector3();
+
+export const axesOf = (normal: Vector3, across: Vector3): PlaneAxes => [
+  across,
+  new Vector3().crossVectors(normal, across),
+];
+
+/** The sine of the way to a point from the nearest place of the outline. */
+function riseTo(point: Vector3, outline: readonly Vector3[], normal: Vector3): number {
+  let distance = Infinity;
+  let rise = 0;
+  for (const [at, corner] of outline.entries()) {
+    side.set(corner, outline[(at + 1) % outline.length]).closestPointToPoint(point, true, place);
+    const length = way.subVectors(point, place).length();
+    if (length >= distance) continue;
+    distance = length;
+    rise = Math.abs(way.dot(normal)) / length;
+  }
+  return rise;
+}
+
+/** An outline on a surface, with all that lies inside it. */
+export class SurfacePatch {
+  readonly normal: Vector3;
+  readonly bounds: Sphere;
+  isBent: boolean;
+  readonly #loops: Loop[];
+  #ground: (Vector3 | undefined)[] = [];
+  readonly #across: Vector3;
+  readonly #flat: FlatOutline;
+
+  constructor(readonly outline: Loop) {
+    const { points, area, isFlat, home } = outline;
+    const unit = area.clone().normalize();
+    const plane = isFlat ? home.plane : new IntersectionPlane(false).setFromPointAndNormal(points[0], unit);
+    this.normal = faceArrow(plane._normal, home.plane._normal);
+    this.bounds = new Sphere().setFromPoints(points);
+    this.isBent = !isFlat;
+    this.#loops = [outline];
+    this.#across = plane._dx;
+    this.#flat = flattenOutline(points, this.#axes);
+  }
+
+  get #axes(): PlaneAxes {
+    return axesOf(this.normal, this.#across);
+  }
+
+  get #points(): Vector3[] {
+    return this.#loops.flatMap(({ points }) => points);
+  }
+
+  /** Takes the loop in if it lies inside. */
+  take(loop: Loop): boolean {
+    const { outline, bounds, normal } = this;
+    const [start] = loop.points;
+    if (!bounds.containsPoint(start)) return false;
+    const areFlat = outline.isFlat && loop.isFlat;
+    const isLevel = areFlat && loop.home === outline.home;
+    // One flat outline above another is a hole in a round body only if it runs the other way, as in letters.
+    if (areFlat && !isLevel && outline.area.dot(loop.area) > 0) return false;
+    if (!surrounds(this.#flat, flattenOutline(loop.points, this.#axes))) return false;
+    if (!isLevel && riseTo(start, outline.points, normal) > STEEPEST[areFlat ? 'flat' : 'bent']) return false;
+    this.#loops.push(loop);
+    this.isBent ||= !isLevel;
+    return true;
+  }
+
+  /** True where it lies on a body; its normal then looks out of that. */
+  findGround(find: FindGround): boolean {
+    this.#ground = find(this.#points);
+    const support = this.#ground.reduce((sum, ground) => sum + (ground?.dot(this.normal) ?? 0), 0);
+    if (support < 0) this.normal.negate();
+    return support !== 0;
+  }
+
+  /** The angle that its surface turns through; positive where that is round to the side of the normal. */
+  measureTurn(): number {
+    const { most, least } = this.#measureBend();
+    return most + least;
+  }
+
+  makeFooting(): Footing {
+    const { normal } = this;
+    const paths = this.#loops.map(({ path }) => path);
+    if (!this.isBent) return { paths, normal, axes: this.#axes, bend: 0, overlap: OVERLAP };
+    const { direction, most, least } = this.#measureBend();
+    const [across, up] = axesOf(normal, direction);
+    // In such a plane, triangles follow the direction in which the surface bends least, and so lie on it.
+    up.multiplyScalar(Math.sqrt((Math.abs(least) + LEAST_BEND) / (Math.abs(most) + LEAST_BEND)));
+    return { paths, normal, axes: [across, up], bend: most, overlap: OVERLAP };
+  }
+
+  #measureBend(): SurfaceBend {
+    const places = this.#points.map((point, at) => ({ point, ground: this.#ground[at] }));
+    return measureBend(places, this.bounds, this.#axes, this.normal);
+  }
+}
