@@ -13,6 +13,7 @@ import { sortCoplanarPaths } from '../coplanarPaths';
 import { checkEdgeGraphClassification } from '../edgePaths';
 import { type OffsetOptions, offsetProfile } from '../editing/profileOffset';
 import { removeDuplicates, separateRawAndInterpolatedParts } from '../editing/profileTidying';
+import { findThicknessLimit, type WallOptions } from '../editing/profileWalls';
 import { createSemiRawProfileGeometry } from '../rawProfile';
 import { findBridges } from './bridges';
 import { checkIfCoplanar, cleanProfileGeometry } from './flatProfile';
@@ -160,6 +161,9 @@ describe('caps', () => {
 
 describe('offsets', () => {
   const corner: Point[] = [...square(100).slice(0, 3)];
+  const bluntSquare = [1, 0, 99, 0, 100, 1, 100, 99, 99, 100, 1, 100, 0, 99, 0, 1].flatMap((x, at, all): Point[] =>
+    at % 2 === 0 ? [[x, 0, all[at + 1]]] : [],
+  );
   test.each<[string, Point[], [number, number][], OffsetOptions, number, number[]]>([
     ['an edge with connections', corner, [[0, 1]], { addConnections: true }, 4, [500]],
     ['an edge to both sides', corner, [[0, 1]], { addConnections: true, useMirroredThickness: true }, 4, [1000]],
@@ -167,11 +171,26 @@ describe('offsets', () => {
     ['a corner', corner, ring(3).slice(0, 2), { addConnections: true }, 6, [975]],
     ['a square', square(100), ring(4), { addConnections: true }, 8, [1900, 8100]],
     ['a square outward', square(100).reverse(), ring(4), { thickness: -5 }, 8, [10_000, 2100]],
+    ['corners that are less blunt than the wall is thick', bluntSquare, ring(8), {}, 12, [1898, 8100]],
   ])('%s', async (_, points, edges, options, edgeAmount, areas) => {
     const wall = await offsetProfile(makeProfile(points, edges), options, {});
     if (wall === 0) throw new Error('Cancelled');
     expect(wall.getEdgeAmount()).toBe(edgeAmount);
     expect(areasOfPolygons(fill(wall))).toEqual(areas);
+  });
+
+  const inner = square(30).map(([x, y, z]): Point => [x + 5, y, z + 5]);
+  const strip: Point[] = [...square(40).slice(0, 2), [40, 0, 10], [0, 0, 10]];
+  test.each<[string, Point[], [number, number][], WallOptions, number | undefined]>([
+    ['a strip 10 wide', strip, ring(4), { thickness: 4.9 }, undefined],
+    ['a strip 10 wide', strip, ring(4), { thickness: 8 }, 5],
+    ['a strip 10 wide, outward', strip, ring(4), { thickness: -8 }, undefined],
+    ['a square, which would turn over as a whole', square(10), ring(4), { thickness: 8 }, 5],
+    ['a square around another, 5 mm away', [...square(40), ...inner], rings(4, 4), { thickness: 8 }, 5],
+    ['an open strip, to both sides', strip, ring(4).slice(0, 3), { thickness: 8, useMirroredThickness: true }, 5],
+  ])('the largest thickness: %s', (_, points, edges, options, limit) => {
+    const found = findThicknessLimit(makeProfile(points, edges), options);
+    expect(found && Math.round(found * 10) / 10).toBe(limit);
   });
 
   test('a path that turns straight back stays finite, and a cancelled offset is 0', async () => {

@@ -74,7 +74,7 @@ async function compute(computation: Computation<ThicknessSettings>, start: Start
   }
   if (!isMesh(object) && !original.isMesh()) {
     const lines = await thickenSketch(original, start.region, computation);
-    return changeOf(object, () => giveLines(object, lines));
+    return lines && changeOf(object, () => giveLines(object, lines));
   }
   if (!isMesh(object) || !original.isMesh() || !start.slots) throw new Error(`"${object.name}" is no solid.`);
   start.region = readPickedOf(original) ?? start.region;

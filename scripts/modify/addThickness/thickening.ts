@@ -7,6 +7,7 @@ import { findLayerLimit, findTightSpots } from '../../../kernel/mesh/layerLimit'
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
+import { findThicknessLimit } from '../../../kernel/profile/editing/profileWalls';
 import { allLineIds, linesOf, mapLineKinds } from '../../../kernel/region/elements';
 import { extrudeFaces } from '../../../kernel/region/extrusion/faceExtrusion';
 import { extrudeMeshEdges, straightenLines } from '../../../kernel/region/extrusion/lineExtrusion';
@@ -113,14 +114,20 @@ function listPickedLines(
   return mapLineKinds((kind, at) => mergeIds(linesOf(source, kind).length, picked[at], between[at]));
 }
 
-/** Not drawn yet. */
+/** Not drawn yet; nothing where the walls would pass through each other. */
 export async function thickenSketch(
   source: ProfileGeometry,
   region: RegionSelectionIds | undefined,
   { settings, progress }: Thickening,
 ) {
   const ids = region ? listPickedLines(source, region) : allLineIds(source);
-  const result = await offsetProfile(straightenLines(source, ids), settings, progress);
+  const lines = straightenLines(source, ids);
+  const largest = findThicknessLimit(lines, settings);
+  if (largest !== undefined) {
+    warnOfLimit('messages/addThickness/tooThick', largest);
+    return undefined;
+  }
+  const result = await offsetProfile(lines, settings, progress);
   if (result === 0) throw false;
   if (region) await mergeProfiles(result, copyWithoutLines(source, ids), true);
   result.setColor(source.getColor().clone());
