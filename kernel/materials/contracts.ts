@@ -1,4 +1,4 @@
-import type { Color, Material, ShaderMaterial } from 'three';
+import type { Color, MeshPhongMaterial, ShaderMaterial } from 'three';
 import type { RenderingMode } from '../base/constants';
 import type { Geometry, Mesh } from '../geometry/contracts';
 
@@ -8,7 +8,7 @@ export interface KernelMaterial extends ShaderMaterial {
   setRenderingMode(mode: RenderingMode): void;
   toggleColoringMode(on: boolean): void;
   updateSelectionColors(): void;
-  convertToThreeMaterial(): Material;
+  convertToThreeMaterial(): MeshPhongMaterial;
 }
 
 export interface MaterialSlots {

@@ -27,6 +27,7 @@ const TAKEN_OVER = [
   'emissive',
   'specular',
   'opacity',
+  'transparent',
   'shininess',
   'bumpScale',
   'vertexColors',

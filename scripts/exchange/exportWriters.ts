@@ -8,6 +8,7 @@ import {
   type Matrix4,
   MeshBasicMaterial,
   MeshPhongMaterial,
+  type Texture,
   Vector3,
 } from 'three';
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
@@ -22,6 +23,7 @@ import { convertProfileToSvg, openSvg } from '../../kernel/profile/svg/profileSv
 import { sanitizeFileName } from '../../libs/assimp/formats';
 import { writeStlOf } from '../../libs/assimp/meshes';
 import { Services } from '../core/services';
+import { drawPicture, hasClearAreas } from '../materials/pictureCanvas';
 import type { ExportFormat } from './exportFormats';
 import { UPRIGHT_TURN } from './importPlacement';
 import { toFileName } from './saveFile';
@@ -70,9 +72,19 @@ function drawOutlines(objects: readonly SceneObject[]): Blob {
   return new Blob([openSvg(box), ...paths, '</svg>'], { type: 'image/svg+xml' });
 }
 
+/** The parts of a solid share their pictures. */
+const knownPictures = new WeakMap<Texture['source'], boolean>();
+
+function isPartlyClear(texture: Texture): boolean {
+  const isClear = knownPictures.get(texture.source) ?? hasClearAreas(drawPicture(texture));
+  knownPictures.set(texture.source, isClear);
+  return isClear;
+}
+
 function toLibraryMaterial(material: KernelMaterial): Material {
   const converted = material.convertToThreeMaterial();
-  converted.transparent = converted.opacity < 1;
+  const { opacity, map } = converted;
+  converted.transparent = opacity < 1 || (map !== null && isPartlyClear(map));
   return converted;
 }
 

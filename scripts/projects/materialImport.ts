@@ -3,6 +3,7 @@ import type { Mesh } from '../../kernel/geometry/mesh';
 import { ImageMaps } from '../../kernel/materials/imageMaps';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
+import { drawPicture, hasClearAreas } from '../materials/pictureCanvas';
 
 /** The standard material of a file, as foreign formats bring it. */
 interface ForeignMaterial extends Material {
@@ -18,11 +19,10 @@ interface ForeignMaterial extends Material {
 
 const SWATCH = 0xf2f2f2;
 
-function drawAsJpeg({ image }: Texture): string {
-  const source = image as CanvasImageSource & { width: number; height: number };
-  const canvas = Object.assign(document.createElement('canvas'), { width: source.width, height: source.height });
-  canvas.getContext('2d')?.drawImage(source, 0, 0);
-  return canvas.toDataURL('image/jpeg');
+/** A JPEG takes less room, but knows no clear areas. */
+function packPicture(texture: Texture, ignoresAlpha: boolean): string {
+  const canvas = drawPicture(texture);
+  return canvas.toDataURL(!ignoresAlpha && hasClearAreas(canvas) ? 'image/png' : 'image/jpeg');
 }
 
 /** Makes a picture part of the project. It has its place in the catalogues at once. */
@@ -37,7 +37,11 @@ export async function addProjectPicture(id: string, picture: string): Promise<vo
 }
 
 /** The picture's place in the catalogue; a new one becomes a texture of the project. */
-async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'normal'): Promise<number> {
+async function registerPicture(
+  texture: Texture,
+  kind: 'texture' | 'bump' | 'normal',
+  ignoresAlpha: boolean,
+): Promise<number> {
   const places = ImageMaps[`${kind}Map`];
   const known = places[texture.uuid];
   if (known !== undefined) return known;
@@ -45,8 +49,7 @@ async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'nor
     warn('material/full');
     return 0;
   }
-  const jpeg = drawAsJpeg(texture);
-  const added = addProjectPicture(texture.uuid, jpeg);
+  const added = addProjectPicture(texture.uuid, packPicture(texture, ignoresAlpha));
   const index = ImageMaps[`${kind}Data`].length - 1;
   await added;
   return index;
@@ -60,7 +63,8 @@ export async function handleMaterialImporting(mesh: Mesh): Promise<void> {
   const kinds = ['texture', 'bump', 'normal'] as const;
   const registered = kinds.map(async (kind, position) => {
     const picture = pictures[position];
-    if (picture) maps[position] = await registerPicture(picture, kind);
+    const ignoresAlpha = kind === 'texture' && !material.transparent;
+    if (picture) maps[position] = await registerPicture(picture, kind, ignoresAlpha);
   });
   for (const [position, color] of [material.color, material.emissive, material.specular].entries()) {
     color?.toArray(mesh.getMaterialColors(), position * 3);

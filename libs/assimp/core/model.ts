@@ -18,6 +18,8 @@ export interface ModelMaterial {
   opacity?: number;
   bumpScale?: number;
   map?: Picture;
+  /** Clear areas of `map` cover the surface as well. */
+  ignoresAlpha?: boolean;
   bumpMap?: Picture;
   normalMap?: Picture;
   emissiveMap?: Picture;

@@ -92,5 +92,7 @@ export function readForeign(bytes: Bytes, companions: Companions, name: string, 
   const title = name.replace(/\.[^./]*$/, '');
   const base = scaling(readLengthScale(bytes, name));
   const { meshes } = readGltf(result.GetFile(0).GetContent().slice() as Bytes, companions, title, 'stored', base);
+  // The module says so of every picture.
+  for (const { material } of meshes) if (material) material.ignoresAlpha = false;
   return { meshes: meshes.map((mesh) => ({ ...mesh, name: mesh.name.replace(MADE_UP, () => title) })) };
 }

@@ -245,6 +245,7 @@ class GltfReader {
       opacity: alphaMode === 'BLEND' ? factor[3] : undefined,
       bumpScale: bump?.bumpFactor,
       map: this.#readTexture(textureOf(source)),
+      ignoresAlpha: alphaMode !== 'BLEND' && alphaMode !== 'MASK',
       bumpMap: this.#readTexture(bump?.bumpTexture),
       normalMap: this.#readTexture(source.normalTexture),
       emissiveMap: this.#readTexture(source.emissiveTexture),

@@ -111,7 +111,7 @@ class GltfWriter {
       normalTexture: this.#addTexture(material.normalMap),
       emissiveTexture: this.#addTexture(material.emissiveMap),
       emissiveFactor: emissive && toFile(emissive).map((value) => Math.min(1, value)),
-      alphaMode: opacity < 1 ? 'BLEND' : undefined,
+      alphaMode: opacity < 1 || (material.map && !material.ignoresAlpha) ? 'BLEND' : undefined,
       extensions: bumpTexture && { EXT_materials_bump: { bumpTexture, bumpFactor: bumpScale } },
     };
     const id = add(this.document.materials, definition);
