@@ -1,22 +1,17 @@
-import { Matrix3, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { NO_ID } from '../../geometry/layout';
+import { flagsOf } from '../idLists';
+import type { BorderSide } from './borderMeetings';
 import type { Grouping, PickedSurface } from './pickedSurface';
+import { type Border, makeObstacle, ShrinkingBorders } from './shrinkingBorders';
 
 /** By the fans of a grouping: the way that each goes for a distance of 1. */
 export type Directions = Map<number, Vector3>;
 
 const STRAIGHT = 1 - 1e-8;
-/** Keeps the mitre of a needle within ten times the distance. */
-const SHARPEST_MITRE = 0.02;
-const DAMPING = 0.01;
-const REFINEMENTS = 12;
 /** A normal that differs less from those before it belongs to a curved surface, not to a crease. */
 const CREASE = 0.3;
 const MOST_RELAXATIONS = 2e7;
-
-/** The way that keeps a distance of 1 to two lines with these unit perpendiculars. */
-export const mitreOf = (one: Vector3, other: Vector3): Vector3 =>
-  new Vector3().addVectors(one, other).divideScalar(Math.max(1 + one.dot(other), SHARPEST_MITRE));
 
 /** Each fan with its corners, in the order of the first ones; never all at once, since there may be half a million. */
 function* listFans(
@@ -48,66 +43,32 @@ export function directFans(surface: PickedSurface, grouping: Grouping, direct: (
   return directions;
 }
 
-export const meanNormal = (normals: readonly Vector3[]): Vector3 =>
-  normals.reduce((sum, normal) => sum.add(normal), new Vector3()).normalize();
-
-/** The shortest way that is as nearly 1 along each normal as can be. */
-export function keepDistanceToAll(normals: readonly Vector3[]): Vector3 {
-  const matrix = new Matrix3().multiplyScalar(DAMPING);
-  const sum = new Vector3();
-  for (const normal of normals) {
-    sum.add(normal);
-    for (let at = 0; at < 9; at++)
-      matrix.elements[at] += normal.getComponent(at % 3) * normal.getComponent((at / 3) | 0);
-  }
-  matrix.invert();
-  const way = meanNormal(normals);
-  for (let round = 0; round < REFINEMENTS; round++) way.multiplyScalar(DAMPING).add(sum).applyMatrix3(matrix);
-  return way;
+interface FanBorder extends Border {
+  sides: readonly (BorderSide & { fan: number })[];
 }
 
-interface BorderSide {
-  fan: number;
-  length: number;
-  along: Vector3;
-  inward: Vector3;
-}
-
-function walkBorders(surface: PickedSurface, { border, fanOf }: Grouping): BorderSide[][] {
+function walkBorders(surface: PickedSurface, { border, fanOf, groupOf }: Grouping) {
   const leaving = new Map(border.map((corner) => [fanOf[corner], corner]));
-  const loops: BorderSide[][] = [];
+  const borders: FanBorder[] = [];
+  const normalAt = (corner: number) => {
+    const [own, group] = [surface.normals[corner >> 2], groupOf[corner >> 2]];
+    const isOfGroup = (normal: Vector3, place: number) => groupOf[place] === group && normal.lengthSq() > 0;
+    return own.lengthSq() > 0 ? own : (surface.normals.find(isOfGroup) ?? own);
+  };
   for (const first of leaving.values()) {
-    const loop: BorderSide[] = [];
+    const sides: FanBorder['sides'][number][] = [];
     for (let corner: number | undefined = first; corner !== undefined; ) {
       const next = surface.next(corner);
-      const along = surface.pointOf(next).sub(surface.pointOf(corner));
-      const inward = new Vector3().crossVectors(surface.normals[corner >> 2], along).normalize();
-      loop.push({ fan: fanOf[corner], length: along.length(), along: along.normalize(), inward });
+      const start = surface.pointOf(corner);
+      const along = surface.pointOf(next).sub(start);
+      const inward = new Vector3().crossVectors(normalAt(corner), along).normalize();
+      sides.push({ fan: fanOf[corner], start, length: along.length(), along: along.normalize(), inward });
       leaving.delete(fanOf[corner]);
       corner = leaving.get(fanOf[next]);
     }
-    loops.push(loop);
+    borders.push({ sides, isEven: true, group: groupOf[first >> 2] });
   }
-  return loops;
-}
-
-/** Corners go along their mitres; what lies between two of them is spread evenly. */
-function directBorder(loop: readonly BorderSide[], directions: Directions): void {
-  const sideAt = (at: number) => loop[(at + loop.length) % loop.length];
-  const mitreAt = (at: number) => mitreOf(sideAt(at - 1).inward, sideAt(at).inward);
-  const corners = [...loop.keys()].filter((at) => sideAt(at - 1).along.dot(sideAt(at).along) < STRAIGHT);
-  if (corners.length === 0) corners.push(...loop.keys());
-  for (const [index, from] of corners.entries()) {
-    const to = corners[index + 1] ?? corners[0] + loop.length;
-    const run = Array.from({ length: to - from }, (_, at) => sideAt(from + at));
-    const whole = run.reduce((sum, { length }) => sum + length, 0);
-    const [start, end] = [mitreAt(from), mitreAt(to)];
-    let walked = 0;
-    for (const { fan, length } of run) {
-      directions.set(fan, new Vector3().lerpVectors(start, end, walked && walked / whole));
-      walked += length;
-    }
-  }
+  return borders;
 }
 
 /** Each inner vertex takes the mean of its neighbours, by over-relaxation. */
@@ -125,29 +86,54 @@ function relax(inner: readonly { way: Vector3; neighbours: Vector3[] }[]): void 
   }
 }
 
-function keepOnSurface(way: Vector3, normals: readonly Vector3[]): void {
+function findBarredAxes(normals: readonly Vector3[]): Vector3[] {
   const barred: Vector3[] = [];
   for (const normal of normals) {
     const rest = barred.reduce((left, one) => left.addScaledVector(one, -left.dot(one)), normal.clone());
-    if (rest.length() < CREASE) continue;
-    barred.push(rest.normalize());
-    way.addScaledVector(rest, -way.dot(rest));
+    if (rest.length() >= CREASE) barred.push(rest.normalize());
   }
+  return barred;
+}
+
+interface InnerFan {
+  fan: number;
+  neighbours: number[];
+  /** A vertex that stays on its faces can't move along them. */
+  barredAxes: Vector3[];
+}
+
+function listInnerFans(surface: PickedSurface, grouping: Grouping, borderFans: readonly number[]): InnerFan[] {
+  const isOnBorder = flagsOf(borderFans, surface.twinOf.length);
+  const inner: InnerFan[] = [];
+  for (const [fan, corners] of listFans(surface, grouping)) {
+    if (isOnBorder[fan]) continue;
+    const neighbours = corners.map((corner) => grouping.fanOf[surface.next(corner)]);
+    inner.push({ fan, neighbours, barredAxes: findBarredAxes(corners.map((corner) => surface.normals[corner >> 2])) });
+  }
+  return inner;
+}
+
+export interface InsetWays {
+  directions: Directions;
+  borders: ShrinkingBorders;
+  /** The fans of the borders' points. */
+  borderFans: number[];
 }
 
 /** Every side of the border moves inwards in its face's plane, and the inside gives way. */
-export function findInsetDirections(surface: PickedSurface, grouping: Grouping): Directions {
-  const directions: Directions = new Map();
-  for (const loop of walkBorders(surface, grouping)) directBorder(loop, directions);
-  const innerFans = [...listFans(surface, grouping)].filter(([fan]) => !directions.has(fan));
-  for (const [fan] of innerFans) directions.set(fan, new Vector3());
-  const wayOf = (corner: number) => directions.get(grouping.fanOf[corner]) ?? new Vector3();
-  relax(innerFans.map(([fan, corners]) => ({ way: wayOf(fan), neighbours: corners.map(surface.next).map(wayOf) })));
-  for (const [fan, corners] of innerFans) {
-    keepOnSurface(
-      wayOf(fan),
-      corners.map((corner) => surface.normals[corner >> 2]),
-    );
-  }
-  return directions;
+export function findInsetWays(surface: PickedSurface, grouping: Grouping): InsetWays {
+  const loops = walkBorders(surface, grouping);
+  const borderFans = loops.flatMap(({ sides }) => sides.map(({ fan }) => fan));
+  const innerFans = listInnerFans(surface, grouping, borderFans);
+  const corners = innerFans.filter(({ barredAxes }) => barredAxes.length === 3);
+  const obstacles = corners.map(({ fan }) => makeObstacle(surface.pointOf(fan), grouping.groupOf[fan >> 2]));
+  const borders = new ShrinkingBorders([...loops, ...obstacles], surface.faceIds.length);
+
+  const directions: Directions = new Map(borderFans.map((fan, point) => [fan, borders.wayOf(point)]));
+  const wayOf = (fan: number) => directions.get(fan) ?? new Vector3();
+  for (const { fan } of innerFans) directions.set(fan, new Vector3());
+  relax(innerFans.map(({ fan, neighbours }) => ({ way: wayOf(fan), neighbours: neighbours.map(wayOf) })));
+  for (const { fan, barredAxes } of innerFans)
+    for (const axis of barredAxes) wayOf(fan).addScaledVector(axis, -wayOf(fan).dot(axis));
+  return { directions, borders, borderFans };
 }

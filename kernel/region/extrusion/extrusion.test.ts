@@ -59,6 +59,28 @@ async function extrude(source: Geometry, faces: number[], distance: number, opti
 
 const surfaceOf = (geometry: Geometry) => Math.round(areasOfPolygons(geometry).reduce((sum, area) => sum + area));
 
+const rectangle = (width: number, depth: number, x = 0, z = 0): Point[] => [
+  [x, 0, z],
+  [x + width, 0, z],
+  [x + width, 0, z + depth],
+  [x, 0, z + depth],
+];
+
+const roundedSquare = (size: number, radius: number, at = 0): Point[] =>
+  Array.from({ length: 32 }, (_, step) => {
+    const [quarter, angle] = [Math.floor(step / 8), ((Math.floor(step / 8) + (step % 8) / 7) * Math.PI) / 2];
+    const [x, z] = [quarter % 3 === 0, quarter < 2].map((isFar) => at + (isFar ? size - radius : radius));
+    return [x + radius * Math.cos(angle), 0, z + radius * Math.sin(angle)];
+  });
+
+/** 10 thick, with the other outlines as holes. */
+async function makePlate(...outlines: Point[][]) {
+  const sketch = makeProfile(outlines.flat(), rings(...outlines.map(({ length }) => length)));
+  const raw = straightenLines(sketch, allLineIds(sketch));
+  const options = { isFillTop: true, isFillBottom: true, isFillHoles: false };
+  return place(extrudeSortedProfilePartsUsingRelations(raw, sortCoplanarPaths(listPaths(raw), raw), options), 10);
+}
+
 describe('faces', () => {
   test.each<[string, number[], number, FaceExtrusionOptions, number, object]>([
     ['one side', [TOP], 20, {}, 1_200_000, { vertices: 12, faces: 10 }],
@@ -122,6 +144,32 @@ describe('faces', () => {
     const areas = faces.map((face) => measureNormal(inset, face, new Vector3()).y / 2);
     expect(Math.min(...areas)).toBeGreaterThan(0);
     expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area);
+  });
+
+  test.each<[string, () => Promise<Geometry>, number, number]>([
+    ['a strip stops just before its sides meet', () => makePlate(rectangle(60, 4)), 5, 0.2],
+    ['a hole stops it, too', () => makePlate(rectangle(100, 100), rectangle(20, 20, 10, 40)), 8, 7202],
+    ['round corners drop out on the way', () => makePlate(roundedSquare(100, 5)), 10, 6400],
+    [
+      'lines that would cross are laid anew',
+      () => makeCellCube(5, (side, ...cell) => side === TOP && `${cell}` === '2,2'),
+      19,
+      480,
+    ],
+  ])('the inset of a top goes as far as it can: %s', async (_, makeSolid, distance, area) => {
+    const solid = await makeSolid();
+    const up = allIds(solid.getFaceAmount()).filter((face) => measureNormal(solid, face, new Vector3()).y > 0);
+    for (const options of [{ isInset: true }, { useSideExtrusion: true }]) {
+      const moving = extrudeFaces(new PickedSurface(solid, up), options);
+      moving.moveTo(options.isInset ? distance : -distance);
+      const { geometry, faceIds } = moving.settle();
+      const areas = Array.from(faceIds, (face) => measureNormal(geometry, face, new Vector3()).y / 2);
+      expect(Math.min(...areas)).toBeGreaterThan(0);
+      expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area, 0);
+      const [before, after] = [solid, await prepare(geometry)];
+      expect(surfaceOf(after)).toBe(surfaceOf(before));
+      expect(solidOf(after)).toMatchObject({ closed: solidOf(before).closed });
+    }
   });
 
   test('faces without area and edges with three faces give numbers', async () => {

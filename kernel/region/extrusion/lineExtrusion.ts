@@ -10,8 +10,8 @@ import { appendVertex, cellsPerUnit, ProfileBuilder, renumber } from '../../prof
 import { createRawProfileGeometry } from '../../profile/rawProfile';
 import { facesOfEdge, type LineIds, listLines } from '../elements';
 import { traceEdges } from '../subsets';
-import { mitreOf } from './directions';
 import { MeshDraft, type MovingMesh } from './meshDraft';
+import { ShrinkingBorders } from './shrinkingBorders';
 
 export interface LineExtrusionOptions {
   isInset?: boolean;
@@ -61,17 +61,37 @@ export function faceArrow(normal: Vector3, arrow: Vector3 | undefined): Vector3 
   return arrow && unit.dot(arrow) < 0 ? unit.negate() : unit;
 }
 
-/** For each vertex of the path the way of its copy: out of its plane, or within it. */
-function directPath(path: PathRecord, raw: ProfileGeometry, options: LineExtrusionOptions): Vector3[] {
+/** How the copy of a vertex moves. */
+interface Course {
+  /** For a distance of 1, at the start. */
+  way: Vector3;
+  placeAt(distance: number, out: Vector3): Vector3;
+}
+
+const goStraight = (start: Vector3, way: Vector3): Course => ({
+  way,
+  placeAt: (distance, out) => out.copy(start).addScaledVector(way, distance),
+});
+
+/** For each vertex of the path: out of its plane, or within it. */
+function planCourses(path: PathRecord, raw: ProfileGeometry, options: LineExtrusionOptions): Course[] {
   const points = path.ids.map((id) => readVertex(raw, id));
   const normal = faceArrow(sortCoplanarPaths([path], raw)[0].plane._normal, options.normal);
-  if (!options.isInset && !options.useSideExtrusion) return points.map(() => normal);
-  const sign = checkPointsOrientation(points, normal) === !!options.useSideExtrusion ? 1 : -1;
-  const sides = points.map((from, at) =>
-    points[(at + 1) % points.length].clone().sub(from).cross(normal).setLength(sign),
-  );
-  if (!path.closed) sides[sides.length - 1] = sides[sides.length - 2];
-  return sides.map((side, at) => mitreOf(sides[at - 1] ?? (path.closed ? sides[sides.length - 1] : side), side));
+  if (!options.isInset && !options.useSideExtrusion) return points.map((start) => goStraight(start, normal));
+  const inside = checkPointsOrientation(points, normal) ? -1 : 1;
+  const sides = points.map((start, at) => {
+    const along = points[(at + 1) % points.length].clone().sub(start);
+    const inward = along.clone().cross(normal).setLength(inside);
+    return { start, length: along.length(), along: along.normalize(), inward };
+  });
+  const last = points.length - 1;
+  if (!path.closed) sides[last] = { ...sides[last - 1], start: points[last], length: 0 };
+  const borders = new ShrinkingBorders([{ sides, isOpen: !path.closed, group: 0 }], 1);
+  const inwards = options.useSideExtrusion ? -1 : 1;
+  return points.map((_, point) => ({
+    way: borders.wayOf(point).multiplyScalar(inwards),
+    placeAt: (distance, out) => borders.placeAt(point, distance * inwards, out),
+  }));
 }
 
 /** The sketch with a copy of each picked path, joined to it vertex by vertex. Picked curves become edges. */
@@ -84,18 +104,17 @@ export function extrudeSketchLines(source: ProfileGeometry, ids: LineIds, option
   for (const edge of geometry.getEdges()) edge.selectOnToolFinalization = false;
   const builder = new ProfileBuilder(cellsPerUnit(100), geometry);
   const ways = new PointTable();
-  const copies = new Map<string, { id: number; start: Vector3; way: Vector3 }>();
-  const copyOf = (vertex: number, way: Vector3) => {
-    const [x, y, z] = way.toArray().map(cellsPerUnit(COPY_CELLS));
+  const copies = new Map<string, { id: number; course: Course }>();
+  const copyOf = (vertex: number, course: Course) => {
+    const [x, y, z] = course.way.toArray().map(cellsPerUnit(COPY_CELLS));
     const key = `${vertex};${ways.add(x, y, z)}`;
-    const start = readVertex(geometry, vertex);
-    const copy = copies.get(key) ?? { id: appendVertex(geometry.getVertices(), start), start, way };
+    const copy = copies.get(key) ?? { id: appendVertex(geometry.getVertices(), readVertex(geometry, vertex)), course };
     copies.set(key, copy);
     return copy.id;
   };
   for (const path of listPaths(raw)) {
     const bases = path.ids.map((id) => builder.weld(raw.getVertices()[id]));
-    const tops = directPath(path, raw, options).map((way, at) => copyOf(bases[at], way));
+    const tops = planCourses(path, raw, options).map((course, at) => copyOf(bases[at], course));
     for (const [at, base] of bases.entries()) {
       builder.join(base, tops[at], path.group);
       const next = (at + 1) % bases.length;
@@ -107,22 +126,22 @@ export function extrudeSketchLines(source: ProfileGeometry, ids: LineIds, option
     }
   }
   const moveTo = (distance: number) => {
-    for (const { id, start, way } of copies.values())
-      geometry.getVertices()[id].copy(start).addScaledVector(way, distance);
+    for (const { id, course } of copies.values()) course.placeAt(distance, geometry.getVertices()[id]);
   };
   return { geometry, moveTo };
 }
 
-/** The way that each vertex of the edges takes, by its id in the solid. */
-function directMeshEdges(source: Geometry, edgeIds: readonly number[], options: LineExtrusionOptions) {
+/** By the ids of the edges' vertices in the solid. */
+function planMeshCourses(source: Geometry, edgeIds: readonly number[], options: LineExtrusionOptions) {
   const tracedToVertex = [...new Set(edgeIds.flatMap((edge) => endsOfEdge(source, edge)))];
   const { isInset, useSideExtrusion, normal } = options;
-  if (!isInset && !useSideExtrusion && normal?.lengthSq()) return new Map(tracedToVertex.map((id) => [id, normal]));
+  if (!isInset && !useSideExtrusion && normal?.lengthSq())
+    return new Map(tracedToVertex.map((id) => [id, goStraight(readVertex(source, id), normal)]));
   const traced = traceEdges(source, edgeIds);
   traced.computeVertexRings();
   return new Map(
     listPaths(traced).flatMap((path) =>
-      directPath(path, traced, options).map((way, at) => [tracedToVertex[path.ids[at]], way] as const),
+      planCourses(path, traced, options).map((course, at) => [tracedToVertex[path.ids[at]], course] as const),
     ),
   );
 }
@@ -135,9 +154,8 @@ export function extrudeMeshEdges(
 ): MovingMesh & { rim: number[][] } {
   const draft = new MeshDraft(source);
   for (let face = 0; face < source.getFaceAmount(); face++) draft.keepFace(face);
-  const copies = new Map<number, number>();
-  for (const [vertex, way] of directMeshEdges(source, edgeIds, options))
-    copies.set(vertex, draft.copyVertex(vertex, way));
+  const courses = planMeshCourses(source, edgeIds, options);
+  const copies = new Map(Array.from(courses.keys(), (vertex) => [vertex, draft.copyVertex(vertex)]));
   const rim = edgeIds.map((edge) => {
     const face = facesOfEdge(source, edge).find((id) => id !== NO_ID) ?? 0;
     const corners = cornersOfFace(source, face);
@@ -148,5 +166,11 @@ export function extrudeMeshEdges(
     return outer;
   });
   const moving = draft.finish();
-  return { ...moving, rim: rim.map((ends) => ends.map((vertex) => moving.draftToVertex[vertex])) };
+  const { geometry, draftToVertex } = moving;
+  const place = new Vector3();
+  const moveTo = (distance: number) => {
+    for (const [vertex, course] of courses)
+      course.placeAt(distance, place).toArray(geometry.getVertices(), draftToVertex[copies.get(vertex) ?? vertex] * 3);
+  };
+  return { ...moving, moveTo, rim: rim.map((ends) => ends.map((vertex) => draftToVertex[vertex])) };
 }

@@ -17,7 +17,7 @@ export interface MovingMesh {
   moveTo(distance: number, holesDistance?: number): void;
 }
 
-interface Slide {
+export interface Slide {
   /** The vertex stops there. */
   limit?: number;
   /** It goes by the depth of the holes, to the side that the others go to. */

@@ -1,12 +1,17 @@
 import type { Ids, Mesh } from '../../../kernel/geometry/contracts';
-import { extrudeFaces, type FaceExtrusionOptions } from '../../../kernel/region/extrusion/faceExtrusion';
+import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
+import {
+  type ExtrudedFaces,
+  extrudeFaces,
+  type FaceExtrusionOptions,
+} from '../../../kernel/region/extrusion/faceExtrusion';
 import { type OfferedOptions, PickedSurface } from '../../../kernel/region/extrusion/pickedSurface';
 import type { SweepBuilder } from '../../../kernel/region/extrusion/sweep';
 import { allIds } from '../../../kernel/region/idLists';
 import { Services } from '../../core/services';
 import type { WorkProgress } from '../../tools/longWork';
 import type { ExtrusionFlags } from '../regionTransformationService';
-import { cutWhereNeeded, drawAtDistance, type FacesAtDistance, replaceGeometry } from './extrudedSolids';
+import { cutWhereNeeded, type FacesAtDistance, replaceGeometry } from './extrudedSolids';
 import { readArrow, SlidingPreview } from './slidingPreview';
 
 /** What sweeps the faces along a path; true stands for a path that has no builder. */
@@ -49,7 +54,7 @@ export function createFaceExtrusion(kind: Kind): FaceExtrusion {
   const byPolygons = kind === 'polygon';
   let flags: FaceExtrusionOptions & { isCutIntersection?: boolean; isAlongPath?: boolean } = { useFaceNormals: true };
   let offered: Partial<OfferedOptions> = {};
-  let work: Omit<FacesAtDistance, 'distance'> | undefined;
+  let work: (Omit<FacesAtDistance, 'distance'> & { moving: ExtrudedFaces }) | undefined;
 
   function cleanGeometryHolder(): void {
     preview.clear();
@@ -77,12 +82,15 @@ export function createFaceExtrusion(kind: Kind): FaceExtrusion {
       const done = work && preview.hasDistance() ? { ...work, distance: preview.distance } : undefined;
       cleanGeometryHolder();
       if (!done) return false;
-      const geometry = await drawAtDistance(done.moving, done.distance, mesh);
+      done.moving.moveTo(done.distance);
+      const settled = done.moving.settle();
+      await rebuildFromTopology(settled.geometry, mesh.getMaterialParameters());
       const cuts = flags.isCutIntersection && !flags.isInset && !flags.useSideExtrusion && !skipCut;
       const cut = cuts && !progress?.aborting ? await cutWhereNeeded(done, mesh, progress) : undefined;
       if (progress?.aborting) return false;
-      replaceGeometry(mesh, cut?.geometry ?? geometry);
-      const moved = cut?.faceIds ?? Array.from(done.surface.faceIds);
+      const { geometry, faceIds } = cut ?? settled;
+      replaceGeometry(mesh, geometry);
+      const moved = Array.from(faceIds);
       if (moved.length > 0 && !skipReselect && !done.options.sweep) reselect(mesh, moved, kind, keepSelection);
       else {
         Services.regionSelectionService.deselectRegions();

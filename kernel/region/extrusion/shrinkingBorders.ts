@@ -1,0 +1,207 @@
+import { Vector3 } from 'three';
+import { PairHeap } from '../../base/pairHeap';
+import {
+  type BorderCorner,
+  type BorderSide,
+  findMeetings,
+  heirAt,
+  LEAST_TURN,
+  placeOf,
+  turnOf,
+} from './borderMeetings';
+import { keepDistanceToAll } from './meanWays';
+
+export interface Border {
+  /** In their order; the last one of an open border has no length, and only says where it ends. */
+  sides: readonly BorderSide[];
+  isOpen?: boolean;
+  /** What lies between two corners stays spread evenly; else it goes straight inwards. */
+  isEven?: boolean;
+  /** The borders of a group may not meet. */
+  group: number;
+}
+
+/** A point that stays where it is, and stops the borders of its group. */
+export const makeObstacle = (start: Vector3, group: number): Border => ({
+  sides: [{ start, length: 0, along: new Vector3(), inward: new Vector3() }],
+  isOpen: true,
+  group,
+});
+
+const STRAIGHT = 1 - 1e-8;
+/** Sides whose normals differ more lie on a crease. */
+const FLAT = 1 - 1e-6;
+/** Keeps the mitre of a needle within ten times the distance. */
+const SHARPEST_MITRE = 0.02;
+const LEAST_MITRE = 1e-12;
+/** Of the distance at which borders meet: they stop just before. */
+const MOST = 0.999;
+
+const beside = new Vector3();
+
+/** The cosine between the normals of two sides. */
+const compareNormals = (one: BorderSide, other: BorderSide): number =>
+  one.along.dot(other.along) * one.inward.dot(other.inward) - one.along.dot(other.inward) * one.inward.dot(other.along);
+
+/** The way of a corner that keeps a distance of 1 to both of its sides; on a crease, without leaving the surface. */
+function findWay(before: BorderSide, after: BorderSide, sharpest = SHARPEST_MITRE): Vector3 {
+  if (compareNormals(before, after) < FLAT) {
+    const normals = [before, after].map(({ along, inward }) => new Vector3().crossVectors(along, inward));
+    return keepDistanceToAll([before.inward, after.inward], normals);
+  }
+  const mitre = new Vector3().addVectors(before.inward, after.inward);
+  return mitre.divideScalar(Math.max(1 + before.inward.dot(after.inward), sharpest));
+}
+
+/** Points at one place have a side between them that goes on like the one before. */
+function directSides(sides: readonly BorderSide[]): readonly BorderSide[] {
+  let last = sides.findLast(({ length }) => length > 0);
+  if (sides.every(({ length }) => length > 0)) return sides;
+  return sides.map((side) => {
+    if (side.length > 0 || !last) last = side;
+    return { ...last, start: side.start, length: side.length };
+  });
+}
+
+/** Where a border has corners: its sides turn there, or are to stay beside one another. */
+function listCorners({ sides, isOpen, isEven }: Border): number[] {
+  const all = [...sides.keys()];
+  if (!isEven || isOpen) return all;
+  const turns = all.filter((at) => sides[(at || sides.length) - 1].along.dot(sides[at].along) < STRAIGHT);
+  return turns.length > 0 ? turns : all;
+}
+
+/** The distance at which the side that leaves the corner has shrunk to nothing. */
+function findEnd({ origin, way, after, next, born }: BorderCorner): number {
+  if (!next) return Number.POSITIVE_INFINITY;
+  const closing = way.dot(after.along) - next.way.dot(after.along);
+  const length = next.origin.dot(after.along) - origin.dot(after.along);
+  return closing > LEAST_TURN ? Math.max(length / closing, born, next.born) : Number.POSITIVE_INFINITY;
+}
+
+/**
+ * Borders whose sides all move inwards by the same distance. A side that shrinks to nothing drops out, and its
+ * neighbours go on without it. The borders of a group stop just before they meet.
+ */
+export class ShrinkingBorders {
+  readonly #corners: BorderCorner[] = [];
+  /** For each point the corner that it is, or the last one before it. */
+  readonly #points: BorderCorner[] = [];
+  /** For a point between two corners its share of the way between them, which it keeps. */
+  readonly #shares = new Map<number, number>();
+  /** Per group, the distance at which its borders meet. */
+  readonly #limits: Float64Array;
+  /** Per group, the distance at which a corner first leaves its straight way. */
+  readonly #bends: Float64Array;
+
+  constructor(borders: readonly Border[], groupAmount: number) {
+    this.#limits = new Float64Array(groupAmount).fill(Number.POSITIVE_INFINITY);
+    this.#bends = this.#limits.slice();
+    for (const border of borders) this.#addBorder(border);
+    this.#dropSides();
+    findMeetings(this.#corners, this.#limits);
+  }
+
+  /** How far the borders of a group can go. */
+  limitOf = (group: number): number => this.#limits[group] * MOST;
+  /** Whether some of its points don't go straight all the way. */
+  isBent = (group: number): boolean => this.#bends[group] < this.#limits[group];
+
+  /** For a distance of 1, at the start. Points go by their places in the list of all sides. */
+  wayOf(point: number): Vector3 {
+    const { way, end } = this.#points[point];
+    return way.clone().lerp(end?.way ?? way, this.#shares.get(point) ?? 0);
+  }
+
+  /** Outwards for a negative distance. */
+  placeAt(point: number, distance: number, out: Vector3): Vector3 {
+    const corner = this.#points[point];
+    const reached = Math.min(distance, this.limitOf(corner.group));
+    placeOf(heirAt(corner, reached), reached, out);
+    const share = this.#shares.get(point);
+    return share && corner.end ? out.lerp(placeOf(heirAt(corner.end, reached), reached, beside), share) : out;
+  }
+
+  #addBorder(border: Border): void {
+    const { isOpen, group } = border;
+    const sides = directSides(border.sides);
+    const turns = listCorners({ ...border, sides });
+    const corners = turns.map((at, index) => {
+      const before = isOpen && index === 0 ? sides[0] : sides[(at || sides.length) - 1];
+      return this.#addCorner(group, before, sides[at], sides[at].start, findWay(before, sides[at]));
+    });
+    const first = this.#points.length;
+    this.#points.length += sides.length;
+    for (const [index, corner] of corners.entries()) {
+      const next = corners[index + 1] ?? (isOpen ? undefined : corners[0]);
+      if (next) [corner.next, corner.end, next.previous] = [next, next, corner];
+      const beyond = turns[index + 1] ?? (isOpen ? sides.length : turns[0] + sides.length);
+      for (let at = turns[index]; at < beyond; at++) this.#points[first + (at % sides.length)] = corner;
+      if (beyond > turns[index] + 1) this.#keepShares(sides, first, turns[index], beyond);
+    }
+  }
+
+  #keepShares(sides: readonly BorderSide[], first: number, from: number, beyond: number): void {
+    const lengthOf = (at: number) => sides[at % sides.length].length;
+    let whole = 0;
+    for (let at = from; at < beyond; at++) whole += lengthOf(at);
+    for (let [at, walked] = [from + 1, lengthOf(from)]; at < beyond; walked += lengthOf(at++))
+      this.#shares.set(first + (at % sides.length), walked / whole);
+  }
+
+  #addCorner(
+    group: number,
+    before: BorderSide,
+    after: BorderSide,
+    origin: Vector3,
+    way: Vector3,
+    born = 0,
+  ): BorderCorner {
+    const id = this.#corners.length;
+    const corner: BorderCorner = { id, group, before, after, origin, way, born, died: Number.POSITIVE_INFINITY };
+    this.#corners.push(corner);
+    return corner;
+  }
+
+  #dropSides(): void {
+    const ends = new PairHeap();
+    const expectEnd = (corner: BorderCorner | undefined) => {
+      const distance = corner ? findEnd(corner) : Number.POSITIVE_INFINITY;
+      if (corner?.next && distance < this.#limits[corner.group]) ends.push(distance, corner.id, corner.next.id, 0);
+    };
+    // A mitre that is kept short leaves its sides askew, which does no harm outwards only.
+    for (const corner of [...this.#corners]) {
+      const isNeedle = 1 + corner.before.inward.dot(corner.after.inward) < SHARPEST_MITRE;
+      if (isNeedle && turnOf(corner) > 0) this.#unite(corner, corner, 0);
+    }
+    for (const corner of this.#corners) if (!corner.heir) expectEnd(corner);
+    while (ends.pop()) {
+      const [corner, next] = [this.#corners[ends.top[0]], this.#corners[ends.top[1]]];
+      const distance = findEnd(corner);
+      if (corner.heir || next.heir || corner.next !== next || distance >= this.#limits[corner.group]) continue;
+      const closes = turnOf(corner) > 0 && turnOf(next) > 0 && corner.before.inward.dot(next.after.along) < LEAST_TURN;
+      if (closes || corner.previous === next.next) {
+        this.#limits[corner.group] = distance;
+        continue;
+      }
+      const heir = this.#unite(corner, next, distance);
+      expectEnd(heir.previous);
+      expectEnd(heir);
+    }
+  }
+
+  #unite(first: BorderCorner, last: BorderCorner, distance: number): BorderCorner {
+    const before = first.previous ? first.before : last.after;
+    const after = last.next ? last.after : first.before;
+    const isConvex = before.inward.dot(after.along) > 0;
+    const way = findWay(before, after, isConvex ? LEAST_MITRE : SHARPEST_MITRE);
+    const place = placeOf(first, distance, new Vector3()).lerp(placeOf(last, distance, beside), 0.5);
+    const heir = this.#addCorner(first.group, before, after, place.addScaledVector(way, -distance), way, distance);
+    [heir.previous, heir.next] = [first.previous, last.next];
+    if (heir.previous) heir.previous.next = heir;
+    if (heir.next) heir.next.previous = heir;
+    for (const corner of [first, last]) [corner.heir, corner.died] = [heir, distance];
+    this.#bends[first.group] = Math.min(this.#bends[first.group], distance);
+    return heir;
+  }
+}
