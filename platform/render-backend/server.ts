@@ -1,6 +1,5 @@
 import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
 import { json, text } from 'node:stream/consumers';
-import { isOwnConnection } from '../services/connectionOwner';
 import type { FileStore } from './files/fileStore';
 import { RenderSession } from './renderSession';
 import type { ThreadPool } from './threadPool';
@@ -92,8 +91,7 @@ export function createBackend({ version, files, pool }: BackendParts): RequestLi
   }
 
   return async (request, response) => {
-    const isWelcome = isFromThisComputer(request) && (await isOwnConnection(request.socket));
-    if (!isWelcome) return response.writeHead(403).end('Only pages of this computer are answered.');
+    if (!isFromThisComputer(request)) return response.writeHead(403).end('Only pages of this computer are answered.');
     response.setHeader('Access-Control-Allow-Origin', request.headers.origin ?? '*');
     for (const [name, value] of Object.entries(CROSS_ORIGIN_HEADERS)) response.setHeader(name, value);
     if (request.method === 'OPTIONS') return response.writeHead(204).end();

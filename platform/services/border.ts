@@ -1,6 +1,5 @@
 import type { IncomingMessage } from 'node:http';
 import type { RequestHandler } from 'express';
-import { isOwnConnection } from './connectionOwner';
 
 /** The address under which the editor and the slicer run; its pages may call from there. */
 const EDITOR_ORIGIN = 'http://localhost:57901';
@@ -9,19 +8,16 @@ const ALLOWED_HEADERS = 'Authorization, Content-Type, X-Retry-Context-Id, x-sess
 const ownHosts = (port: number) => [`localhost:${port}`, `127.0.0.1:${port}`, `[::1]:${port}`];
 
 const answerOnly =
-  (isWelcome: (request: IncomingMessage) => boolean | Promise<boolean>): RequestHandler =>
-  async (request, response, next) => {
-    if (await isWelcome(request)) next();
+  (isWelcome: (request: IncomingMessage) => boolean): RequestHandler =>
+  (request, response, next) => {
+    if (isWelcome(request)) next();
     else response.status(403).json({ message: 'This address answers only pages of this computer.' });
   };
 
-/**
- * Answers only under this computer's own names, since a foreign name that leads here is a page trying to read along,
- * and only the account that it runs as.
- */
+/** Answers only under this computer's own names: a foreign name that leads here is a page trying to read along. */
 export function refuseForeignHosts(port: number): RequestHandler {
   const hosts = new Set(ownHosts(port));
-  return answerOnly(({ headers: { host = '' }, socket }) => hosts.has(host) && isOwnConnection(socket));
+  return answerOnly(({ headers: { host = '' } }) => hosts.has(host));
 }
 
 /** Lets pages of these origins read the answers, with credentials. */

@@ -2,41 +2,43 @@ import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { promisify } from 'node:util';
-import express from 'express';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { refuseForeignHosts } from './border';
-import { findListener, isOwnConnection } from './connectionOwner';
+import { createOwnServer, findListener, isOwnConnection } from './connectionOwner';
 
 const NOBODY = 65534;
 const fault = vi.hoisted(() => ({ code: '' }));
 const reads = vi.hoisted(() => ({ count: 0 }));
-vi.mock('node:fs/promises', async (load) => {
-  const real = await load<typeof import('node:fs/promises')>();
-  const readFile = (...asked: Parameters<typeof real.readFile>) => {
+vi.mock('node:fs', async (load) => {
+  const real = await load<typeof import('node:fs')>();
+  const readFileSync = (...asked: Parameters<typeof real.readFileSync>) => {
     reads.count++;
-    return fault.code ? Promise.reject(Object.assign(new Error(), fault)) : real.readFile(...asked);
+    if (fault.code) throw Object.assign(new Error(), fault);
+    return real.readFileSync(...asked);
   };
-  return { ...real, readFile };
+  return { ...real, readFileSync };
 });
 afterEach(() => {
   fault.code = '';
 });
 
-async function serve(): Promise<number> {
-  const app = express();
-  const server = app.listen(0, '127.0.0.1');
-  onTestFinished(() => void server.close());
+/** Also keeps the connections, to tell how much was read of each. */
+async function serve() {
+  const accepted: Socket[] = [];
+  const server = createOwnServer((_request, response) => void response.end());
+  server.on('connection', (socket) => void accepted.push(socket)).listen(0, '127.0.0.1');
+  onTestFinished(() => {
+    for (const socket of accepted) socket.destroy();
+    server.close();
+  });
   await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  app.use(refuseForeignHosts(port), (_request, response) => void response.end());
-  return port;
+  return { port: (server.address() as AddressInfo).port, accepted };
 }
 
 // Only root can start a program as somebody else.
 test.runIf(process.platform === 'linux' && process.geteuid?.() === 0)(
   'another account of this computer gets no answer',
   async () => {
-    const port = await serve();
+    const { port } = await serve();
     const statusFor = async (uid: number) => {
       // Whoever only asks for a status leaves the connection open, and would wait for it.
       const ask = `process.setuid(${uid}); require('node:http').get('http://127.0.0.1:${port}/', ({ statusCode }) => {
@@ -56,13 +58,18 @@ test.runIf(process.platform === 'linux' && process.geteuid?.() === 0)(
   },
 );
 
-test.runIf(process.platform === 'linux')('nobody gets in while the table of connections cannot be read', async () => {
-  const address = `http://127.0.0.1:${await serve()}/`;
-  fault.code = 'EMFILE';
-  expect((await fetch(address)).status).toBe(403);
-  fault.code = '';
-  expect((await fetch(address)).status).toBe(200);
-});
+test.runIf(process.platform === 'linux')(
+  'nobody gets in while the table of connections cannot be read, and who is refused is not read either',
+  async () => {
+    const { port, accepted } = await serve();
+    const address = `http://127.0.0.1:${port}/`;
+    fault.code = 'EMFILE';
+    expect((await fetch(address, { method: 'POST', body: 'x'.repeat(1e6) })).status).toBe(403);
+    fault.code = '';
+    expect((await fetch(address)).status).toBe(200);
+    expect(accepted.map(({ bytesRead }) => bytesRead > 0)).toEqual([false, true]);
+  },
+);
 
 test.runIf(process.platform === 'linux')('all who wait for the table of connections share one reading', async () => {
   const accepted: Socket[] = [];

@@ -1,12 +1,17 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { createServer, type RequestListener, type Server } from 'node:http';
 import { isIPv4, type Socket } from 'node:net';
 import { endianness } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 
 const TABLES = ['/proc/net/tcp', '/proc/net/tcp6'];
 const LISTENING = '0A';
 const ANY_ADDRESSES = ['0'.repeat(8), '0'.repeat(32)];
-/** The table is read in pieces, and a row can slip between two of them while other connections come and go. */
+/** The system gives the table in pieces, and a row can slip between two of them while other connections come and go. */
 const ATTEMPTS = 4;
+const REFUSAL = 'HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n';
+/** A reset also takes away what was sent, so the other end gets this long to read it. */
+const REFUSAL_TIME = 500;
 
 interface Sockets {
   /** Whose an open connection is, by its two ends. */
@@ -16,16 +21,20 @@ interface Sockets {
 }
 
 /** A system without the table has no such connections; one that can't be read just now may hold anybody's. */
-const readTable = (table: string) =>
-  readFile(table, 'latin1').catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return '';
+function readTable(table: string): string {
+  try {
+    return readFileSync(table, 'latin1');
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return '';
     throw error;
-  });
+  }
+}
 
-async function readSockets(): Promise<Sockets> {
+/** In one go: thousands of connections could come in between two pieces. */
+function readSockets(): Sockets {
   const connections = new Map<string, number>();
   const listeners = new Map<string, number>();
-  for (const table of await Promise.all(TABLES.map(readTable))) {
+  for (const table of TABLES.map(readTable)) {
     for (const row of table.trim().split('\n').slice(1)) {
       const [, local = '', remote = '', state = '', , , , uid, , inode] = row.trim().split(/\s+/);
       if (state === LISTENING) listeners.set(local, Number(uid));
@@ -36,19 +45,22 @@ async function readSockets(): Promise<Sockets> {
   return { connections, listeners };
 }
 
-let reading: Promise<unknown> = Promise.resolve();
+let pause: Promise<unknown> = Promise.resolve();
 let nextReading: Promise<Sockets> | undefined;
 
 /**
- * The sockets as they are after this call. All who ask while the tables are read share the next reading: with one for
- * each, whoever opens thousands of connections would use up the memory.
+ * The sockets as they are after this call. A reading is followed by a pause of the same length, and whoever asks
+ * meanwhile shares the next: thousands of connections leave half of the time to those that are served.
  */
 function findSockets(): Promise<Sockets> {
-  nextReading ??= reading.then(() => {
+  nextReading ??= pause.then(() => {
     nextReading = undefined;
-    const sockets = readSockets();
-    reading = sockets.catch(() => {});
-    return sockets;
+    const start = performance.now();
+    try {
+      return readSockets();
+    } finally {
+      pause = wait(performance.now() - start);
+    }
   });
   return nextReading;
 }
@@ -87,20 +99,30 @@ async function askOwner(socket: Socket): Promise<boolean> {
   return !knowsServer && !socket.destroyed;
 }
 
-const answers = new WeakMap<Socket, Promise<boolean>>();
-
 /** Whether the other end belongs to the user that this server runs as. Only Linux tells; elsewhere it always does. */
 export async function isOwnConnection(socket: Socket): Promise<boolean> {
   if (process.platform !== 'linux') return true;
-  const answer = answers.get(socket) ?? askOwner(socket);
-  answers.set(socket, answer);
-  try {
-    return await answer;
-  } catch {
-    // The next request may find the table readable again.
-    answers.delete(socket);
-    return false;
-  }
+  return askOwner(socket).catch(() => false);
+}
+
+function refuse(socket: Socket): void {
+  socket.on('error', () => {}).end(REFUSAL);
+  setTimeout(() => socket.resetAndDestroy(), REFUSAL_TIME);
+}
+
+/**
+ * A server for the account that it runs as. Not a byte of anybody else's is read: Node reads all that has arrived
+ * before it does anything else, so a stranger who keeps sending would take up the whole memory.
+ */
+export function createOwnServer(listener?: RequestListener): Server {
+  const server = Object.assign(createServer(listener), { pauseOnConnect: true });
+  const serve = server.listeners('connection');
+  return server.removeAllListeners('connection').on('connection', async (socket: Socket) => {
+    if (!(await isOwnConnection(socket))) return refuse(socket);
+    if (!server.listening) return socket.destroy();
+    for (const take of serve) take.call(server, socket);
+    return socket.resume();
+  });
 }
 
 /**

@@ -1,9 +1,8 @@
 import { once } from 'node:events';
-import { createServer, type Server } from 'node:http';
+import { createServer, type RequestListener, type Server } from 'node:http';
 import { createConnection } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-
-type Listener = Parameters<typeof createServer>[1];
+import { createOwnServer } from '../../platform/services/connectionOwner';
 
 /** A closed connection keeps its port for a minute. */
 const LONGEST_LOAN = 65_000;
@@ -41,8 +40,8 @@ async function listenWhenFree(server: Server, port: number, host: string): Promi
 }
 
 /** Listens on both loopback addresses: which one "localhost" means differs between computers. */
-export async function listenOnLoopback(listener: Listener, port: number): Promise<() => Promise<void>> {
-  const servers = [createServer(listener), createServer(listener)] as const;
+export async function listenOnLoopback(listener: RequestListener, port: number): Promise<() => Promise<void>> {
+  const servers = [createOwnServer(listener), createOwnServer(listener)] as const;
   await listenWhenFree(servers[0], port, '127.0.0.1');
   await listenWhenFree(servers[1], port, '::1').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'EADDRNOTAVAIL' || error.code === 'EAFNOSUPPORT') return;
@@ -76,7 +75,9 @@ export async function findFreePort(wanted = 0): Promise<number> {
 }
 
 /** Listens on a port of its own. One that is only looked up beforehand can be another's by the time it is needed. */
-export async function listenOnFreePort(listener: Listener): Promise<{ port: number; stop: () => Promise<void> }> {
+export async function listenOnFreePort(
+  listener: RequestListener,
+): Promise<{ port: number; stop: () => Promise<void> }> {
   const port = await findFreePort();
   try {
     return { port, stop: await listenOnLoopback(listener, port) };
