@@ -39,3 +39,31 @@ test('a profile that is deleted while its saves wait for an answer does not come
   await vi.waitFor(() => expect(user.notices).toContain('render/profiles/deleted Studio'));
   expect([profiles.list('lights'), stored, deleted.mock.calls.length]).toEqual([[], 1, 1]);
 });
+
+test('two profiles never share a name, whether saved, renamed or found in the storage', async () => {
+  fakeEditor();
+  const item = (content: object) =>
+    ({ id: JSON.stringify(content), key: '1', name: '', scopeId: '', content }) as NamedItemRecord;
+  const kept = [60, 70].map((altitude) => item({ group_id: 'world', name: 'Noon', altitude }));
+  fakeService('cloudStorageService', {
+    getToolOrComponentNamedItemsList: async () => kept,
+    addToolOrComponentNamedItem: async ({ content }) => item(content),
+    updateToolOrComponentNamedItemContent: async () => ({}) as NamedItemRecord,
+  });
+  const profiles = new ProfilesStorage();
+  await profiles.init();
+  // The second is asked for before the storage has answered the first.
+  const added = [10, 20].map((altitude) => profiles.store('world', '', 'Noon', { altitude }));
+  await vi.waitFor(() => expect(profiles.list('world')).toHaveLength(4));
+  expect(added).toEqual(['Noon (2)', 'Noon (3)']);
+  const renamed = added.map((name) => profiles.store('world', name, 'Dusk', { altitude: 5 }));
+  expect(renamed).toEqual(['Dusk', 'Dusk (1)']);
+  expect(profiles.store('world', 'Noon', 'Noon', { altitude: 50 })).toBe('Noon');
+  expect(profiles.store('lights', '', 'Noon', {})).toBe('Noon');
+  expect(profiles.list('world').map((name) => [name, profiles.load('world', name)['altitude']])).toEqual([
+    ['Noon', 50],
+    ['Noon (1)', 70],
+    ['Dusk', 5],
+    ['Dusk (1)', 5],
+  ]);
+});

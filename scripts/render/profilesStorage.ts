@@ -1,3 +1,4 @@
+import { findFreeName } from '../core/freeName';
 import { Services } from '../core/services';
 import { text } from '../core/texts';
 import type { NamedItemRecord } from '../storage/contentStorage';
@@ -19,9 +20,18 @@ export class ProfilesStorage {
   #items: NamedItemRecord[] = [];
   /** Until the storage has answered what becomes of a new profile. */
   #adding: Promise<void> | undefined;
+  /** Saves that the list does not show yet, but whose names are taken. */
+  readonly #waiting = new Set<NamedItemRecord['content']>();
 
   async init(): Promise<void> {
     this.#items = await Services.cloudStorageService.getToolOrComponentNamedItemsList(SCOPE);
+    // Windows that were open side by side may have given the same name, under which only the first could be loaded.
+    for (const item of this.#items) {
+      const group = String(item.content['group_id']);
+      const name = String(item.content['name']);
+      if (this.#find(group, name) === item) continue;
+      item.content = { ...item.content, name: findFreeName(name, (other) => this.#isTaken(group, other)) };
+    }
   }
 
   /** Answers what ends it. */
@@ -40,11 +50,20 @@ export class ProfilesStorage {
     return structuredClone(this.#find(group, name)?.content ?? {});
   }
 
-  /** Updates and renames the loaded profile; adds one that is not there, also when an earlier save of it failed. */
-  store(group: string, loadedName: string, name: string, settings: object): void {
-    const content = { ...structuredClone(settings), name, group_id: group };
+  /**
+   * Updates and renames the loaded profile; adds one that is not there, also when an earlier save of it failed.
+   * Answers its name, which gets a number where another profile has it.
+   */
+  store(group: string, loadedName: string, wantedName: string, settings: object): string {
+    const name = findFreeName(wantedName, (other) => other !== loadedName && this.#isTaken(group, other));
+    this.#write(group, loadedName, name, { ...structuredClone(settings), name, group_id: group });
+    return name;
+  }
+
+  #write(group: string, loadedName: string, name: string, content: NamedItemRecord['content']): void {
+    this.#waiting.add(content);
     if (this.#adding) {
-      void this.#adding.then(() => this.store(group, loadedName, name, content));
+      void this.#adding.then(() => this.#write(group, loadedName, name, content));
       return;
     }
     const item = this.#find(group, loadedName);
@@ -56,6 +75,7 @@ export class ProfilesStorage {
     const request = Services.cloudStorageService.updateToolOrComponentNamedItemContent(update);
     tellOutcome(request, text('render/profiles/updated', { name }), text('render/profiles/notUpdated', { name }));
     item.content = content;
+    this.#waiting.delete(content);
     this.#tellListeners();
   }
 
@@ -86,12 +106,18 @@ export class ProfilesStorage {
     tellOutcome(request, text('render/profiles/saved', { name }), text('render/profiles/notSaved', { name }));
     const answered = () => {
       this.#adding = undefined;
+      this.#waiting.delete(content);
     };
     this.#adding = request.then(answered, answered);
   }
 
   #tellListeners(): void {
     for (const listener of this.#listeners) listener();
+  }
+
+  #isTaken(group: string, name: string): boolean {
+    const contents = [...this.#waiting, ...this.#items.map(({ content }) => content)];
+    return contents.some((content) => content['group_id'] === group && content['name'] === name);
   }
 
   #find(group: string, name: string): NamedItemRecord | undefined {

@@ -99,10 +99,7 @@ export function ProfilesSection<Values extends object>(props: ProfilesSectionPro
     select(name);
     props.setter(content);
   };
-  const save = () => {
-    storage.store(id, loaded, saveName, pick(props.values, keys));
-    select(saveName);
-  };
+  const save = () => select(storage.store(id, loaded, saveName, pick(props.values, keys)));
   const remove = () => {
     storage.remove(id, loaded);
     select('');
