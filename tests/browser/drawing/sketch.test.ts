@@ -114,6 +114,19 @@ test('a length or a place that is marked by key before it is replaced leaves the
   expect(await countSelected()).toBe(0);
 });
 
+test('a height below the floor can be typed to its end, and becomes the floor', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  await page.click('#drawinglabelPointInputY');
+  await page.keyboard.type('-15');
+  expect(await page.inputValue('#drawinglabelPointInputY')).toBe('-15');
+  await page.keyboard.press('Tab');
+  expect(await page.inputValue('#drawinglabelPointInputY')).toBe('0.00');
+  await typeValues(page, 20);
+  await draw(page, [50, 0, 20]);
+  expect((await readSketches(page))[0].points.map(([, height]) => height)).toEqual([0, 0]);
+});
+
 test('a text of typed length runs to the right, also seen from behind', async () => {
   const { page } = editor;
   await lookFrom(page, [0, 600, -500], [0, 0, 0]);
