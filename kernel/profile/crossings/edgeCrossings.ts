@@ -4,6 +4,9 @@ import { otherEnd } from '../edgePaths';
 import { appendEdge, appendVertex } from '../profileBuilder';
 import { CuttingSegment, enterIntoPath } from './segmentCrossing';
 
+/** A line of this length cuts those that come nearer, or becomes one with them. */
+export const joiningReach = (length: number): number => Math.sqrt(DISTANCE_TOLERANCE * length);
+
 /** One per edge; set for an edge that others replace. */
 type SplitFlags = Record<number, boolean | undefined>;
 

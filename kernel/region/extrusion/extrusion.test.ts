@@ -19,6 +19,7 @@ import { readVertex } from '../../geometry/meshElements';
 import { Profile } from '../../geometry/profile';
 import { addToGroup } from '../../mesh/grouping';
 import { sortCoplanarPaths } from '../../profile/coplanarPaths';
+import { cutIntersectingEdges } from '../../profile/crossings/edgeNetwork';
 import { allLineIds, findLooseEdges, groupOfFace } from '../elements';
 import { allIds } from '../idLists';
 import { cutWithExtrusionQuads } from './cut';
@@ -249,6 +250,20 @@ describe('sketches', () => {
       expect(geometry.getEdgeAmount()).toBe(12);
       expect(new Set(geometry.getVertices().map(({ x }) => Math.round(x)))).toEqual(new Set([0, 5, 35, 40]));
     }
+  });
+
+  test.each([
+    ['stops before its sides meet', rectangle(100, 60), 35, [30, 70]],
+    ['leaves out round corners that it has no room for', roundedSquare(100, 5), 10, [10, 90]],
+  ])('an inset copy %s', async (_, points, distance, xs) => {
+    const sketch = makeProfile(points, ring(points.length));
+    const { geometry, moveTo } = extrudeSketchLines(sketch, allLineIds(sketch), { isInset: true });
+    moveTo(distance);
+    await cutIntersectingEdges(geometry);
+    const copy = geometry.getEdges().filter((edge) => edge.selectOnToolFinalization);
+    expect(copy).toHaveLength(4);
+    const found = new Set(copy.map(({ a }) => Math.round(geometry.getVertices()[a].x)));
+    expect([...found].sort((a, b) => a - b)).toEqual(xs);
   });
 
   test.each([

@@ -5,6 +5,7 @@ import { NO_ID } from '../../geometry/layout';
 import { cornersOfFace, endsOfEdge, readVertex } from '../../geometry/meshElements';
 import { checkPointsOrientation } from '../../mesh/orientation';
 import { type PathRecord, sortCoplanarPaths } from '../../profile/coplanarPaths';
+import { joiningReach } from '../../profile/crossings/edgeCrossings';
 import { findEdgePath, walkEdgePath } from '../../profile/edgePaths';
 import { appendVertex, cellsPerUnit, ProfileBuilder, renumber } from '../../profile/profileBuilder';
 import { createRawProfileGeometry } from '../../profile/rawProfile';
@@ -87,10 +88,12 @@ function planCourses(path: PathRecord, raw: ProfileGeometry, options: LineExtrus
   const last = points.length - 1;
   if (!path.closed) sides[last] = { ...sides[last - 1], start: points[last], length: 0 };
   const borders = new ShrinkingBorders([{ sides, isOpen: !path.closed, group: 0 }], 1);
+  const longest = sides.reduce((most, { length }) => Math.max(most, length), 0);
+  const limit = Math.max(0, borders.limitOf(0) - joiningReach(longest));
   const inwards = options.useSideExtrusion ? -1 : 1;
   return points.map((_, point) => ({
     way: borders.wayOf(point).multiplyScalar(inwards),
-    placeAt: (distance, out) => borders.placeAt(point, distance * inwards, out),
+    placeAt: (distance, out) => borders.placeAt(point, Math.min(distance * inwards, limit), out),
   }));
 }
 

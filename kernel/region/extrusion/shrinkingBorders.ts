@@ -79,6 +79,13 @@ function findEnd({ origin, way, after, next, born }: BorderCorner): number {
   return closing > LEAST_TURN ? Math.max(length / closing, born, next.born) : Number.POSITIVE_INFINITY;
 }
 
+/** Whether the border would close, or only a line would be left of it, without the side between two corners. */
+function isLastToDrop(from: BorderCorner, to: BorderCorner): boolean {
+  const [previous, next] = [from.previous, to.next];
+  if (previous === next || (!previous && !next?.next) || (!next && !previous?.previous)) return true;
+  return turnOf(from) > 0 && turnOf(to) > 0 && from.before.inward.dot(to.after.along) < LEAST_TURN;
+}
+
 /**
  * Borders whose sides all move inwards by the same distance. A side that shrinks to nothing drops out, and its
  * neighbours go on without it. The borders of a group stop just before they meet.
@@ -179,8 +186,7 @@ export class ShrinkingBorders {
       const [corner, next] = [this.#corners[ends.top[0]], this.#corners[ends.top[1]]];
       const distance = findEnd(corner);
       if (corner.heir || next.heir || corner.next !== next || distance >= this.#limits[corner.group]) continue;
-      const closes = turnOf(corner) > 0 && turnOf(next) > 0 && corner.before.inward.dot(next.after.along) < LEAST_TURN;
-      if (closes || corner.previous === next.next) {
+      if (isLastToDrop(corner, next)) {
         this.#limits[corner.group] = distance;
         continue;
       }
