@@ -20,6 +20,7 @@ function liftOverlays(height?: number): void {
   for (const [id, [gap, usual]] of Object.entries(places)) {
     document.getElementById(id)?.style.setProperty('bottom', height === undefined ? usual : `${height + gap}px`);
   }
+  document.body.style.setProperty('--tutorial-panel-top', `${height ?? 0}px`);
 }
 
 function setHeight(panel: HTMLElement, wanted: number): void {

@@ -7,6 +7,7 @@ import { openMaterialTool, showMaps, tile } from '../../materialHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { groupAndHideSecond } from '../../pickingHands';
 import { RenderHands } from '../../renderToolHands';
+import { openPanel } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -181,6 +182,8 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   await page.route('**/renderer/update/render', withHalt(0.1));
   // However fast the machine, the render stays half done until it is let go.
   await page.route('**/renderer/film', withHeaders({ 'x-renderer-convergence': '0.997' }));
+  // The picture stands above a lesson's panel.
+  await openPanel(page, 'play');
   await hands.press('Render');
   await page.getByText('Rendering... 50%').waitFor();
   await hands.press('Denoise');
