@@ -50,6 +50,7 @@ async function setOpacityInNewSlots(mesh: Mesh, faceIds: readonly number[], opac
       Services.materialService.populateMaterialsFromMaterialData(mesh);
       setOpacityOfSlots(mesh, faceIds, opacity);
       await rebuildDrawing(mesh);
+      Services.regionSelectionService.updateSelectionStates();
       operation?.operationCompleted();
       backup.release();
     },

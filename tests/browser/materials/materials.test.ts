@@ -582,6 +582,20 @@ test('a picked part of a group gets a colour of its own', async () => {
   expect(colors.map((color) => color.join())).toEqual([expect.not.stringMatching(/^1,0,0$/), '1,0,0']);
 });
 
+test('a picked face still looks picked when its opacity has changed', async () => {
+  await setScene(page, {});
+  await chooseMode(page, 'face');
+  await pickFaces(page, [0]);
+  const countMarked = () =>
+    page.evaluate(() => {
+      const [{ geometry }] = Corvane.Services.threejsService.getAllRealObjects();
+      return Array.from(geometry.getAttribute('selection').array).filter((mark) => mark > 0).length;
+    });
+  const marked = await countMarked();
+  await page.evaluate(() => Corvane.Services.coloringService.setSelectionOpacity(0.5));
+  expect(await countMarked()).toBe(marked);
+});
+
 test('the undo of an opacity leaves the part picked that got it', async () => {
   await setScene(page, {}, { at: [200, 50, 0] });
   const pickedParts = await page.evaluate(async () => {
