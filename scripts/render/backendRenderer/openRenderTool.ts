@@ -20,6 +20,8 @@ const SCENE_PAUSE = 100;
 const FILM_PAUSE = 300;
 const UPDATE_WAITS = ['scene', 'postprocessing'];
 const START_UP_WAITS = ['renderer', 'left-sidebar', 'start-up'];
+/** Nobody watches a picture that takes hours. */
+const UNTIL_SEEN = 24 * 3_600_000;
 
 function check(condition: unknown): asserts condition {
   if (!condition) throw new Error('assertion failed');
@@ -270,6 +272,8 @@ export class OpenRenderTool implements ViewSurroundings {
       return;
     }
     this.#tasks.cancel([...UPDATE_WAITS, ...START_UP_WAITS]);
+    if (this.#final && error === 'no_backend')
+      Services.notificationsManager.error(text('render/final/lost'), UNTIL_SEEN, true);
     this.#dropFinal();
     void this.#dropBaker();
     this.#panel.render({

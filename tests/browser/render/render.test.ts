@@ -268,6 +268,7 @@ test('after a killed backend, a wrong version and a failure the tool says why, a
   await page.route('**/renderer/film', (route) => route.abort());
   await kill();
   await hands.panel.getByText('The renderer has stopped').waitFor();
+  await page.getByText('the picture is lost').waitFor();
   await hands.settle(() => page.unrouteAll({ behavior: 'ignoreErrors' }), /create/);
   expect(await page.locator('.render-panel canvas, .render-final').count()).toBe(1);
 });
