@@ -154,6 +154,19 @@ test('each part of an object is scaled about itself, and a change that leads now
   expect(column.geometry.boundingBox?.max.toArray()).toEqual([50, 50, 50]);
 });
 
+test.each([
+  ['size', [25, 0, 0]],
+  ['percentage', [50, 100, 100]],
+] as const)('a part that is scaled by itself keeps its proportions: %s', (mode, typed) => {
+  const set = controller._scaleTransformation;
+  controller.setMode('scale', selection.objects);
+  Object.assign(set, { _individualTransformation: true, _proportion: true, _scaleMode: mode });
+  controller.storeParameters(selection.objects, 'scale', true);
+  set.applyDelta(new Vector3(...typed));
+  column.geometry.computeBoundingBox();
+  expect(column.geometry.boundingBox?.getSize(new Vector3()).toArray()).toEqual([25, 50, 25]);
+});
+
 test.each(['object', 'region'] as const)(
   'what is scaled by itself of a sketch takes its curves along: %s',
   (picked) => {

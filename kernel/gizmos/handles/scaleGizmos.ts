@@ -130,17 +130,8 @@ export class ScaleGizmos extends HandleSet {
     moveGroups(this._transformations, 'start', ({ start }) => {
       const center = start.getCenter(new Vector3());
       const extent = start.getSize(new Vector3());
-      const own = new Vector3();
-      const kept = new Vector3();
-      for (const axis of AXES) {
-        const typedBase = this._scaleMode === 'percentage' ? 100 : extent[axis];
-        own[axis] = isDragged
-          ? given[axis]
-          : given[axis] === 0 || extent[axis] < LEAST_LENGTH
-            ? 1
-            : given[axis] / typedBase;
-        kept[axis] = ((extent[axis] * own[axis] - extent[axis]) / 2) * way[axis];
-      }
+      const own = isDragged ? given.clone() : this.#findOwnFactors(given, extent);
+      const kept = extent.clone().multiply(own).sub(extent).divideScalar(2).multiply(way);
       return (point) => void point.sub(center).multiply(own).add(center).add(kept);
     });
   }
@@ -148,6 +139,17 @@ export class ScaleGizmos extends HandleSet {
   protected override isAvailable(direction: HandleDirection, axes: AvailableAxes): boolean {
     if (direction === 'XZfree') return axes.x || axes.y || axes.z;
     return !this._proportion && super.isAvailable(direction, axes);
+  }
+
+  /** What makes a part of this extent as large as typed. */
+  #findOwnFactors(typed: Vector3, extent: Vector3): Vector3 {
+    const own = new Vector3(1, 1, 1);
+    for (const axis of AXES) {
+      const base = this._scaleMode === 'percentage' ? 100 : extent[axis];
+      if (typed[axis] !== 0 && extent[axis] >= LEAST_LENGTH) own[axis] = typed[axis] / base;
+    }
+    if (this._proportion) this.handleProportion(own);
+    return own;
   }
 
   /** The farthest inward step that leaves something to pull out again: a fast hand may be past it at once. */
