@@ -398,6 +398,18 @@ describe('Add Thickness', () => {
     await expectVolume(980_000);
   });
 
+  test('tells how thick the wall of a sketched square can be', async () => {
+    await setSketch(page, { points: square(10), edges: ring(4) });
+    await start('addVolume');
+    await type('thickness', 8);
+    await waitForNotice(page, 'The largest thickness for this object is 4.9');
+    await type('thickness', 2);
+    await applyTool(page);
+    await start('extrusion');
+    await applyTool(page);
+    await expectVolume(5 * (10 ** 2 - 6 ** 2));
+  });
+
   test('makes a rectangle of a line', async () => {
     await setSketch(page, {
       points: [
