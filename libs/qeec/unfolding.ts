@@ -137,8 +137,11 @@ function healTorn(mesh: Triangles): Triangles | undefined {
   const hasAllCones = joined.length - healed.length === island.triangles.length - torn.length;
   if (rimPlaces.size < rimVertices.length || !hasAllCones || !isClosed(joined)) return undefined;
 
-  const whole = { positions: extendArray(positions, added), triangles: extendArray(sound, healed) };
-  partCopies(whole, sound.length);
+  const triangles = extendArray(sound, healed);
+  const sources = countUp(triangles.length / 3);
+  const whole = dropFlatShells({ positions: extendArray(positions, added), triangles, sources });
+  const firstHealed = whole.sources.findIndex((source) => source * 3 >= sound.length);
+  if (firstHealed >= 0) partCopies(whole, firstHealed * 3);
   return whole;
 }
 
@@ -149,10 +152,10 @@ function healTorn(mesh: Triangles): Triangles | undefined {
 export function unfold({ positions, index }: { positions: Float32Array; index: Uint32Array }) {
   const mesh = { positions: new Float64Array(positions), triangles: index };
   checkNumbers(mesh);
-  const mended = healTorn(mesh);
-  const healed = mended
-    ? dropFlatShells({ ...mended, sources: countUp(mended.triangles.length / 3) })
-    : healForeign(positions, index);
-  if (!mended) partCopies(healed);
+  let healed = healTorn(mesh);
+  if (!healed) {
+    healed = healForeign(positions, index);
+    partCopies(healed);
+  }
   return { positions: new Float32Array(healed.positions), index: healed.triangles };
 }

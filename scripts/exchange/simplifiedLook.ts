@@ -13,19 +13,28 @@ class VerticesByPlace {
   readonly #firstOfPoint: Int32Array;
   readonly #next: Int32Array;
 
-  constructor(positions: ArrayLike<number>) {
+  private constructor(positions: ArrayLike<number>) {
     const count = positions.length / 3;
     this.#positions = positions;
     this.#points = new PointTable(count);
     this.#round = makeRounding(positions);
     this.#firstOfPoint = new Int32Array(count).fill(-1);
     this.#next = new Int32Array(count);
-    for (let vertex = 0; vertex < count; vertex++) {
-      const [x, y, z] = [positions[vertex * 3], positions[vertex * 3 + 1], positions[vertex * 3 + 2]];
-      const point = this.#points.add(this.#round(x), this.#round(y), this.#round(z));
-      this.#next[vertex] = this.#firstOfPoint[point];
-      this.#firstOfPoint[point] = vertex;
-    }
+  }
+
+  static async of(positions: ArrayLike<number>): Promise<VerticesByPlace> {
+    const places = new VerticesByPlace(positions);
+    await runInSlices(positions.length / 3, SLICE, (from, to) => {
+      for (let vertex = from; vertex < to; vertex++) places.#add(vertex);
+    });
+    return places;
+  }
+
+  #add(vertex: number): void {
+    const [x, y, z] = [this.#positions[vertex * 3], this.#positions[vertex * 3 + 1], this.#positions[vertex * 3 + 2]];
+    const point = this.#points.add(this.#round(x), this.#round(y), this.#round(z));
+    this.#next[vertex] = this.#firstOfPoint[point];
+    this.#firstOfPoint[point] = vertex;
   }
 
   list(x: number, y: number, z: number): number[] {
@@ -121,16 +130,18 @@ export async function restoreLook(source: BufferGeometry, simplified: BufferGeom
   if (!source.hasAttribute('uv') && !source.hasAttribute('color')) return simplified;
   const uvs = source.getAttribute('uv');
   const distance: Distance = (a, b) => (uvs ? Math.hypot(uvs.getX(a) - uvs.getX(b), uvs.getY(a) - uvs.getY(b)) : 0);
-  const places = new VerticesByPlace(source.getAttribute('position').array);
+  const places = await VerticesByPlace.of(source.getAttribute('position').array);
   const { position } = simplified.attributes;
   const corners = simplified.index?.array ?? Uint32Array.from({ length: position.count }, (_, at) => at);
   const chosen = new Uint32Array(corners.length);
+  const known: number[][] = [];
+  const verticesAt = (vertex: number): number[] => {
+    known[vertex] ??= places.list(position.getX(vertex), position.getY(vertex), position.getZ(vertex));
+    return known[vertex];
+  };
   await runInSlices(corners.length / 3, SLICE, (from, to) => {
     for (let at = from * 3; at < to * 3; at += 3) {
-      const candidates = [0, 1, 2].map((corner) => {
-        const vertex = corners[at + corner];
-        return places.list(position.getX(vertex), position.getY(vertex), position.getZ(vertex));
-      });
+      const candidates = [0, 1, 2].map((corner) => verticesAt(corners[at + corner]));
       chosen.set(chooseVertices(candidates, distance), at);
     }
   });

@@ -7,13 +7,14 @@ import { writeFbx } from '../../libs/assimp/core/writers/writeFbx';
 import { writeGlb } from '../../libs/assimp/core/writers/writeGltf';
 import { writeObj } from '../../libs/assimp/core/writers/writeObj';
 import { writeBinaryStl } from '../../libs/assimp/core/writers/writeStl';
-import { packTriangles } from '../../libs/native/geometry';
+import { packTriangles, unpackTriangles } from '../../libs/native/geometry';
 import { bytesOf } from '../../libs/native/messages';
 import { InputMessage } from '../../libs/qeec/messages';
 import { simplify, startSimplifier } from '../../libs/qeec/simplify';
+import { restoreLook } from '../../scripts/exchange/simplifiedLook';
 import { toModelMesh } from '../exchangeFiles';
 import { bench } from './figures';
-import { aimAtMillion, MODEL_SIZES, makeTriangleSoup } from './models';
+import { aimAtMillion, MODEL_SIZES, makeRoughScan, makeTriangleSoup } from './models';
 
 const NOTHING = new Companions({}, '');
 
@@ -59,4 +60,9 @@ describe('simplifying', async () => {
   const mesh = packTriangles(makeTriangleSoup(2_000_000));
   const input = InputMessage.decode(InputMessage.encode({ mesh, targetSimplices: 500_000 }));
   bench('2 million triangles to 500,000', () => simplify(input, () => {}), { aim: 3000 });
+
+  const scan = makeRoughScan(1_600_000);
+  const scanned = { ...input, mesh: packTriangles(scan), normalCheck: true, preserveBoundary: true };
+  const thinned = unpackTriangles(simplify(scanned, () => {}));
+  bench('the colours of a rough scan of 1.6 million triangles', () => restoreLook(scan, thinned), { aim: 1500 });
 });
