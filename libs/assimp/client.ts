@@ -27,7 +27,6 @@ const TAKEN_OVER = [
   'emissive',
   'specular',
   'opacity',
-  'transparent',
   'shininess',
   'bumpScale',
   'vertexColors',

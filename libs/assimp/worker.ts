@@ -3,6 +3,7 @@ import type { ConversionMessage, ConversionRequest, FileMap } from './contracts'
 import { Companions } from './core/companions';
 import { exportFiles } from './core/exportFiles';
 import { type ConversionHost, importFile } from './core/importFile';
+import type { Picture } from './core/model';
 import type { ForeignModule } from './core/readers/readForeign';
 import type { StepModule } from './core/readers/readStep';
 
@@ -26,6 +27,29 @@ const folder = globalThis.location.href.replace(/[?#].*$/, '').replace(/[^/]*$/,
 const log = (message: string) => scope.postMessage({ type: 'log', message: `${message}\n` });
 const moduleOptions: ModuleOptions = { print: log, printErr: log, locateFile: (name) => folder + name };
 
+/** Canvases forget the colour of what is wholly clear, so the pixels are taken from the decoder. */
+async function makeOpaque(picture: Picture): Promise<Picture> {
+  const { name, bytes, mimeType = '' } = picture;
+  const { image } = await new ImageDecoder({ data: bytes, type: mimeType }).decode();
+  const { format, codedWidth, codedHeight } = image;
+  if (format !== 'BGRA' && format !== 'RGBA') return picture;
+  const pixels = new Uint8Array(image.allocationSize());
+  await image.copyTo(pixels);
+  image.close();
+  let hasClearAreas = false;
+  for (let at = 3; at < pixels.length; at += 4) {
+    hasClearAreas ||= pixels[at] < 255;
+    pixels[at] = 255;
+  }
+  if (!hasClearAreas) return picture;
+  const frame = new VideoFrame(pixels, { format, codedWidth, codedHeight, timestamp: 0 });
+  const canvas = new OffscreenCanvas(codedWidth, codedHeight);
+  canvas.getContext('2d')?.drawImage(frame, 0, 0);
+  frame.close();
+  const file = await canvas.convertToBlob();
+  return { name, mimeType: file.type, bytes: new Uint8Array(await file.arrayBuffer()) };
+}
+
 const host: ConversionHost = {
   openForeignModule() {
     scope.importScripts(`${folder}assimpjs.js`);
@@ -43,6 +67,7 @@ const host: ConversionHost = {
       return false;
     }
   },
+  makeOpaque: (picture) => makeOpaque(picture).catch(() => picture),
   log,
 };
 

@@ -20,9 +20,9 @@ interface ForeignMaterial extends Material {
 const SWATCH = 0xf2f2f2;
 
 /** A JPEG takes less room, but knows no clear areas. */
-function packPicture(texture: Texture, ignoresAlpha: boolean): string {
+function packPicture(texture: Texture): string {
   const canvas = drawPicture(texture);
-  return canvas.toDataURL(!ignoresAlpha && hasClearAreas(canvas) ? 'image/png' : 'image/jpeg');
+  return canvas.toDataURL(hasClearAreas(canvas) ? 'image/png' : 'image/jpeg');
 }
 
 /** Makes a picture part of the project. It has its place in the catalogues at once. */
@@ -37,11 +37,7 @@ export async function addProjectPicture(id: string, picture: string): Promise<vo
 }
 
 /** The picture's place in the catalogue; a new one becomes a texture of the project. */
-async function registerPicture(
-  texture: Texture,
-  kind: 'texture' | 'bump' | 'normal',
-  ignoresAlpha: boolean,
-): Promise<number> {
+async function registerPicture(texture: Texture, kind: 'texture' | 'bump' | 'normal'): Promise<number> {
   const places = ImageMaps[`${kind}Map`];
   const known = places[texture.uuid];
   if (known !== undefined) return known;
@@ -49,7 +45,7 @@ async function registerPicture(
     warn('material/full');
     return 0;
   }
-  const added = addProjectPicture(texture.uuid, packPicture(texture, ignoresAlpha));
+  const added = addProjectPicture(texture.uuid, packPicture(texture));
   const index = ImageMaps[`${kind}Data`].length - 1;
   await added;
   return index;
@@ -63,8 +59,7 @@ export async function handleMaterialImporting(mesh: Mesh): Promise<void> {
   const kinds = ['texture', 'bump', 'normal'] as const;
   const registered = kinds.map(async (kind, position) => {
     const picture = pictures[position];
-    const ignoresAlpha = kind === 'texture' && !material.transparent;
-    if (picture) maps[position] = await registerPicture(picture, kind, ignoresAlpha);
+    if (picture) maps[position] = await registerPicture(picture, kind);
   });
   for (const [position, color] of [material.color, material.emissive, material.specular].entries()) {
     color?.toArray(mesh.getMaterialColors(), position * 3);

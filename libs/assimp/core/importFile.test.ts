@@ -19,6 +19,7 @@ const host: ConversionHost = {
   openForeignModule: () => require('assimpjs')(),
   openStepModule: () => require('occt-import-js')(),
   canShow: async () => true,
+  makeOpaque: async (picture) => picture,
   log: () => {},
 };
 

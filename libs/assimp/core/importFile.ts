@@ -28,6 +28,8 @@ export interface ConversionHost {
   openStepModule(): Promise<StepModule>;
   /** Whether the browser can show the picture. */
   canShow(picture: Picture): Promise<boolean>;
+  /** The same picture without clear areas: there it shows the colours that these hide. */
+  makeOpaque(picture: Picture): Promise<Picture>;
   log(line: string): void;
 }
 
@@ -119,6 +121,16 @@ async function dropUnshownPictures({ meshes }: Model, host: ConversionHost): Pro
   return [...shown].filter(([, isShown]) => !isShown).map(([picture]) => picture.name);
 }
 
+async function coverClearAreas({ meshes }: Model, host: ConversionHost): Promise<void> {
+  const covered = new Map<Picture, Picture>();
+  for (const material of new Set(meshes.flatMap(({ material }) => material ?? []))) {
+    const { map, ignoresAlpha } = material;
+    if (!map || !ignoresAlpha || map.mimeType === 'image/jpeg') continue;
+    material.map = covered.get(map) ?? (await host.makeOpaque(map));
+    covered.set(map, material.map);
+  }
+}
+
 const cross = new Float64Array(3);
 
 /** Normals where the file has none, or the mesh would be drawn black. */
@@ -167,6 +179,7 @@ export async function importFile(
   const others = meshes.length === 0 && findOtherContents(name, files[name]);
   if (others) throw others;
   const unshown = await dropUnshownPictures({ meshes }, host);
+  await coverClearAreas({ meshes }, host);
   for (const mesh of meshes) completeNormals(mesh);
   const warnings = unshown.map((picture) => `The picture "${picture}" cannot be shown and was left out.`);
   warnings.push(...(model.warnings ?? []));

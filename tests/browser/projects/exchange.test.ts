@@ -8,7 +8,9 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { SphereGeometry } from 'three';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { makeBoxStl, SIX_COLORED_CUBES } from '../../exchangeFiles';
+import { GREY } from '../../../libs/assimp/core/model';
+import { writeGlb } from '../../../libs/assimp/core/writers/writeGltf';
+import { makeBox, makeBoxStl, SIX_COLORED_CUBES, toModelMesh } from '../../exchangeFiles';
 import {
   clearScene,
   countUndoSteps,
@@ -495,4 +497,22 @@ test.each([
   await clearScene(page);
   await importFiles(exported);
   expect(await readPicture()).toContain(expected);
+});
+
+test('where a glTF file has its picture cover the surface, clear areas show the colour that they hide', async () => {
+  const create = { width: 4, height: 4, channels: 4, background: { r: 200, g: 0, b: 0, alpha: 0 } } as const;
+  const bytes = new Uint8Array(await sharp({ create }).png().toBuffer());
+  const map = { name: 'a.png', mimeType: 'image/png', bytes };
+  const uvs = Float32Array.from(makeBox().attributes['uv'].array);
+  const mesh = { ...toModelMesh(makeBox()), uvs, material: { name: '', color: GREY, map, ignoresAlpha: true } };
+  await importFiles({ name: 'a.glb', content: writeGlb({ meshes: [mesh] }) });
+  const [red] = await page.evaluate(async () => {
+    const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+    const pen = new OffscreenCanvas(4, 4).getContext('2d');
+    if (!pen || !(mesh instanceof THREEkv.Mesh)) return [];
+    const { url } = THREEkv.ImageMaps.textureData[mesh.getMaterialMaps()[0]];
+    pen.drawImage(await createImageBitmap(await (await fetch(url ?? '')).blob()), 0, 0);
+    return [...pen.getImageData(1, 1, 1, 1).data];
+  });
+  expect(red).toBeGreaterThan(190);
 });

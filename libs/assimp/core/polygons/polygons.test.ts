@@ -6,7 +6,7 @@ import { makeBox, toModelMesh } from '../../../../tests/exchangeFiles';
 import { welded } from '../../../../tests/kernel/solids';
 import type { Bytes } from '../../../native/messages';
 import { Companions } from '../companions';
-import { importFile } from '../importFile';
+import { type ConversionHost, importFile } from '../importFile';
 import { readGltf } from '../readers/readGltf';
 import { encodeFbx, type FbxNode } from '../writers/fbxNodes';
 import { writeFbx } from '../writers/writeFbx';
@@ -102,10 +102,11 @@ test.each([
   ['a.dae', () => new TextEncoder().encode(makeCollada())],
 ])('stairs whose sides are one polygon each come in whole: %s', async (name, makeBytes) => {
   const files = { [name]: makeBytes() as Bytes };
-  const host = {
+  const host: ConversionHost = {
     openForeignModule: () => require('assimpjs')(),
     openStepModule: () => require('occt-import-js')(),
     canShow: async () => true,
+    makeOpaque: async (picture) => picture,
     log() {},
   };
   const { files: converted } = await importFile(name, files, new Companions(files, name), host);
