@@ -4,7 +4,7 @@ import { type LongOperation, nextTurn, runInSlices } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { cellsPerUnit, copyParts, ProfileBuilder } from '../profileBuilder';
-import { layWall, listWallPaths, type WallOptions, type WallPath } from './profileWalls';
+import { DEFAULT_THICKNESS, listWalls, type ProfileWall, type WallOptions } from './profileWalls';
 import '../utilities';
 
 export interface OffsetOptions extends WallOptions {
@@ -14,36 +14,27 @@ export interface OffsetOptions extends WallOptions {
 
 const SLICE = 1000;
 
-/** The points of both lines take turns. */
-function addPairs(builder: ProfileBuilder, [base, copy]: Vector3[][], path: WallPath, hasConnections = false): void {
-  const { isClosed, group } = path;
-  const pairs = base.map((point, at) => [builder.weld(point), builder.weld(copy[at])]);
-  for (let at = 0; at < (isClosed ? pairs.length : pairs.length - 1); at++) {
-    for (const side of [0, 1]) builder.join(pairs[at][side], pairs[(at + 1) % pairs.length][side], group);
-  }
-  if (isClosed || !hasConnections) return;
-  for (const [start, end] of [pairs[0], pairs[pairs.length - 1]]) builder.join(start, end, group);
-}
-
-function addBand(builder: ProfileBuilder, [base, copy]: Vector3[][], group: number, hasConnections = false): void {
-  const [start, end, startCopy, endCopy] = [...base, ...copy].map((point) => builder.weld(point));
+function addBand(builder: ProfileBuilder, points: readonly Vector3[], group: number, hasConnections = false): void {
+  const [start, end, startCopy, endCopy] = points.map((point) => builder.weld(point));
   builder.join(start, end, group);
   if (hasConnections) builder.join(end, endCopy, group);
   builder.join(endCopy, startCopy, group);
   if (hasConnections) builder.join(startCopy, start, group);
 }
 
-function addLoop(builder: ProfileBuilder, points: readonly Vector3[], group: number): void {
-  const ids = points.map((point) => builder.weld(point));
-  for (const [at, id] of ids.entries()) builder.join(id, ids[(at + 1) % ids.length], group);
-}
-
-function addWall(builder: ProfileBuilder, path: WallPath, options: OffsetOptions): void {
-  const { points, group } = path;
-  const { lines, isTrimmed } = layWall(path, options);
-  if (isTrimmed) for (const loop of lines.flat()) addLoop(builder, loop, group);
-  else if (points.length === 2) addBand(builder, lines.flat(), group, options.addConnections);
-  else addPairs(builder, lines.flat(), path, options.addConnections);
+function addWall(builder: ProfileBuilder, wall: ProfileWall, { thickness, addConnections }: OffsetOptions): void {
+  const { points, isClosed, group } = wall.path;
+  const [base, copy] = wall.lay(thickness ?? DEFAULT_THICKNESS);
+  if (points.length === 2) {
+    addBand(builder, [...base, ...copy], group, addConnections);
+    return;
+  }
+  const pairs = base.map((point, at) => [builder.weld(point), builder.weld(copy[at])]);
+  for (let at = 0; at < (isClosed ? pairs.length : pairs.length - 1); at++) {
+    for (const side of [0, 1]) builder.join(pairs[at][side], pairs[(at + 1) % pairs.length][side], group);
+  }
+  if (isClosed || !addConnections) return;
+  for (const [start, end] of [pairs[0], pairs[pairs.length - 1]]) builder.join(start, end, group);
 }
 
 /**
@@ -56,11 +47,11 @@ export async function offsetProfile(
   operation: LongOperation,
 ): Promise<ProfileGeometry | 0> {
   const builder = new ProfileBuilder(cellsPerUnit(100));
-  const paths = listWallPaths(profile);
+  const walls = listWalls(profile, options);
   const addSlice = (from: number, to: number) => {
-    for (const path of paths.slice(from, to)) addWall(builder, path, options);
+    for (const wall of walls.slice(from, to)) addWall(builder, wall, options);
   };
-  await runInSlices(paths.length, SLICE, addSlice, operation);
+  await runInSlices(walls.length, SLICE, addSlice, operation);
   await nextTurn();
   return operation.aborting ? 0 : copyParts(profile, builder.geometry);
 }

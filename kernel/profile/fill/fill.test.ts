@@ -13,7 +13,7 @@ import { sortCoplanarPaths } from '../coplanarPaths';
 import { checkEdgeGraphClassification } from '../edgePaths';
 import { type OffsetOptions, offsetProfile } from '../editing/profileOffset';
 import { removeDuplicates, separateRawAndInterpolatedParts } from '../editing/profileTidying';
-import { findThicknessLimit, type WallOptions } from '../editing/profileWalls';
+import { limitThickness, type WallOptions } from '../editing/profileWalls';
 import { createSemiRawProfileGeometry } from '../rawProfile';
 import { findBridges } from './bridges';
 import { checkIfCoplanar, cleanProfileGeometry } from './flatProfile';
@@ -181,16 +181,15 @@ describe('offsets', () => {
 
   const inner = square(30).map(([x, y, z]): Point => [x + 5, y, z + 5]);
   const strip: Point[] = [...square(40).slice(0, 2), [40, 0, 10], [0, 0, 10]];
-  test.each<[string, Point[], [number, number][], WallOptions, number | undefined]>([
-    ['a strip 10 wide', strip, ring(4), { thickness: 4.9 }, undefined],
-    ['a strip 10 wide', strip, ring(4), { thickness: 8 }, 5],
-    ['a strip 10 wide, outward', strip, ring(4), { thickness: -8 }, undefined],
-    ['a square, which would turn over as a whole', square(10), ring(4), { thickness: 8 }, 5],
-    ['a square around another, 5 mm away', [...square(40), ...inner], rings(4, 4), { thickness: 8 }, 5],
-    ['an open strip, to both sides', strip, ring(4).slice(0, 3), { thickness: 8, useMirroredThickness: true }, 5],
-  ])('the largest thickness: %s', (_, points, edges, options, limit) => {
-    const found = findThicknessLimit(makeProfile(points, edges), options);
-    expect(found && Math.round(found * 10) / 10).toBe(limit);
+  test.each<[string, Point[], [number, number][], WallOptions, number]>([
+    ['a strip 10 wide', strip, ring(4), { thickness: 4.8 }, 4.8],
+    ['a strip 10 wide', strip, ring(4), { thickness: 8 }, 4.9],
+    ['a strip 10 wide, outward', strip, ring(4), { thickness: -8 }, -8],
+    ['a square, which would turn over as a whole', square(10), ring(4), { thickness: 8 }, 4.9],
+    ['a square around another, 5 mm away', [...square(40), ...inner], rings(4, 4), { thickness: 8 }, 4.9],
+    ['an open strip, to both sides', strip, ring(4).slice(0, 3), { thickness: 8, useMirroredThickness: true }, 4.9],
+  ])('the largest thickness: %s', (_, points, edges, options, most) => {
+    expect(limitThickness(makeProfile(points, edges), options)).toBeCloseTo(most, 1);
   });
 
   test('a path that turns straight back stays finite, and a cancelled offset is 0', async () => {

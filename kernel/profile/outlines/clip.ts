@@ -96,18 +96,6 @@ export const pathOffsetter = {
   clear: (): void => offsetter.clear(),
 };
 
-/** A sharper corner is cut off at so many times the distance. */
-const LONGEST_MITRE = 100;
-
-/** What a closed path encloses once its sides have moved outward by the distance in path units; corners stay sharp. */
-export function moveSides(path: IntegerPath, distance: number): PathSet {
-  const solution: Paths64 = [];
-  const mover = new ClipperOffset(LONGEST_MITRE);
-  mover.addPaths(toLibrary([path]), JoinType.Miter, EndType.Polygon);
-  mover.execute(distance, solution);
-  return fromLibrary(solution);
-}
-
 /** Leaves out corners that lie within the distance of their neighbour, or of the line between their neighbours. */
 export function cleanPaths(paths: PathSet, distance: number): PathSet {
   return fromLibrary(straighten(toLibrary(paths), distance, true)).filter(({ length }) => length > 2);

@@ -7,7 +7,7 @@ import { findLayerLimit, findTightSpots } from '../../../kernel/mesh/layerLimit'
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
-import { findThicknessLimit } from '../../../kernel/profile/editing/profileWalls';
+import { limitThickness } from '../../../kernel/profile/editing/profileWalls';
 import { allLineIds, linesOf, mapLineKinds } from '../../../kernel/region/elements';
 import { extrudeFaces } from '../../../kernel/region/extrusion/faceExtrusion';
 import { extrudeMeshEdges, straightenLines } from '../../../kernel/region/extrusion/lineExtrusion';
@@ -122,9 +122,9 @@ export async function thickenSketch(
 ) {
   const ids = region ? listPickedLines(source, region) : allLineIds(source);
   const lines = straightenLines(source, ids);
-  const largest = findThicknessLimit(lines, settings);
-  if (largest !== undefined) {
-    warnOfLimit('messages/addThickness/tooThick', largest);
+  const largest = limitThickness(lines, settings);
+  if (largest !== settings.thickness) {
+    warnOfLimit('messages/addThickness/tooThick', Math.abs(largest));
     return undefined;
   }
   const result = await offsetProfile(lines, settings, progress);
