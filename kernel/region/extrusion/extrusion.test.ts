@@ -317,7 +317,9 @@ describe('sketches', () => {
       ring(48),
     );
     const body = await makeSoupMesh(new CylinderGeometry(40, 40, 100, 128, 1, true).scale(side, 1, 1));
-    const solid = await extrudeSketch(sketch, 5, undefined, groundOf(new Profile(sketch), [body]));
+    const findGround = groundOf(new Profile(sketch), [body]);
+    expect(findGround([new Vector3(0, 0, 39)])).toEqual([]);
+    const solid = await extrudeSketch(sketch, 5, undefined, findGround);
     expect(measureReach(solid)).toEqual(reach);
     expect(solidOf(solid).volume / (5 * Math.PI * 20 ** 2)).toBeCloseTo(1, 1);
   });

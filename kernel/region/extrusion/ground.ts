@@ -22,9 +22,11 @@ function findNormals(points: readonly Vector3[], sketch: Profile, { geometry, ma
   return points.map((point) => {
     place.copy(point).applyMatrix4(toMesh);
     if (!bounds?.containsPoint(place)) return undefined;
+    // The tree leaves out boxes beyond the reach, and not every triangle.
     const hit = pickTreeOf(geometry).closestPointToPoint(place, undefined, 0, reach);
-    const normal = hit && measureNormal(geometry, faceOfTriangle(geometry, hit.faceIndex), new Vector3());
-    return normal?.applyMatrix3(toSketch).normalize();
+    if (!hit || hit.distance > reach) return undefined;
+    const normal = measureNormal(geometry, faceOfTriangle(geometry, hit.faceIndex), new Vector3());
+    return normal.applyMatrix3(toSketch).normalize();
   });
 }
 
