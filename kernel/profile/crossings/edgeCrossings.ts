@@ -15,7 +15,7 @@ type EdgeLists = Pick<ProfileGeometry, 'getVertices' | 'getEdges'>;
 /** Points closer than this are one. */
 export const NEAR = 0.05;
 const BOX_MARGIN = 2;
-/** Of the squared distance, for each unit of the cutting edge's length. */
+/** Of the squared distance, for each unit of a short cutting edge: long ones must not draw what lies beside them. */
 const DISTANCE_TOLERANCE = 5e-4;
 const PARALLEL_LIMIT = 0.9995;
 
@@ -105,7 +105,7 @@ export function intersectEdgesUsingEdge(
   const [vertices, edges] = [profile.getVertices(), profile.getEdges()];
   const { a, b } = edges[cutting];
   if (segment.set(vertices[a], vertices[b]).length === 0) return 0;
-  const squaredReach = DISTANCE_TOLERANCE * segment.length;
+  const squaredReach = Math.min(DISTANCE_TOLERANCE * segment.length, NEAR ** 2);
   const handled = new Set([a, b]);
 
   const mergeInto = (edge: ProfileEdge): boolean => {
@@ -122,7 +122,6 @@ export function intersectEdgesUsingEdge(
     if (segment.overshoot(crossing) > NEAR) return false;
     const end = [edge.a, edge.b].find((id) => vertices[id].distanceTo(onOther) < NEAR);
     const own = path.find((id) => vertices[id].distanceTo(crossing) < NEAR);
-    if (end !== undefined && own !== undefined && crossing.distanceTo(onOther) > NEAR) return false;
     const vertex = end ?? own ?? appendVertex(vertices, crossing);
     enterIntoPath(path, vertex, vertices);
     if (vertex === edge.a || vertex === edge.b) return false;
@@ -139,7 +138,6 @@ export function intersectEdgesUsingEdge(
     if (!(squared <= squaredReach)) continue;
     const isParallel = segment.parallelism(x, y) > PARALLEL_LIMIT;
     const isOverlap = isParallel && runsAlong(vertices[a], vertices[b], x, y, squaredReach);
-    if (isParallel && !isOverlap && squared > NEAR ** 2) continue;
     const isReplaced = isOverlap ? mergeInto(edges[id]) : split(edges[id]);
     if (!isReplaced || splitFlags[id]) continue;
     splitFlags[id] = true;
