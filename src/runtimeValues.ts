@@ -10,6 +10,8 @@ interface NamedValues {
   'start-url': string;
   /** The query of the last deep link with its "?", or "". */
   'start-url-params': string;
+  /** Those of the links before it; nothing once the editor's window has taken them. */
+  'earlier-url-params': string[] | undefined;
   /** Where the rendering program listens, once it was started. */
   'renderer-port': number;
 }

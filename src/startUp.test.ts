@@ -121,10 +121,14 @@ test('a code signs in, a wrong one leaves the window open, and closing it ends t
   await until(() => desktop.call('use-one-time-code', 'WRONG123'));
   expect(desktop.open).toEqual(['Corvane Login']);
   const { code } = await signUp();
+  // Nobody could hear of them yet.
+  for (const link of ['corvane://local?y=0', 'corvane://local', 'corvane://local?y=1']) desktop.startAgain(link);
   desktop.call('use-one-time-code', code);
   await until(() => editorOf(desktop));
 
   const editor = editorOf(desktop);
+  expect(editor.options.content).toEqual({ url: 'http://localhost:57901/app/?y=1' });
+  await until(() => expect(editor.messages).toEqual([['open-url-params', '?y=0']]));
   editor.messages.length = 0;
   // The page still loads when it is first told.
   Object.defineProperty(editor, 'hears', { get: () => editor.messages.length > 1 });

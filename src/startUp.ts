@@ -30,10 +30,16 @@ function takeDeepLinks({ console, log, runtime, runtimeValues }: Shell, args: re
   const link = findDeepLink(args, log);
   if (!link) console.debug(' << NO URL PROVIDED >>');
   runtimeValues('start-url').set(link?.href ?? '');
-  runtimeValues('start-url-params').set(link?.search ?? '');
+  const last = runtimeValues('start-url-params');
+  const earlier = runtimeValues('earlier-url-params');
+  last.set(link?.search ?? '');
+  earlier.set([]);
   runtime.instance.onSecondStart((laterArgs) => {
     const query = findDeepLink(laterArgs, log)?.search;
-    if (query) runtimeValues('start-url-params').set(query);
+    if (!query) return;
+    const replaced = last.get();
+    if (replaced) earlier.get()?.push(replaced);
+    last.set(query);
   });
 }
 
@@ -55,9 +61,9 @@ export async function startUp(shell: Shell, args: readonly string[]): Promise<vo
     return runtime.application.quit();
   }
   log.beginFile();
+  takeDeepLinks(shell, args);
   if (await clearServiceWorkers(shell)) return runtime.application.relaunch();
   if (!(await runtime.links.register(SCHEME))) log.warn('Failed to set corvane as default protocol client');
-  takeDeepLinks(shell, args);
   runtime.menu.set(createApplicationMenu(shell));
   registerPageChannels(shell, createRenderBackend(shell));
   await runReadySequence(shell);

@@ -15,6 +15,17 @@ const { UnsavedScene } = KnownStorageIdentifiers;
 export class CurrentProject {
   record = new SceneRecord(DEFAULT_PROJECT_NAME, UnsavedScene);
   target: StoredSceneTarget | undefined;
+  #presence = new AbortController();
+
+  /** Aborted when the objects of the present scene go. */
+  get sceneSignal(): AbortSignal {
+    return this.#presence.signal;
+  }
+
+  sceneGoes(): void {
+    this.#presence.abort();
+    this.#presence = new AbortController();
+  }
 
   /** Makes the target of the current record the one that hears of every change. */
   retarget(): StoredSceneTarget {
@@ -63,6 +74,7 @@ export function clearCurrentScene(state: CurrentProject, deleteObjects = false):
   undoRedoLogService.currentSceneTokenChanged(target.token);
   undoRedoLogService.clearUndoLogs().catch(globalThis.reportAppError);
   if (deleteObjects) deleteAllObjects();
+  state.sceneGoes();
   target.sceneIdentityChanged();
   target.refreshAllSettings(true);
   void target.refreshImage(true);

@@ -44,6 +44,11 @@ async function mayLeaveTool(): Promise<boolean> {
   );
 }
 
+/** Those that waited for the tool come in now, to be saved with the rest. One that stays open would let none pass. */
+async function takeHandedOverFiles(): Promise<void> {
+  if (!Services.toolsAPI.complexTransform.chosen()) await Services.openWithCorvaneService.filesAreIn();
+}
+
 async function mayLeaveTutorial(): Promise<boolean> {
   if (!Services.tutorialRecordService.hasUnsavedTutorial()) return true;
   return Services.dialogsHelper.confirmAction({ message: text('messages/closing/tutorialIsUnsaved') });
@@ -59,5 +64,7 @@ export async function mayLeaveEditor(): Promise<boolean> {
   if (!(await mayLeaveTutorial())) return false;
   // Of a scene that is in no project all goes, what a tool holds included: one question is enough.
   const isStored = sceneService.getCurrentSceneToken().storage !== KnownStorageIdentifiers.UnsavedScene;
-  return (!isStored || (await mayLeaveTool())) && sceneService.confirmLeavingScene();
+  if (isStored && !(await mayLeaveTool())) return false;
+  await takeHandedOverFiles();
+  return sceneService.confirmLeavingScene();
 }

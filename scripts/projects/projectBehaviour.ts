@@ -1,5 +1,6 @@
 import { Services } from '../core/services';
 import type { BrowsableList } from './browsableList';
+import { waitForStart } from './longOperations';
 import { registerNewProjectFields } from './newProjectForm';
 import { ProjectsPanelModel } from './projectsPanel';
 
@@ -11,12 +12,6 @@ declare module '../core/services' {
     /** The projects list, as the page's own scripts reach it. */
     browsableProjectsList: BrowsableList;
   }
-}
-
-function waitForStart(): Promise<void> {
-  const operation = Services.dialogsHelper.getApplicationStartupOperation();
-  if (!operation.alive) return Promise.resolve();
-  return new Promise((resolve) => operation.callbacks.settled.add(() => resolve()));
 }
 
 const waitForList = () =>

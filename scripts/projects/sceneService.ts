@@ -59,6 +59,8 @@ interface SceneService {
   isSceneLoaded(): boolean;
   getCurrentSceneToken(): DataItemToken;
   getCurrentSceneName(): string;
+  /** Aborted when this scene has given way to another; a new name or its first save leaves it what it is. */
+  getSceneSignal(): AbortSignal;
   /** Whether leaving would lose objects that are in no project yet. */
   hasUnsavedWork(): boolean;
   /** Asks, if need be, whether the current scene may go; the next project opened or created then asks no more. */
@@ -95,8 +97,9 @@ Services.addFactory('sceneService', [
     storage.monitorStorageActivity(updatePageGuard);
     // None of these tells the guard of each change, so they are asked only when the page is left.
     globalThis.addEventListener('beforeunload', (event) => {
-      const { blockingService, tutorialRecordService: recorder } = Services;
-      if (hasToolChanges() || blockingService.getBlockState() || recorder.hasUnsavedTutorial()) event.preventDefault();
+      const { blockingService, openWithCorvaneService, tutorialRecordService: recorder } = Services;
+      const isWorkLost = hasToolChanges() || blockingService.getBlockState() || recorder.hasUnsavedTutorial();
+      if (isWorkLost || openWithCorvaneService.doFilesWait()) event.preventDefault();
     });
     // Another project is there, or this one has another name.
     events.Central.CurrentSceneChanged.subscribe(subscriber, (_token, name) => {
@@ -114,6 +117,7 @@ Services.addFactory('sceneService', [
       isSceneLoaded: () => state.isStored(),
       getCurrentSceneToken: () => state.ensureTarget().token,
       getCurrentSceneName: () => state.record.name,
+      getSceneSignal: () => state.sceneSignal,
       hasUnsavedWork: () => state.hasUnsavedWork(),
       async confirmLeavingScene() {
         const mayLeave = await mayLeaveScene(state);

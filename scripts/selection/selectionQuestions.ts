@@ -24,12 +24,12 @@ async function confirmLeavingTool(): Promise<boolean> {
   return Services.dialogsHelper.confirmAction({ message });
 }
 
+const holdsSelection = (): boolean =>
+  Services.toolsAPI.complexTransform.tryGetTool()?.requireSomeSelectedContentForUse() === true;
+
 /** An untouched tool would go on with the objects of before, though others are selected. */
-function isOutdatedByClick(): boolean {
-  const { complexTransform } = Services.toolsAPI;
-  const worksOnSelection = complexTransform.tryGetTool()?.requireSomeSelectedContentForUse() === true;
-  return worksOnSelection && !isTutorialAtWork() && complexTransform.isUntouched();
-}
+const isOutdatedByClick = (): boolean =>
+  holdsSelection() && !isTutorialAtWork() && Services.toolsAPI.complexTransform.isUntouched();
 
 type ToolQuestion =
   | 'confirmSelectionChange'
@@ -66,16 +66,39 @@ export async function settlePendingTool(name: ToolQuestion): Promise<boolean> {
   const { complexTransform } = Services.toolsAPI;
   const answer = complexTransform.isUntouched() ? 'discardChanges' : await askAboutPendingTool(name);
   if (!answer) return false;
+  // The answer to another question has ended it.
+  if (!complexTransform.chosen()) return true;
   return hasToolEnded(
     answer === 'saveChanges' ? complexTransform.trySaveChanges() : complexTransform.tryCancelChanges(),
   );
 }
 
-/** Before others come in and are selected: a tool that works on the selection would go over to them. */
+let bringingIn: Promise<boolean> | undefined;
+
+/**
+ * Before others come in and are selected: a tool that works on the selection would go over to them. Whoever asks while
+ * the user is being asked gets the same answer.
+ */
 export async function mayBringInObjects(): Promise<boolean> {
-  const tool = Services.toolsAPI.complexTransform.tryGetTool();
-  if (!tool?.requireSomeSelectedContentForUse() || isTutorialAtWork()) return true;
-  return settlePendingTool('confirmSelectionChange');
+  if (!bringingIn && (!holdsSelection() || isTutorialAtWork())) return true;
+  bringingIn ??= settlePendingTool('confirmSelectionChange').finally(() => {
+    bringingIn = undefined;
+  });
+  return bringingIn;
+}
+
+/** Until no tool works on the selection, neither the present one nor one that takes its place. */
+export async function selectionReleased(): Promise<void> {
+  const { ApplicationTools } = Services.eventManagerService;
+  const subscriber = 'selection/selectionReleased';
+  const toolsChange = () =>
+    new Promise<void>((resolve) => ApplicationTools.StateChanged.subscribe(subscriber, () => resolve()));
+  await Services.toolsAPI.getRunningSwitch();
+  while (holdsSelection()) {
+    await toolsChange();
+    await Services.toolsAPI.getRunningSwitch();
+  }
+  ApplicationTools.StateChanged.unsubscribe(subscriber);
 }
 
 /** Whether the click may change the selected objects; asks the tutorial, the tool in use and the user. */

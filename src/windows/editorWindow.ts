@@ -49,14 +49,18 @@ export class EditorWindow {
       size: ({ width, height }) => ({ width: Math.round(width * 0.8), height }),
       bridge: BRIDGE,
     });
+    const follow = (query: string) =>
+      opening.then(
+        (window) => this.#follow(query, window),
+        () => {},
+      );
+    const earlier = runtimeValues('earlier-url-params');
+    // The page's address has room for one.
+    earlier.get()?.forEach(follow);
+    earlier.set(undefined);
     const stopFollowing = runtime.instance.onSecondStart((args) => {
       const query = findDeepLink(args, log)?.search;
-      if (query) {
-        opening.then(
-          (window) => this.#follow(query, window),
-          () => {},
-        );
-      }
+      if (query) void follow(query);
     });
     opening.catch(stopFollowing);
     const window = await opening;

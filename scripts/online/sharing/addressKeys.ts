@@ -13,6 +13,12 @@ export function readAddressKey(key: AddressKey, address = location.href): string
   }
 }
 
+/** The id of a file that another program hands over. Whatever else the address names comes in its place. */
+export function readHandOverId(address = location.href): string | undefined {
+  const isAlone = KEYS.every((key) => key === '_openWithCorvaneId' || readAddressKey(key, address) === undefined);
+  return isAlone ? readAddressKey('_openWithCorvaneId', address) : undefined;
+}
+
 /**
  * One segment of a path. Ids come from links that anybody can write, and must not lead elsewhere; nothing for one that
  * still would.

@@ -3,26 +3,25 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { toKernelMesh } from '../../exchange/importedObjects';
-import { mayBringInObjects } from '../../selection/selectionQuestions';
 import { longWork } from '../../tools/longWork';
 import { addAndSelect } from '../addMeshes';
 import { toSegment } from './addressKeys';
+import { ArrivedFiles, type HandOver } from './arrivedFiles';
 
-/** Brings a file into the project that another program hands over. */
+/** Brings files into the project that other programs hand over. */
 interface OpenWithCorvaneService {
+  /** Ends when the file has arrived; it comes in as soon as the scene is free for it. */
   import(handOverId: string): Promise<void>;
+  /** Whether one has arrived that is not in the project yet. */
+  doFilesWait(): boolean;
+  /** Ends when all that have arrived are in the project, or the user has been told why not. */
+  filesAreIn(): Promise<void>;
 }
 
 declare module '../../core/services' {
   interface ServiceMap {
     openWithCorvaneService: OpenWithCorvaneService;
   }
-}
-
-interface HandOver {
-  name: string;
-  filename: string;
-  buffer: Uint8Array<ArrayBuffer>;
 }
 
 const CHANNEL = 'open-with-corvane';
@@ -112,15 +111,17 @@ async function addMeshes(handOver: HandOver): Promise<void> {
   if (wasEmpty && sceneService.isSceneLoaded()) await nameProject(handOver.name);
 }
 
-Services.addFactory(
-  'openWithCorvaneService',
-  (): OpenWithCorvaneService => ({
+Services.addFactory('openWithCorvaneService', (): OpenWithCorvaneService => {
+  const files = new ArrivedFiles(addMeshes);
+  return {
     async import(handOverId) {
       const id = toSegment(handOverId);
       if (id === undefined) return;
+      const scene = Services.sceneService.getSceneSignal();
       const handOver = await (globalThis.desktopBridge ? fetchFromProgram(id) : askOtherPages(handOverId));
-      // A failure has been told.
-      if (await mayBringInObjects()) await addMeshes(handOver).catch(() => {});
+      files.add({ handOver, scene });
     },
-  }),
-);
+    doFilesWait: files.isAnyLeft,
+    filesAreIn: () => files.settled(),
+  };
+});

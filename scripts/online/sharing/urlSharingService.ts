@@ -1,6 +1,6 @@
 import type { Tutorial } from '../../../kernel/tutorial/tutorial';
 import { Services } from '../../core/services';
-import { readAddressKey } from './addressKeys';
+import { readAddressKey, readHandOverId } from './addressKeys';
 import { openObjectSharingModal } from './objectSharing';
 import { offerSharedObject } from './sharedObjectLoading';
 import { confirmAndLoadTutorial, loadTutorial } from './sharedTutorialLoading';
@@ -13,6 +13,8 @@ interface UrlSharingService {
   checkIsOpenWithCorvane(): boolean;
   /** Begins to load, and takes the names out of the address: a second call loads nothing. */
   loadSharedByUrlElements(): Promise<void>;
+  /** Ends when the address names nothing that waits for a project. */
+  addressRead(): Promise<void>;
   openObjectSharingModal(): void;
   openTutorialSharingModal(tutorial: Tutorial): void;
   /** False when the item can't be fetched. */
@@ -31,24 +33,30 @@ function findLoad(): Promise<void> | undefined {
   if (object !== undefined) return offerSharedObject(object);
   const tutorial = readAddressKey('tutorial');
   if (tutorial !== undefined) return confirmAndLoadTutorial(tutorial);
-  const handOver = readAddressKey('_openWithCorvaneId');
-  const hasMacro = readAddressKey('macro') !== undefined || readAddressKey('extrusionMacro') !== undefined;
-  return handOver === undefined || hasMacro ? undefined : Services.openWithCorvaneService.import(handOver);
+  const handOver = readHandOverId();
+  return handOver === undefined ? undefined : Services.openWithCorvaneService.import(handOver);
 }
 
-Services.addFactory(
-  'urlSharingService',
-  (): UrlSharingService => ({
+Services.addFactory('urlSharingService', (): UrlSharingService => {
+  const whenRead: (() => void)[] = [];
+  const service: UrlSharingService = {
     checkIsTutorialsShared: () => readAddressKey('tutorial') !== undefined,
     checkIsObjectShared: () => readAddressKey('object') !== undefined,
     checkIsOpenWithCorvane: () => readAddressKey('_openWithCorvaneId') !== undefined,
     async loadSharedByUrlElements() {
       findLoad()?.catch(globalThis.reportAppError);
       history.pushState('Corvane', 'Corvane', `${globalThis.pageContext?.baseUrl ?? '/'}app/`);
+      for (const goOn of whenRead.splice(0)) goOn();
+    },
+    async addressRead() {
+      const { checkIsTutorialsShared, checkIsObjectShared, checkIsOpenWithCorvane } = service;
+      if (!checkIsTutorialsShared() && !checkIsObjectShared() && !checkIsOpenWithCorvane()) return;
+      await new Promise<void>((resolve) => whenRead.push(resolve));
     },
     openObjectSharingModal,
     openTutorialSharingModal,
     loadTutorial,
     confirmAndLoadTutorial,
-  }),
-);
+  };
+  return service;
+});

@@ -132,31 +132,76 @@ test('a tutorial goes with its files to whoever opens its link', async () => {
   expect(await readObjects(learner)).toMatchObject([{ name: 'Carried' }]);
 });
 
-test('another page of this address hands over a file, which no open tool takes for its own', async () => {
+/** Another page of this address answers for any file. The editor has a box, and a tool that tries this on it. */
+async function prepareHandOver(extrusion: number): Promise<Page> {
   await startAfresh(page);
   await addSolids(page, { ...boxSolid([100, 0, 0], [160, 20, 40]), name: 'Own' });
   await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
   await pressToolbarEntry(page, 'Modify', 'extrusion');
   await panelButton(page, 'apply').waitFor();
-  await typeSetting(page, 'extrusionAmount', 7);
-  const own = await readObjects(page);
+  await typeSetting(page, 'extrusionAmount', extrusion);
   const source = await editor.context.newPage();
   await source.goto(`${editor.address}login`);
   await source.evaluate(
     (bytes) => {
       const channel = new BroadcastChannel('open-with-corvane');
       const buffer = Uint8Array.from(bytes);
-      channel.onmessage = ({ data }) => channel.postMessage({ ...data, name: 'Bracket', filename: 'b.stl', buffer });
+      channel.onmessage = ({ data }) =>
+        channel.postMessage({ ...data, name: 'Bracket', filename: `${data.id}.stl`, buffer });
     },
     [...makeBoxStl()],
   );
-  await page.evaluate(() => void Corvane.Services.openWithCorvaneService.import('a1'));
+  return source;
+}
+
+const handOver = (...ids: string[]) =>
+  page.evaluate((ids) => {
+    for (const id of ids) void Corvane.Services.openWithCorvaneService.import(id);
+  }, ids);
+
+test('another page of this address hands over a file, which no open tool takes for its own', async () => {
+  const source = await prepareHandOver(7);
+  const own = await readObjects(page);
+  await handOver('a1');
   await page.click('.modal.in :text-is("Discard")');
   await waitForNotice(page, 'Object imported successfully');
   expect(await readObjects(page)).toMatchObject([...own, { name: 'Bracket' }]);
   expect(await activeTool(page)).toBeFalsy();
   await undo(page);
   expect(await readObjects(page)).toEqual(own);
+  await source.close();
+});
+
+test('files that are handed over wait for a tool that the user goes on with, and go into no other project', async () => {
+  const source = await prepareHandOver(8);
+  await handOver('a2', 'a3');
+  await page.click('.modal.in :text-is("Go on")');
+  for (const name of ['a2', 'a3']) await waitForNotice(page, `"${name}.stl" from the other program comes in when`);
+  expect(await page.locator('.modal.in').count()).toBe(0);
+  await panelButton(page, 'cancel').click();
+  await expect
+    .poll(async () => (await readObjects(page)).map(({ name }) => name))
+    .toEqual(['Own', 'Bracket', 'Bracket']);
+
+  await waitUntilFree(page);
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await typeSetting(page, 'extrusionAmount', 9);
+  await handOver('a4');
+  await page.click('.modal.in :text-is("Go on")');
+  await waitForNotice(page, '"a4.stl" from the other program comes in when');
+  const leaving = page.evaluate(() =>
+    Corvane.Services.sceneService.newBlankScene('Next', {
+      gridSize: 700,
+      gridStep: 50,
+      orientation: 'XZY',
+      units: 'mm',
+    }),
+  );
+  await page.click('.modal.in .btn-danger, .modal.in .btn-main');
+  await leaving;
+  await waitForNotice(page, '"a4.stl" from the other program has not come in');
+  expect(await readObjects(page)).toEqual([]);
+  await source.close();
 });
 
 test('an add-on is connected once, and what it shows can be dragged into the scene and edited', async () => {

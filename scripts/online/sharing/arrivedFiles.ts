@@ -1,0 +1,88 @@
+import { afterSceneChanges, isSceneChanging } from '../../core/sceneChanges';
+import { Services } from '../../core/services';
+import { text } from '../../core/texts';
+import { mayBringInObjects, selectionReleased } from '../../selection/selectionQuestions';
+
+/** A file that another program hands over. */
+export interface HandOver {
+  name: string;
+  filename: string;
+  buffer: Uint8Array<ArrayBuffer>;
+}
+
+interface ArrivedFile {
+  handOver: HandOver;
+  /** Aborted when the scene has gone that was open when the file was handed over. */
+  scene: AbortSignal;
+}
+
+const TIME_TO_READ = 15_000;
+
+function tellWaiting({ handOver: { filename } }: ArrivedFile): void {
+  const toolName = Services.toolsAPI.complexTransform.tryGetCancellationName();
+  Services.notificationsManager.information(text('sharing/fileWaits', { filename, toolName }), TIME_TO_READ);
+}
+
+function tellLeftBehind({ handOver: { filename } }: ArrivedFile): void {
+  Services.notificationsManager.warning(text('sharing/fileLeftBehind', { filename }), TIME_TO_READ);
+}
+
+/** A project that is being opened, or left, takes nothing. */
+async function sceneAtRest(): Promise<void> {
+  await Services.blockingService.whenFree();
+  while (isSceneChanging()) {
+    await new Promise<void>(afterSceneChanges);
+    await Services.blockingService.whenFree();
+  }
+}
+
+/** Lets files come in one after the other, each into the scene for which it was handed over. */
+export class ArrivedFiles {
+  readonly #bringIn: (handOver: HandOver) => Promise<void>;
+  readonly #files: ArrivedFile[] = [];
+  #work: Promise<void> | undefined;
+  /** The user goes on with it, and has been told which files wait for its end. */
+  #isToolKept = false;
+
+  /** `bringIn` tells the user itself what went wrong. */
+  constructor(bringIn: (handOver: HandOver) => Promise<void>) {
+    this.#bringIn = bringIn;
+  }
+
+  add(file: ArrivedFile): void {
+    this.#files.push(file);
+    if (this.#isToolKept) tellWaiting(file);
+    this.#work ??= this.#takeAll()
+      .catch(globalThis.reportAppError)
+      .finally(() => {
+        this.#work = undefined;
+      });
+  }
+
+  isAnyLeft = (): boolean => this.#files.length > 0;
+
+  /** Ends when none is left that has arrived. */
+  async settled(): Promise<void> {
+    await this.#work;
+  }
+
+  async #takeAll(): Promise<void> {
+    for (let file = this.#files[0]; file; file = this.#files[0]) {
+      await sceneAtRest();
+      if (!file.scene.aborted && !(await mayBringInObjects())) {
+        await this.#waitForTool();
+        continue;
+      }
+      this.#files.shift();
+      if (file.scene.aborted) tellLeftBehind(file);
+      else await this.#bringIn(file.handOver).catch(() => {});
+    }
+  }
+
+  async #waitForTool(): Promise<void> {
+    for (const file of this.#files) tellWaiting(file);
+    this.#isToolKept = true;
+    await selectionReleased();
+    this.#isToolKept = false;
+  }
+}
