@@ -197,13 +197,15 @@ export class ContentChangeTransaction {
   async #addMissingGeometries(): Promise<void> {
     const token = this.#createToken();
     const storage = this.#host.implementationOf(this.storageId);
+    const isThere = (objectId: string) => this.findUpload('objectGeometry', objectId, null) !== undefined;
     for (const { objectId, originalId } of this.#changes.findObjectsToStore()) {
-      if (this.findUpload('objectGeometry', objectId, null)) continue;
+      if (isThere(objectId)) continue;
       const shown = await this.#host.findShownGeometry(token, findShownId(this.#changes.copies, objectId));
       const isCopy = objectId !== originalId;
       const content =
         shown ?? (isCopy && (await storage.getObjectSceneSnapshot(token.securityScope, token.id, originalId, null)));
-      if (content) await this.uploadObjectGeometry(objectId, null, content);
+      // A change that was made meanwhile has brought its own.
+      if (content && !isThere(objectId)) await this.uploadObjectGeometry(objectId, null, content);
     }
   }
 

@@ -192,6 +192,7 @@ export function createExplicitSaveTool<Settings extends object = Record<string, 
       tool.invokeCallback(callback);
     },
     isUntouched: () => session?.isUntouched() ?? false,
+    findUntried: () => session?.untried,
     cancelChanges: cancel,
     ...(definition.recordsStrokes && { makeUndoForStroke: replay, makeRedoForStroke: replay }),
   };

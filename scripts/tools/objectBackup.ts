@@ -5,7 +5,7 @@ import { Services } from '../core/services';
 import type { RegionSelectionIds } from '../history/capturedValues';
 import { restoreRegionSelection } from '../history/sceneHandlers';
 import { readGivenName } from '../scene/objects/givenNames';
-import { isSameState, mapsOf, type ObjectState, readObjectState, writeObjectState } from './objectState';
+import { isSameState, mapsOf, type ObjectState, readInState, readObjectState, writeObjectState } from './objectState';
 
 /** Nothing while the object has no picked regions. */
 function readRegion(object: SceneObject): RegionSelectionIds | undefined {
@@ -91,6 +91,9 @@ export class ObjectBackup {
       comeBack();
     }
   }
+
+  /** For whoever stores the object while the tool goes on with it. */
+  readForStorage = <Result>(read: () => Result): Result => readInState(this.object, this.#readBefore(), read);
 
   /** Also brings back an object that was deleted. */
   restore(): void {

@@ -78,6 +78,27 @@ export function writeObjectState(object: SceneObject, state: ObjectState): void 
   else object.drawParts();
 }
 
+function lend(object: SceneObject, { geometry, slots, light }: ObjectState): void {
+  Object.assign(object, { geometry, ...light });
+  if (!isMesh(object) || !slots) return;
+  object._materialData = object._materialData.clone(object);
+  object.setMaterialMaps(mapsOf(slots));
+  object.setMaterialColors(slots.colors);
+  object.setMaterialParameters(slots.parameters);
+}
+
+/** Reads what is stored of the object in that state. Nothing is drawn for it, and a tool that edits the object goes on. */
+export function readInState<Result>(object: SceneObject, state: ObjectState, read: () => Result): Result {
+  const { geometry } = object;
+  const look = isMesh(object) && { _materialData: object._materialData, ...object.getObjectData() };
+  try {
+    lend(object, state);
+    return read();
+  } finally {
+    Object.assign(object, { geometry, ...look });
+  }
+}
+
 export function isSameState(one: ObjectState, other: ObjectState): boolean {
   const isSameLook = one.slots && other.slots ? areSameSlots(one.slots, other.slots) : one.opacity === other.opacity;
   const isSameObject = one.geometry === other.geometry && one.name === other.name && one.visible === other.visible;

@@ -22,11 +22,19 @@ function recordObject(backup: ObjectBackup, undoUsage: UndoRedoOperation, remove
   else if (object.parent && backup.isChanged()) backup.readAsBefore(() => undoUsage.objectUpdated(object));
 }
 
+/** Knows objects as they were before a tool tried its changes on them. */
+export interface UntriedObjects {
+  /** Reads what is stored of the object as it was, or as it is when the tool changes nothing of it. */
+  readForStorage<Result>(object: SceneObject, read: () => Result): Result;
+}
+
 /** A tool's objects and the selection as they were when it opened: the way back, and the history step. */
-export class ToolBackup {
+export class ToolBackup implements UntriedObjects {
   readonly objects: readonly ObjectBackup[];
   readonly #selected: readonly SceneObject[];
   readonly #regionIds: RegionSelectionIds;
+  /** The changes are no longer tried. */
+  #isRecorded = false;
 
   /** Waits for earlier changes that are still being stored: they are read from the objects, which the tool changes. */
   static async take(objects: readonly SceneObject[]): Promise<ToolBackup> {
@@ -47,7 +55,13 @@ export class ToolBackup {
     this.objects = objects.map((object) => new ObjectBackup(object, this.#selected.includes(object)));
   }
 
+  readForStorage<Result>(object: SceneObject, read: () => Result): Result {
+    const backup = this.#isRecorded ? undefined : this.objects.find((one) => one.object === object);
+    return backup ? backup.readForStorage(read) : read();
+  }
+
   restore(): void {
+    this.#isRecorded = false;
     const { threejsService: scene } = Services;
     for (const backup of this.objects) backup.restore();
     const selected = [...scene.getSelectedObjects()];
@@ -82,6 +96,7 @@ export class ToolBackup {
   }
 
   #recordRest(undoUsage: UndoRedoOperation, removed: readonly SceneObject[]): UndoRedoOperation {
+    this.#isRecorded = true;
     const others = removed.filter((one) => !this.objects.some(({ object }) => object === one));
     return undoUsage.objectsRemoved(others).selectionUpdated(this.#selected, this.#regionIds);
   }

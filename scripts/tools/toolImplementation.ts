@@ -1,5 +1,6 @@
 import type { Parameter } from './parameters/parameter';
 import type { Tool } from './tool';
+import type { UntriedObjects } from './toolBackup';
 import type { QuickApplyImplementation, TransformationsBlockMode } from './toolEnumerations';
 
 /** How a service tells that its `saveChanges` has ended, with the error when it failed. */
@@ -26,6 +27,8 @@ export interface ToolImplementation {
   isUntouched?(): boolean;
   /** What it has made goes with it whichever way it ends: no question offers to apply that. */
   hasNothingToApply?(): boolean;
+  /** For a tool that tries changes on objects of the scene: a save that comes meanwhile must not store those. */
+  findUntried?(): UntriedObjects | undefined;
   pause?(tool: Tool): unknown;
   resume?(tool: Tool): unknown;
   makeInactive?(tool: Tool): unknown;

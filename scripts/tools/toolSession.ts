@@ -6,7 +6,7 @@ import type { TutorialSnapshot } from '../tutorials/tutorialRecordService';
 import type { ExplicitSaveToolDefinition, ToolResult, ToolSession, ToolTarget } from './explicitSaveTool';
 import type { ToolParametersUIModel } from './parameters/panelModel';
 import type { Tool } from './tool';
-import { ToolBackup } from './toolBackup';
+import { ToolBackup, type UntriedObjects } from './toolBackup';
 import { createPanelMembers, type ToolPanelMembers } from './toolPanel';
 import { ToolWork } from './toolWork';
 import { listSelectedInTutorialOrder, lockFieldsForTutorial } from './tutorialGate';
@@ -61,6 +61,10 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
 
   get result(): ToolResult | undefined {
     return this.#work.result;
+  }
+
+  get untried(): UntriedObjects {
+    return this.#work.backup;
   }
 
   readSettings(): Settings {

@@ -50,7 +50,7 @@ function selectOnly(objects: readonly SceneObject[]): void {
 export class ToolWork<Settings extends object> {
   readonly #definition: ExplicitSaveToolDefinition<Settings>;
   readonly #session: ToolSession<Settings>;
-  readonly #backup: ToolBackup;
+  readonly backup: ToolBackup;
   /** What every result starts from: the backup, or the objects after their matrices were baked. */
   readonly #start: ToolBackup;
   readonly #preview = new ToolPreview();
@@ -66,7 +66,7 @@ export class ToolWork<Settings extends object> {
   ) {
     this.#definition = definition;
     this.#session = session;
-    this.#backup = backup;
+    this.backup = backup;
     this.#start = start;
   }
 
@@ -144,14 +144,14 @@ export class ToolWork<Settings extends object> {
       this.#applying = undefined;
     }
     this.#start.release();
-    this.#backup.release();
+    this.backup.release();
   }
 
   async cancel(): Promise<void> {
     this.#restart();
     await this.#applying?.catch(() => {});
     this.#preview.clear();
-    this.#backup.restore();
+    this.backup.restore();
     Services.eventManagerService.refreshSceneGraph();
   }
 
@@ -162,16 +162,16 @@ export class ToolWork<Settings extends object> {
     this.#preview.take();
     this.#dropStaleRegions(result);
     // Objects that were only read don't keep their baked form.
-    if (!result.change && !this.#definition.completing) for (const one of this.#backup.objects) one.restore();
+    if (!result.change && !this.#definition.completing) for (const one of this.backup.objects) one.restore();
     result.beforeAdding?.();
     const added = await addToScene(result, undoUsage);
     if (added.length > 0 && !result.keepsSelection) selectOnly([...(result.staySelected ?? []), ...added]);
     await this.#definition.completing?.(undoUsage, this.#session, progress);
     await this.#readyForPointer(removed);
     if (progress.aborting) return;
-    this.#backup.recordIn(undoUsage, removed);
+    this.backup.recordIn(undoUsage, removed);
     const losesDimensions = this.#session.tool.removeDimensionAtToolFinalizationIsRequired() && !result.keepsDimensions;
-    if (losesDimensions) this.#backup.dropDimensions();
+    if (losesDimensions) this.backup.dropDimensions();
     threejsService.deleteObjects(removed);
     // The selection alone is nothing to take back, but a tutorial counts on a step for each use of a tool.
     if (undoUsage.getAllChangesList().length > 1 || isTutorialAtWork()) {
@@ -183,7 +183,7 @@ export class ToolWork<Settings extends object> {
 
   /** Else the first pointer move over a large new geometry would hold up the page. */
   async #readyForPointer(removed: readonly SceneObject[]): Promise<void> {
-    for (const { object, original } of this.#backup.objects) {
+    for (const { object, original } of this.backup.objects) {
       const isNew = object.geometry !== original && object.parent && !removed.includes(object);
       if (isNew && isMesh(object)) await buildPickTree(object.geometry);
     }

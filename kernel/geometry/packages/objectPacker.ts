@@ -25,24 +25,28 @@ const packAll = (object: SceneObject, takeBytes?: TakeBytes) => ({
   dimensioPackage: new DimensionPacker().pack(object),
 });
 
+/** Runs a reading of an object, which it may show in another state meanwhile. */
+export type Reading = <Result>(read: () => Result) => Result;
+
 /** Packs whole objects of the scene, and makes objects of what was stored. */
 export class ObjectPacker {
-  /** The object as it is; the entries of a large one become files while the page stays responsive. */
-  async pack(object: SceneObject): Promise<ObjectPackages> {
-    const hasChanged = watchChanges(object.geometry);
+  /** The object as `reading` shows it; the entries of a large one become files while the page stays responsive. */
+  async pack(object: SceneObject, reading: Reading = (read) => read()): Promise<ObjectPackages> {
+    const hasChanged = reading(() => watchChanges(object.geometry));
     const large: [place: number, bytes: Uint8Array<ArrayBuffer>][] = [];
-    const packages = packAll(object, (bytes, place) => {
+    const takeBytes: TakeBytes = (bytes, place) => {
       if (bytes.length <= LARGE_BLOCK) return copyBytes(bytes, place);
       large.push([place, bytes]);
       return PENDING;
-    });
+    };
+    const packages = reading(() => packAll(object, takeBytes));
     const { take, keep } = pieces.begin(object);
     for (const [place, bytes] of large) {
       packages.geometryPackage.buffers[place] = new Blob(await splitIntoBlobs(bytes, take));
     }
     keep();
     // One half would be from before the change.
-    return hasChanged() ? packAll(object) : packages;
+    return hasChanged() ? reading(() => packAll(object)) : packages;
   }
 
   /**

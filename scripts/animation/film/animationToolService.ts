@@ -249,6 +249,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     cancelChanges() {
       stop()?.restoreRecords();
     },
+    findUntried: () => show?.film,
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,
   };

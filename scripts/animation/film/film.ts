@@ -1,6 +1,7 @@
 import type { TransformationData } from '../../../kernel/animation/animationRecords';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { plainPoint } from '../../../kernel/geometry/plainPoint';
+import type { UntriedObjects } from '../../tools/toolBackup';
 import { createLayer, type TimelineDocument } from '../timeline/document';
 import { FilmObject, listRecords } from './filmObject';
 
@@ -29,7 +30,7 @@ export function writeState(record: TransformationData, state: TransformationStat
 }
 
 /** The objects that play, from the opening of the tool to its end. */
-export class Film {
+export class Film implements UntriedObjects {
   /** How far each record has come, by its id. */
   readonly values: Record<string, number> = {};
   readonly document: TimelineDocument;
@@ -67,6 +68,17 @@ export class Film {
   /** The objects stand as they did before the film. */
   restore(): void {
     for (const object of this.#played) object.restore();
+  }
+
+  readForStorage<Result>(object: SceneObject, read: () => Result): Result {
+    const played = this.#played.find((one) => one.object === object);
+    if (!played) return read();
+    const editAgain = this.restoreRecords();
+    try {
+      return played.readForStorage(read);
+    } finally {
+      editAgain();
+    }
   }
 
   /** Takes the edits of the records back; answers what makes them again. */

@@ -123,6 +123,24 @@ export class FilmObject {
     this.#shownValues = wanted;
   }
 
+  /** Reads what is stored of the object as it stood before; the film goes on. */
+  readForStorage<Result>(read: () => Result): Result {
+    const { geometry } = this.object;
+    const positions = readPositions(this.object);
+    const lineColor = geometry.isMesh() ? undefined : geometry.getColor().clone();
+    writePositions(this.object, this.#positions);
+    if (!geometry.isMesh() && this.#lineColor) geometry.computeVertexColors(this.#lineColor);
+    try {
+      return read();
+    } finally {
+      writePositions(this.object, positions);
+      if (!geometry.isMesh() && lineColor) geometry.computeVertexColors(lineColor);
+      // Whoever still copies what was read has to read it again.
+      const drawn = geometry.getAttribute('position');
+      if ('needsUpdate' in drawn) drawn.needsUpdate = true;
+    }
+  }
+
   restore(): void {
     const { object } = this;
     writePositions(object, this.#positions);

@@ -116,6 +116,7 @@ Services.addFactory('materialSectionService', (): MaterialSectionService => {
       await takeBackRecording(cancelled.tutorialData);
       return tool;
     },
+    findUntried: () => use?.backup,
     isUntouched: () => !use?.session.userMedia.hasAssigned,
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,

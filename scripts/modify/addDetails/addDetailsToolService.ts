@@ -113,6 +113,7 @@ Services.addFactory('addDetailsToolService', (): AddDetailsToolService => {
       await finish(({ backup }) => backup.restore());
       await takeBackRecording(tutorialData);
     },
+    findUntried: () => use?.backup,
     getStoredParameters: () => use?.panel.readStored(),
     setParametersFromTutorialUndoRedo: (parameters) => use?.panel.writeStored(parameters as StoredParameters),
     makeUndoForStroke: replay,

@@ -62,7 +62,7 @@ export class ExtrusionSession {
   constructor(
     readonly tool: Tool,
     readonly settings: HeldSettings<ExtrusionSettings>,
-    private readonly backup: ToolBackup,
+    readonly backup: ToolBackup,
   ) {
     const { polygons = [], faces = [] } = Services.regionSelectionService.getAllSelectionIds();
     this.isInset = tool.id === 'inset';

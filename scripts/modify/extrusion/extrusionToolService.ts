@@ -101,6 +101,7 @@ Services.addFactory('extrusionToolService', (): ExtrusionToolService => {
       await end((ended) => ended.save()).catch((error) => globalThis.reportAppError(error));
       tool.invokeCallback(callback);
     },
+    findUntried: () => session?.backup,
     isUntouched: () => session?.isUntouched() ?? false,
     cancelChanges: () => end((ended) => ended.cancel()),
     makeUndoForStroke: (_tool, _stroke, data) => session?.goToStroke(data, 'messages/extrusion/undoing'),

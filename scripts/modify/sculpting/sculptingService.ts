@@ -21,7 +21,7 @@ import { restoreRegionSelection } from '../../history/sceneHandlers';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { longWork, tellFailure } from '../../tools/longWork';
 import { readObjectState, writeObjectState } from '../../tools/objectState';
-import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
+import { followChangedObjects, ToolBackup, type UntriedObjects } from '../../tools/toolBackup';
 import { prepareForSculpting, rememberPickedParts, remeshEvenly } from './sculptedObject';
 import { attachSculptInput } from './sculptInput';
 import { beginMeshRecord, type MaskRecord, type MeshRecord, type MoveRecord } from './sculptRecords';
@@ -68,6 +68,7 @@ class SculptingService {
 
   getActiveObject = (): Mesh | undefined => this.#session?.mesh;
   isEnabled = (): boolean => !!this.#session;
+  findUntried = (): UntriedObjects | undefined => this.#session?.backup;
 
   /** After a failure the object is as it was, and the user has been told. */
   async enableSculpting(addsDetail: boolean, segments?: number): Promise<void> {

@@ -50,6 +50,8 @@ class SculptingToolService implements ToolImplementation {
     return tool;
   }
 
+  findUntried = () => Services.sculptingService.findUntried();
+
   createUIModel(): SculptingPanel {
     this.#panel ??= new SculptingPanel(this.#choice, () => this.#registerAnimation());
     return this.#panel;

@@ -49,7 +49,7 @@ function showInnerBox(): void {
 class CubeSelection {
   readonly panel: CubePanel;
   readonly #tool: Tool;
-  readonly #backup: ToolBackup;
+  readonly backup: ToolBackup;
   readonly #object: SceneObject;
   readonly #split: BoxSplitService;
   readonly #box: CutBox;
@@ -64,7 +64,7 @@ class CubeSelection {
     const { regionSelectionService, mainService, contourFaceSplitService, profileSplitService } = Services;
     const { object } = backup.objects[0];
     this.#tool = tool;
-    this.#backup = backup;
+    this.backup = backup;
     this.#object = object;
     this.#split = object.geometry.isMesh() ? contourFaceSplitService : profileSplitService;
     regionSelectionService.deselectRegions();
@@ -117,20 +117,20 @@ class CubeSelection {
     const { undoRedoLogService, regionSelectionService, eventManagerService: events } = Services;
     const run = async () => {
       await this.#split.finalizeCubeSelection();
-      const usage = this.#backup.recordIn(undoRedoLogService.beginToolUsageForUndo(this.#tool));
+      const usage = this.backup.recordIn(undoRedoLogService.beginToolUsageForUndo(this.#tool));
       // Dimensions and animations name vertices of the geometry before the cut.
-      if (this.#backup.objects[0].isChanged()) dropCompanions([this.#object]);
+      if (this.backup.objects[0].isChanged()) dropCompanions([this.#object]);
       usage.operationCompleted();
     };
     const restore = () => {
       this.#split.rollbackGeometry();
-      this.#backup.restore();
+      this.backup.restore();
       regionSelectionService.deselectRegions();
       return this.open();
     };
     const work = { text: 'messages/cubeSelection/finalizing', cancellable: false, quietTime: QUIET_TIME, run, restore };
     await longWork(work).catch(() => Promise.reject(false));
-    this.#backup.release();
+    this.backup.release();
     await this.#close();
     events.selectedObjectsLengthChanged(Services.threejsService.getSelectedObjects().length);
     events.refreshSceneGraph();
@@ -139,7 +139,7 @@ class CubeSelection {
 
   async cancel(): Promise<void> {
     this.#split.rollbackGeometry();
-    this.#backup.restore();
+    this.backup.restore();
     await this.#close();
   }
 
@@ -219,6 +219,7 @@ Services.addFactory('cubeSelectionToolService', (): ToolImplementation => {
       await use?.cancel();
       use = undefined;
     },
+    findUntried: () => use?.backup,
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,
   };

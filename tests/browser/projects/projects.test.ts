@@ -5,6 +5,7 @@ import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
 import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
 import { countUndoSteps, dropFiles, listScene, waitForNotice, waitUntilFree } from '../../exchangeHands';
+import { openMaterialTool } from '../../materialHands';
 import { pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { createProject, PANEL, PIXEL, PLAN, waitForProject, waitForStart } from '../../projectHands';
 import { ProjectsRun } from '../../projectsRun';
@@ -366,6 +367,50 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await box.getByText('Delete').click();
   await one.click('.modal.in :text-is("Yes")');
   await waitForNotice(other, 'Box was deleted elsewhere');
+});
+
+test.each([
+  ['Material', openMaterialTool, 'opacity'],
+  ['Resolution', (page: Page) => pressToolbarEntry(page, 'Modify', 'resolution'), 'smoothness'],
+])('what a tool tries on an object that another window has deleted is not stored: %s', async (_, open, setting) => {
+  run = await ProjectsRun.start();
+  const one = await openEditor();
+  await createProject(one, 'Box');
+  await addCube(one, 'Both');
+  await waitForBuffer(one);
+  await save(one);
+  const other = await openEditor();
+  await openProject(other, 'Box');
+  const selectAll = (page: Page) => page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  await selectAll(other);
+  await other.evaluate(() => Corvane.Services.deletionService.deleteSelected());
+  await waitForBuffer(other);
+  await save(other);
+
+  await selectAll(one);
+  await one.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    threejsService.renameObject(threejsService.getSelectedObjects()[0], 'Kept');
+  });
+  const read = (page: Page) =>
+    page.evaluate(() =>
+      Corvane.Services.threejsService
+        .getAllRealObjects()
+        .map((object) => [object.name, object.getOpacity(), ...object.geometry.getVertices()]),
+    );
+  const before = await read(one);
+  await open(one);
+  await typeSetting(one, setting, 2);
+  await expect.poll(() => read(one)).not.toEqual(before);
+  await waitForBuffer(one);
+  expect(await save(one)).toBe(true);
+  expect(await read(one)).not.toEqual(before);
+  await one.evaluate(() => Corvane.Services.toolsAPI.complexTransform.tryCancelChanges());
+  expect(await read(one)).toEqual(before);
+  await one.reload();
+  await waitForStart(one);
+  await openProject(one, 'Box');
+  expect(await read(one)).toEqual(before);
 });
 
 /** Runs in the page: leaves the only object with its middle beside its origin, at a place without an end of digits. */
