@@ -4,9 +4,6 @@ import { otherEnd } from '../edgePaths';
 import { appendEdge, appendVertex } from '../profileBuilder';
 import { CuttingSegment, enterIntoPath } from './segmentCrossing';
 
-/** A line of this length cuts those that come nearer, or becomes one with them. */
-export const joiningReach = (length: number): number => Math.sqrt(DISTANCE_TOLERANCE * length);
-
 /** One per edge; set for an edge that others replace. */
 type SplitFlags = Record<number, boolean | undefined>;
 
@@ -15,7 +12,7 @@ type EdgeLists = Pick<ProfileGeometry, 'getVertices' | 'getEdges'>;
 /** Points closer than this are one. */
 export const NEAR = 0.05;
 const BOX_MARGIN = 2;
-/** Of the squared distance, for each unit of a short cutting edge: long ones must not draw what lies beside them. */
+/** Of the squared distance, for each unit of the cutting edge's length. */
 const DISTANCE_TOLERANCE = 5e-4;
 const PARALLEL_LIMIT = 0.9995;
 
@@ -26,6 +23,9 @@ const line = new Line3();
 const one = new Vector3();
 const other = new Vector3();
 const reach = new Box3();
+
+/** A line of this length cuts those that come nearer, or becomes one with them. A long one reaches no farther. */
+export const joiningReach = (length: number): number => Math.min(Math.sqrt(DISTANCE_TOLERANCE * length), NEAR);
 
 export function boxOfEdge({ a, b }: ProfileEdge, vertices: readonly Vector3[], out: Box3): Box3 {
   return out.makeEmpty().expandByPoint(vertices[a]).expandByPoint(vertices[b]);
@@ -105,7 +105,7 @@ export function intersectEdgesUsingEdge(
   const [vertices, edges] = [profile.getVertices(), profile.getEdges()];
   const { a, b } = edges[cutting];
   if (segment.set(vertices[a], vertices[b]).length === 0) return 0;
-  const squaredReach = Math.min(DISTANCE_TOLERANCE * segment.length, NEAR ** 2);
+  const squaredReach = joiningReach(segment.length) ** 2;
   const handled = new Set([a, b]);
 
   const mergeInto = (edge: ProfileEdge): boolean => {

@@ -253,7 +253,8 @@ describe('sketches', () => {
   });
 
   test.each([
-    ['stops before its sides meet', rectangle(100, 60), 35, [30, 70]],
+    ['stops just before its sides meet', rectangle(100, 60), 35, [29.9, 70.1]],
+    ['of long lines goes as far, too', rectangle(300, 10), 4.8, [4.8, 295.2]],
     ['leaves out round corners that it has no room for', roundedSquare(100, 5), 10, [10, 90]],
   ])('an inset copy %s', async (_, points, distance, xs) => {
     const sketch = makeProfile(points, ring(points.length));
@@ -262,7 +263,7 @@ describe('sketches', () => {
     await cutIntersectingEdges(geometry);
     const copy = geometry.getEdges().filter((edge) => edge.selectOnToolFinalization);
     expect(copy).toHaveLength(4);
-    const found = new Set(copy.map(({ a }) => Math.round(geometry.getVertices()[a].x)));
+    const found = new Set(copy.map(({ a }) => Math.round(geometry.getVertices()[a].x * 10) / 10));
     expect([...found].sort((a, b) => a - b)).toEqual(xs);
   });
 
