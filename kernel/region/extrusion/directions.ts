@@ -3,7 +3,7 @@ import { NO_ID } from '../../geometry/layout';
 import { flagsOf } from '../idLists';
 import type { BorderSide } from './borderMeetings';
 import type { Grouping, PickedSurface } from './pickedSurface';
-import { type Border, makeObstacle, ShrinkingBorders } from './shrinkingBorders';
+import { type Border, goesStraight, makeObstacle, ShrinkingBorders } from './shrinkingBorders';
 
 /** By the fans of a grouping: the way that each goes for a distance of 1. */
 export type Directions = Map<number, Vector3>;
@@ -66,7 +66,10 @@ function walkBorders(surface: PickedSurface, { border, fanOf, groupOf }: Groupin
       leaving.delete(fanOf[corner]);
       corner = leaving.get(fanOf[next]);
     }
-    borders.push({ sides, isEven: true, group: groupOf[first >> 2] });
+    // Lessons name the new vertices by their numbers, which begin at a corner.
+    const turn = sides.findIndex((side, at) => !goesStraight(sides[(at || sides.length) - 1], side));
+    const fromCorner = [...sides.slice(Math.max(turn, 0)), ...sides.slice(0, Math.max(turn, 0))];
+    borders.push({ sides: fromCorner, isEven: true, group: groupOf[first >> 2] });
   }
   return borders;
 }

@@ -147,6 +147,12 @@ describe('faces', () => {
     expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area);
   });
 
+  test('an inset numbers its vertices from a corner on, as lessons know them', async () => {
+    const halves = await makeGeometry([50, 0, 0, 100, 0, 0, 0, 0, 100, 0, 0, 0], [0, 3, 2, -1, 0, 2, 1, -1]);
+    const inset = await extrude(halves, [0, 1], 10, { isInset: true });
+    expect([...inset.getVertices().subarray(12, 15)]).toEqual([10, 0, 10]);
+  });
+
   test.each<[string, () => Promise<Geometry>, number, number]>([
     ['a strip stops just before its sides meet', () => makePlate(rectangle(60, 4)), 5, 0.2],
     ['a hole stops it, too', () => makePlate(rectangle(100, 100), rectangle(20, 20, 10, 40)), 8, 7202],

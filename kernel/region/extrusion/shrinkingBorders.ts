@@ -63,11 +63,14 @@ function directSides(sides: readonly BorderSide[]): readonly BorderSide[] {
   });
 }
 
+export const goesStraight = (before: BorderSide, after: BorderSide): boolean =>
+  before.along.dot(after.along) >= STRAIGHT;
+
 /** Where a border has corners: its sides turn there, or are to stay beside one another. */
 function listCorners({ sides, isOpen, isEven }: Border): number[] {
   const all = [...sides.keys()];
   if (!isEven || isOpen) return all;
-  const turns = all.filter((at) => sides[(at || sides.length) - 1].along.dot(sides[at].along) < STRAIGHT);
+  const turns = all.filter((at) => !goesStraight(sides[(at || sides.length) - 1], sides[at]));
   return turns.length > 0 ? turns : all;
 }
 
