@@ -1,10 +1,12 @@
-import { Vector3 } from 'three';
+import { Matrix3, Vector3 } from 'three';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { plainPoint } from '../../../kernel/geometry/plainPoint';
 import { Services } from '../../core/services';
 import { BoxPoint } from '../../transform/boxPoints';
+import { HeldSelection } from './heldSelection';
 
 const AXES = ['x', 'y', 'z'] as const;
+export const DOWN = { x: 0, y: -1, z: 0 };
 
 /** What a step of the history gives back beside the objects. */
 export interface SnapSettings {
@@ -21,24 +23,51 @@ export interface SnapSettings {
 /** The point of the selection that is put onto what the user clicks. */
 export class SnapOrigin {
   readonly manual = new Vector3();
-  readonly sideDown = new Vector3(0, -1, 0);
+  readonly sideDown = new Vector3().copy(DOWN);
   /** How far from the clicked point, in millimetres. */
   readonly offset = new Vector3();
   layer = 'bottom';
   position = 'center';
+  /** Those that were set by hand, one for each selection. */
+  #held: { selection: HeldSelection; settings: SnapSettings }[] = [];
 
-  get isManual(): boolean {
-    return this.layer === 'none' && this.position === 'none';
-  }
-
-  choose(layer: string, position: string): void {
+  choose(layer: string, position: string, sideDown: PlainPoint = DOWN): void {
     this.layer = layer;
     this.position = position;
+    this.sideDown.copy(sideDown);
+    this.#hold();
   }
 
-  setByHand(point: Vector3): void {
+  setByHand(point: PlainPoint, sideDown: PlainPoint = this.sideDown): void {
     this.manual.copy(point);
-    this.choose('none', 'none');
+    this.choose('none', 'none', sideDown);
+  }
+
+  /** A snap has put it there, with the selection. */
+  leaveAt(point: PlainPoint): void {
+    this.manual.copy(point);
+    this.#hold();
+  }
+
+  /** Set by hand, it goes wherever its selection goes; another selection begins with the usual one. */
+  follow(): void {
+    for (const { selection, settings } of this.#held) {
+      const move = selection.findMove();
+      if (!move) continue;
+      this.layer = settings.originLayer;
+      this.position = settings.originPosition;
+      this.manual.copy(settings.manualOrigin).applyMatrix4(move);
+      this.sideDown.copy(settings.normalToSnapFrom).applyNormalMatrix(new Matrix3().getNormalMatrix(move));
+      return;
+    }
+    if (this.#isByHand()) this.choose('bottom', 'center');
+  }
+
+  #isByHand = () => this.layer === 'none' || this.position === 'none';
+
+  #hold(): void {
+    this.#held = this.#held.filter(({ selection }) => !selection.isSelected());
+    if (this.#isByHand()) this.#held.push({ selection: new HeldSelection(this.manual), settings: this.read() });
   }
 
   readPoint(): Vector3 {
@@ -72,8 +101,7 @@ export class SnapOrigin {
 
   write({ normalToSnapFrom, manualOrigin, offset, originLayer, originPosition }: SnapSettings): void {
     this.offset.copy(offset);
-    this.sideDown.copy(normalToSnapFrom);
     this.manual.copy(manualOrigin);
-    this.choose(originLayer, originPosition);
+    this.choose(originLayer, originPosition, normalToSnapFrom);
   }
 }

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { isClick } from '../../../kernel/base/clicks';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
+import { isSceneChanging } from '../../core/sceneChanges';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
@@ -29,7 +30,7 @@ import type { AxisValues } from '../../ui/controls/axisInputs';
 import { BoxChoice } from '../boxChooser';
 import { leaveTool } from '../standingPanel';
 import { applySnap, findCollapsible } from './snapMove';
-import { SnapOrigin, type SnapSettings } from './snapOrigin';
+import { DOWN, SnapOrigin, type SnapSettings } from './snapOrigin';
 import { findSnapTarget, type SnapTarget } from './snapTarget';
 
 /** What a recording needs to know of the panel to undo a step. */
@@ -69,6 +70,8 @@ export class SnapPanel implements TutorialPanel {
   readonly #hover;
   readonly #originMark;
   readonly #detach: () => void;
+  /** As the recording knows them: the switches have changed when the panel hears of it. */
+  #options = { collapseVertices: false, magnet: false };
   #press = { x: 0, y: 0 };
   #target: SnapTarget | undefined;
   #isBusy = false;
@@ -87,7 +90,6 @@ export class SnapPanel implements TutorialPanel {
       mousedown: (event, context) => this.#pressed(event, context),
       mouseup: (event, context) => this.#released(event, context),
     });
-    this.followSelection();
     this.#tutorial = followTutorial({
       model: this,
       advanced: ['originLayer', 'originPosition', 'collapseVertices', 'magnet'],
@@ -97,6 +99,7 @@ export class SnapPanel implements TutorialPanel {
       played: () => this.#playParameters(),
       mark: () => this.#markAsked(),
     });
+    this.followSelection();
   }
 
   close(): void {
@@ -107,7 +110,9 @@ export class SnapPanel implements TutorialPanel {
 
   readonly followSelection = (): void => {
     this.isCollapsingVerticesnEnable = findCollapsible() !== undefined;
-    showMarker(this.#originMark, this.#origin.readPoint());
+    // Copies are selected on the way, and an undo that is half done has selected something else.
+    if (!this.#isBusy && !isSceneChanging()) this.#origin.follow();
+    this.#showOrigin();
   };
 
   readonly followUnits = (): void => {
@@ -146,10 +151,10 @@ export class SnapPanel implements TutorialPanel {
   };
 
   readonly optionsChanged = (): void => {
-    const previous = this.read();
     if (!this.#tutorial.check()) return;
     const { collapseVertices, magnet } = this;
-    this.#record({ collapseVertices, magnet }, { ...previous });
+    this.#record({ collapseVertices, magnet }, this.#options);
+    this.#options = { collapseVertices, magnet };
   };
 
   readonly turnOnManualGizmoPosition = (): void => {
@@ -192,6 +197,7 @@ export class SnapPanel implements TutorialPanel {
   restore(parameters: SnapParameters): void {
     const { collapseVertices, magnet } = parameters;
     Object.assign(this, { collapseVertices, magnet });
+    this.#options = { collapseVertices, magnet };
     this.writeOrigin(parameters);
   }
 
@@ -225,6 +231,8 @@ export class SnapPanel implements TutorialPanel {
 
   #showOrigin(): void {
     this.place.show(this.#origin.layer, this.#origin.position);
+    // A snap and another selection change it too: a lesson would hold that against the learner's next value.
+    this.#tutorial.accept();
     showMarker(this.#originMark, this.#origin.readPoint());
   }
 
@@ -261,11 +269,11 @@ export class SnapPanel implements TutorialPanel {
   }
 
   #fixOrigin(point: Vector3, target?: SnapTarget): void {
-    this.#origin.setByHand(point);
-    if (target) this.#origin.sideDown.copy(target.hasSurface ? target.normal : new Vector3(0, -1, 0));
+    this.#origin.setByHand(point, target && (target.hasSurface ? target.normal : DOWN));
     this.#endOriginPick();
     this.#showOrigin();
     if (!recorder().getTutorialRecordingStatus()) return;
+    recorder().registerSelectionChangeIfNeeded();
     const { id, typeId } = this.tool;
     const purpose = 'set origin position';
     recorder().recordPressToolButton('snapManualOrigin', 'Manual origin position', purpose, CATEGORY);
@@ -282,6 +290,7 @@ export class SnapPanel implements TutorialPanel {
     const matrix = object?.matrix.clone();
     const normals = { normal: normal.clone(), normal2: this.#origin.sideDown.clone() };
     const destination = point.clone().add(this.#origin.offset);
+    recorder().registerSelectionChangeIfNeeded();
     const isDone = await this.#snap(destination, this.magnet ? normal : undefined, copies);
     if (!isDone || !recorder().getTutorialRecordingStatus()) return;
     const { id, typeId } = this.tool;
@@ -289,6 +298,7 @@ export class SnapPanel implements TutorialPanel {
     const tool = [id, typeId, this.tool.getName(), CATEGORY] as const;
     const kind = object ? 'object' : 'grid';
     recorder().recordMouseClick(...tool, kind, object?.uuid, point, matrix, normals, purpose, copies);
+    recorder().refreshCurrentSelectionMap();
   }
 
   /** A second click has to wait until the first has done its work. */
@@ -305,11 +315,9 @@ export class SnapPanel implements TutorialPanel {
       const pushed = await applySnap(this.#origin, { destination, normal, copies, collapses, settings });
       if (!pushed) return false;
       if (collapses) this.#hintAtCleanUp();
-      this.#origin.manual.copy(destination).add(pushed);
-      if (normal && !collapses) {
-        this.#origin.choose('none', 'none');
-        this.#origin.sideDown.copy(normal).negate();
-      }
+      const place = destination.clone().add(pushed);
+      if (normal && !collapses) this.#origin.setByHand(place, normal.clone().negate());
+      else this.#origin.leaveAt(place);
       if (pushed.lengthSq() > 0) warnOutOfScene();
       return true;
     } finally {
@@ -330,23 +338,16 @@ export class SnapPanel implements TutorialPanel {
     const previous = this.read();
     if (!this.#tutorial.check()) return;
     this.#origin.choose(this.place.layer, this.place.position);
-    this.#origin.sideDown.set(0, -1, 0);
     showMarker(this.#originMark, this.#origin.readPoint());
     const { originLayer, originPosition } = this.#origin.read();
     this.#record({ originLayer, originPosition }, { ...previous });
   }
 
   #record(values: ParameterValues, previous: ParameterValues, isAdvanced = true): void {
-    if (recorder().getTutorialRecordingStatus())
-      recorder().recordToolParameterChange(
-        this.tool.id,
-        this.tool.getName(),
-        CATEGORY,
-        values,
-        previous,
-        undefined,
-        isAdvanced,
-      );
+    if (!recorder().getTutorialRecordingStatus()) return;
+    recorder().registerSelectionChangeIfNeeded();
+    const { id } = this.tool;
+    recorder().recordToolParameterChange(id, this.tool.getName(), CATEGORY, values, previous, undefined, isAdvanced);
   }
 
   #readParameters(): ParameterValues {
@@ -370,7 +371,7 @@ export class SnapPanel implements TutorialPanel {
   readonly #played = new Map<string, number>();
 
   #playParameters(): void {
-    this.#origin.choose(this.place.layer, this.place.position);
+    this.#origin.choose(this.place.layer, this.place.position, this.#origin.sideDown);
     this.#showOrigin();
     if (this.#played.size === 0) return;
     const { offset } = this.#origin;

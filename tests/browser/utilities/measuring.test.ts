@@ -517,14 +517,50 @@ test('the selection, or a copy of it, is put onto a clicked point', async () => 
   await expect.poll(boxes).toHaveLength(2);
 });
 
+const readMark = async () => (await findAxisHandle(page, 0xffff44)).map((part) => Math.round(part) + 0);
+
 test('the mark of what is snapped goes along when a key moves the selection', async () => {
   await setScene(page, CUBE, small(150, 10, 100));
   await selectOnly('cube1');
   await openViewTool(page, 'Utilities', 'snap');
-  const readMark = async () => (await findAxisHandle(page, 0xffff44)).map(Math.round);
   expect(await readMark()).toEqual([150, 0, 100]);
   await page.keyboard.press('Shift+C');
   await expect.poll(readMark).toEqual([0, 0, 0]);
+});
+
+test('an origin that was set by hand goes along with its selection, and another selection begins at its bottom', async () => {
+  await setScene(page, small(150, 50, 100), small(-150, 10, -100));
+  await selectOnly('cube0');
+  await openViewTool(page, 'Utilities', 'snap');
+  await flipSetting(page, 'magnet');
+  await clickPoint(page, [100, 0, 50]);
+  await expect.poll(readMark).toEqual([100, 0, 50]);
+  await selectOnly('cube1');
+  await expect.poll(readMark).toEqual([-150, 0, -100]);
+  await clickPoint(page, [0, 0, 100], 'Alt');
+  await expect.poll(readMark).toEqual([0, 0, 100]);
+  await clickPoint(page, [0, 0, -100]);
+  await expect.poll(boxes).toEqual([
+    [
+      [90, 0, 40],
+      [110, 20, 60],
+    ],
+    [
+      [-160, 0, -110],
+      [-140, 20, -90],
+    ],
+    [
+      [-10, 0, -110],
+      [10, 20, -90],
+    ],
+  ]);
+  await selectOnly('cube0');
+  await choose('pickOrigin');
+  await clickPoint(page, [109.6, 0.4, 60]);
+  await page.keyboard.press('Shift+C');
+  await expect.poll(readMark).toEqual([10, 0, 10]);
+  await undo(page);
+  await expect.poll(readMark).toEqual([110, 0, 60]);
 });
 
 test('a corner meets a corner, and the magnet stands a stack on a wall', async () => {

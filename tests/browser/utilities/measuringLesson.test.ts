@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
-import { fillControl } from '../../learnerHands';
-import { openViewTool, pressToolbarEntry } from '../../modellingHands';
+import { fillControl, rowOf } from '../../learnerHands';
+import { flipSetting, openViewTool, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom } from '../../pickingHands';
 import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
@@ -113,6 +113,23 @@ test('a lesson teaches to lay a corner on a face, on a drawn plane, and to snap 
     ])
       await clickPoint(page, [x, 0, z]);
     await choose('apply');
+    await waitForRest(page);
+  });
+});
+
+test('a lesson teaches to stand one object after the other on a surface', async () => {
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await dropShape(page, 'cone', [200, 0, 100]);
+    await openViewTool(page, 'Utilities', 'snap');
+    await flipSetting(page, 'magnet');
+    await clickPoint(page, [49.9, 50, 0]);
+    await waitForRest(page);
+    await fillControl(page, page.locator('.snap-panel [data-axis="z"]').first(), 20);
+    await waitForRest(page);
+    const uuids = await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjectUUIDs());
+    for (const uuid of uuids) await rowOf(page, uuid).getByRole('checkbox').click();
+    await clickPoint(page, [0, 0, 200]);
     await waitForRest(page);
   });
 });
