@@ -23,7 +23,7 @@ export class BoxChoice {
   constructor(
     readonly layerSetting: string,
     readonly positionSetting: string,
-    private readonly chosen: () => void,
+    private readonly chosen: (setting: string) => void,
   ) {
     const { localizationService: texts } = Services;
     const makeRows = (kind: string, values: readonly string[]): PlaceRow[] =>
@@ -52,13 +52,13 @@ export class BoxChoice {
   readonly chooseLayer = ({ currentTarget }: Event): void => {
     if (!(currentTarget instanceof HTMLButtonElement)) return;
     this.show(currentTarget.name);
-    this.chosen();
+    this.chosen(this.layerSetting);
   };
 
   readonly choosePosition = ({ currentTarget }: Event): void => {
     if (!(currentTarget instanceof HTMLButtonElement)) return;
     this.show(undefined, currentTarget.name);
-    this.chosen();
+    this.chosen(this.positionSetting);
   };
 }
 

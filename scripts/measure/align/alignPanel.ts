@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { GEOM_TOLERANCE } from '../../../kernel/base/constants';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
@@ -67,7 +68,7 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
   isAngle = false;
   isPlane = false;
 
-  readonly place = new BoxChoice('layer', 'position', () => this.#alignChanged());
+  readonly place = new BoxChoice('layer', 'position', (clicked) => this.#alignChanged(clicked));
   references = engine().getAlignReferences();
   reference = 'grid';
   multipleObjectsNow = Services.threejsService.getSelectedObjects().length > 1;
@@ -250,6 +251,12 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     this.#showOffset();
   }
 
+  /** The options go back as well, which a lesson would hold against the learner's next choice. */
+  protected override resetElements(): void {
+    super.resetElements();
+    this.#tutorial.accept();
+  }
+
   #showMode(mode: AlignMode): void {
     this.positionAnglePlaneMode = mode;
     this.isPosition = mode === 'position';
@@ -272,18 +279,23 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     };
   }
 
-  #alignNow(offset?: Vector3): void {
+  /** Answers whether something has moved. */
+  #alignNow(offset?: Vector3): boolean {
     const { reference, point } = this.#target;
+    const objects = [...Services.threejsService.getSelectedObjects()];
+    const before = objects.map(({ position }) => position.clone());
     engine().alignSelectedObjects(reference, point, offset, !offset && this.separatedAlignForMultipleObjects);
     this.#showOffset();
+    return objects.some(({ position }, at) => position.distanceTo(before[at]) > GEOM_TOLERANCE);
   }
 
-  #alignChanged(): void {
+  #alignChanged(clicked: string): void {
     if (!this.#tutorial.check()) return;
-    this.#alignNow();
+    const hasMoved = this.#alignNow();
     this.#count('alignBoxes');
     const { layer, position } = this.place;
-    this.#record({ layer, position }, { ...this.stored });
+    // A place that was lit already is a step, too, when the selection stood elsewhere.
+    this.#record({ layer, position }, { ...this.stored, ...(hasMoved && { [clicked]: undefined }) });
     Object.assign(this.stored, { layer, position, ...this.#readFields() });
   }
 
@@ -388,6 +400,7 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
   #record(values: ParameterValues, previous: ParameterValues, category = CATEGORY, labels?: Record<string, string>) {
     const { tutorialRecordService: recorder } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
+    recorder.registerSelectionChangeIfNeeded();
     recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), category, values, previous, labels);
   }
 
@@ -405,6 +418,7 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     if (recorder.getTutorialRecordingStatus()) {
       const { origin, reference } = this.elements.records;
       const chosen = { swapOrigin, swapReference, translate, localOffset };
+      recorder.registerSelectionChangeIfNeeded();
       recorder.recordAnglePlaneAlign(mode, DEFAULTS, chosen, origin, reference, this.#offset.clone());
     }
     this.#offset.set(0, 0, 0);

@@ -117,6 +117,35 @@ test('a lesson teaches to lay a corner on a face, on a drawn plane, and to snap 
   });
 });
 
+test('a lesson teaches to align edges one after the other, and then by the place that is lit already', async () => {
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube');
+    await dropShape(page, 'cube', [170, 0, 40]);
+    await pressToolbarEntry(page, 'transformationMove', 'align');
+    await choose('angle');
+    for (const { origin, reference, options } of [
+      {
+        origin: [170, 100, 90],
+        reference: [0, 100, 49.5],
+        options: { swapOrigin: 'centerPlus', swapReference: 'end' },
+      },
+      { origin: [-50, 100, 149.5], reference: [49.5, 100, 0], options: { swapReference: 'end' } },
+    ] as const) {
+      await choose('pickOrigin');
+      await clickPoint(page, origin);
+      await choose('pickReference');
+      await clickPoint(page, reference);
+      for (const [name, value] of Object.entries(options))
+        await fillControl(page, page.locator(`[data-setting="${name}"]`), value);
+      await choose('apply');
+      await waitForRest(page);
+    }
+    await choose('position');
+    await choose('center');
+    await waitForRest(page);
+  });
+});
+
 test('a lesson teaches to stand one object after the other on a surface', async () => {
   await proveLesson(page, async () => {
     await dropShape(page, 'cube');
