@@ -1,25 +1,28 @@
 import { Vector3 } from 'three';
-import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
+import type { Geometry, Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { HiddenObject3D } from '../../../kernel/geometry/hiddenObject3D';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { Profile as NewProfile } from '../../../kernel/geometry/profile';
 import type { MovingSketch } from '../../../kernel/region/extrusion/lineExtrusion';
 import type { MovingMesh } from '../../../kernel/region/extrusion/meshDraft';
+import type { SettledFaces } from '../../../kernel/region/extrusion/settledInset';
 import { Services } from '../../core/services';
 import { readRegion, regionOwner } from '../selectedRegion';
 
 export const LEAST_DISTANCE = 1e-5;
 /** Faces are drawn first with some area, or they would have no normals. */
 const TRIAL_DISTANCE = 0.1;
+/** In larger solids, faces that cross each other on the way do so until the tool is done. */
+const MOST_FACES_TO_SETTLE = 20_000;
 
 /** Where the arrow points; nothing while whole objects are selected. */
 export const readArrow = (): Vector3 | undefined => regionOwner() && readRegion()._normal.clone();
 
-function markSelected({ geometry }: MovingMesh, faceIds: readonly number[]): void {
+function markSelected({ geometry, faceIds }: SettledFaces): void {
   const [states, triangles] = [geometry.getSelectionStates(), geometry.getFaceTriangles()];
-  for (const face of faceIds) {
-    for (const triangle of triangles.subarray(face * 2, face * 2 + 2)) {
+  for (let at = 0; at < faceIds.length; at++) {
+    for (const triangle of triangles.subarray(faceIds[at] * 2, faceIds[at] * 2 + 2)) {
       if (triangle >= 0) states.fill(1, triangle * 3, triangle * 3 + 3);
     }
   }
@@ -41,15 +44,39 @@ export class SlidingPreview {
   hasDistance = (): boolean => Math.abs(this.distance) > LEAST_DISTANCE;
 
   /** It is drawn with the materials of `look`, which stay that object's own. */
-  async showSolid(moving: MovingMesh, object: SceneObject, look: Mesh, selectedFaces: readonly number[] = []) {
+  async showSolid(
+    moving: MovingMesh & { settle?(): SettledFaces },
+    object: SceneObject,
+    look: Mesh,
+    selectedFaces: readonly number[] = [],
+  ) {
     const { geometry, movingFaces } = moving;
     const parameters = look.getMaterialParameters();
+    const drawAnew = async (faces: SettledFaces) => {
+      await rebuildFromTopology(faces.geometry, parameters);
+      markSelected(faces);
+      look.arrangeParts(faces.geometry);
+    };
     moving.moveTo(TRIAL_DISTANCE, TRIAL_DISTANCE / 2);
-    await rebuildFromTopology(geometry, parameters);
-    markSelected(moving, selectedFaces);
-    look.arrangeParts(geometry);
-    this.#show(new NewMesh(geometry, look.material), object, () => {
-      moving.moveTo(this.distance, this.holesDistance);
+    await drawAnew({ geometry, faceIds: selectedFaces });
+    const shown = new NewMesh(geometry, look.material);
+    const show = (next: Geometry) => {
+      if (next === shown.geometry) return;
+      shown.geometry.dispose();
+      shown.geometry = next;
+    };
+    const canSettle = geometry.getFaceAmount() <= MOST_FACES_TO_SETTLE;
+    this.#show(shown, object, () => {
+      const { distance } = this;
+      moving.moveTo(distance, this.holesDistance);
+      const settled = canSettle ? moving.settle?.() : undefined;
+      if (settled && settled.geometry !== geometry) {
+        void drawAnew(settled).then(() => {
+          if (this.#shown === shown && this.distance === distance) show(settled.geometry);
+        });
+        return;
+      }
+      show(geometry);
       geometry.updateFacesAabbAndNormal(movingFaces);
       geometry.updateRenderingBuffers(movingFaces, false, true);
       if (geometry._smoothRendering) geometry.computeFaceNormals(false, parameters);

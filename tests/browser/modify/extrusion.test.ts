@@ -1,8 +1,18 @@
 import type { Page } from 'playwright-core';
+import { ExtrudeGeometry, Path, Shape, Vector2 } from 'three';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { countUndoSteps, readDownload, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { ring, rings, square } from '../../kernel/profiles';
-import { activeTool, applyTool, flipSetting, panelButton, pressToolbarEntry, startAfresh } from '../../modellingHands';
+import { trianglesOf } from '../../kernel/solids';
+import {
+  activeTool,
+  addSolids,
+  applyTool,
+  flipSetting,
+  panelButton,
+  pressToolbarEntry,
+  startAfresh,
+} from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import {
   checkSolids,
@@ -76,6 +86,28 @@ const readShownFoot = () =>
     return Math.round(threejsService.getObjectsContainerBox(solids).min.y);
   });
 
+/** The surface of the solid that the tool shows, as it is drawn. */
+const readShownSurface = () =>
+  page.evaluate(() => {
+    const previews = Corvane.Services.mainService.getSceneHelpers().children.flatMap(({ children }) => children);
+    const solid = previews.find((preview) => preview instanceof THREEkv.Mesh);
+    if (!(solid instanceof THREEkv.Mesh)) return 0;
+    const [a, b, c] = Array.from({ length: 3 }, () => solid.position.clone());
+    const positions = solid.geometry.getPositions();
+    let surface = 0;
+    for (let at = 0; at < positions.length; at += 9) {
+      a.fromArray(positions, at);
+      b.fromArray(positions, at + 3).sub(a);
+      surface +=
+        c
+          .fromArray(positions, at + 6)
+          .sub(a)
+          .cross(b)
+          .length() / 2;
+    }
+    return Math.round(surface);
+  });
+
 async function openAdvanced(): Promise<void> {
   if ((await page.locator('.extrusion-panel details[open]').count()) === 0)
     await page.click('.extrusion-panel summary');
@@ -145,6 +177,24 @@ describe('Extrusion and Inset', () => {
     await use('extrusion', -15);
     await expectVolume(420_000);
     await waitForNotice(page, 'Intersections were cut');
+  });
+
+  test('an inset goes as far as a hole lets it, and shows that at once', async () => {
+    const outline = new Shape([new Vector2(0, 0), new Vector2(100, 0), new Vector2(100, 100), new Vector2(0, 100)]);
+    outline.holes.push(new Path([new Vector2(40, 30), new Vector2(20, 35), new Vector2(40, 40), new Vector2(60, 35)]));
+    const plate = new ExtrudeGeometry(outline, { depth: 10, bevelEnabled: false }).rotateX(-Math.PI / 2);
+    await setScene(page);
+    await addSolids(page, { name: 'plate', ...trianglesOf(plate) });
+    const surface = 2 * (10_000 - 200) + 4000 + 40 * Math.hypot(20, 5);
+    await chooseMode(page, 'polygon');
+    await clickPoint(page, [80, 10, -80]);
+    await start('inset');
+    for (const distance of [3.8, 50]) {
+      await type('insetAmount', distance);
+      await expect.poll(readShownSurface).toBe(Math.round(surface));
+    }
+    await applyTool(page);
+    await expectVolume(98_000);
   });
 
   test('with nothing picked all sides move, joined on request', async () => {
