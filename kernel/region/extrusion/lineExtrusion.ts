@@ -74,8 +74,13 @@ const goStraight = (start: Vector3, way: Vector3): Course => ({
   placeAt: (distance, out) => out.copy(start).addScaledVector(way, distance),
 });
 
-/** For each vertex of the path: out of its plane, or within it. */
-function planCourses(path: PathRecord, raw: ProfileGeometry, options: LineExtrusionOptions): Course[] {
+/** For each vertex of the path: out of its plane, or within it. Sides of a length may need a gap between them. */
+function planCourses(
+  path: PathRecord,
+  raw: ProfileGeometry,
+  options: LineExtrusionOptions,
+  gapOf = (_length: number) => 0,
+): Course[] {
   const points = path.ids.map((id) => readVertex(raw, id));
   const normal = faceArrow(sortCoplanarPaths([path], raw)[0].plane._normal, options.normal);
   if (!options.isInset && !options.useSideExtrusion) return points.map((start) => goStraight(start, normal));
@@ -89,7 +94,7 @@ function planCourses(path: PathRecord, raw: ProfileGeometry, options: LineExtrus
   if (!path.closed) sides[last] = { ...sides[last - 1], start: points[last], length: 0 };
   const borders = new ShrinkingBorders([{ sides, isOpen: !path.closed, group: 0 }], 1);
   const longest = sides.reduce((most, { length }) => Math.max(most, length), 0);
-  const limit = Math.max(0, borders.limitOf(0) - joiningReach(longest));
+  const limit = Math.max(0, borders.limitOf(0) - gapOf(longest));
   const inwards = options.useSideExtrusion ? -1 : 1;
   return points.map((_, point) => ({
     way: borders.wayOf(point).multiplyScalar(inwards),
@@ -117,7 +122,7 @@ export function extrudeSketchLines(source: ProfileGeometry, ids: LineIds, option
   };
   for (const path of listPaths(raw)) {
     const bases = path.ids.map((id) => builder.weld(raw.getVertices()[id]));
-    const tops = planCourses(path, raw, options).map((course, at) => copyOf(bases[at], course));
+    const tops = planCourses(path, raw, options, joiningReach).map((course, at) => copyOf(bases[at], course));
     for (const [at, base] of bases.entries()) {
       builder.join(base, tops[at], path.group);
       const next = (at + 1) % bases.length;
