@@ -311,6 +311,14 @@ describe('sketches', () => {
     expect(measureReach(solid)).toEqual(reach);
   });
 
+  test('without a solid, letters on a cylinder go outwards, too', () => {
+    const sketch = makeProfile([...wrapAround(3.5, 20, 14), ...wrapAround(4, 3, 14)], rings(12, 12));
+    const { geometry, moveTo } = extrudeSketchLines(sketch, allLineIds(sketch), {});
+    moveTo(5);
+    const distances = geometry.getVertices().map(({ x, z }) => Math.round(Math.hypot(x, z)));
+    expect(distances).toEqual([...Array(24).fill(40), ...Array(24).fill(45)]);
+  });
+
   // The outline alone would also fit a body that is hollow where this one is round.
   test.each([
     ['a cylinder', 1, [40, 45]],

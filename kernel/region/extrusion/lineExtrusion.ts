@@ -13,12 +13,12 @@ import { facesOfEdge, type LineIds, listLines } from '../elements';
 import { traceEdges } from '../subsets';
 import { MeshDraft, type MovingMesh } from './meshDraft';
 import { ShrinkingBorders } from './shrinkingBorders';
+import { findSurfaceNormals, type SketchSurroundings } from './surfaceOutlines';
+import { faceArrow } from './surfacePatch';
 
-export interface LineExtrusionOptions {
+export interface LineExtrusionOptions extends SketchSurroundings {
   isInset?: boolean;
   useSideExtrusion?: boolean;
-  /** What the arrow shows. */
-  normal?: Vector3;
 }
 
 /** A chain of straight edges, and the part of the sketch that it begins in. */
@@ -30,7 +30,6 @@ export interface MovingSketch {
   moveTo(distance: number): void;
 }
 
-const UP = new Vector3(0, 1, 0);
 const COPY_CELLS = 1000;
 
 export function listPaths(raw: ProfileGeometry): LinePath[] {
@@ -54,12 +53,6 @@ export function straightenLines(source: ProfileGeometry, ids: LineIds): ProfileG
   for (const vertex of copy.getVertices()) vertex._selected = false;
   for (const line of [...copy.getEdges(), ...copy.getSplines(), ...copy.getArcs()]) line._selected = picked.has(line);
   return createRawProfileGeometry(copy, true);
-}
-
-/** The normal of a plane, on the side of the arrow. */
-export function faceArrow(normal: Vector3, arrow: Vector3 | undefined): Vector3 {
-  const unit = (normal.lengthSq() > 0 ? normal : UP).clone().normalize();
-  return arrow && unit.dot(arrow) < 0 ? unit.negate() : unit;
 }
 
 /** How the copy of a vertex moves. */
@@ -120,9 +113,16 @@ export function extrudeSketchLines(source: ProfileGeometry, ids: LineIds, option
     copies.set(key, copy);
     return copy.id;
   };
-  for (const path of listPaths(raw)) {
+  const paths = listPaths(raw);
+  const staysInPlane = options.isInset || options.useSideExtrusion;
+  const surfaceNormals = staysInPlane ? [] : findSurfaceNormals(raw, paths, options);
+  for (const [number, path] of paths.entries()) {
     const bases = path.ids.map((id) => builder.weld(raw.getVertices()[id]));
-    const tops = planCourses(path, raw, options, joiningReach).map((course, at) => copyOf(bases[at], course));
+    const normal = surfaceNormals[number];
+    const courses = normal
+      ? path.ids.map((id) => goStraight(readVertex(raw, id), normal))
+      : planCourses(path, raw, options, joiningReach);
+    const tops = courses.map((course, at) => copyOf(bases[at], course));
     for (const [at, base] of bases.entries()) {
       builder.join(base, tops[at], path.group);
       const next = (at + 1) % bases.length;

@@ -1,11 +1,10 @@
 import { Vector3 } from 'three';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { readVertex } from '../../geometry/meshElements';
-import type { PlaneGroup } from '../../profile/coplanarPaths';
+import { type PathRecord, type PlaneGroup, sortCoplanarPaths } from '../../profile/coplanarPaths';
 import { areaVectorOf } from '../../profile/planes/planeFrames';
 import type { FindGround } from './ground';
-import { faceArrow } from './lineExtrusion';
-import { axesOf, type Footing, type Loop, SurfacePatch } from './surfacePatch';
+import { axesOf, type Footing, faceArrow, type Loop, SurfacePatch } from './surfacePatch';
 
 /** How a surface goes on from one patch to another. */
 interface Link {
@@ -125,11 +124,7 @@ export interface SketchSurroundings {
   findGround?: FindGround;
 }
 
-/**
- * What becomes of the paths: bodies of the closed ones, walls of the open ones. On a curved surface a letter is one body
- * with its holes, and all letters go the same way. What is flat goes along the normal of its group.
- */
-export function findFootings(
+function findSurfaceFootings(
   profile: ProfileGeometry,
   groups: readonly PlaneGroup[],
   { normal: arrow, findGround }: SketchSurroundings,
@@ -137,10 +132,36 @@ export function findFootings(
   const isFlat = groups.length === 1 && groups[0].isCoplanar;
   const surfaces = isFlat ? [] : findSurfaces(findPatches(listLoops(profile, groups)), findGround);
   if (arrow) for (const surface of surfaces) followArrow(surface, arrow);
-  const footings = surfaces.flat().map((patch) => patch.makeFooting());
+  return surfaces.flat().map((patch) => patch.makeFooting());
+}
+
+/** Where each path goes that lies on a curved surface; nothing for the others. */
+export function findSurfaceNormals(
+  profile: ProfileGeometry,
+  paths: readonly PathRecord[],
+  surroundings: SketchSurroundings,
+): (Vector3 | undefined)[] {
+  const nameOf = ({ ids: [first, second] }: PathRecord) => `${first};${second}`;
+  const footings = findSurfaceFootings(profile, sortCoplanarPaths(paths, profile), surroundings);
+  const normals = new Map(
+    footings.flatMap(({ paths, normal }) => paths.map((path) => [nameOf(path), normal] as const)),
+  );
+  return paths.map((path) => normals.get(nameOf(path)));
+}
+
+/**
+ * What becomes of the paths: bodies of the closed ones, walls of the open ones. On a curved surface a letter is one body
+ * with its holes, and all letters go the same way. What is flat goes along the normal of its group.
+ */
+export function findFootings(
+  profile: ProfileGeometry,
+  groups: readonly PlaneGroup[],
+  surroundings: SketchSurroundings,
+): Footing[] {
+  const footings = findSurfaceFootings(profile, groups, surroundings);
   const raised = new Set(footings.flatMap(({ paths }) => paths));
   const others = groups.map(({ paths, plane }): Footing => {
-    const normal = faceArrow(plane._normal, arrow);
+    const normal = faceArrow(plane._normal, surroundings.normal);
     const left = paths.filter((path) => !raised.has(path));
     return { paths: left, normal, axes: axesOf(normal, plane._dx), bend: 0, overlap: 0 };
   });

@@ -2,7 +2,6 @@ import { Line3, Sphere, Vector3 } from 'three';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import type { PathRecord, PlaneGroup } from '../../profile/coplanarPaths';
 import type { FindGround } from './ground';
-import { faceArrow } from './lineExtrusion';
 import { type FlatOutline, flattenOutline, type PlaneAxes, surrounds } from './nestedOutlines';
 import { measureBend, type SurfaceBend } from './surfaceBend';
 
@@ -35,9 +34,17 @@ const LEAST_BEND = 0.01;
 /** Points on a surface are rounded: a body that began in them would touch the other only here and there. */
 const OVERLAP = 0.02;
 
+const UP = new Vector3(0, 1, 0);
+
 const side = new Line3();
 const place = new Vector3();
 const way = new Vector3();
+
+/** The normal of a plane, on the side of the arrow. */
+export function faceArrow(normal: Vector3, arrow: Vector3 | undefined): Vector3 {
+  const unit = (normal.lengthSq() > 0 ? normal : UP).clone().normalize();
+  return arrow && unit.dot(arrow) < 0 ? unit.negate() : unit;
+}
 
 export const axesOf = (normal: Vector3, across: Vector3): PlaneAxes => [
   across,

@@ -107,16 +107,14 @@ async function previewSolid(
 ): Promise<Finish> {
   const raw = straightenLines(profile.geometry, ids);
   const groups = sortCoplanarPaths(partLooseLines(raw).flatMap(listPaths), raw);
-  const findGround = groundOf(profile, Services.threejsService.getAllRealObjects().filter(isMesh));
-  const solidOptions = { ...options, findGround };
-  const moving = extrudeSortedProfilePartsUsingRelations(raw, groups, solidOptions);
+  const moving = extrudeSortedProfilePartsUsingRelations(raw, groups, options);
   const mesh = new NewMesh(moving.geometry, new THREEkv.PhongMaterial());
   moving.geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
   Services.materialService.populateMaterialsFromMaterialData(mesh);
   await preview.showSolid(moving, profile, mesh);
   return async (distance, holesDistance, undoAction) => {
     const areHolesLevel = Math.abs(Math.abs(distance) - holesDistance) < LEAST_DISTANCE;
-    const final = extrudeSortedProfilePartsUsingRelations(raw, groups, { ...solidOptions, areHolesLevel });
+    const final = extrudeSortedProfilePartsUsingRelations(raw, groups, { ...options, areHolesLevel });
     final.moveTo(distance, holesDistance);
     final.geometry._smoothRendering = THREEkv.SMOOTH_RENDERING;
     mesh.geometry = final.geometry;
@@ -149,7 +147,9 @@ export function createEdgeExtrusion(): EdgeExtrusion {
         return;
       }
       const ids = picked.some(({ length }) => length > 0) ? picked : allLineIds(object.geometry);
-      finish = await (flags.isCreateMesh ? previewSolid : previewLines)(preview, object, ids, options);
+      const findGround = groundOf(object, Services.threejsService.getAllRealObjects().filter(isMesh));
+      const previewSketch = flags.isCreateMesh ? previewSolid : previewLines;
+      finish = await previewSketch(preview, object, ids, { ...options, findGround });
     },
     updateInteractiveExtrusion: (step) => preview.step(step, isOfMesh && !!flags.isInset),
     updateHolesExtrusion: (step) => preview.stepHoles(step),
