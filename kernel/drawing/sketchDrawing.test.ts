@@ -71,6 +71,21 @@ describe('lines', () => {
     ).toEqual(expected.sort());
   });
 
+  test('a first point that is typed twice is one', () => {
+    const { edges, enter, points, type } = startSketch();
+    for (const x of [10, 10, 20]) {
+      type('x', x);
+      enter();
+    }
+    expect([points(), edges()]).toEqual([
+      [
+        [10, 0, 0],
+        [20, 0, 0],
+      ],
+      [[0, 1]],
+    ]);
+  });
+
   test('a corner that is typed as it is shown is met, and ends the line', () => {
     const { click, drawing, edges, enter, points, type } = startSketch();
     click([10.004, 20.004], [60, 20.004], [60, 50]);

@@ -34,7 +34,7 @@ export abstract class PathMode extends BaseMode {
     if (isPress && this.#isEnd(aim, last)) {
       this.endPath();
       this.drawing.host.tutorial.recordEscape();
-    } else if (!last || this.isPointTyped || last.distanceTo(aim.point) > this.spacing(isPress)) {
+    } else if (!last || last.distanceTo(aim.point) > (this.#typedReach ?? this.spacing(isPress))) {
       this.#extendTo(aim.point, last, isPress ? this.pieces : 1, isPress, snap);
       this.recordPoint(aim.point);
       if (this.endsAtVertices && isPress && aim.near && this._prevPoint) this.endPath();
@@ -80,9 +80,14 @@ export abstract class PathMode extends BaseMode {
   #isEnd({ point, near }: Aim, last: Vector3 | null): boolean {
     if (!last) return false;
     if (this.isLastPoint(near)) return true;
-    const { snapSettings, preview, labels } = this.drawing;
-    const reach = this.isPointTyped ? labels.typedReach : END_REACH * preview.reachScale;
+    const { snapSettings, preview } = this.drawing;
+    const reach = this.#typedReach ?? END_REACH * preview.reachScale;
     return !snapSettings.snapToActiveProfile && last.distanceTo(point) < reach;
+  }
+
+  /** Places closer than this are one, if the next one is typed. */
+  get #typedReach(): number | undefined {
+    return this.isPointTyped ? this.drawing.labels.typedReach : undefined;
   }
 
   /** Only the ends of a divided stretch are drawn to vertices nearby. */
