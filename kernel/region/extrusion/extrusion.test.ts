@@ -179,6 +179,18 @@ describe('faces', () => {
     }
   });
 
+  test('a side that has no more room for its inset does not stop the others', async () => {
+    const bar = await makePlate(rectangle(60, 4));
+    const moving = extrudeFaces(new PickedSurface(bar, allIds(bar.getFaceAmount())), {
+      isInset: true,
+      isIndividual: true,
+    });
+    moving.moveTo(3);
+    const { geometry, faceIds } = moving.settle();
+    const areas = Array.from(faceIds, (face) => Math.round(measureNormal(geometry, face, new Vector3()).length() / 2));
+    expect(areas.sort((a, b) => a - b)).toEqual([0, 0, 0, 0, 54 * 4, 54 * 4]);
+  });
+
   test('faces without area and edges with three faces give numbers', async () => {
     const source = await makeGeometry(
       [0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0, 9, 4, 0, 0],
