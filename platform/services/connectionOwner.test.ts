@@ -71,9 +71,31 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
+test.runIf(process.platform === 'linux')('a flood of refused connections holds only some of them open', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => {
+    vi.runAllTimers();
+    vi.useRealTimers();
+  });
+  const { port } = await serve();
+  fault.code = 'EMFILE';
+  const ends = await Promise.all(
+    Array.from({ length: 150 }, () => {
+      const caller = connect(port, '127.0.0.1');
+      onTestFinished(() => void caller.destroy());
+      return once(caller, 'data').then(
+        () => 'told',
+        () => 'reset',
+      );
+    }),
+  );
+  expect(ends.filter((end) => end === 'told').length).toBeLessThanOrEqual(100);
+  expect(ends).toContain('told');
+});
+
 test.runIf(process.platform === 'linux')('all who wait for the table of connections share one reading', async () => {
   const accepted: Socket[] = [];
-  const server = createServer((socket) => void accepted.push(socket)).listen(0, '127.0.0.1');
+  const server = createServer({ pauseOnConnect: true }, (socket) => void accepted.push(socket)).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   const callers = Array.from({ length: 50 }, () => connect(port, '127.0.0.1'));
@@ -86,4 +108,10 @@ test.runIf(process.platform === 'linux')('all who wait for the table of connecti
   expect(await Promise.all(accepted.map(isOwnConnection))).not.toContain(false);
   // Two tables; a row that slips out of a reading is looked for three times more.
   expect(reads.count).toBeLessThanOrEqual(8);
+  for (const caller of callers) caller.destroy();
+  await Promise.all(callers.map((caller) => once(caller, 'close')));
+  reads.count = 0;
+  expect(await Promise.all(accepted.map(isOwnConnection))).not.toContain(true);
+  // Whoever has hung up is not looked for again: they would use up the file handles while they wait.
+  expect(reads.count).toBeLessThan(8);
 });

@@ -9,12 +9,16 @@ const LISTENING = '0A';
 const ANY_ADDRESSES = ['0'.repeat(8), '0'.repeat(32)];
 /** The system gives the table in pieces, and a row can slip between two of them while other connections come and go. */
 const ATTEMPTS = 4;
+/** What the table gives for a closed socket is root's number. */
+const NOBODY = -1;
 const REFUSAL = 'HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n';
 /** A reset also takes away what was sent, so the other end gets this long to read it. */
 const REFUSAL_TIME = 500;
+/** Each of them holds a file handle, and a flood of strangers would leave none for the user's files. */
+const MOST_REFUSALS = 100;
 
 interface Sockets {
-  /** Whose an open connection is, by its two ends. */
+  /** Whose a connection is, by its two ends; nobody's once its program has closed it. */
   connections: Map<string, number>;
   /** Whose program listens, by its address and port. */
   listeners: Map<string, number>;
@@ -38,8 +42,7 @@ function readSockets(): Sockets {
     for (const row of table.trim().split('\n').slice(1)) {
       const [, local = '', remote = '', state = '', , , , uid, , inode] = row.trim().split(/\s+/);
       if (state === LISTENING) listeners.set(local, Number(uid));
-      // A socket that its program has closed is listed as root's.
-      else if (inode !== '0') connections.set(`${local} ${remote}`, Number(uid));
+      else connections.set(`${local} ${remote}`, inode === '0' ? NOBODY : Number(uid));
     }
   }
   return { connections, listeners };
@@ -105,9 +108,17 @@ export async function isOwnConnection(socket: Socket): Promise<boolean> {
   return askOwner(socket).catch(() => false);
 }
 
+let refusals = 0;
+
 function refuse(socket: Socket): void {
-  socket.on('error', () => {}).end(REFUSAL);
-  setTimeout(() => socket.resetAndDestroy(), REFUSAL_TIME);
+  socket.on('error', () => {});
+  if (refusals >= MOST_REFUSALS) return void socket.resetAndDestroy();
+  refusals++;
+  socket.end(REFUSAL);
+  setTimeout(() => {
+    refusals--;
+    socket.resetAndDestroy();
+  }, REFUSAL_TIME);
 }
 
 /**
