@@ -137,14 +137,17 @@ export class SnapPanel implements TutorialPanel {
     }
     const before = offset.clone();
     offset.copy(wanted);
-    if (!this.#tutorial.check()) {
-      offset.copy(before);
+    const isAccepted = this.#tutorial.check();
+    // It holds once the selection has moved: an undone recording goes back to what is there until then.
+    offset.copy(before);
+    if (!isAccepted) {
       this.#showOffset();
       return;
     }
-    void this.#snap(this.#origin.readPoint().add(way), undefined, false, previous).then((isDone) => {
-      if (!isDone) offset.copy(before);
+    void this.#snap(this.#origin.readPoint().add(way), undefined, false).then((isDone) => {
+      if (isDone) offset.copy(wanted);
       this.#showOffset();
+      this.#tutorial.accept();
       const { x, y, z } = this.read();
       if (isDone) this.#record({ x, y, z }, { ...previous }, false);
     });
@@ -302,14 +305,10 @@ export class SnapPanel implements TutorialPanel {
   }
 
   /** A second click has to wait until the first has done its work. */
-  async #snap(
-    destination: Vector3,
-    normal: Vector3 | undefined,
-    copies: boolean,
-    settings = this.#origin.read(),
-  ): Promise<boolean> {
+  async #snap(destination: Vector3, normal: Vector3 | undefined, copies: boolean): Promise<boolean> {
     if (this.#isBusy) return false;
     this.#isBusy = true;
+    const settings = this.#origin.read();
     const collapses = this.collapseVertices && !copies && findCollapsible() !== undefined;
     try {
       const pushed = await applySnap(this.#origin, { destination, normal, copies, collapses, settings });

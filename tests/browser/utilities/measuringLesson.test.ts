@@ -154,7 +154,11 @@ test('a lesson teaches to stand one object after the other on a surface', async 
     await flipSetting(page, 'magnet');
     await clickPoint(page, [49.9, 50, 0]);
     await waitForRest(page);
-    await fillControl(page, page.locator('.snap-panel [data-axis="z"]').first(), 20);
+    for (const axis of ['z', 'x']) {
+      await fillControl(page, page.locator(`.snap-panel [data-axis="${axis}"]`).first(), 20);
+      await waitForRest(page);
+    }
+    await page.evaluate(() => Corvane.Services.undoRedoService.undo());
     await waitForRest(page);
     const uuids = await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjectUUIDs());
     for (const uuid of uuids) await rowOf(page, uuid).getByRole('checkbox').click();
