@@ -172,6 +172,12 @@ export class ExtrusionSession {
     return { settings, isInset: this.isInset, distance: settings[this.amountName] };
   }
 
+  /** Picks that were cut away entirely leave nothing to go on from: without any, all of the object would move. */
+  #canGoOn(): boolean {
+    const isUsedUp = this.areOptionsAvailable && !Services.regionSelectionService.hasSelection();
+    return !isUsedUp && !isTooComplex(this.object);
+  }
+
   #complete(usage: UndoRedoOperation): void {
     const { usageMonitor, snapService, eventManagerService: events, threejsService } = Services;
     const [start] = this.backup.objects;
@@ -208,7 +214,7 @@ export class ExtrusionSession {
     if (this.object.geometry !== this.#snapshots[this.#current].backup.objects[0].original) this.#restoreSnapshot();
     this.showing = 'interactive';
     this.#updateArrow();
-    if (!isTooComplex(this.object)) await showExtrusion(this.#describeExtrusion());
+    if (this.#canGoOn()) await showExtrusion(this.#describeExtrusion());
   }
 
   async #showAs(showing: Showing, progress: WorkProgress): Promise<void> {
@@ -234,7 +240,7 @@ export class ExtrusionSession {
     const { object, path } = this;
     const run = { ...given, object };
     if (this.showing !== 'interactive') await this.#showInteractive();
-    if (isTooComplex(object)) return false;
+    if (!this.#canGoOn()) return false;
     if (path) {
       const points = path.initPoints.map((point) => object.worldToLocal(point.clone()));
       const sweep: SweepBuilder = (...contour) => buildPathSweep(points, ...contour);

@@ -174,9 +174,14 @@ describe('Extrusion and Inset', () => {
     await use('extrusion', -90);
     await expectVolume(424_000);
     await use('inset', 30);
-    await use('extrusion', -15);
+    await start('extrusion');
+    await type('extrusionAmount', -15);
+    await panelButton(page, 'dynamicApply').click();
     await expectVolume(420_000);
     await waitForNotice(page, 'Intersections were cut');
+    // The picked floor is gone, and nothing else moves in its place.
+    await applyTool(page);
+    await expectVolume(420_000);
   });
 
   test('an inset goes as far as a hole lets it, and shows that at once', async () => {
