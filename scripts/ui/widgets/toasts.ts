@@ -58,7 +58,8 @@ function build({ kind, title, message, help }: Toast): HTMLElement {
 /** A press in the view, or a drag into it, moves what it leaves behind out of the way, but toasts keep running their time. */
 export function hideToasts(): void {
   for (const toast of document.querySelector('#toast-container')?.children ?? []) {
-    if (toast instanceof HTMLElement) toast.style.visibility = 'hidden';
+    // Not to hold its place: one that waits to be seen would push down all later ones.
+    if (toast instanceof HTMLElement) Object.assign(toast.style, { visibility: 'hidden', position: 'absolute' });
   }
 }
 

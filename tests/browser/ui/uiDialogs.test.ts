@@ -207,6 +207,17 @@ test('the picture chooser refuses what is no usable picture', async () => {
   await expectAnswer(await choose('small.png', 'image/png', 1000)).toBe('small.png');
 });
 
+test('a notice that a press in the view has hidden leaves its place to the next one', async () => {
+  const { page } = editor;
+  const tell = async (message: string) => {
+    await page.evaluate((text) => Corvane.Services.notificationsManager.warning(text, 60_000), message);
+    return page.locator('.toast', { hasText: message }).evaluate((toast: HTMLElement) => toast.offsetTop);
+  };
+  await tell('The first');
+  await page.locator('#corvane-canvas').click();
+  expect(await tell('The second')).toBe(0);
+});
+
 describe('the progress dialog', () => {
   const begin = () =>
     editor.page.evaluateHandle(() => Corvane.Services.dialogsHelper.showProgressDialog('Import', true, 20));
