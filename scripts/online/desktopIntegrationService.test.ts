@@ -190,9 +190,14 @@ test.each([
   vi.useRealTimers();
 });
 
-test('files of the same moment come into one project, also after one for which the user keeps the scene', async () => {
+test('files of the same moment ask once and come into one project, also after some for which the user kept the scene', async () => {
+  const handOver = (...ids: string[]) => {
+    for (const id of ids) listeners.get('open-url-params')?.(undefined, `?_openWithCorvaneId=${id}`);
+  };
   confirmLeavingScene.mockResolvedValueOnce(false);
-  for (const id of ['x1', 'x2', 'x3']) listeners.get('open-url-params')?.(undefined, `?_openWithCorvaneId=${id}`);
-  await vi.waitFor(() => expect(importFile.mock.calls).toEqual([['x2'], ['x3']]));
-  expect([newBlankScene.mock.calls.length, warning.mock.calls]).toEqual([1, [['sharing/fileNeedsProject']]]);
+  handOver('x1', 'x2');
+  await vi.waitFor(() => expect(warning.mock.calls).toEqual([['sharing/fileNeedsProject']]));
+  handOver('x3', 'x4');
+  await vi.waitFor(() => expect(importFile.mock.calls).toEqual([['x3'], ['x4']]));
+  expect([newBlankScene.mock.calls.length, confirmLeavingScene.mock.calls.length]).toEqual([1, 2]);
 });

@@ -86,10 +86,14 @@ async function isProjectListed(): Promise<boolean> {
   return list.getItemsList().some((item) => item.token.equals(token));
 }
 
+/** When the user last kept a scene for which files would have needed another. */
+let keptAt = Number.NEGATIVE_INFINITY;
+
 /** False when the user has been told why there is none. */
 async function startProjectForFile(): Promise<boolean> {
   const { sceneService, eventManagerService } = Services;
   if (!(await sceneService.confirmLeavingScene())) {
+    keptAt = performance.now();
     warn('sharing/fileNeedsProject');
     return false;
   }
@@ -99,12 +103,13 @@ async function startProjectForFile(): Promise<boolean> {
   return true;
 }
 
-async function takeFile(handOverId: string): Promise<void> {
+async function takeFile(handOverId: string, cameAt: number): Promise<void> {
   const { blockingService, urlSharingService, openWithCorvaneService } = Services;
   await waitForStart();
   await urlSharingService.addressRead();
   await blockingService.whenFree();
-  if (!(await isProjectListed()) && !(await startProjectForFile())) return;
+  // One question is enough for all that had come by then.
+  if (!(await isProjectListed()) && (cameAt <= keptAt || !(await startProjectForFile()))) return;
   // It may still be under way to this program, and others don't wait for it.
   openWithCorvaneService.import(handOverId).catch(globalThis.reportAppError);
 }
@@ -115,8 +120,9 @@ let latestFile: Promise<void> = Promise.resolve();
 async function openLink(query: string): Promise<void> {
   const handOverId = readHandOverId(query);
   if (handOverId !== undefined) {
+    const cameAt = performance.now();
     // The project that is started for one is there for the next.
-    latestFile = latestFile.then(() => takeFile(handOverId)).catch(globalThis.reportAppError);
+    latestFile = latestFile.then(() => takeFile(handOverId, cameAt)).catch(globalThis.reportAppError);
     return;
   }
   await Services.blockingService.whenFree();
