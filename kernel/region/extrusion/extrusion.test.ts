@@ -296,6 +296,14 @@ describe('sketches', () => {
     expectSolid(await extrudeSketch(sketch, distance, depth), volume);
   });
 
+  test('flat outlines on the floor and on a ramp both go up, by no more than asked for', async () => {
+    const ramp = square(40).map(([x, y, z]): Point => [50 + x * 0.8, y + x * 0.6, z]);
+    const solid = await extrudeSketch(makeProfile([...square(40), ...ramp], rings(4, 4)), 5);
+    const heights = allIds(solid.getVertexAmount()).map((id) => readVertex(solid, id).y);
+    expect([Math.min(...heights), Math.max(...heights)]).toEqual([0, 28]);
+    expectSolid(solid, 16_000);
+  });
+
   /** The least and the greatest distance from the y axis. */
   function measureReach(solid: Geometry): number[] {
     const points = allIds(solid.getVertexAmount()).map((id) => readVertex(solid, id));
@@ -333,12 +341,13 @@ describe('sketches', () => {
 
   // The outline alone would also fit a body that is hollow where this one is round.
   test.each([
-    ['a cylinder', 1, [40, 45]],
-    ['the inside of a pipe', -1, [35, 40]],
-  ])('a circle on %s grows out of it', async (_, side, reach) => {
+    ['a cylinder', 1, 20, [40, 45]],
+    ['the inside of a pipe', -1, 20, [35, 40]],
+    ['a cylinder, so small that it is flat,', 1, 1.5, [40, 45]],
+  ])('a circle on %s grows out of it', async (_, side, radius, reach) => {
     const sketch = makeProfile(
       ring(48).map(([at]): Point => {
-        const [x, y] = [20 * Math.cos((at * Math.PI) / 24), 20 * Math.sin((at * Math.PI) / 24)];
+        const [x, y] = [radius * Math.cos((at * Math.PI) / 24), radius * Math.sin((at * Math.PI) / 24)];
         return [x, y, Math.sqrt(40 ** 2 - x ** 2)];
       }),
       ring(48),
@@ -348,7 +357,7 @@ describe('sketches', () => {
     expect(findGround([new Vector3(0, 0, 39)])).toEqual([]);
     const solid = await extrudeSketch(sketch, 5, undefined, findGround);
     expect(measureReach(solid)).toEqual(reach);
-    expect(solidOf(solid).volume / (5 * Math.PI * 20 ** 2)).toBeCloseTo(1, 1);
+    expect(solidOf(solid).volume / (5 * Math.PI * radius ** 2)).toBeCloseTo(1, 1);
   });
 
   test.each([

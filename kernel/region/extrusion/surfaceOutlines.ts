@@ -4,7 +4,7 @@ import { readVertex } from '../../geometry/meshElements';
 import { type PathRecord, type PlaneGroup, sortCoplanarPaths } from '../../profile/coplanarPaths';
 import { areaVectorOf } from '../../profile/planes/planeFrames';
 import type { FindGround } from './ground';
-import { axesOf, type Footing, faceArrow, type Loop, SurfacePatch } from './surfacePatch';
+import { axesOf, type Footing, faceArrow, type Loop, SurfacePatch, UP } from './surfacePatch';
 
 /** How a surface goes on from one patch to another. */
 interface Link {
@@ -22,6 +22,8 @@ const REACH = 6;
 const FURTHEST_OUT = 0.75;
 /** The cosine between flat neighbours on a round body; steeper ones stand for themselves, like a floor and a wall. */
 const GENTLE = 0.5;
+/** The way from an outline to places inside it, as a part of that to its middle. */
+const INWARD = 0.02;
 /** What turns less is flat but for rounding. */
 const LEAST_TURN = 0.01;
 /** The least cosine between an arrow and a surface's normal: an arrow along the surface shows neither side of it. */
@@ -94,27 +96,41 @@ function turnOver(patches: readonly SurfacePatch[]): void {
   for (const { normal } of patches) normal.negate();
 }
 
-const isTilted = ({ normal }: SurfacePatch, other: SurfacePatch): boolean =>
-  mirrored.crossVectors(normal, other.normal).length() > LEAST_TURN;
+const isTilted = (normal: Vector3, other: Vector3): boolean =>
+  mirrored.crossVectors(normal, other).length() > LEAST_TURN;
+
+/** What is small is flat on a round body, too. */
+function liesOnRoundBody({ outline, bounds }: SurfacePatch, findGround: FindGround): boolean {
+  // At the border of a flat face, the one beyond could answer.
+  const places = outline.points.map((point) => point.clone().lerp(bounds.center, INWARD));
+  const normals = findGround(places).filter((normal) => normal !== undefined);
+  return normals.some((normal) => normal.dot(normals[0]) > GENTLE && isTilted(normal, normals[0]));
+}
+
+function followArrow(surface: readonly SurfacePatch[], arrow: Vector3): void {
+  const mean = surface.reduce((sum, { normal }) => sum.add(normal), new Vector3()).normalize();
+  if (mean.dot(arrow) < -FACING) turnOver(surface);
+}
 
 /** The patches on curved surfaces. Their normals look out of the body below, or else to where the surface is round. */
 function findSurfaces(patches: readonly SurfacePatch[], findGround: FindGround | undefined): SurfacePatch[][] {
-  if (!patches.some((patch) => patch.isBent || isTilted(patch, patches[0]))) return [];
+  const isCurved =
+    patches.some(({ isBent, normal }) => isBent || isTilted(normal, patches[0].normal)) ||
+    patches.some((patch) => findGround && liesOnRoundBody(patch, findGround));
+  if (!isCurved) return [];
   const grounded = patches.filter((patch) => findGround && patch.findGround(findGround));
   const surfaces = [grounded];
   const rest = new Set(patches.filter((patch) => !grounded.includes(patch)));
   const reach = REACH * Math.max(...patches.map(({ bounds }) => bounds.radius));
   while (rest.size > 0) {
     const { patches: surface, turn } = takeSurface(rest, reach);
+    const isBent = surface.some((patch) => patch.isBent);
     if (turn < -LEAST_TURN) turnOver(surface);
-    if (Math.abs(turn) > LEAST_TURN || surface.some(({ isBent }) => isBent)) surfaces.push(surface);
+    // Flat outlines may be a floor with a ramp, too.
+    if (!isBent) followArrow(surface, UP);
+    if (isBent || Math.abs(turn) > LEAST_TURN) surfaces.push(surface);
   }
   return surfaces;
-}
-
-function followArrow(surface: readonly SurfacePatch[], arrow: Vector3): void {
-  const mean = surface.reduce((sum, { normal }) => sum.add(normal), new Vector3()).normalize();
-  if (mean.dot(arrow) < -FACING) turnOver(surface);
 }
 
 /** What an extrusion is told of the sketch's surroundings. */
@@ -129,8 +145,7 @@ function findSurfaceFootings(
   groups: readonly PlaneGroup[],
   { normal: arrow, findGround }: SketchSurroundings,
 ): Footing[] {
-  const isFlat = groups.length === 1 && groups[0].isCoplanar;
-  const surfaces = isFlat ? [] : findSurfaces(findPatches(listLoops(profile, groups)), findGround);
+  const surfaces = findSurfaces(findPatches(listLoops(profile, groups)), findGround);
   if (arrow) for (const surface of surfaces) followArrow(surface, arrow);
   return surfaces.flat().map((patch) => patch.makeFooting());
 }

@@ -34,7 +34,7 @@ const LEAST_BEND = 0.01;
 /** Points on a surface are rounded: a body that began in them would touch the other only here and there. */
 const OVERLAP = 0.02;
 
-const UP = new Vector3(0, 1, 0);
+export const UP = new Vector3(0, 1, 0);
 
 const side = new Line3();
 const place = new Vector3();
@@ -128,7 +128,8 @@ export class SurfacePatch {
   makeFooting(): Footing {
     const { normal } = this;
     const paths = this.#loops.map(({ path }) => path);
-    if (!this.isBent) return { paths, normal, axes: this.#axes, bend: 0, overlap: OVERLAP };
+    if (!this.isBent)
+      return { paths, normal, axes: this.#axes, bend: 0, overlap: this.#ground.length > 0 ? OVERLAP : 0 };
     const { direction, most, least } = this.#measureBend();
     const [across, up] = axesOf(normal, direction);
     // In such a plane, triangles follow the direction in which the surface bends least, and so lie on it.
