@@ -1,7 +1,9 @@
 import { Vector3 } from 'three';
 import { NO_ID } from '../../geometry/layout';
+import { checkPointsOrientation } from '../../mesh/orientation';
 import { flagsOf } from '../idLists';
 import type { BorderSide } from './borderMeetings';
+import { meanNormal } from './meanWays';
 import type { Grouping, PickedSurface } from './pickedSurface';
 import { type Border, goesStraight, makeObstacle, ShrinkingBorders } from './shrinkingBorders';
 
@@ -121,12 +123,31 @@ export interface InsetWays {
   borders: ShrinkingBorders;
   /** The fans of the borders' points. */
   borderFans: number[];
+  /** The borders that close on the way outwards. */
+  holes: ShrinkingBorders;
+  holeFans: number[];
 }
+
+const listFansOf = (borders: readonly FanBorder[]): number[] =>
+  borders.flatMap(({ sides }) => sides.map(({ fan }) => fan));
+
+function isHole({ sides }: FanBorder): boolean {
+  const normals = sides.map(({ along, inward }) => new Vector3().crossVectors(along, inward));
+  const points = sides.map(({ start }) => start);
+  return !checkPointsOrientation(points, meanNormal(normals));
+}
+
+/** Outwards, borders move away from one another: each stops by itself. */
+const turnOver = ({ sides, isEven }: FanBorder, group: number): Border => ({
+  sides: sides.map((side) => ({ ...side, inward: side.inward.clone().negate() })),
+  isEven,
+  group,
+});
 
 /** Every side of the border moves inwards in its face's plane, and the inside gives way. */
 export function findInsetWays(surface: PickedSurface, grouping: Grouping): InsetWays {
   const loops = walkBorders(surface, grouping);
-  const borderFans = loops.flatMap(({ sides }) => sides.map(({ fan }) => fan));
+  const borderFans = listFansOf(loops);
   const innerFans = listInnerFans(surface, grouping, borderFans);
   const corners = innerFans.filter(({ barredAxes }) => barredAxes.length === 3);
   const obstacles = corners.map(({ fan }) => makeObstacle(surface.pointOf(fan), grouping.groupOf[fan >> 2]));
@@ -138,5 +159,12 @@ export function findInsetWays(surface: PickedSurface, grouping: Grouping): Inset
   relax(innerFans.map(({ fan, neighbours }) => ({ way: wayOf(fan), neighbours: neighbours.map(wayOf) })));
   for (const { fan, barredAxes } of innerFans)
     for (const axis of barredAxes) wayOf(fan).addScaledVector(axis, -wayOf(fan).dot(axis));
-  return { directions, borders, borderFans };
+  const holes = loops.filter(isHole);
+  return {
+    directions,
+    borders,
+    borderFans,
+    holes: new ShrinkingBorders(holes.map(turnOver), holes.length),
+    holeFans: listFansOf(holes),
+  };
 }

@@ -179,6 +179,18 @@ describe('faces', () => {
     }
   });
 
+  test('outwards, a top closes its holes as far as they go, and goes on around them', async () => {
+    const plate = await makePlate(rectangle(100, 100), rectangle(20, 20, 10, 40), roundedSquare(30, 5, 60));
+    const up = allIds(plate.getFaceAmount()).filter((face) => measureNormal(plate, face, new Vector3()).y > 0);
+    const moving = extrudeFaces(new PickedSurface(plate, up), { useSideExtrusion: true });
+    moving.moveTo(12);
+    const { geometry, faceIds } = moving.settle();
+    const areas = Array.from(faceIds, (face) => measureNormal(geometry, face, new Vector3()).y / 2);
+    expect(Math.min(...areas)).toBeGreaterThan(0);
+    expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(124 * 124 - 6 * 6, 0);
+    expect(solidOf(await prepare(geometry))).toMatchObject({ closed: true });
+  });
+
   test('a side that has no more room for its inset does not stop the others', async () => {
     const bar = await makePlate(rectangle(60, 4));
     const moving = extrudeFaces(new PickedSurface(bar, allIds(bar.getFaceAmount())), {

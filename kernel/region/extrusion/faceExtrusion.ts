@@ -126,17 +126,19 @@ class FaceExtruder {
   }
 
   /** Borders some of whose sides drop out on the way don't go straight. */
-  #followBorders({ geometry, draftToVertex, moveTo }: MovingMesh, { borders, borderFans }: InsetWays) {
-    const bent = borderFans.flatMap((fan, point) => {
-      const vertex = draftToVertex[this.#railStarts[fan]];
-      return borders.isBent(this.#grouping.groupOf[fan >> 2]) ? { point, vertex } : [];
-    });
+  #followBorders({ geometry, draftToVertex, moveTo }: MovingMesh, ways: InsetWays) {
+    const { borders, borderFans, holes, holeFans } = ways;
+    const listPoints = (fans: readonly number[]) =>
+      fans.map((fan, point) => ({ fan, point, vertex: draftToVertex[this.#railStarts[fan]] }));
+    const bent = listPoints(borderFans).filter(({ fan }) => borders.isBent(this.#grouping.groupOf[fan >> 2]));
+    const ofHoles = listPoints(holeFans);
     const place = new Vector3();
     return (distance: number) => {
       const inwards = this.options.useSideExtrusion ? -distance : distance;
       moveTo(inwards);
-      for (const { point, vertex } of bent)
-        borders.placeAt(point, inwards, place).toArray(geometry.getVertices(), vertex * 3);
+      const [shrinking, points] = inwards < 0 ? [holes, ofHoles] : [borders, bent];
+      for (const { point, vertex } of points)
+        shrinking.placeAt(point, Math.abs(inwards), place).toArray(geometry.getVertices(), vertex * 3);
     };
   }
 
