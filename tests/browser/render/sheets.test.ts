@@ -7,6 +7,7 @@ import { asOneMesh, boxSolid, insideOut } from '../../kernel/solids';
 import { activeTool, addSolids, pressToolbarEntry, startAfresh } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { groupAndHideSecond } from '../../pickingHands';
+import { openPanel, playControl } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -146,6 +147,19 @@ test('a view leaves out the hidden parts of a group', async () => {
   await openSheet();
   await add('baseView', 'front');
   expect(await readGreys([65, 75], [90, 30])).toEqual([228, 255]);
+});
+
+test("the whole sheet stands above a lesson's panel", async () => {
+  await addSolids(page, BOX);
+  await openPanel(page, 'play');
+  await openSheet();
+  await openPage('Sheet Properties');
+  await control('sheetOrientation').selectOption({ label: 'Portrait' });
+  const findEdge = (selector: string, edge: 'top' | 'bottom') =>
+    page.locator(selector).evaluate((element, edge) => element.getBoundingClientRect()[edge], edge);
+  const panelTop = await findEdge('#tutorialPlayToolPanel', 'top');
+  await expect.poll(() => findEdge('.drawing-sheet-paper', 'bottom')).toBeLessThan(panelTop);
+  await playControl(page, 'close').click();
 });
 
 test('a section shows the walls where its line cuts them', async () => {
