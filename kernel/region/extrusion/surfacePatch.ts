@@ -31,8 +31,11 @@ const STEEPEST = { flat: 0.45, bent: 0.85 };
 /** Keeps triangles from becoming needles where a surface bends in one direction only. */
 const LEAST_BEND = 0.01;
 
-/** Points on a surface are rounded: a body that began in them would touch the other only here and there. */
-const OVERLAP = 0.02;
+/**
+ * Points on a surface are rounded, and triangles between them may lie as much lower again: a body that began in them
+ * would touch the other only here and there, and one that is cut out would leave a film.
+ */
+const OVERLAP = 0.03;
 
 export const UP = new Vector3(0, 1, 0);
 
