@@ -1,4 +1,4 @@
-import { CylinderGeometry, Matrix4, Vector3 } from 'three';
+import { CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { combineRecords } from '../../../libs/carve/core';
 import {
@@ -370,6 +370,18 @@ describe('sketches', () => {
     const solid = await extrudeSketch(sketch, 5, undefined, findGround);
     expect(measureReach(solid)).toEqual(reach);
     expect(solidOf(solid).volume / (5 * Math.PI * radius ** 2)).toBeCloseTo(1, 1);
+  });
+
+  test('a circle that is sunk into a ball reaches up to its top: a cut leaves no film over it', async () => {
+    const circle = ring(24).map(([at]): Point => {
+      const angle = (at * Math.PI) / 12;
+      return [10 * Math.cos(angle), 10 * Math.sin(angle), Math.sqrt(50 ** 2 - 10 ** 2)];
+    });
+    const sketch = makeProfile(circle, ring(24));
+    const ball = await makeSoupMesh(new SphereGeometry(50, 64, 48));
+    const solid = await extrudeSketch(sketch, -2, undefined, groundOf(new Profile(sketch), [ball]));
+    const heights = allIds(solid.getVertexAmount()).map((id) => readVertex(solid, id).z);
+    expect([Math.min(...heights), Math.max(...heights)].map(Math.round)).toEqual([47, 50]);
   });
 
   test.each([

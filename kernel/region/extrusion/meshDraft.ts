@@ -17,13 +17,16 @@ export interface MovingMesh {
   moveTo(distance: number, holesDistance?: number): void;
 }
 
+/** Below what is raised, and above what is sunk. */
+export type Overlap = readonly [below: number, above: number];
+
 export interface Slide {
   /** The vertex stops there. */
   limit?: number;
   /** It goes by the depth of the holes, to the side that the others go to. */
   followsHoles?: boolean;
   /** It goes so far only, and to the side that the others leave. */
-  retreat?: number;
+  retreat?: Overlap;
 }
 
 const STILL = { x: 0, y: 0, z: 0 };
@@ -132,7 +135,9 @@ export class MeshDraft {
 
 function findWay({ followsHoles, retreat, limit = Infinity }: Slide, distance: number, depth: number): number {
   if (followsHoles) return depth;
-  return retreat !== undefined ? -Math.sign(distance) * retreat : Math.min(distance, limit);
+  if (!retreat) return Math.min(distance, limit);
+  const [below, above] = retreat;
+  return -Math.sign(distance) * (distance > 0 ? below : above);
 }
 
 /** Renumbers the corners; the vertices that stay keep their order. */

@@ -178,7 +178,7 @@ export function findFootings(
   const others = groups.map(({ paths, plane }): Footing => {
     const normal = faceArrow(plane._normal, surroundings.normal);
     const left = paths.filter((path) => !raised.has(path));
-    return { paths: left, normal, axes: axesOf(normal, plane._dx), bend: 0, overlap: 0 };
+    return { paths: left, normal, axes: axesOf(normal, plane._dx), bend: 0, overlap: [0, 0] };
   });
   return [...footings, ...others];
 }

@@ -2,6 +2,7 @@ import { Line3, Sphere, Vector3 } from 'three';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import type { PathRecord, PlaneGroup } from '../../profile/coplanarPaths';
 import type { FindGround } from './ground';
+import type { Overlap } from './meshDraft';
 import { type FlatOutline, flattenOutline, type PlaneAxes, surrounds } from './nestedOutlines';
 import { measureBend, type SurfaceBend } from './surfaceBend';
 
@@ -14,7 +15,7 @@ export interface Footing {
   /** Of the surface on which they lie; positive where that is round to the side of the normal. */
   bend: number;
   /** How far the bodies reach past their outlines. */
-  overlap: number;
+  overlap: Overlap;
 }
 
 export interface Loop {
@@ -131,13 +132,15 @@ export class SurfacePatch {
   makeFooting(): Footing {
     const { normal } = this;
     const paths = this.#loops.map(({ path }) => path);
-    if (!this.isBent)
-      return { paths, normal, axes: this.#axes, bend: 0, overlap: this.#ground.length > 0 ? OVERLAP : 0 };
     const { direction, most, least } = this.#measureBend();
+    // A body that bends in both directions rises between the sides of an outline.
+    const overlap: Overlap = [OVERLAP, OVERLAP + (Math.max(0, least) * this.bounds.radius) / 2];
+    if (!this.isBent)
+      return { paths, normal, axes: this.#axes, bend: 0, overlap: this.#ground.length > 0 ? overlap : [0, 0] };
     const [across, up] = axesOf(normal, direction);
     // In such a plane, triangles follow the direction in which the surface bends least, and so lie on it.
     up.multiplyScalar(Math.sqrt((Math.abs(least) + LEAST_BEND) / (Math.abs(most) + LEAST_BEND)));
-    return { paths, normal, axes: [across, up], bend: most, overlap: OVERLAP };
+    return { paths, normal, axes: [across, up], bend: most, overlap };
   }
 
   #measureBend(): SurfaceBend {
