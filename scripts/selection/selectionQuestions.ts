@@ -87,16 +87,21 @@ export async function mayBringInObjects(): Promise<boolean> {
   return bringingIn;
 }
 
-/** Until no tool works on the selection, neither the present one nor one that takes its place. */
-export async function selectionReleased(): Promise<void> {
+/** Until no tool works on the selection; `passedOn` hears of each that takes the place of the one before. */
+export async function selectionReleased(passedOn: () => void): Promise<void> {
   const { ApplicationTools } = Services.eventManagerService;
+  const { complexTransform, getRunningSwitch } = Services.toolsAPI;
   const subscriber = 'selection/selectionReleased';
   const toolsChange = () =>
     new Promise<void>((resolve) => ApplicationTools.StateChanged.subscribe(subscriber, () => resolve()));
-  await Services.toolsAPI.getRunningSwitch();
+  let holder = complexTransform.tryGetTool();
+  await getRunningSwitch();
   while (holdsSelection()) {
+    const tool = complexTransform.tryGetTool();
+    if (tool !== holder) passedOn();
+    holder = tool;
     await toolsChange();
-    await Services.toolsAPI.getRunningSwitch();
+    await getRunningSwitch();
   }
   ApplicationTools.StateChanged.unsubscribe(subscriber);
 }

@@ -80,9 +80,10 @@ export class ArrivedFiles {
   }
 
   async #waitForTool(): Promise<void> {
-    for (const file of this.#files) tellWaiting(file);
+    const tellAll = () => this.#files.forEach(tellWaiting);
+    tellAll();
     this.#isToolKept = true;
-    await selectionReleased();
+    await selectionReleased(tellAll);
     this.#isToolKept = false;
   }
 }

@@ -178,6 +178,9 @@ test('files that are handed over wait for a tool that the user goes on with, and
   await page.click('.modal.in :text-is("Go on")');
   for (const name of ['a2', 'a3']) await waitForNotice(page, `"${name}.stl" from the other program comes in when`);
   expect(await page.locator('.modal.in').count()).toBe(0);
+  await pressToolbarEntry(page, 'Modify', 'resolution');
+  await page.click('.modal.in :text-is("Discard")');
+  for (const name of ['a2', 'a3']) await waitForNotice(page, `"${name}.stl" from the other program comes in when Res`);
   await panelButton(page, 'cancel').click();
   await expect
     .poll(async () => (await readObjects(page)).map(({ name }) => name))
