@@ -102,6 +102,12 @@ test('a rounded corner lies on a ball', () => {
   }
 });
 
+test('the top of a ball, where dozens of edges meet, is rounded in many segments without a long wait', async () => {
+  const { geometry } = await makeSoupMesh(new SphereGeometry(50, 64, 16));
+  const rounded = bevel(geometry, undefined, { level: 10 });
+  expect(solidOf(rounded.geometry)).toMatchObject({ closed: true, outward: true });
+});
+
 test('a second bevel goes round what the first has made', async () => {
   const rounded = await prepare(bevel(cube, pickUpright(cube), { sizeWithin: () => 20, level: 8 }).geometry);
   expect(solidOf(rounded).volume).toBeCloseTo(964_858, 0);

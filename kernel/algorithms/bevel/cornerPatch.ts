@@ -10,21 +10,31 @@ interface Net {
 
 const nets = new Map<string, Net>();
 const ROW_HEIGHT = Math.sqrt(3) / 2;
+/** Solving for many more inner points takes minutes, and then all memory. */
+const MOST_INNER_POINTS = 2000;
+const COARSE_INNER_POINTS = 500;
 /** How far the radii of a ball may differ. */
 const BALL_TOLERANCE = 0.25;
+
+/** How much farther apart inner points lie than those of the border: where dozens of edges meet, there would be too many. */
+function spreadOf(border: number): number {
+  const inner = border ** 2 / (4 * Math.PI);
+  return inner > MOST_INNER_POINTS ? Math.sqrt(inner / COARSE_INNER_POINTS) : 1;
+}
 
 /** Points on ever smaller copies of the polygon, as far apart as those on its border. */
 function layPoints(segments: readonly number[]): [number, number][] {
   const sides = segments.length;
   const most = Math.max(...segments);
-  const loss = 2 * Math.tan(Math.PI / sides) * (sides === 4 ? 1 : ROW_HEIGHT);
+  const spread = spreadOf(segments.reduce((sum, amount) => sum + amount, 0));
+  const loss = 2 * Math.tan(Math.PI / sides) * (sides === 4 ? 1 : ROW_HEIGHT) * spread;
   const corner = (at: number) => [Math.cos((2 * Math.PI * at) / sides), Math.sin((2 * Math.PI * at) / sides)];
   const points: [number, number][] = [];
   for (let ring = 0; ring * loss < most - 1e-9; ring++) {
     const scale = 1 - (ring * loss) / most;
     for (const [side, amount] of segments.entries()) {
       const [[ax, ay], [bx, by]] = [corner(side), corner(side + 1)];
-      const steps = Math.max(1, Math.round(amount * scale));
+      const steps = ring === 0 ? amount : Math.max(1, Math.round((amount * scale) / spread));
       for (let step = 0; step < steps; step++) {
         const share = step / steps;
         points.push([(ax + (bx - ax) * share) * scale, (ay + (by - ay) * share) * scale]);
