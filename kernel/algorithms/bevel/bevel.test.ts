@@ -102,10 +102,21 @@ test('a rounded corner lies on a ball', () => {
   }
 });
 
-test('the top of a ball, where dozens of edges meet, is rounded in many segments without a long wait', async () => {
-  const { geometry } = await makeSoupMesh(new SphereGeometry(50, 64, 16));
+test('a ball of many faces gets as many segments as the page can take, also where hundreds of edges meet', async () => {
+  const { geometry } = await makeSoupMesh(new SphereGeometry(50, 256, 16));
   const rounded = bevel(geometry, undefined, { level: 10 });
+  expect(rounded.level).toBe(5);
   expect(solidOf(rounded.geometry)).toMatchObject({ closed: true, outward: true });
+});
+
+test('no face beside the tip of a cone gets wider, however narrow it is', async () => {
+  const { geometry } = await makeSoupMesh(new ConeGeometry(50, 100, 60));
+  const edges = allIds(geometry.getEdgeAmount());
+  const vertices = bevel(geometry, { edges }, { sizeWithin: (limit) => limit / 2, level: 4 }).geometry.getVertices();
+  for (let at = 0; at < vertices.length; at += 3) {
+    const [x, y, z] = vertices.subarray(at, at + 3);
+    expect(Math.hypot(x, z)).toBeLessThan((50 - y) / 2 + 1e-6);
+  }
 });
 
 test('a second bevel goes round what the first has made', async () => {

@@ -14,6 +14,7 @@ import { BevelPlan, type CornerFace } from './bevelPlan';
 import { chooseEdges, type PickedElements } from './bevelSelection';
 import { roundCorner } from './cornerPatch';
 import { FlatPatches } from './flatPatches';
+import { limitSegments } from './segmentLimit';
 import { limitSize } from './sizeLimit';
 import type { SlidingPoints } from './slidingPoints';
 import { mapTexture, type TextureMapping } from './textureMapping';
@@ -33,12 +34,14 @@ export interface Bevel {
   geometry: Solid;
   /** The size at which new borders would first meet. */
   limit: number;
+  /** The segments that the edges have got: fewer than asked for where there are very many edges. */
+  level: number;
 }
 
 /** The share of the limit that is still used: at the limit itself faces lose their area. */
 const MOST = 0.999;
-/** So many patches are bevelled between two pauses. */
-const PATCHES_PER_STEP = 50;
+/** So many patches, edges or corners are bevelled between two pauses. */
+const ITEMS_PER_STEP = 50;
 const FLAT = 1e-6;
 
 /** The new mesh; vertices that no face uses are left out. */
@@ -246,7 +249,8 @@ export function* bevelEdges(
   yield;
   const { isBevelled, cutVertices, isEmpty } = chooseEdges(source, surface, picked, settings.nonManifold);
   if (isEmpty) return undefined;
-  const plan = new BevelPlan(surface, isBevelled, cutVertices, settings);
+  const level = limitSegments(surface, isBevelled, settings.level);
+  const plan = new BevelPlan(surface, isBevelled, cutVertices, { ...settings, level });
   yield;
   const { borders, faces } = collectPatches(surface, plan.isTouched);
   const normalOf = (patch: number) => new Vector3().fromArray(surface.normals, patch * 3);
@@ -256,7 +260,7 @@ export function* bevelEdges(
     if (!borders[patch]) continue;
     outlines[patch] = plan.outlinesOf(borders[patch]);
     limit = limitSize(outlines[patch], normalOf(patch), plan.points, surface.vertices, limit);
-    if (patch % PATCHES_PER_STEP === 0) yield;
+    if (patch % ITEMS_PER_STEP === 0) yield;
   }
   const mesh = new BevelledMesh(source, surface, plan, Math.min(settings.sizeWithin(limit), limit * MOST));
   const name = (polygon: readonly (readonly number[])[]) =>
@@ -269,18 +273,21 @@ export function* bevelEdges(
       if (polygon.length === 0) throw new Error('The new borders of a face cross each other. Pick fewer edges.');
       mesh.addPolygon(name(polygon), faceIds[0]);
     }
-    if (patch % PATCHES_PER_STEP === 0) yield;
+    if (patch % ITEMS_PER_STEP === 0) yield;
   }
   if (settings.fillEdges) {
-    for (const { rows, side } of plan.strips) {
+    for (const [at, { rows, side }] of plan.strips.entries()) {
       for (const row of rows) mesh.addPolygon(name(splitRow(row, mesh)), side >> 2);
+      if (at % ITEMS_PER_STEP === 0) yield;
     }
   }
-  yield;
   if (settings.fillCorners) {
-    for (const corner of plan.corners) fillCorner(mesh, corner, plan.points, surface.start(corner.side));
+    for (const [at, corner] of plan.corners.entries()) {
+      fillCorner(mesh, corner, plan.points, surface.start(corner.side));
+      if (at % ITEMS_PER_STEP === 0) yield;
+    }
   }
-  return { geometry: mesh.finish(), limit };
+  return { geometry: mesh.finish(), limit, level };
 }
 
 /** A row whose ends are skew is bent: it becomes two triangles. */

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { makeSection, type Section, type SectionShape } from '../../base/section';
 import type { FlatPatches } from './flatPatches';
+import { BEVELS_OF_A_CORNER } from './segmentLimit';
 import { SlidingPoints } from './slidingPoints';
 
 /** A corner of a patch, known by the border side that begins there. */
@@ -36,8 +37,8 @@ export interface Strip {
 /** The cosine of the widest angle between a bevelled border and a plain one where the bevel runs out on the plain one. */
 const WIDEST_EXIT = -Math.SQRT1_2;
 const IN_PLANE = 2e-3;
-/** From here on the bevels at a vertex leave a gap between them. */
-const BEVELS_OF_A_CORNER = 3;
+/** One more than the cosine between the ways into a tip from its two borders: less is a rounding error. */
+const NARROWEST_TIP = 1e-9;
 
 /** Takes out what follows itself, and ways that lead nowhere and back. */
 function withoutSpurs<Item extends { point: number }>(path: readonly Item[], isClosed: boolean): Item[] {
@@ -214,7 +215,9 @@ export class BevelPlan {
     const intoFromIn = new Vector3().crossVectors(back, normal).normalize();
     if (isOut && isIn) {
       const spread = 1 + intoFromOut.dot(intoFromIn);
-      return [point(spread > IN_PLANE ? intoFromOut.add(intoFromIn).divideScalar(spread) : intoFromOut)];
+      // Round a slit a mitre would run away; in a tip it stays inside the face, however narrow that is.
+      const least = intoFromOut.dot(back) > 0 ? NARROWEST_TIP : IN_PLANE;
+      return [point(spread > least ? intoFromOut.add(intoFromIn).divideScalar(spread) : intoFromOut)];
     }
     const [plain, plainSide, into] = isOut ? [back, before, intoFromOut] : [out, side, intoFromIn];
     const reach = plain.dot(into);

@@ -10,35 +10,45 @@ interface Net {
 
 const nets = new Map<string, Net>();
 const ROW_HEIGHT = Math.sqrt(3) / 2;
-/** Solving for many more inner points takes minutes, and then all memory. */
-const MOST_INNER_POINTS = 2000;
-const COARSE_INNER_POINTS = 500;
+/** Solving for many more takes seconds, then minutes. */
+const MOST_INNER_POINTS = 500;
 /** How far the radii of a ball may differ. */
 const BALL_TOLERANCE = 0.25;
 
+const innerPointsOf = (border: number): number => border ** 2 / (4 * Math.PI);
+
+/** About how many faces a rounded corner gets, by the points on its border. */
+export const countCornerFaces = (border: number): number =>
+  Math.min(2 * innerPointsOf(border), border + 2 * MOST_INNER_POINTS);
+
 /** How much farther apart inner points lie than those of the border: where dozens of edges meet, there would be too many. */
-function spreadOf(border: number): number {
-  const inner = border ** 2 / (4 * Math.PI);
-  return inner > MOST_INNER_POINTS ? Math.sqrt(inner / COARSE_INNER_POINTS) : 1;
-}
+const spreadOf = (border: number): number => Math.sqrt(Math.max(1, innerPointsOf(border) / MOST_INNER_POINTS));
 
 /** Points on ever smaller copies of the polygon, as far apart as those on its border. */
 function layPoints(segments: readonly number[]): [number, number][] {
   const sides = segments.length;
   const most = Math.max(...segments);
-  const spread = spreadOf(segments.reduce((sum, amount) => sum + amount, 0));
+  const border = segments.reduce((sum, amount) => sum + amount, 0);
+  const spread = spreadOf(border);
   const loss = 2 * Math.tan(Math.PI / sides) * (sides === 4 ? 1 : ROW_HEIGHT) * spread;
   const corner = (at: number) => [Math.cos((2 * Math.PI * at) / sides), Math.sin((2 * Math.PI * at) / sides)];
   const points: [number, number][] = [];
   for (let ring = 0; ring * loss < most - 1e-9; ring++) {
     const scale = 1 - (ring * loss) / most;
-    for (const [side, amount] of segments.entries()) {
+    const lay = (along: number) => {
+      const side = Math.floor(along);
       const [[ax, ay], [bx, by]] = [corner(side), corner(side + 1)];
-      const steps = ring === 0 ? amount : Math.max(1, Math.round((amount * scale) / spread));
-      for (let step = 0; step < steps; step++) {
-        const share = step / steps;
-        points.push([(ax + (bx - ax) * share) * scale, (ay + (by - ay) * share) * scale]);
-      }
+      points.push([(ax + (bx - ax) * (along - side)) * scale, (ay + (by - ay) * (along - side)) * scale]);
+    };
+    if (ring > 0 && spread > 1) {
+      // So many sides are nearly a circle, and a point for each would be too many.
+      const steps = Math.max(1, Math.round((border * scale) / spread));
+      for (let step = 0; step < steps; step++) lay((step * sides) / steps);
+      continue;
+    }
+    for (const [side, amount] of segments.entries()) {
+      const steps = ring === 0 ? amount : Math.max(1, Math.round(amount * scale));
+      for (let step = 0; step < steps; step++) lay(side + step / steps);
     }
   }
   return points;

@@ -112,9 +112,13 @@ class MeshBevel {
         const limits = limitsWithin(bevel.limit);
         const isFine = original.getFaceAmount() > FINE_FACES;
         if (isFine && !isPercentage && settings.size > FAR_TOO_LARGE * limits.max) warn('messages/bevel/smallFaces');
-        // What is shown was made with the size that the panel shows now.
+        if (bevel.level < level) {
+          warn('messages/bevel/tooManySegments');
+          settings.level = bevel.level;
+        }
+        // What is shown was made with the values that the panel shows now.
         settings.size = Math.min(settings.size, limits.max);
-        this.settings.write({ size: settings.size });
+        this.settings.write({ size: settings.size, level: settings.level });
         this.settings.setLimits({ size: limits });
         Object.assign(object, { geometry: bevel.geometry });
       },
