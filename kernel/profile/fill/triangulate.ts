@@ -1,5 +1,5 @@
 import earcut from 'earcut';
-import { type IndexTriple, type Point2, sidesOfLoops, triangulateInside } from '../../base/delaunay';
+import { type IndexTriple, type Point2, sidesOfLoops, triangulateRegions } from '../../base/delaunay';
 import { hooks } from '../../base/hooks';
 
 export type { IndexTriple, Point2 };
@@ -9,17 +9,21 @@ function runsClockwise(a: Point2, b: Point2, c: Point2): boolean {
 }
 
 /**
- * The triangles inside the outer loop and outside the holes. They run counter-clockwise, however the outline runs.
- * Points at one place count as one: the triangles name the first. Edges that cross give no triangles.
+ * The triangles of each area inside the outer loop and outside the holes. They run counter-clockwise, however the
+ * outline runs. Points at one place count as one: the triangles name the first. Edges that cross give no triangles.
  */
-export function constrainedDelaunayTriangulation(points: readonly Point2[], edges: readonly Point2[]): IndexTriple[] {
+export function triangulateAreas(points: readonly Point2[], edges: readonly Point2[]): IndexTriple[][] {
   try {
-    return triangulateInside(points, edges);
+    const regions = triangulateRegions(points, edges);
+    return regions.filter(({ depth }) => depth % 2 === 1).map(({ triangles }) => triangles);
   } catch (error) {
     hooks.trace('An outline could not be triangulated', error);
     return [];
   }
 }
+
+export const constrainedDelaunayTriangulation = (points: readonly Point2[], edges: readonly Point2[]): IndexTriple[] =>
+  triangulateAreas(points, edges).flat();
 
 /** The same for an outline and its holes; the triangles number the points of all loops in their order. */
 export const triangulateLoops = (loops: readonly (readonly Point2[])[]): IndexTriple[] =>

@@ -101,22 +101,28 @@ export function cleanPaths(paths: PathSet, distance: number): PathSet {
   return fromLibrary(straighten(toLibrary(paths), distance, true)).filter(({ length }) => length > 2);
 }
 
+/**
+ * All outlines move outward by the distance in path units, or inward when it is negative. The mitre of a corner is at
+ * most so many times as long as the distance.
+ */
+export function widenPaths(paths: PathSet, distance: number, longestMitre?: number): PathSet {
+  const solution: Paths64 = [];
+  const widener = new ClipperOffset(longestMitre);
+  widener.addPaths(toLibrary(simplifyPaths(paths)), JoinType.Miter, EndType.Polygon);
+  widener.execute(distance, solution);
+  return fromLibrary(solution);
+}
+
 /** One widening can close another gap to nothing. */
 const MOST_WIDENINGS = 5;
 
 /**
- * Outlines that touch in a point give a solid with four faces on an edge. Where any do, all move outward by the
- * distance in path units, or inward when it is negative; otherwise the paths come back as they are.
+ * Outlines that touch in a point give a solid with four faces on an edge. Where any do, all are widened by the
+ * distance; otherwise the paths come back as they are.
  */
 export function widenTouchingPaths(paths: PathSet, distance: number): PathSet {
   let widened = paths;
-  for (let round = 0; round < MOST_WIDENINGS && haveTouches(widened); round++) {
-    const solution: Paths64 = [];
-    const widener = new ClipperOffset();
-    widener.addPaths(toLibrary(simplifyPaths(widened)), JoinType.Miter, EndType.Polygon);
-    widener.execute(distance, solution);
-    widened = fromLibrary(solution);
-  }
+  for (let round = 0; round < MOST_WIDENINGS && haveTouches(widened); round++) widened = widenPaths(widened, distance);
   return widened;
 }
 

@@ -1,9 +1,7 @@
 import { Vector3 } from 'three';
 import { NO_ID } from '../../geometry/layout';
-import { checkPointsOrientation } from '../../mesh/orientation';
 import { flagsOf } from '../idLists';
 import type { BorderSide } from './borderMeetings';
-import { meanNormal } from './meanWays';
 import type { Grouping, PickedSurface } from './pickedSurface';
 import { type Border, goesStraight, makeObstacle, ShrinkingBorders } from './shrinkingBorders';
 
@@ -121,23 +119,12 @@ function listInnerFans(surface: PickedSurface, grouping: Grouping, borderFans: r
 export interface InsetWays {
   directions: Directions;
   borders: ShrinkingBorders;
-  /** The fans of the borders' points. */
-  borderFans: number[];
-  /** The borders that close on the way outwards. */
-  holes: ShrinkingBorders;
-  holeFans: number[];
+  /** The fans of the borders' points, border by border. */
+  loops: readonly { group: number; fans: readonly number[] }[];
+  /** The same borders on their way outwards. There they move away from one another: each is a group of its own. */
+  findOutwards(): ShrinkingBorders;
 }
 
-const listFansOf = (borders: readonly FanBorder[]): number[] =>
-  borders.flatMap(({ sides }) => sides.map(({ fan }) => fan));
-
-function isHole({ sides }: FanBorder): boolean {
-  const normals = sides.map(({ along, inward }) => new Vector3().crossVectors(along, inward));
-  const points = sides.map(({ start }) => start);
-  return !checkPointsOrientation(points, meanNormal(normals));
-}
-
-/** Outwards, borders move away from one another: each stops by itself. */
 const turnOver = ({ sides, isEven }: FanBorder, group: number): Border => ({
   sides: sides.map((side) => ({ ...side, inward: side.inward.clone().negate() })),
   isEven,
@@ -147,7 +134,7 @@ const turnOver = ({ sides, isEven }: FanBorder, group: number): Border => ({
 /** Every side of the border moves inwards in its face's plane, and the inside gives way. */
 export function findInsetWays(surface: PickedSurface, grouping: Grouping): InsetWays {
   const loops = walkBorders(surface, grouping);
-  const borderFans = listFansOf(loops);
+  const borderFans = loops.flatMap(({ sides }) => sides.map(({ fan }) => fan));
   const innerFans = listInnerFans(surface, grouping, borderFans);
   const corners = innerFans.filter(({ barredAxes }) => barredAxes.length === 3);
   const obstacles = corners.map(({ fan }) => makeObstacle(surface.pointOf(fan), grouping.groupOf[fan >> 2]));
@@ -159,12 +146,14 @@ export function findInsetWays(surface: PickedSurface, grouping: Grouping): Inset
   relax(innerFans.map(({ fan, neighbours }) => ({ way: wayOf(fan), neighbours: neighbours.map(wayOf) })));
   for (const { fan, barredAxes } of innerFans)
     for (const axis of barredAxes) wayOf(fan).addScaledVector(axis, -wayOf(fan).dot(axis));
-  const holes = loops.filter(isHole);
+  let outwards: ShrinkingBorders | undefined;
   return {
     directions,
     borders,
-    borderFans,
-    holes: new ShrinkingBorders(holes.map(turnOver), holes.length),
-    holeFans: listFansOf(holes),
+    loops: loops.map(({ group, sides }) => ({ group, fans: sides.map(({ fan }) => fan) })),
+    findOutwards() {
+      outwards ??= new ShrinkingBorders(loops.map(turnOver), loops.length);
+      return outwards;
+    },
   };
 }

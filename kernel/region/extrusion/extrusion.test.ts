@@ -179,16 +179,29 @@ describe('faces', () => {
     }
   });
 
-  test('outwards, a top closes its holes as far as they go, and goes on around them', async () => {
-    const plate = await makePlate(rectangle(100, 100), rectangle(20, 20, 10, 40), roundedSquare(30, 5, 60));
+  const fromAbove = (...corners: [x: number, z: number][]) => corners.map(([x, z]): Point => [x, 0, z]);
+
+  test.each<[string, Point[][], number, number]>([
+    ['holes', [rectangle(100, 100), rectangle(20, 20, 10, 40), roundedSquare(30, 5, 60)], 12, 124 * 124 - 6 * 6],
+    ['a slot', [fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [34, 12], [26, 12], [26, 40], [0, 40])], 5, 70 * 50],
+    ['a notch', [fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [30, 10], [26, 40], [0, 40])], 5, 70 * 50],
+    [
+      'the way into a hollow, which it keeps',
+      [fromAbove([0, 0], [60, 0], [60, 10], [10, 10], [10, 30], [20, 30], [20, 14], [30, 14], [30, 40], [0, 40])],
+      3,
+      66 * 16 + 36 * 30 - 4 * 14,
+    ],
+  ])('a top that grows outwards closes %s', async (_, outlines, distance, area) => {
+    const plate = await makePlate(...outlines);
     const up = allIds(plate.getFaceAmount()).filter((face) => measureNormal(plate, face, new Vector3()).y > 0);
     const moving = extrudeFaces(new PickedSurface(plate, up), { useSideExtrusion: true });
-    moving.moveTo(12);
+    moving.moveTo(distance);
     const { geometry, faceIds } = moving.settle();
     const areas = Array.from(faceIds, (face) => measureNormal(geometry, face, new Vector3()).y / 2);
-    expect(Math.min(...areas)).toBeGreaterThan(0);
-    expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(124 * 124 - 6 * 6, 0);
-    expect(solidOf(await prepare(geometry))).toMatchObject({ closed: true });
+    expect(Math.min(...areas)).toBeGreaterThan(1);
+    expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area, 2);
+    const [before, after] = [solidOf(plate), solidOf(await prepare(geometry))];
+    expect(after).toMatchObject({ closed: true, volume: expect.closeTo(before.volume, 2) });
   });
 
   test('a side that has no more room for its inset does not stop the others', async () => {

@@ -3,6 +3,7 @@ import { NO_ID } from '../../geometry/layout';
 import { faceIdsOfPolygon } from '../../geometry/meshElements';
 import { polygonOfFace } from '../elements';
 import { type Directions, directFans, findInsetWays, type InsetWays } from './directions';
+import { growFaces } from './grownFaces';
 import { keepDistanceToAll, meanNormal } from './meanWays';
 import { MeshDraft, type MovingMesh, type Slide, triangleFan } from './meshDraft';
 import type { Grouping, PickedSurface } from './pickedSurface';
@@ -101,9 +102,7 @@ class FaceExtruder {
     const moving = this.#draft.finish();
     return {
       ...moving,
-      moveTo: inset ? this.#followBorders(moving, inset) : moving.moveTo,
-      settle: () =>
-        inset ? settleInset(moving.geometry, surface, this.#grouping) : { ...moving, faceIds: surface.faceIds },
+      ...(inset ? this.#followBorders(moving, inset) : { settle: () => ({ ...moving, faceIds: surface.faceIds }) }),
       sweepDistance: this.#sweepDistance,
     };
   }
@@ -126,19 +125,29 @@ class FaceExtruder {
   }
 
   /** Borders some of whose sides drop out on the way don't go straight. */
-  #followBorders({ geometry, draftToVertex, moveTo }: MovingMesh, ways: InsetWays) {
-    const { borders, borderFans, holes, holeFans } = ways;
-    const listPoints = (fans: readonly number[]) =>
-      fans.map((fan, point) => ({ fan, point, vertex: draftToVertex[this.#railStarts[fan]] }));
-    const bent = listPoints(borderFans).filter(({ fan }) => borders.isBent(this.#grouping.groupOf[fan >> 2]));
-    const ofHoles = listPoints(holeFans);
+  #followBorders(
+    moving: MovingMesh,
+    { borders, loops, findOutwards }: InsetWays,
+  ): Pick<ExtrudedFaces, 'moveTo' | 'settle'> {
+    const { geometry, draftToVertex } = moving;
+    const points = loops
+      .flatMap(({ fans }) => fans)
+      .map((fan, point) => ({ fan, point, vertex: draftToVertex[this.#railStarts[fan]] }));
+    const bent = points.filter(({ fan }) => borders.isBent(this.#grouping.groupOf[fan >> 2]));
     const place = new Vector3();
-    return (distance: number) => {
-      const inwards = this.options.useSideExtrusion ? -distance : distance;
-      moveTo(inwards);
-      const [shrinking, points] = inwards < 0 ? [holes, ofHoles] : [borders, bent];
-      for (const { point, vertex } of points)
-        shrinking.placeAt(point, Math.abs(inwards), place).toArray(geometry.getVertices(), vertex * 3);
+    let inwards = 0;
+    const haveMet = () => inwards < 0 && loops.some((_, at) => findOutwards().limitOf(at) < -inwards);
+    return {
+      moveTo: (distance) => {
+        inwards = this.options.useSideExtrusion ? -distance : distance;
+        moving.moveTo(inwards);
+        const [shrinking, moved] = inwards < 0 ? [findOutwards(), points] : [borders, bent];
+        for (const { point, vertex } of moved)
+          shrinking.placeAt(point, Math.abs(inwards), place).toArray(geometry.getVertices(), vertex * 3);
+      },
+      settle: () =>
+        (haveMet() && !this.#isJoined && growFaces(this.surface, this.#grouping, loops, -inwards)) ||
+        settleInset(geometry, this.surface, this.#grouping),
     };
   }
 

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { EPSILON } from '../../base/constants';
 import { PairHeap } from '../../base/pairHeap';
 import {
   type BorderCorner,
@@ -31,8 +32,9 @@ export const makeObstacle = (start: Vector3, group: number): Border => ({
 const STRAIGHT = 1 - 1e-8;
 /** Sides whose normals differ more lie on a crease. */
 const FLAT = 1 - 1e-6;
-/** Keeps the mitre of a needle within ten times the distance. */
-const SHARPEST_MITRE = 0.02;
+/** Of a needle, for a distance of 1. */
+export const LONGEST_MITRE = 10;
+const SHARPEST_MITRE = 2 / LONGEST_MITRE ** 2;
 const LEAST_MITRE = 1e-12;
 /** Of the distance at which borders meet: they stop just before. */
 const MOST = 0.999;
@@ -79,7 +81,10 @@ function findEnd({ origin, way, after, next, born }: BorderCorner): number {
   if (!next) return Number.POSITIVE_INFINITY;
   const closing = way.dot(after.along) - next.way.dot(after.along);
   const length = next.origin.dot(after.along) - origin.dot(after.along);
-  return closing > LEAST_TURN ? Math.max(length / closing, born, next.born) : Number.POSITIVE_INFINITY;
+  const start = Math.max(born, next.born);
+  if (closing > LEAST_TURN) return Math.max(length / closing, start);
+  // Beside a gap that has closed in a straight line, nothing is left of the last side from the start.
+  return start > 0 && length - closing * start < EPSILON ? start : Number.POSITIVE_INFINITY;
 }
 
 /** Whether the border would close, or only a line would be left of it, without the side between two corners. */

@@ -1,0 +1,117 @@
+import type { Vector3 } from 'three';
+import { cornersOfFace, readVertex } from '../../geometry/meshElements';
+import { flagsOf } from '../idLists';
+import { type GrownFace, growFace, type OldPoint } from './grownFace';
+import { MeshDraft } from './meshDraft';
+import type { Grouping, PickedSurface } from './pickedSurface';
+import type { SettledFaces } from './settledInset';
+
+/** Picked faces that move as one. */
+interface GrownGroup extends GrownFace {
+  faceIds: readonly number[];
+}
+
+function findNearest(place: Vector3, points: readonly OldPoint[]): number {
+  let [nearest, least] = [points[0].vertex, Infinity];
+  for (const point of points) {
+    const distance = point.place.distanceToSquared(place);
+    if (distance < least) [nearest, least] = [point.vertex, distance];
+  }
+  return nearest;
+}
+
+/** One plane and one material. */
+function areAlike({ source, normals, faceIds, areLevel }: PickedSurface, [first, ...others]: readonly number[]) {
+  const slots = source.areFaceTexturesUsed() ? source.getFaceTextures() : null;
+  const slotOf = (place: number) => slots?.[faceIds[place]];
+  return normals[first].lengthSq() > 0 && others.every((one) => areLevel(first, one) && slotOf(first) === slotOf(one));
+}
+
+function growGroup(
+  surface: PickedSurface,
+  places: readonly number[],
+  borders: readonly (readonly number[])[],
+  distance: number,
+): GrownGroup | undefined {
+  if (borders.length === 0 || !areAlike(surface, places)) return undefined;
+  const { source } = surface;
+  const faceIds = places.map((place) => surface.faceIds[place]);
+  const pointAt = (vertex: number): OldPoint => ({ place: readVertex(source, vertex), vertex });
+  const onBorders = borders.map((fans) => fans.map(surface.vertexOf));
+  const inside = new Set(faceIds.flatMap((face) => [...cornersOfFace(source, face)]));
+  for (const vertex of onBorders.flat()) inside.delete(vertex);
+  const grown = growFace(
+    onBorders.map((vertices) => vertices.map(pointAt)),
+    [...inside].map(pointAt),
+    surface.normals[places[0]],
+    distance,
+  );
+  return grown.faces.length > 0 && grown.rims.length > 0 ? { ...grown, faceIds } : undefined;
+}
+
+/** Where the vertices of some faces lie in their pictures. */
+function readUVs({ source }: PickedSurface, faceIds: readonly number[]): Map<number, number[]> {
+  const uvs = source.areFaceUVsUsed() ? source.getFaceUVs() : null;
+  const found = new Map<number, number[]>();
+  for (const face of uvs ? faceIds : [])
+    for (const [at, vertex] of cornersOfFace(source, face).entries())
+      found.set(vertex, Array.from(uvs?.subarray(face * 8 + at * 2, face * 8 + at * 2 + 2) ?? []));
+  return found;
+}
+
+/** Answers the new faces, without the rims. */
+function addGroup(draft: MeshDraft, surface: PickedSurface, { points, faces, rims, faceIds }: GrownGroup): number[] {
+  const old = points.filter((point) => point.vertex !== undefined);
+  // A new vertex has the colour of the nearest old one, and its place in the picture.
+  const likes = points.map(({ place, vertex }) => vertex ?? findNearest(place, old));
+  const ids = points.map(({ place, vertex }, at) => {
+    const way = place.clone().sub(readVertex(surface.source, likes[at]));
+    return vertex ?? draft.copyVertex(likes[at], way);
+  });
+  const add = (corners: readonly number[], polygon: number, uvs?: number[]) => {
+    const ring = corners.map((at) => ids[at]);
+    return draft.addMovingFace(ring, polygon, faceIds[0], uvs);
+  };
+  const uvsOf = readUVs(surface, faceIds);
+  const polygon = draft.newPolygon();
+  const added = faces.map((corners) =>
+    add(
+      corners,
+      polygon,
+      corners.flatMap((at) => uvsOf.get(likes[at]) ?? []),
+    ),
+  );
+  for (const rim of rims) {
+    const polygon = draft.newPolygon();
+    for (const corners of rim) add(corners, polygon);
+  }
+  return added;
+}
+
+/**
+ * The solid with its picked faces grown outwards, filled anew: gaps and holes that their borders close on the way are
+ * gone. Nothing where the faces of a group are not flat.
+ */
+export function growFaces(
+  surface: PickedSurface,
+  { groupOf }: Grouping,
+  borders: readonly { group: number; fans: readonly number[] }[],
+  distance: number,
+): SettledFaces | undefined {
+  const { source } = surface;
+  const groups: GrownGroup[] = [];
+  for (const group of new Set(groupOf)) {
+    const places = [...groupOf.keys()].filter((place) => groupOf[place] === group);
+    const own = borders.filter((border) => border.group === group).map(({ fans }) => fans);
+    const grown = growGroup(surface, places, own, distance);
+    if (!grown) return undefined;
+    groups.push(grown);
+  }
+  const draft = new MeshDraft(source);
+  const isPicked = flagsOf(surface.faceIds, source.getFaceAmount());
+  for (let face = 0; face < isPicked.length; face++) if (!isPicked[face]) draft.keepFace(face);
+  const faceIds = groups.flatMap((group) => addGroup(draft, surface, group));
+  const moving = draft.finish();
+  moving.moveTo(1);
+  return { geometry: moving.geometry, faceIds };
+}
