@@ -1,5 +1,6 @@
 import { Color, DataTexture, Raycaster, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
+import { makeGeometry } from '../../tests/kernel/meshes';
 import { makeCubeObject, populateMaterials, prepareGeometry } from '../../tests/kernel/quadCube';
 import { connectKernel } from '../base/hooks';
 import { ImageMaps } from '../materials/imageMaps';
@@ -134,6 +135,13 @@ test('a ray names the face, also on its second triangle, and its colour', async 
   ]) {
     expect(hitAt(x, z)).toMatchObject({ faceIndex: 3, distance: 90, color: 'ff8000' });
   }
+});
+
+test('of two faces back to back, a ray names the one that looks at it', async () => {
+  const sheet = await makeGeometry([0, 0, 0, 0, 0, 9, 9, 0, 0], [0, 1, 2, -1, 0, 2, 1, -1]);
+  const mesh = new KernelMesh(sheet, new PhongMaterial());
+  const hitFrom = (y: number) => new Raycaster(new Vector3(2, y, 2), new Vector3(0, -Math.sign(y), 0));
+  expect([9, -9].map((y) => hitFrom(y).intersectObject(mesh)[0].faceIndex)).toEqual([0, 1]);
 });
 
 test('materials follow their slot and the view', async () => {

@@ -111,6 +111,13 @@ const FRAGMENT_CALL = /* glsl */ `
 	diffuseColor.a = overlaid.a;
 `;
 
+/** Of two faces that lie back to back in one place, as at a rim without thickness, the one that looks this way shows. */
+const BACK_FACES_BEHIND = /* glsl */ `
+	#ifdef USE_LOGARITHMIC_DEPTH_BUFFER
+		if ( ! gl_FrontFacing ) gl_FragDepth += 1e-5;
+	#endif
+`;
+
 /** Puts text beside a landmark of a library program, and fails when the library has moved it. */
 export function insertAfter(source: string, landmark: string, text: string): string {
   if (!source.includes(landmark)) throw new Error(`The shading program has no "${landmark}" to add the overlay to.`);
@@ -123,5 +130,6 @@ export function addOverlayToVertexStage(source: string): string {
 
 export function addOverlayToFragmentStage(source: string): string {
   const declared = insertAfter(source, '#include <clipping_planes_pars_fragment>', OVERLAY);
-  return declared.replace('#include <opaque_fragment>', () => `${FRAGMENT_CALL}\n#include <opaque_fragment>`);
+  const sorted = insertAfter(declared, '#include <logdepthbuf_fragment>', BACK_FACES_BEHIND);
+  return sorted.replace('#include <opaque_fragment>', () => `${FRAGMENT_CALL}\n#include <opaque_fragment>`);
 }

@@ -3,6 +3,9 @@ import { castRay } from '../../base/pickTree';
 import { COLORS_PER_SLOT } from '../../materials/slotNumbers';
 import type { Geometry, Mesh } from '../contracts';
 
+/** Part of the distance by which a face that looks away counts as farther: another one may lie back to back with it. */
+const BACK_SET = 1e-5;
+
 const toLocal = new Matrix4();
 const localRay = new Ray();
 const point = new Vector3();
@@ -51,7 +54,8 @@ export function castRayOnFaces(mesh: Mesh, raycaster: Raycaster, hits: Intersect
     const materialIndex = groupOf(geometry, triangle * 3);
     if (materialIndex >= slots * 2) continue;
     point.copy(hit.point).applyMatrix4(mesh.matrixWorld);
-    const distance = raycaster.ray.origin.distanceTo(point);
+    const looksAway = !!hit.face && hit.face.normal.dot(localRay.direction) > 0;
+    const distance = raycaster.ray.origin.distanceTo(point) * (looksAway ? 1 + BACK_SET : 1);
     if (distance < raycaster.near || distance > raycaster.far) continue;
     const slot = materialIndex % slots;
     if (mesh.material[slot]?.vertexColors) color.fromArray(geometry.getColors(), triangle * 9);
