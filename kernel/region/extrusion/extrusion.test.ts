@@ -1,4 +1,4 @@
-import { CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three';
+import { BoxGeometry, CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { combineRecords } from '../../../libs/carve/core';
 import {
@@ -11,9 +11,10 @@ import {
   solidOf,
 } from '../../../tests/kernel/meshes';
 import { makeProfile, type Point, ring, rings, square } from '../../../tests/kernel/profiles';
-import { startEngine } from '../../../tests/kernel/solids';
+import { measure, startEngine, trianglesOf } from '../../../tests/kernel/solids';
 import { checkSolid } from '../../base/solidCheck';
 import { combineSolids } from '../../base/solids/booleans';
+import { wrapOutlines } from '../../drawing/wrapping';
 import type { Geometry, ProfileGeometry } from '../../geometry/contracts';
 import { readVertex } from '../../geometry/meshElements';
 import { Profile } from '../../geometry/profile';
@@ -394,7 +395,34 @@ describe('sketches', () => {
     const ball = await makeSoupMesh(new SphereGeometry(50, 64, 48));
     const solid = await extrudeSketch(sketch, -2, undefined, groundOf(new Profile(sketch), [ball]));
     const heights = allIds(solid.getVertexAmount()).map((id) => readVertex(solid, id).z);
-    expect([Math.min(...heights), Math.max(...heights)].map(Math.round)).toEqual([47, 50]);
+    expect(Math.min(...heights)).toBeCloseTo(47, 1);
+    expect(Math.max(...heights)).toBeGreaterThan(50);
+  });
+
+  const slanted = () => new BoxGeometry(100, 100, 100).rotateY(3.6);
+  test.each([
+    ['raised from a slanted side at the back', slanted, 0.8],
+    ['sunk into a slanted side at the back', slanted, -0.6],
+    ['raised from a corner of a coarse ball', () => new SphereGeometry(50, 32, 16).rotateY(3.6), 0.8],
+    ['sunk into a corner of a coarse ball', () => new SphereGeometry(50, 32, 16).rotateY(3.6), -0.6],
+  ])('a circle that is %s becomes one body with it', async (_, makeBody, distance) => {
+    const body = await makeSoupMesh(makeBody());
+    const out = new Vector3(0, 0, 1).applyAxisAngle(new Vector3(0, 1, 0), 3.6);
+    const across = new Vector3(out.z, 0, -out.x);
+    const drawn = ring(24).map(([at]) => {
+      const angle = (at * Math.PI) / 12;
+      return new Vector3(0, 4 * Math.sin(angle), 0).addScaledVector(across, 4 * Math.cos(angle));
+    });
+    const [outline] = wrapOutlines(body, [drawn], out);
+    const sketch = makeProfile(
+      outline.slice(1).map(({ x, y, z }): Point => [x, y, z]),
+      ring(outline.length - 1),
+    );
+    const solid = await extrudeSketch(sketch, distance, undefined, groundOf(new Profile(sketch), [body]));
+    const [whole, part] = [body.geometry, solid].map(trianglesOf);
+    const result = combineSolids(engine, whole, part, distance > 0 ? 'UNION' : 'A_MINUS_B');
+    expect(result.positions.length / 3 - result.triangles.length / 6, 'Euler number').toBe(2);
+    expect((measure(result).volume - measure(whole).volume) / distance).toBeGreaterThan(40);
   });
 
   test.each([

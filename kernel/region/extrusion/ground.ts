@@ -4,8 +4,14 @@ import type { Mesh, Profile } from '../../geometry/contracts';
 import { faceOfTriangle } from '../../geometry/drawn/faceHits';
 import { measureNormal } from './pickedSurface';
 
-/** The normals of the body on which the points lie, as far as they do; none where there is no such body. */
-export type FindGround = (points: readonly Vector3[]) => (Vector3 | undefined)[];
+/** The surface of a body, near a point of a sketch. */
+export interface Ground {
+  normal: Vector3;
+  distance: number;
+}
+
+/** The body on which the points lie, as far as they do; nothing where there is no such body. */
+export type FindGround = (points: readonly Vector3[]) => (Ground | undefined)[];
 
 /** How far the points of a sketch lie from the surface that they were drawn on. */
 const REACH = 0.05;
@@ -14,7 +20,7 @@ const LEAST_SUPPORT = 0.25;
 
 const place = new Vector3();
 
-function findNormals(points: readonly Vector3[], sketch: Profile, { geometry, matrix }: Mesh): (Vector3 | undefined)[] {
+function findSurface(points: readonly Vector3[], sketch: Profile, { geometry, matrix }: Mesh): (Ground | undefined)[] {
   const toMesh = new Matrix4().copy(matrix).invert().multiply(sketch.matrix);
   const toSketch = new Matrix3().setFromMatrix4(toMesh).transpose();
   const reach = REACH * toMesh.getMaxScaleOnAxis();
@@ -26,7 +32,7 @@ function findNormals(points: readonly Vector3[], sketch: Profile, { geometry, ma
     const hit = pickTreeOf(geometry).closestPointToPoint(place, undefined, 0, reach);
     if (!hit || hit.distance > reach) return undefined;
     const normal = measureNormal(geometry, faceOfTriangle(geometry, hit.faceIndex), new Vector3());
-    return normal.applyMatrix3(toSketch).normalize();
+    return { normal: normal.applyMatrix3(toSketch).normalize(), distance: hit.distance / toMesh.getMaxScaleOnAxis() };
   });
 }
 
@@ -35,15 +41,15 @@ export const groundOf =
   (sketch: Profile, bodies: readonly Mesh[]): FindGround =>
   (points) => {
     let best = LEAST_SUPPORT * points.length;
-    let found: (Vector3 | undefined)[] = [];
+    let found: (Ground | undefined)[] = [];
     for (const body of bodies) {
-      const normals = findNormals(points, sketch, body);
+      const surface = findSurface(points, sketch, body);
       const sum = new Vector3();
-      for (const normal of normals) if (normal) sum.add(normal);
+      for (const ground of surface) if (ground) sum.add(ground.normal);
       const support = sum.length();
       if (support <= best) continue;
       best = support;
-      found = normals;
+      found = surface;
     }
     return found;
   };

@@ -13,7 +13,7 @@ import { facesOfEdge, type LineIds, listLines } from '../elements';
 import { traceEdges } from '../subsets';
 import { MeshDraft, type MovingMesh } from './meshDraft';
 import { ShrinkingBorders } from './shrinkingBorders';
-import { findSurfaceNormals, type SketchSurroundings } from './surfaceOutlines';
+import { findNormals, type SketchSurroundings } from './surfaceOutlines';
 import { faceArrow } from './surfacePatch';
 
 export interface LineExtrusionOptions extends SketchSurroundings {
@@ -115,10 +115,10 @@ export function extrudeSketchLines(source: ProfileGeometry, ids: LineIds, option
   };
   const paths = listPaths(raw);
   const staysInPlane = options.isInset || options.useSideExtrusion;
-  const surfaceNormals = staysInPlane ? [] : findSurfaceNormals(raw, paths, options);
+  const normals = staysInPlane ? [] : findNormals(raw, paths, options);
   for (const [number, path] of paths.entries()) {
     const bases = path.ids.map((id) => builder.weld(raw.getVertices()[id]));
-    const normal = surfaceNormals[number];
+    const normal = normals[number];
     const courses = normal
       ? path.ids.map((id) => goStraight(readVertex(raw, id), normal))
       : planCourses(path, raw, options, joiningReach);

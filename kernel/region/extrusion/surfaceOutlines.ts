@@ -1,10 +1,11 @@
-import { Vector3 } from 'three';
+import { Sphere, Vector3 } from 'three';
+import { SHARED_PLANE } from '../../base/solids/sharedPlanes';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { readVertex } from '../../geometry/meshElements';
 import { type PathRecord, type PlaneGroup, sortCoplanarPaths } from '../../profile/coplanarPaths';
 import { areaVectorOf } from '../../profile/planes/planeFrames';
 import type { FindGround } from './ground';
-import { axesOf, type Footing, faceArrow, type Loop, SurfacePatch, UP } from './surfacePatch';
+import { axesOf, type Footing, faceArrow, type Loop, OVERLAP, SurfacePatch, UP } from './surfacePatch';
 
 /** How a surface goes on from one patch to another. */
 interface Link {
@@ -24,6 +25,10 @@ const FURTHEST_OUT = 0.75;
 const GENTLE = 0.5;
 /** The way from an outline to places inside it, as a part of that to its middle. */
 const INWARD = 0.02;
+/** How far beside a line is no longer on what was made of it. */
+const BESIDE = 0.2;
+/** The part of a flat outline that must lie on a side for it to count. */
+const MOSTLY = 0.9;
 /** What turns less is flat but for rounding. */
 const LEAST_TURN = 0.01;
 /** The least cosine between an arrow and a surface's normal: an arrow along the surface shows neither side of it. */
@@ -103,7 +108,7 @@ const isTilted = (normal: Vector3, other: Vector3): boolean =>
 function liesOnRoundBody({ outline, bounds }: SurfacePatch, findGround: FindGround): boolean {
   // At the border of a flat face, the one beyond could answer.
   const places = outline.points.map((point) => point.clone().lerp(bounds.center, INWARD));
-  const normals = findGround(places).filter((normal) => normal !== undefined);
+  const normals = findGround(places).flatMap((ground) => ground?.normal ?? []);
   return normals.some((normal) => normal.dot(normals[0]) > GENTLE && isTilted(normal, normals[0]));
 }
 
@@ -150,23 +155,31 @@ function findSurfaceFootings(
   return surfaces.flat().map((patch) => patch.makeFooting());
 }
 
-/** Where each path goes that lies on a curved surface; nothing for the others. */
-export function findSurfaceNormals(
-  profile: ProfileGeometry,
-  paths: readonly PathRecord[],
-  surroundings: SketchSurroundings,
-): (Vector3 | undefined)[] {
-  const nameOf = ({ ids: [first, second] }: PathRecord) => `${first};${second}`;
-  const footings = findSurfaceFootings(profile, sortCoplanarPaths(paths, profile), surroundings);
-  const normals = new Map(
-    footings.flatMap(({ paths, normal }) => paths.map((path) => [nameOf(path), normal] as const)),
-  );
-  return paths.map((path) => normals.get(nameOf(path)));
+/** Where flat outlines lie on a flat side of a body. */
+interface FlatSide {
+  /** Looks out of the body, or up. */
+  normal: Vector3;
+  /** Their points are off it by some rounding. */
+  isOff: boolean;
+}
+
+function findFlatSide(points: readonly Vector3[], normal: Vector3, findGround: FindGround): FlatSide | undefined {
+  const { center } = new Sphere().setFromPoints([...points]);
+  // Just beside the lines: solids that were made of them end there.
+  const places = points.map((point) => point.clone().add(way.subVectors(point, center).setLength(BESIDE)));
+  const ground = findGround(places).filter((one) => one !== undefined);
+  const support = ground.reduce((sum, one) => sum + one.normal.dot(normal), 0) / points.length;
+  if (Math.abs(support) < MOSTLY) return undefined;
+  const out = normal.clone().multiplyScalar(Math.sign(support));
+  // What is drawn on the floor goes up, also where something stands on it.
+  if (!isTilted(out, UP)) out.copy(UP);
+  return { normal: out, isOff: ground.some(({ distance }) => distance > SHARED_PLANE) };
 }
 
 /**
  * What becomes of the paths: bodies of the closed ones, walls of the open ones. On a curved surface a letter is one body
- * with its holes, and all letters go the same way. What is flat goes along the normal of its group.
+ * with its holes, and all letters go the same way. What is flat goes out of the side that it lies on, or else along the
+ * normal of its group.
  */
 export function findFootings(
   profile: ProfileGeometry,
@@ -175,10 +188,28 @@ export function findFootings(
 ): Footing[] {
   const footings = findSurfaceFootings(profile, groups, surroundings);
   const raised = new Set(footings.flatMap(({ paths }) => paths));
-  const others = groups.map(({ paths, plane }): Footing => {
-    const normal = faceArrow(plane._normal, surroundings.normal);
+  const others = groups.flatMap(({ paths, plane }): Footing[] => {
     const left = paths.filter((path) => !raised.has(path));
-    return { paths: left, normal, axes: axesOf(normal, plane._dx), bend: 0, overlap: [0, 0] };
+    if (left.length === 0) return [];
+    const points = left.flatMap(({ ids }) => ids.map((id) => readVertex(profile, id)));
+    const side = surroundings.findGround && findFlatSide(points, plane._normal, surroundings.findGround);
+    const normal = faceArrow(plane._normal, surroundings.normal ?? side?.normal);
+    const overlap = side?.isOff ? OVERLAP : 0;
+    return [{ paths: left, normal, axes: axesOf(normal, plane._dx), bend: 0, overlap: [overlap, overlap] }];
   });
   return [...footings, ...others];
+}
+
+/** Where each path goes. */
+export function findNormals(
+  profile: ProfileGeometry,
+  paths: readonly PathRecord[],
+  surroundings: SketchSurroundings,
+): (Vector3 | undefined)[] {
+  const nameOf = ({ ids: [first, second] }: PathRecord) => `${first};${second}`;
+  const footings = findFootings(profile, sortCoplanarPaths(paths, profile), surroundings);
+  const normals = new Map(
+    footings.flatMap(({ paths, normal }) => paths.map((path) => [nameOf(path), normal] as const)),
+  );
+  return paths.map((path) => normals.get(nameOf(path)));
 }

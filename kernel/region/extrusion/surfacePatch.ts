@@ -1,7 +1,7 @@
 import { Line3, Sphere, Vector3 } from 'three';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import type { PathRecord, PlaneGroup } from '../../profile/coplanarPaths';
-import type { FindGround } from './ground';
+import type { FindGround, Ground } from './ground';
 import type { Overlap } from './meshDraft';
 import { type FlatOutline, flattenOutline, type PlaneAxes, surrounds } from './nestedOutlines';
 import { measureBend, type SurfaceBend } from './surfaceBend';
@@ -36,7 +36,10 @@ const LEAST_BEND = 0.01;
  * Points on a surface are rounded, and triangles between them may lie as much lower again: a body that began in them
  * would touch the other only here and there, and one that is cut out would leave a film.
  */
-const OVERLAP = 0.03;
+export const OVERLAP = 0.03;
+
+/** So far, the faces of a coarse body may fold between the triangles of an outline. */
+const FOLD = 0.07;
 
 export const UP = new Vector3(0, 1, 0);
 
@@ -75,7 +78,7 @@ export class SurfacePatch {
   readonly bounds: Sphere;
   isBent: boolean;
   readonly #loops: Loop[];
-  #ground: (Vector3 | undefined)[] = [];
+  #ground: (Ground | undefined)[] = [];
   readonly #across: Vector3;
   readonly #flat: FlatOutline;
 
@@ -118,7 +121,7 @@ export class SurfacePatch {
   /** True where it lies on a body; its normal then looks out of that. */
   findGround(find: FindGround): boolean {
     this.#ground = find(this.#points);
-    const support = this.#ground.reduce((sum, ground) => sum + (ground?.dot(this.normal) ?? 0), 0);
+    const support = this.#ground.reduce((sum, ground) => sum + (ground?.normal.dot(this.normal) ?? 0), 0);
     if (support < 0) this.normal.negate();
     return support !== 0;
   }
@@ -132,19 +135,20 @@ export class SurfacePatch {
   makeFooting(): Footing {
     const { normal } = this;
     const paths = this.#loops.map(({ path }) => path);
+    if (!this.isBent && this.#ground.length === 0) return { paths, normal, axes: this.#axes, bend: 0, overlap: [0, 0] };
     const { direction, most, least } = this.#measureBend();
-    // A body that bends in both directions rises between the sides of an outline.
-    const overlap: Overlap = [OVERLAP, OVERLAP + (Math.max(0, least) * this.bounds.radius) / 2];
-    if (!this.isBent)
-      return { paths, normal, axes: this.#axes, bend: 0, overlap: this.#ground.length > 0 ? overlap : [0, 0] };
     const [across, up] = axesOf(normal, direction);
     // In such a plane, triangles follow the direction in which the surface bends least, and so lie on it.
     up.multiplyScalar(Math.sqrt((Math.abs(least) + LEAST_BEND) / (Math.abs(most) + LEAST_BEND)));
+    // Between the sides of an outline, a body that bends in both directions rises past them, or falls back.
+    const sag = FOLD + Math.abs(least) * this.bounds.radius;
+    const isHollow = Math.min(most, least) < -LEAST_BEND;
+    const overlap: Overlap = [OVERLAP + (isHollow ? sag : 0), OVERLAP + sag];
     return { paths, normal, axes: [across, up], bend: most, overlap };
   }
 
   #measureBend(): SurfaceBend {
-    const places = this.#points.map((point, at) => ({ point, ground: this.#ground[at] }));
+    const places = this.#points.map((point, at) => ({ point, ground: this.#ground[at]?.normal }));
     return measureBend(places, this.bounds, this.#axes, this.normal);
   }
 }
