@@ -64,6 +64,20 @@ const angle = await makePrism([
   [50, 100],
   [0, 100],
 ]);
+const frame = await makePrism(
+  [
+    [0, 0],
+    [100, 0],
+    [100, 100],
+    [0, 100],
+  ],
+  [
+    [20, 20],
+    [20, 80],
+    [80, 80],
+    [80, 20],
+  ],
+);
 const [corner, next] = cube.getFaces();
 const oneEdge = { vertices: [corner, next] };
 
@@ -83,6 +97,7 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['one corner', cube, { vertices: [corner] }, {}, 999_833, 100, {}],
   ['the upright edges of an angle', angle, pickUpright(angle), {}, 730_000, 25, {}],
   ['every edge of an angle', angle, undefined, { sizeWithin: () => 5 }, 735_667, 25, {}],
+  ['every edge of a block with a wide hole', frame, undefined, { sizeWithin: () => 5 }, 624_000, 10, {}],
   ['the largest size, in percent', cube, undefined, { sizeWithin: (limit) => limit / 2 }, 708_333, 50, {}],
   ['round edges', cube, undefined, { level: 10 }, 975_216, 50, {}],
   ['round edges without height', cube, oneEdge, { level: 10, profileOffset: 0 }, 995_000, 100, {}],

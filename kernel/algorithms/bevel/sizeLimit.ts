@@ -4,6 +4,7 @@ import type { SlidingPoints } from './slidingPoints';
 
 /** Of a length: what rounding may leave. */
 const TOLERANCE = 1e-9;
+const NEARLY = 0.999;
 const corner = new Vector3();
 
 /** Places and ways of an outline in its plane, as numbers for the inner loops. */
@@ -86,7 +87,7 @@ function findMeeting(outlines: FlatOutlines, limit: number): number {
     const p = next[before] * 4;
     for (const a of sides.find(boxAround(outlines, limit, next[before]))) {
       const [from, to] = [a * 4, next[a] * 4];
-      // Twice: how far the point stands from the side, times the side's length, at size 0 and at the limit so far.
+      // Twice: how far the point stands from the side, times the side's length, near size 0 and near the limit so far.
       const gap = (size: number) => {
         const [ax, ay] = [n[from] + n[from + 2] * size, n[from + 1] + n[from + 3] * size];
         const [bx, by] = [n[to] + n[to + 2] * size, n[to + 1] + n[to + 3] * size];
@@ -95,9 +96,11 @@ function findMeeting(outlines: FlatOutlines, limit: number): number {
         const length = Math.hypot(ux, uy);
         return length > 0 ? (ux * (py - ay) - uy * (px - ax)) / length : 0;
       };
-      const [start, end] = [gap(trial), gap(least)];
+      // At the limit itself a side may have shrunk to nothing, and would tell no direction.
+      const last = least * NEARLY;
+      const [start, end] = [gap(trial), gap(last)];
       if (start <= TOLERANCE || end >= 0) continue;
-      const size = trial + ((least - trial) * start) / (start - end);
+      const size = trial + ((last - trial) * start) / (start - end);
       const [ax, ay] = [n[from] + n[from + 2] * size, n[from + 1] + n[from + 3] * size];
       const [ux, uy] = [n[to] + n[to + 2] * size - ax, n[to + 1] + n[to + 3] * size - ay];
       const along = ux * (n[p] + n[p + 2] * size - ax) + uy * (n[p + 1] + n[p + 3] * size - ay);
