@@ -3,7 +3,7 @@ import { NO_ID } from '../../geometry/layout';
 import { flagsOf } from '../idLists';
 import type { BorderSide } from './borderMeetings';
 import type { Grouping, PickedSurface } from './pickedSurface';
-import { type Border, goesStraight, makeObstacle, ShrinkingBorders } from './shrinkingBorders';
+import { type Border, goesStraight, makeObstacle, ShrinkingBorders, turnOver } from './shrinkingBorders';
 
 /** By the fans of a grouping: the way that each goes for a distance of 1. */
 export type Directions = Map<number, Vector3>;
@@ -125,12 +125,6 @@ export interface InsetWays {
   findOutwards(): ShrinkingBorders;
 }
 
-const turnOver = ({ sides, isEven }: FanBorder, group: number): Border => ({
-  sides: sides.map((side) => ({ ...side, inward: side.inward.clone().negate() })),
-  isEven,
-  group,
-});
-
 /** Every side of the border moves inwards in its face's plane, and the inside gives way. */
 export function findInsetWays(surface: PickedSurface, grouping: Grouping): InsetWays {
   const loops = walkBorders(surface, grouping);
@@ -152,7 +146,10 @@ export function findInsetWays(surface: PickedSurface, grouping: Grouping): Inset
     borders,
     loops: loops.map(({ group, sides }) => ({ group, fans: sides.map(({ fan }) => fan) })),
     findOutwards() {
-      outwards ??= new ShrinkingBorders(loops.map(turnOver), loops.length);
+      outwards ??= new ShrinkingBorders(
+        loops.map((loop, group) => ({ ...turnOver(loop), group })),
+        loops.length,
+      );
       return outwards;
     },
   };

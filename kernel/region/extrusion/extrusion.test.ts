@@ -75,6 +75,9 @@ const roundedSquare = (size: number, radius: number, at = 0): Point[] =>
     return [x + radius * Math.cos(angle), 0, z + radius * Math.sin(angle)];
   });
 
+const fromAbove = (...corners: [x: number, z: number][]) => corners.map(([x, z]): Point => [x, 0, z]);
+const slotted = fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [34, 12], [26, 12], [26, 30], [0, 30]);
+
 /** 10 thick, with the other outlines as holes. */
 async function makePlate(...outlines: Point[][]) {
   const sketch = makeProfile(outlines.flat(), rings(...outlines.map(({ length }) => length)));
@@ -180,11 +183,9 @@ describe('faces', () => {
     }
   });
 
-  const fromAbove = (...corners: [x: number, z: number][]) => corners.map(([x, z]): Point => [x, 0, z]);
-
   test.each<[string, Point[][], number, number]>([
     ['holes', [rectangle(100, 100), rectangle(20, 20, 10, 40), roundedSquare(30, 5, 60)], 12, 124 * 124 - 6 * 6],
-    ['a slot', [fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [34, 12], [26, 12], [26, 40], [0, 40])], 5, 70 * 50],
+    ['a slot', [slotted], 5, 70 * 40 + 36 * 10],
     ['a notch', [fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [30, 10], [26, 40], [0, 40])], 5, 70 * 50],
     [
       'the way into a hollow, which it keeps',
@@ -294,6 +295,20 @@ describe('sketches', () => {
       expect(geometry.getEdgeAmount()).toBe(12);
       expect(new Set(geometry.getVertices().map(({ x }) => Math.round(x)))).toEqual(new Set([0, 5, 35, 40]));
     }
+  });
+
+  test.each<[FaceExtrusionOptions, number]>([
+    [{ useSideExtrusion: true }, 5],
+    [{ isInset: true }, -5],
+  ])('a copy that lies outside closes a slot, by %o', async (options, distance) => {
+    const sketch = makeProfile(slotted, ring(slotted.length));
+    const { geometry, moveTo } = extrudeSketchLines(sketch, allLineIds(sketch), options);
+    moveTo(distance);
+    await cutIntersectingEdges(geometry);
+    const vertices = geometry.getVertices();
+    const copy = geometry.getEdges().filter((edge) => edge.selectOnToolFinalization);
+    const corners = copy.map(({ a }) => [vertices[a].x, vertices[a].z].map(Math.round).join());
+    expect(corners.sort()).toEqual(['-5,-5', '-5,35', '29,35', '29,45', '65,-5', '65,45']);
   });
 
   test.each([

@@ -136,7 +136,7 @@ class FaceExtruder {
     const bent = points.filter(({ fan }) => borders.isBent(this.#grouping.groupOf[fan >> 2]));
     const place = new Vector3();
     let inwards = 0;
-    const haveMet = () => inwards < 0 && loops.some((_, at) => findOutwards().limitOf(at) < -inwards);
+    const haveMet = () => inwards < 0 && loops.some((_, at) => !findOutwards().isWholeAt(at, -inwards));
     return {
       moveTo: (distance) => {
         inwards = this.options.useSideExtrusion ? -distance : distance;

@@ -12,7 +12,7 @@ import { createRawProfileGeometry } from '../../profile/rawProfile';
 import { facesOfEdge, type LineIds, listLines } from '../elements';
 import { traceEdges } from '../subsets';
 import { MeshDraft, type MovingMesh } from './meshDraft';
-import { ShrinkingBorders } from './shrinkingBorders';
+import { type Border, ShrinkingBorders, turnOver } from './shrinkingBorders';
 import { findNormals, type SketchSurroundings } from './surfaceOutlines';
 import { faceArrow } from './surfacePatch';
 
@@ -85,13 +85,20 @@ function planCourses(
   });
   const last = points.length - 1;
   if (!path.closed) sides[last] = { ...sides[last - 1], start: points[last], length: 0 };
-  const borders = new ShrinkingBorders([{ sides, isOpen: !path.closed, group: 0 }], 1);
   const longest = sides.reduce((most, { length }) => Math.max(most, length), 0);
-  const limit = Math.max(0, borders.limitOf(0) - gapOf(longest));
-  const inwards = options.useSideExtrusion ? -1 : 1;
+  const shrink = (border: Border) => {
+    const borders = new ShrinkingBorders([border], 1);
+    return { borders, limit: Math.max(0, borders.limitOf(0) - gapOf(longest)) };
+  };
+  const border: Border = { sides, isOpen: !path.closed, group: 0 };
+  const [inwards, outwards] = [shrink(border), shrink(turnOver(border))];
+  const sign = options.useSideExtrusion ? -1 : 1;
   return points.map((_, point) => ({
-    way: borders.wayOf(point).multiplyScalar(inwards),
-    placeAt: (distance, out) => borders.placeAt(point, Math.min(distance * inwards, limit), out),
+    way: inwards.borders.wayOf(point).multiplyScalar(sign),
+    placeAt: (distance, out) => {
+      const { borders, limit } = distance * sign < 0 ? outwards : inwards;
+      return borders.placeAt(point, Math.min(Math.abs(distance), limit), out);
+    },
   }));
 }
 

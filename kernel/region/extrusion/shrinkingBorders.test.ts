@@ -2,7 +2,7 @@ import { area, ClipperOffset, EndType, JoinType, type Paths64 } from 'clipper2-t
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { makeRandom } from '../../../tests/kernel/random';
-import { ShrinkingBorders } from './shrinkingBorders';
+import { type Border, ShrinkingBorders, turnOver } from './shrinkingBorders';
 
 const CELLS = 10_000;
 
@@ -16,6 +16,16 @@ function makeOutlines(random: () => number): Vector3[][] {
   const hole = makeLoop(3 + Math.floor(random() * 8), 0, 15);
   return [makeLoop(6 + Math.floor(random() * 14), 0, 100), hole.reverse()];
 }
+
+const makeBorder = (loop: Vector3[]): Border => ({
+  group: 0,
+  sides: loop.map((start, at) => {
+    const along = loop[(at + 1) % loop.length].clone().sub(start);
+    const length = along.length();
+    along.normalize();
+    return { start, length, along, inward: new Vector3(-along.y, along.x, 0) };
+  }),
+});
 
 const toPaths = (loops: Vector3[][]): Paths64 =>
   loops.map((loop) => loop.map(({ x, y }) => ({ x: Math.round(x * CELLS), y: Math.round(y * CELLS) })));
@@ -33,16 +43,7 @@ const measure = (paths: Paths64) => paths.reduce((sum, path) => sum + area(path)
 
 test.each(Array.from({ length: 30 }, (_, at) => at + 1))('borders go as far as they can, seed %d', (seed) => {
   const loops = makeOutlines(makeRandom(seed));
-  const borders = loops.map((loop) => ({
-    group: 0,
-    sides: loop.map((start, at) => {
-      const along = loop[(at + 1) % loop.length].clone().sub(start);
-      const length = along.length();
-      along.normalize();
-      return { start, length, along, inward: new Vector3(-along.y, along.x, 0) };
-    }),
-  }));
-  const shrinking = new ShrinkingBorders(borders, 1);
+  const shrinking = new ShrinkingBorders(loops.map(makeBorder), 1);
   const limit = shrinking.limitOf(0);
   for (const distance of [limit * 0.3, limit * 0.8, limit]) {
     let point = 0;
@@ -51,4 +52,19 @@ test.each(Array.from({ length: 30 }, (_, at) => at + 1))('borders go as far as t
   }
   expect(offsetPlainly(loops, limit * 0.998)).toHaveLength(2);
   expect(offsetPlainly(loops, limit * 1.003)).not.toHaveLength(2);
+});
+
+test.each([1, 2, 3, 4, 5, 6])('outwards, slots of any depth close, seed %d', (seed) => {
+  const random = makeRandom(seed);
+  const outline = [new Vector3()];
+  for (let column = 0; column < 12; column++) {
+    const [{ x }, height] = [outline[outline.length - 1], (column % 2 ? 5 : 25) + Math.floor(random() * 20)];
+    outline.push(new Vector3(x, height, 0), new Vector3(x + 1 + Math.floor(random() * 10), height, 0));
+  }
+  outline.push(outline[outline.length - 1].clone().setY(0));
+  const growing = new ShrinkingBorders([turnOver(makeBorder(outline.reverse()))], 1);
+  for (const distance of [1.3, 2, 3.7, 6]) {
+    const moved = outline.map((_, point) => growing.placeAt(point, distance, new Vector3()));
+    expect(measure(toPaths([moved]))).toBeCloseTo(measure(offsetPlainly([outline], -distance)), 1);
+  }
 });

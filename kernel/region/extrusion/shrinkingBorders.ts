@@ -18,6 +18,8 @@ export interface Border {
   isOpen?: boolean;
   /** What lies between two corners stays spread evenly; else it goes straight inwards. */
   isEven?: boolean;
+  /** A gap between two sides that run beside one another closes in place of stopping them. */
+  closesGaps?: boolean;
   /** The borders of a group may not meet. */
   group: number;
 }
@@ -27,6 +29,13 @@ export const makeObstacle = (start: Vector3, group: number): Border => ({
   sides: [{ start, length: 0, along: new Vector3(), inward: new Vector3() }],
   isOpen: true,
   group,
+});
+
+/** The border on its way outwards. */
+export const turnOver = (border: Border): Border => ({
+  ...border,
+  closesGaps: true,
+  sides: border.sides.map((side) => ({ ...side, inward: side.inward.clone().negate() })),
 });
 
 const STRAIGHT = 1 - 1e-8;
@@ -94,12 +103,24 @@ function isLastToDrop(from: BorderCorner, to: BorderCorner): boolean {
   return turnOf(from) > 0 && turnOf(to) > 0 && from.before.inward.dot(to.after.along) < LEAST_TURN;
 }
 
+/** The corners from the one before a side that has shrunk to nothing to the one behind it, if these end a gap. */
+function findGap(from: BorderCorner, to: BorderCorner, distance: number): BorderCorner[] {
+  const [previous, next] = [from.previous, to.next];
+  const { along } = from.before;
+  if (!previous || !next || previous === next || along.dot(to.after.along) > -STRAIGHT) return [];
+  const [left, right] = [previous, next].map((one) => placeOf(one, distance, beside).dot(along));
+  const gap = [...(left > right - EPSILON ? [previous] : []), from, to, ...(right > left - EPSILON ? [next] : [])];
+  const [before, beyond] = [gap[0].previous, gap[gap.length - 1].next];
+  return before === beyond || beyond === gap[0] ? [] : gap;
+}
+
 /**
  * Borders whose sides all move inwards by the same distance. A side that shrinks to nothing drops out, and its
  * neighbours go on without it. The borders of a group stop just before they meet.
  */
 export class ShrinkingBorders {
   readonly #corners: BorderCorner[] = [];
+  readonly #closesGaps: boolean;
   /** For each point the corner that it is, or the last one before it. */
   readonly #points: BorderCorner[] = [];
   /** For a point between two corners its share of the way between them, which it keeps. */
@@ -112,6 +133,7 @@ export class ShrinkingBorders {
   constructor(borders: readonly Border[], groupAmount: number) {
     this.#limits = new Float64Array(groupAmount).fill(Number.POSITIVE_INFINITY);
     this.#bends = this.#limits.slice();
+    this.#closesGaps = borders.some(({ closesGaps }) => closesGaps);
     for (const border of borders) this.#addBorder(border);
     this.#dropSides();
     findMeetings(this.#corners, this.#limits);
@@ -119,6 +141,9 @@ export class ShrinkingBorders {
 
   /** How far the borders of a group can go. */
   limitOf = (group: number): number => this.#limits[group] * MOST;
+  /** Whether all sides of its borders are still there, and none has met another. */
+  isWholeAt = (group: number, distance: number): boolean =>
+    distance < Math.min(this.limitOf(group), this.#bends[group]);
   /** Whether some of its points don't go straight all the way. */
   isBent = (group: number): boolean => this.#bends[group] < this.#limits[group];
 
@@ -194,14 +219,24 @@ export class ShrinkingBorders {
       const [corner, next] = [this.#corners[ends.top[0]], this.#corners[ends.top[1]]];
       const distance = findEnd(corner);
       if (corner.heir || next.heir || corner.next !== next || distance >= this.#limits[corner.group]) continue;
-      if (isLastToDrop(corner, next)) {
+      const gap = this.#closesGaps ? findGap(corner, next, distance) : [];
+      if (gap.length === 0 && isLastToDrop(corner, next)) {
         this.#limits[corner.group] = distance;
         continue;
       }
-      const heir = this.#unite(corner, next, distance);
+      const heir = gap.length > 0 ? this.#closeGap(gap, distance) : this.#unite(corner, next, distance);
       expectEnd(heir.previous);
       expectEnd(heir);
     }
+  }
+
+  #closeGap(corners: readonly BorderCorner[], distance: number): BorderCorner {
+    const [first, last] = [corners[0], corners[corners.length - 1]];
+    const heir = this.#unite(first, last, distance);
+    const mouth = turnOf(first) < 0 ? first : last;
+    placeOf(mouth, distance, heir.origin).addScaledVector(heir.way, -distance);
+    for (const corner of corners) [corner.heir, corner.died] = [heir, distance];
+    return heir;
   }
 
   #unite(first: BorderCorner, last: BorderCorner, distance: number): BorderCorner {
