@@ -47,6 +47,10 @@ function guardUnsavedWork(): false | undefined {
     warn('messages/tutorials/saveTutorialFirst');
     return false;
   }
+  if (Services.openWithCorvaneService.doFilesWait()) {
+    warn('sharing/fileIsComing');
+    return false;
+  }
   if (!browserDetector.isPageUnloadingBlocked()) return undefined;
   notificationsManager.info(localizationService.tryResolveString('messages/pageClosingAndNavigationBlocked'));
   return false;

@@ -27,6 +27,10 @@ function tellLeftBehind({ handOver: { filename } }: ArrivedFile): void {
   Services.notificationsManager.warning(text('sharing/fileLeftBehind', { filename }), TIME_TO_READ);
 }
 
+export function tellLate(): void {
+  Services.notificationsManager.warning(text('sharing/fileIsLate'), TIME_TO_READ);
+}
+
 /** A project that is being opened, or left, takes nothing. */
 async function sceneAtRest(): Promise<void> {
   await Services.blockingService.whenFree();

@@ -6,13 +6,13 @@ import { toKernelMesh } from '../../exchange/importedObjects';
 import { longWork } from '../../tools/longWork';
 import { addAndSelect } from '../addMeshes';
 import { toSegment } from './addressKeys';
-import { ArrivedFiles, type HandOver } from './arrivedFiles';
+import { ArrivedFiles, type HandOver, tellLate } from './arrivedFiles';
 
 /** Brings files into the project that other programs hand over. */
 interface OpenWithCorvaneService {
   /** Ends when the file has arrived; it comes in as soon as the scene is free for it. */
   import(handOverId: string): Promise<void>;
-  /** Whether one has arrived that is not in the project yet. */
+  /** Whether one has arrived that is not in the project yet, or is expected any moment. */
   doFilesWait(): boolean;
   /** Ends when all that have arrived are in the project, or the user has been told why not. */
   filesAreIn(): Promise<void>;
@@ -26,6 +26,8 @@ declare module '../../core/services' {
 
 const CHANNEL = 'open-with-corvane';
 const RETRY_PAUSE = 1000;
+/** How long a file is expected before the user hears that it is late. */
+const PATIENCE = 30_000;
 
 function readHandOver(record: unknown, bytes: unknown): HandOver | undefined {
   if (!isRecord(record) || typeof record.filename !== 'string') return undefined;
@@ -113,15 +115,30 @@ async function addMeshes(handOver: HandOver): Promise<void> {
 
 Services.addFactory('openWithCorvaneService', (): OpenWithCorvaneService => {
   const files = new ArrivedFiles(addMeshes);
+  const expected = new Set<Promise<HandOver>>();
+
+  /** The other program may never send it. A late one still comes in, but holds up nothing any more. */
+  async function expectFile(coming: Promise<HandOver>): Promise<HandOver> {
+    expected.add(coming);
+    const patience = setTimeout(() => {
+      expected.delete(coming);
+      tellLate();
+    }, PATIENCE);
+    const handOver = await coming;
+    clearTimeout(patience);
+    expected.delete(coming);
+    return handOver;
+  }
+
   return {
     async import(handOverId) {
       const id = toSegment(handOverId);
       if (id === undefined) return;
       const scene = Services.sceneService.getSceneSignal();
-      const handOver = await (globalThis.desktopBridge ? fetchFromProgram(id) : askOtherPages(handOverId));
+      const handOver = await expectFile(globalThis.desktopBridge ? fetchFromProgram(id) : askOtherPages(handOverId));
       files.add({ handOver, scene });
     },
-    doFilesWait: files.isAnyLeft,
+    doFilesWait: () => expected.size > 0 || files.isAnyLeft(),
     filesAreIn: () => files.settled(),
   };
 });
