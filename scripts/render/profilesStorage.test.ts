@@ -60,6 +60,7 @@ test('two profiles never share a name, whether saved, renamed or found in the st
   expect(renamed).toEqual(['Dusk', 'Dusk (1)']);
   expect(profiles.store('world', 'Noon', 'Noon', { altitude: 50 })).toBe('Noon');
   expect(profiles.store('lights', '', 'Noon', {})).toBe('Noon');
+  expect(profiles.store('lights', '', 'render/profiles/none', {})).toBe('render/profiles/none (1)');
   expect(profiles.list('world').map((name) => [name, profiles.load('world', name)['altitude']])).toEqual([
     ['Noon', 50],
     ['Noon (1)', 70],

@@ -116,6 +116,8 @@ export class ProfilesStorage {
   }
 
   #isTaken(group: string, name: string): boolean {
+    // The list of profiles has an entry for none of them.
+    if (name === text('render/profiles/none')) return true;
     const contents = [...this.#waiting, ...this.#items.map(({ content }) => content)];
     return contents.some((content) => content['group_id'] === group && content['name'] === name);
   }
