@@ -53,6 +53,15 @@ function pickUpright(geometry: Geometry): PickedElements {
   return { edges: allIds(geometry.getEdgeAmount()).filter(isUpright) };
 }
 
+/** The upper border of the hole in a frame. */
+function pickRim(geometry: Geometry): PickedElements {
+  const isOnRim = (vertex: number) => {
+    const { x, y, z } = readVertex(geometry, vertex);
+    return z === 100 && Math.max(Math.abs(x - 50), Math.abs(y - 50)) === 30;
+  };
+  return { edges: allIds(geometry.getEdgeAmount()).filter((edge) => endsOfEdge(geometry, edge).every(isOnRim)) };
+}
+
 const cube = await makeCellCube(1);
 const box = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
 const cylinder = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 24))).geometry;
@@ -98,6 +107,7 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['the upright edges of an angle', angle, pickUpright(angle), {}, 730_000, 25, {}],
   ['every edge of an angle', angle, undefined, { sizeWithin: () => 5 }, 735_667, 25, {}],
   ['every edge of a block with a wide hole', frame, undefined, { sizeWithin: () => 5 }, 624_000, 10, {}],
+  ['only the rim of that hole', frame, pickRim(frame), {}, 626_667, 20, {}],
   ['the largest size, in percent', cube, undefined, { sizeWithin: (limit) => limit / 2 }, 708_333, 50, {}],
   ['round edges', cube, undefined, { level: 10 }, 975_216, 50, {}],
   ['round edges without height', cube, oneEdge, { level: 10, profileOffset: 0 }, 995_000, 100, {}],

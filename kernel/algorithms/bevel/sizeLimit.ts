@@ -110,6 +110,14 @@ function findMeeting(outlines: FlatOutlines, limit: number): number {
   return least;
 }
 
+/** By that size, a border that moves has left the patch, whatever stands in its way. */
+function extentOf({ numbers: n, next }: FlatOutlines): number {
+  let farthest = 0;
+  for (let at = 0; at < next.length; at++)
+    farthest = Math.max(farthest, Math.hypot(n[at * 4] - n[0], n[at * 4 + 1] - n[1]));
+  return 2 * farthest;
+}
+
 /** The size at which two borders of one patch first meet, if that is below the limit. */
 export function limitSize(
   outlines: readonly (readonly number[])[],
@@ -120,5 +128,7 @@ export function limitSize(
 ): number {
   const flat = flatten(outlines, normal, points, vertices);
   const shrinking = findShrinking(flat, limit);
-  return Number.isFinite(shrinking) ? findMeeting(flat, shrinking) : shrinking;
+  const reach = Math.min(shrinking, extentOf(flat));
+  const meeting = findMeeting(flat, reach);
+  return meeting < reach ? meeting : shrinking;
 }
