@@ -23,9 +23,10 @@ function liftOverlays(height?: number): void {
   document.body.style.setProperty('--tutorial-panel-top', `${height ?? 0}px`);
 }
 
-function setHeight(panel: HTMLElement, wanted: number): void {
+function setHeight(panel: HTMLElement, wanted = panel.offsetHeight): void {
   const height = Math.min(Math.max(wanted, LEAST_HEIGHT), window.innerHeight - LEAST_ROOM);
-  panel.style.height = `${height}px`;
+  // Until it is dragged, its styles fit it to the window.
+  if (height !== panel.offsetHeight) panel.style.height = `${height}px`;
   liftOverlays(height);
 }
 
@@ -35,7 +36,7 @@ export function setPanelOpen(id: string, isOpen: boolean): void {
   const panel = document.getElementById(id);
   if (!panel || isPanelOpen(id) === isOpen) return;
   panel.hidden = !isOpen;
-  if (isOpen) setHeight(panel, panel.offsetHeight);
+  if (isOpen) setHeight(panel);
   else liftOverlays();
 }
 
@@ -55,7 +56,7 @@ export function attachPanel(panel: HTMLElement, template: string, model: object,
   const { eventManagerService, rendererService, templatesManager } = Services;
   letDragsPass(panel, rendererService.rendererContainer);
   eventManagerService.Viewport.DimensionsChanged.subscribe(subscriber, () => {
-    if (!panel.hidden) setHeight(panel, panel.offsetHeight);
+    if (!panel.hidden) setHeight(panel);
   });
   templatesManager.render(panel, `${TEMPLATES}/${template}`, model).catch(globalThis.reportAppError);
 }

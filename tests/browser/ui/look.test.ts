@@ -53,9 +53,12 @@ test('the areas share the window at every size, and most of it is the view', asy
 
 test("a lesson's controls lie beside each other in a small window, with a panel at the left", async () => {
   const { page } = editor;
-  await page.setViewportSize({ width: 860, height: 600 });
-  await openMaterialTool(page);
   await openPanel(page, 'play');
+  const readHeight = () => page.locator('#tutorialPlayToolPanel').evaluate(({ clientHeight }) => clientHeight);
+  const height = await readHeight();
+  await page.setViewportSize({ width: 860, height: 600 });
+  await expect.poll(readHeight).toBeGreaterThan(height);
+  await openMaterialTool(page);
   expect(await findOverlaps('.tutorial-panel [name]')).toEqual([]);
   await endMaterialTool(page, 'cancel');
   await startRecording(page);
