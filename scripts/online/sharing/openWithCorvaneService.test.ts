@@ -3,14 +3,17 @@ import { fakeEditor, fakeService, user } from '../../../tests/fakes/editorFakes'
 import { Services } from '../../core/services';
 import './openWithCorvaneService';
 
-test('a file that does not arrive holds up the page for a while only, then the user is told', async () => {
+test('a file whose link is followed twice is fetched once; when it does not arrive, the user is told and may go on', async () => {
   vi.useFakeTimers();
   fakeEditor();
   fakeService('sceneService', { getSceneSignal: () => new AbortController().signal });
   vi.stubGlobal('desktopBridge', {});
-  vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
+  const fetched = vi.fn(async () => new Response(null, { status: 404 }));
+  vi.stubGlobal('fetch', fetched);
   const { openWithCorvaneService } = Services;
-  void openWithCorvaneService.import('x1');
+  for (const id of ['x1', 'x1']) void openWithCorvaneService.import(id);
+  // The file and its name.
+  expect(fetched).toHaveBeenCalledTimes(2);
   await vi.advanceTimersByTimeAsync(29_000);
   expect([openWithCorvaneService.doFilesWait(), user.notices]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(60_000);

@@ -29,6 +29,13 @@ const RETRY_PAUSE = 1000;
 /** How long a file is expected before the user hears that it is late. */
 const PATIENCE = 30_000;
 
+interface AwaitedFile {
+  /** The one in which its link was followed last. */
+  scene: AbortSignal;
+  /** False once the user has been told that it is late: it still comes in, but holds up nothing. */
+  isExpected: boolean;
+}
+
 function readHandOver(record: unknown, bytes: unknown): HandOver | undefined {
   if (!isRecord(record) || typeof record.filename !== 'string') return undefined;
   const name = typeof record.name === 'string' && record.name ? record.name : record.filename.replace(/\.[^.]*$/, '');
@@ -49,7 +56,8 @@ async function fetchFromProgram(id: string): Promise<HandOver> {
   for (;;) {
     const handOver = await fetchOnce(address).catch(() => undefined);
     if (handOver) {
-      fetch(address, { method: 'DELETE' }).catch(() => {});
+      // Until it is gone, the same link would bring it again.
+      await fetch(address, { method: 'DELETE' }).catch(() => {});
       return handOver;
     }
     await delay(RETRY_PAUSE);
@@ -115,30 +123,32 @@ async function addMeshes(handOver: HandOver): Promise<void> {
 
 Services.addFactory('openWithCorvaneService', (): OpenWithCorvaneService => {
   const files = new ArrivedFiles(addMeshes);
-  const expected = new Set<Promise<HandOver>>();
-
-  /** The other program may never send it. A late one still comes in, but holds up nothing any more. */
-  async function expectFile(coming: Promise<HandOver>): Promise<HandOver> {
-    expected.add(coming);
-    const patience = setTimeout(() => {
-      expected.delete(coming);
-      tellLate();
-    }, PATIENCE);
-    const handOver = await coming;
-    clearTimeout(patience);
-    expected.delete(coming);
-    return handOver;
-  }
-
+  const awaited = new Map<string, AwaitedFile>();
+  const arrived = new Set<string>();
   return {
     async import(handOverId) {
       const id = toSegment(handOverId);
       if (id === undefined) return;
       const scene = Services.sceneService.getSceneSignal();
-      const handOver = await expectFile(globalThis.desktopBridge ? fetchFromProgram(id) : askOtherPages(handOverId));
-      files.add({ handOver, scene });
+      const followedBefore = awaited.get(id);
+      if (followedBefore) {
+        followedBefore.scene = scene;
+        return;
+      }
+      // A link that is followed once more after its file has come will hardly bring another.
+      const file: AwaitedFile = { scene, isExpected: !arrived.has(id) };
+      awaited.set(id, file);
+      const patience = setTimeout(() => {
+        if (file.isExpected) tellLate();
+        file.isExpected = false;
+      }, PATIENCE);
+      const handOver = await (globalThis.desktopBridge ? fetchFromProgram(id) : askOtherPages(handOverId));
+      clearTimeout(patience);
+      awaited.delete(id);
+      arrived.add(id);
+      files.add({ handOver, scene: file.scene });
     },
-    doFilesWait: () => expected.size > 0 || files.isAnyLeft(),
+    doFilesWait: () => files.isAnyLeft() || [...awaited.values()].some(({ isExpected }) => isExpected),
     filesAreIn: () => files.settled(),
   };
 });
