@@ -414,6 +414,16 @@ describe('sketches', () => {
     expect(Math.max(...heights)).toBeGreaterThan(50);
   });
 
+  test('a sketch on the back of a box goes to the front, as in every lesson that was recorded so far', async () => {
+    const box = await makeSoupMesh(new BoxGeometry(200, 200, 200));
+    const sketch = makeProfile(
+      square(40).map(([x, , z]): Point => [x, z, -100]),
+      ring(4),
+    );
+    const solid = await extrudeSketch(sketch, 5, undefined, groundOf(new Profile(sketch), [box]));
+    expect(new Set(allIds(solid.getVertexAmount()).map((id) => readVertex(solid, id).z))).toEqual(new Set([-100, -95]));
+  });
+
   const slanted = () => new BoxGeometry(100, 100, 100).rotateY(3.6);
   test.each([
     ['raised from a slanted side at the back', slanted, 0.8],

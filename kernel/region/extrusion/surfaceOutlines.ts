@@ -34,6 +34,8 @@ const LEAST_TURN = 0.01;
 /** The least cosine between an arrow and a surface's normal: an arrow along the surface shows neither side of it. */
 const FACING = 0.5;
 
+const AXES = [new Vector3(1, 0, 0), UP, new Vector3(0, 0, 1)];
+
 const way = new Vector3();
 const mirrored = new Vector3();
 
@@ -157,7 +159,7 @@ function findSurfaceFootings(
 
 /** Where flat outlines lie on a flat side of a body. */
 interface FlatSide {
-  /** Looks out of the body, or up. */
+  /** Looks out of the body. */
   normal: Vector3;
   /** Their points are off it by some rounding. */
   isOff: boolean;
@@ -170,46 +172,65 @@ function findFlatSide(points: readonly Vector3[], normal: Vector3, findGround: F
   const ground = findGround(places).filter((one) => one !== undefined);
   const support = ground.reduce((sum, one) => sum + one.normal.dot(normal), 0) / points.length;
   if (Math.abs(support) < MOSTLY) return undefined;
-  const out = normal.clone().multiplyScalar(Math.sign(support));
-  // What is drawn on the floor goes up, also where something stands on it.
-  if (!isTilted(out, UP)) out.copy(UP);
-  return { normal: out, isOff: ground.some(({ distance }) => distance > SHARED_PLANE) };
+  const isOff = ground.some(({ distance }) => distance > SHARED_PLANE);
+  return { normal: normal.clone().multiplyScalar(Math.sign(support)), isOff };
+}
+
+interface SortedFootings {
+  /** What lies on a curved surface or on a slanted side of a body, which tells where it goes. */
+  led: Footing[];
+  /** Goes along the normal of its group. On a side that lies along the axes, that is towards their positive ends. */
+  free: Footing[];
+}
+
+function sortFootings(
+  profile: ProfileGeometry,
+  groups: readonly PlaneGroup[],
+  surroundings: SketchSurroundings,
+): SortedFootings {
+  const sorted: SortedFootings = { led: findSurfaceFootings(profile, groups, surroundings), free: [] };
+  const raised = new Set(sorted.led.flatMap(({ paths }) => paths));
+  for (const { paths, plane } of groups) {
+    const left = paths.filter((path) => !raised.has(path));
+    if (left.length === 0) continue;
+    const points = left.flatMap(({ ids }) => ids.map((id) => readVertex(profile, id)));
+    const side = surroundings.findGround && findFlatSide(points, plane._normal, surroundings.findGround);
+    const isLed = side && AXES.every((axis) => isTilted(plane._normal, axis));
+    const normal = faceArrow(plane._normal, surroundings.normal ?? (isLed ? side.normal : undefined));
+    const overlap = side?.isOff ? OVERLAP : 0;
+    const footing = {
+      paths: left,
+      normal,
+      axes: axesOf(normal, plane._dx),
+      bend: 0,
+      overlap: [overlap, overlap] as const,
+    };
+    sorted[isLed ? 'led' : 'free'].push(footing);
+  }
+  return sorted;
 }
 
 /**
  * What becomes of the paths: bodies of the closed ones, walls of the open ones. On a curved surface a letter is one body
- * with its holes, and all letters go the same way. What is flat goes out of the side that it lies on, or else along the
- * normal of its group.
+ * with its holes, and all letters go the same way.
  */
 export function findFootings(
   profile: ProfileGeometry,
   groups: readonly PlaneGroup[],
   surroundings: SketchSurroundings,
 ): Footing[] {
-  const footings = findSurfaceFootings(profile, groups, surroundings);
-  const raised = new Set(footings.flatMap(({ paths }) => paths));
-  const others = groups.flatMap(({ paths, plane }): Footing[] => {
-    const left = paths.filter((path) => !raised.has(path));
-    if (left.length === 0) return [];
-    const points = left.flatMap(({ ids }) => ids.map((id) => readVertex(profile, id)));
-    const side = surroundings.findGround && findFlatSide(points, plane._normal, surroundings.findGround);
-    const normal = faceArrow(plane._normal, surroundings.normal ?? side?.normal);
-    const overlap = side?.isOff ? OVERLAP : 0;
-    return [{ paths: left, normal, axes: axesOf(normal, plane._dx), bend: 0, overlap: [overlap, overlap] }];
-  });
-  return [...footings, ...others];
+  const { led, free } = sortFootings(profile, groups, surroundings);
+  return [...led, ...free];
 }
 
-/** Where each path goes. */
+/** Where each path goes that lies on a curved surface or on a slanted side; nothing for the others. */
 export function findNormals(
   profile: ProfileGeometry,
   paths: readonly PathRecord[],
   surroundings: SketchSurroundings,
 ): (Vector3 | undefined)[] {
   const nameOf = ({ ids: [first, second] }: PathRecord) => `${first};${second}`;
-  const footings = findFootings(profile, sortCoplanarPaths(paths, profile), surroundings);
-  const normals = new Map(
-    footings.flatMap(({ paths, normal }) => paths.map((path) => [nameOf(path), normal] as const)),
-  );
+  const { led } = sortFootings(profile, sortCoplanarPaths(paths, profile), surroundings);
+  const normals = new Map(led.flatMap(({ paths, normal }) => paths.map((path) => [nameOf(path), normal] as const)));
   return paths.map((path) => normals.get(nameOf(path)));
 }
