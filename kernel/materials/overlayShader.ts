@@ -111,10 +111,13 @@ const FRAGMENT_CALL = /* glsl */ `
 	diffuseColor.a = overlaid.a;
 `;
 
-/** Of two faces that lie back to back in one place, as at a rim without thickness, the one that looks this way shows. */
+/**
+ * Of two faces that lie back to back in one place, as at a rim without thickness, the one that looks this way shows. A
+ * parallel view spreads its depth evenly over so long a way that two steps of the buffer are some millimetres.
+ */
 const BACK_FACES_BEHIND = /* glsl */ `
 	#ifdef USE_LOGARITHMIC_DEPTH_BUFFER
-		if ( ! gl_FrontFacing ) gl_FragDepth += 1e-5;
+		if ( ! gl_FrontFacing ) gl_FragDepth += vIsPerspective == 0.0 ? 1.2e-7 : 1e-5;
 	#endif
 `;
 

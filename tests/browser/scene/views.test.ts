@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type Rgb, readColors } from '../../materialHands';
+import { addSolids } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { isViewLaidOut } from '../../pickingHands';
+import { isViewLaidOut, lookFrom, setScene } from '../../pickingHands';
 import { chooseFromMenu } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -194,4 +196,29 @@ test('each of four views keeps its camera and mode, and the dividers stay within
     page.locator(selector).count(),
   );
   expect(await Promise.all(counts)).toEqual([1, 1, 0]);
+});
+
+test('a face seen from its back hides what lies farther, but not one back to back with it', async () => {
+  await setScene(page);
+  const makeSheet = (name: string, color: Rgb, left: number, height: number, looksUp: boolean) => ({
+    name,
+    color,
+    positions: Float64Array.from([0, 80, 80, 0].flatMap((x, at) => [left + x, height, at < 2 ? 0 : 80])),
+    triangles: Uint32Array.from(looksUp ? [0, 2, 1, 0, 3, 2] : [1, 2, 3, 1, 3, 0]),
+  });
+  await addSolids(
+    page,
+    makeSheet('floor', [1, 0, 0], -100, 60, false),
+    makeSheet('below', [0, 0, 1], -100, 20, true),
+    makeSheet('top', [0, 1, 0], 20, 40, true),
+    makeSheet('underside', [1, 0, 0], 20, 40, false),
+  );
+  for (const isPerspective of [true, false]) {
+    if (!isPerspective) await page.keyboard.press('p');
+    await lookFrom(page, [10, 500, 200], [0, 40, 40]);
+    expect((await readViews())[0].isPerspective).toBe(isPerspective);
+    const colors = await readColors(page, [-60, 60, 40], [40, 40, 20], [80, 40, 60]);
+    expect(colors.map((color) => color.indexOf(Math.max(...color)))).toEqual([0, 1, 1]);
+  }
+  await page.keyboard.press('p');
 });
