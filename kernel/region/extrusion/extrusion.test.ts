@@ -206,6 +206,24 @@ describe('faces', () => {
     expect(after).toMatchObject({ closed: true, volume: expect.closeTo(before.volume, 2) });
   });
 
+  test.each([
+    ['a notch beside faces that were not picked', ['0,1'], 14, 128 * 128],
+    ['holes that touch', ['1,1', '2,2'], 3, 106 * 106 - 2 * 19 * 19],
+  ])('some cells of a top grow over %s', async (_, left, distance, area) => {
+    const cube = await makeCellCube(4);
+    const cells = allIds(16).filter((cell) => !left.includes(`${cell >> 2},${cell % 4}`));
+    const surface = new PickedSurface(
+      cube,
+      cells.map((cell) => TOP * 16 + cell),
+    );
+    const moving = extrudeFaces(surface, { useSideExtrusion: true });
+    moving.moveTo(distance);
+    const { geometry, faceIds } = moving.settle();
+    const areas = Array.from(faceIds, (face) => measureNormal(geometry, face, new Vector3()).y / 2);
+    expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area, 2);
+    expectSolid(await prepare(geometry), 1_000_000);
+  });
+
   test('a side that has no more room for its inset does not stop the others', async () => {
     const bar = await makePlate(rectangle(60, 4));
     const moving = extrudeFaces(new PickedSurface(bar, allIds(bar.getFaceAmount())), {

@@ -136,7 +136,12 @@ class FaceExtruder {
     const bent = points.filter(({ fan }) => borders.isBent(this.#grouping.groupOf[fan >> 2]));
     const place = new Vector3();
     let inwards = 0;
-    const haveMet = () => inwards < 0 && loops.some((_, at) => !findOutwards().isWholeAt(at, -inwards));
+    const touchFromTheStart = () => {
+      const vertices = points.map(({ fan }) => `${this.#grouping.groupOf[fan >> 2]} ${this.surface.vertexOf(fan)}`);
+      return new Set(vertices).size < vertices.length;
+    };
+    const haveMet = () =>
+      inwards < 0 && (loops.some((_, at) => !findOutwards().isWholeAt(at, -inwards)) || touchFromTheStart());
     return {
       moveTo: (distance) => {
         inwards = this.options.useSideExtrusion ? -distance : distance;

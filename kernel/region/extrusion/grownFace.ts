@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { type IndexTriple, type Point2, sidesOfLoops } from '../../base/delaunay';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { NO_ID } from '../../geometry/layout';
 import { facesOfRegion } from '../../profile/fill/regionFaces';
 import { triangulateAreas } from '../../profile/fill/triangulate';
 import { cleanPaths, widenPaths } from '../../profile/outlines/clip';
@@ -29,8 +30,12 @@ export interface GrownFace {
   rims: number[][][];
 }
 
-/** Parts triangles along the diagonals of the faces: four would meet there. */
-function avoidDiagonals(triangles: readonly IndexTriple[], { points, faces }: Omit<GrownFace, 'rims'>) {
+/** Parts the triangles of the rims along lines between two faces: four faces would meet there. */
+function partRims(
+  rims: readonly IndexTriple[][],
+  faces: readonly (readonly number[])[],
+  points: GrownFace['points'],
+): IndexTriple[][] {
   const nameSide = (from: number, to: number) => `${from} ${to}`;
   const sides = new Set(faces.flatMap((face) => face.map((from, at) => nameSide(from, face[(at + 1) % face.length]))));
   const middles = new Map<string, number>();
@@ -52,13 +57,17 @@ function avoidDiagonals(triangles: readonly IndexTriple[], { points, faces }: Om
     }
     return [[a, b, c]];
   };
-  return triangles.flatMap(part);
+  return rims.map((rim) => rim.flatMap(part));
 }
 
-/** The gaps and holes that its borders close on their way are gone. Without faces where the borders cross. */
+/**
+ * The gaps and holes that its borders close on their way are gone. Without faces where the borders cross. Neighbours are
+ * the vertices of the faces around it.
+ */
 export function growFace(
   borders: readonly OldPoint[][],
   inside: readonly OldPoint[],
+  neighbours: readonly (readonly number[])[],
   normal: Vector3,
   distance: number,
 ): GrownFace {
@@ -81,5 +90,8 @@ export function growFace(
   );
   const outlines = [...before, ...after];
   const rims = triangulateAreas(outlines.flat(), sidesOfLoops(outlines));
-  return { points, faces, rims: rims.map((rim) => avoidDiagonals(rim, { points, faces })) };
+  // Where borders touch, triangles name the first of the points.
+  const vertexToPoint = new Map(old.map(({ vertex }, at) => [vertex, at] as const).reverse());
+  const beside = neighbours.map((ring) => ring.map((vertex) => vertexToPoint.get(vertex) ?? NO_ID));
+  return { points, faces, rims: partRims(rims, [...faces, ...beside], points) };
 }

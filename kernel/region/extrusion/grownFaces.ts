@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import { cornersOfFace, readVertex } from '../../geometry/meshElements';
-import { flagsOf } from '../idLists';
+import { allIds, flagsOf } from '../idLists';
 import { type GrownFace, growFace, type OldPoint } from './grownFace';
 import { MeshDraft } from './meshDraft';
 import type { Grouping, PickedSurface } from './pickedSurface';
@@ -27,10 +27,18 @@ function areAlike({ source, normals, faceIds, areLevel }: PickedSurface, [first,
   return normals[first].lengthSq() > 0 && others.every((one) => areLevel(first, one) && slotOf(first) === slotOf(one));
 }
 
+/** The faces with a side between vertices of picked ones. */
+function listFacesAround({ source, corners, vertexOf }: PickedSurface): number[] {
+  const isTouched = flagsOf(corners.map(vertexOf), source.getVertexAmount());
+  const countTouched = (face: number) => cornersOfFace(source, face).filter((vertex) => isTouched[vertex]).length;
+  return allIds(source.getFaceAmount()).filter((face) => countTouched(face) > 1);
+}
+
 function growGroup(
   surface: PickedSurface,
   places: readonly number[],
   borders: readonly (readonly number[])[],
+  around: readonly number[],
   distance: number,
 ): GrownGroup | undefined {
   if (borders.length === 0 || !areAlike(surface, places)) return undefined;
@@ -40,9 +48,12 @@ function growGroup(
   const onBorders = borders.map((fans) => fans.map(surface.vertexOf));
   const inside = new Set(faceIds.flatMap((face) => [...cornersOfFace(source, face)]));
   for (const vertex of onBorders.flat()) inside.delete(vertex);
+  const own = new Set(faceIds);
+  const neighbours = around.filter((face) => !own.has(face)).map((face) => [...cornersOfFace(source, face)]);
   const grown = growFace(
     onBorders.map((vertices) => vertices.map(pointAt)),
     [...inside].map(pointAt),
+    neighbours,
     surface.normals[places[0]],
     distance,
   );
@@ -99,11 +110,12 @@ export function growFaces(
   distance: number,
 ): SettledFaces | undefined {
   const { source } = surface;
+  const around = listFacesAround(surface);
   const groups: GrownGroup[] = [];
   for (const group of new Set(groupOf)) {
     const places = [...groupOf.keys()].filter((place) => groupOf[place] === group);
     const own = borders.filter((border) => border.group === group).map(({ fans }) => fans);
-    const grown = growGroup(surface, places, own, distance);
+    const grown = growGroup(surface, places, own, around, distance);
     if (!grown) return undefined;
     groups.push(grown);
   }

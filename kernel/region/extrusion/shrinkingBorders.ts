@@ -136,7 +136,7 @@ export class ShrinkingBorders {
     this.#closesGaps = borders.some(({ closesGaps }) => closesGaps);
     for (const border of borders) this.#addBorder(border);
     this.#dropSides();
-    findMeetings(this.#corners, this.#limits);
+    findMeetings(this.#listMeetingCorners(), this.#limits);
   }
 
   /** How far the borders of a group can go. */
@@ -160,6 +160,14 @@ export class ShrinkingBorders {
     placeOf(heirAt(corner, reached), reached, out);
     const share = this.#shares.get(point);
     return share && corner.end ? out.lerp(placeOf(heirAt(corner.end, reached), reached, beside), share) : out;
+  }
+
+  /** A border on its way outwards meets itself only where it has a hollow. */
+  #listMeetingCorners(): readonly BorderCorner[] {
+    if (!this.#closesGaps) return this.#corners;
+    const hasHollow = new Uint8Array(this.#limits.length);
+    for (const corner of this.#corners) if (turnOf(corner) > LEAST_TURN) hasHollow[corner.group] = 1;
+    return this.#corners.filter(({ group }) => hasHollow[group]);
   }
 
   #addBorder(border: Border): void {
