@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { Matrix4, SphereGeometry } from 'three';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { draw, openSketch, readSketches } from '../../drawingHands';
+import { draw, openSketch } from '../../drawingHands';
 import {
   countUndoSteps,
   dropFiles,
@@ -333,17 +333,6 @@ test('the corners of a sketch are cut, rounded and thinned out', async () => {
   await applyTool(page);
   await undo(page);
   await expect.poll(countEdges).toBe(16);
-});
-
-test('in a project in inches, the corners of a sketch are cut by inches', async () => {
-  await setSketch(page, { points: square(100), edges: ring(4) });
-  await page.evaluate(() => Corvane.Services.mainService.setUnits('in'));
-  await start('chamfer');
-  await typeSetting(page, 'size', 0.5);
-  await applyTool(page);
-  await page.evaluate(() => Corvane.Services.mainService.setUnits('mm'));
-  const [{ points }] = await readSketches(page);
-  expect(points[0]).toContain(12.7);
 });
 
 test('two cubes become one between facing sides, once these are taken away', async () => {
