@@ -17,12 +17,6 @@ const REFUSAL_TIME = 500;
 /** Each of them holds a file handle, and a flood of strangers would leave none for the user's files. */
 const MOST_REFUSALS = 100;
 
-/**
- * So many connections can wait to be accepted. The system drops further ones, the owner's among them, which then come
- * seconds later or never. Linux allows no longer queue by default.
- */
-export const LONGEST_QUEUE = 4096;
-
 interface Sockets {
   /** Whose a connection is, by its two ends; nobody's once its program has closed it. */
   connections: Map<string, number>;

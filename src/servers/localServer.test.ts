@@ -1,9 +1,8 @@
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
 import { type AddressInfo, createConnection, createServer } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { listenOnFreePort, listenOnLoopback } from './localServer';
+import { listenOnLoopback } from './localServer';
 
 async function startOtherProgram(): Promise<number> {
   const other = createServer((socket) => socket.on('error', () => {}).resume());
@@ -26,17 +25,4 @@ test('a port that is only lent to an outgoing connection is waited for', { timeo
   connection.resetAndDestroy();
   onTestFinished(await listening);
   expect(await (await fetch(`http://127.0.0.1:${port}/`)).text()).toBe('here');
-});
-
-test.runIf(process.platform === 'linux')('a rush of connections waits to be accepted and is not dropped', async () => {
-  const { port, stop } = await listenOnFreePort(() => {});
-  onTestFinished(stop);
-  for (let caller = 0; caller < 700; caller++) {
-    const socket = createConnection(port, '127.0.0.1').on('error', () => {});
-    onTestFinished(() => void socket.destroy());
-  }
-  // By now all have asked for a connection, and the server has had no turn yet.
-  await new Promise<void>((resolve) => process.nextTick(resolve));
-  const unanswered = new RegExp(`:${port.toString(16).toUpperCase()} 02 `, 'g');
-  expect(readFileSync('/proc/net/tcp', 'latin1').match(unanswered)).toBeNull();
 });
