@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { parentPort, Worker } from 'node:worker_threads';
-import { createOwnServer } from '../services/connectionOwner';
+import { createOwnServer, listenForOwner } from '../services/connectionOwner';
 import { FileStore } from './files/fileStore';
 import { JOBS } from './jobs';
 import { createBackend } from './server';
@@ -16,7 +16,8 @@ async function listen(): Promise<void> {
   await files.dropOldFiles();
   const pool = new ThreadPool(threads, () => new Worker(new URL(import.meta.url)));
   const server = createOwnServer(createBackend({ version: VERSION, files, pool }));
-  server.listen(Number(PORT), HOST, () => console.log(`Listening on ${HOST}:${PORT} with ${threads} threads`));
+  await listenForOwner(server, Number(PORT), HOST);
+  console.log(`Listening on ${HOST}:${PORT} with ${threads} threads`);
   // Whoever started the program holds its input open: it does not outlive them, however they end.
   process.stdin.on('end', () => process.exit(0)).resume();
 }

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { promisify } from 'node:util';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { createOwnServer, findListener, isOwnConnection } from './connectionOwner';
+import { createOwnServer, findListener, isOwnConnection, listenForOwner } from './connectionOwner';
 
 const NOBODY = 65534;
 const fault = vi.hoisted(() => ({ code: '' }));
@@ -25,12 +25,12 @@ afterEach(() => {
 async function serve() {
   const accepted: Socket[] = [];
   const server = createOwnServer((_request, response) => void response.end());
-  server.on('connection', (socket) => void accepted.push(socket)).listen(0, '127.0.0.1');
+  server.on('connection', (socket) => void accepted.push(socket));
   onTestFinished(() => {
     for (const socket of accepted) socket.destroy();
     server.close();
   });
-  await once(server, 'listening');
+  await listenForOwner(server, 0, '127.0.0.1');
   return { port: (server.address() as AddressInfo).port, accepted };
 }
 
@@ -108,7 +108,7 @@ test.runIf(process.platform === 'linux')('all who wait for the table of connecti
   expect(await Promise.all(accepted.map(isOwnConnection))).not.toContain(false);
   // Two tables; a row that slips out of a reading is looked for three times more.
   expect(reads.count).toBeLessThanOrEqual(8);
-  for (const caller of callers) caller.destroy();
+  for (const [index, caller] of callers.entries()) index % 2 ? caller.resetAndDestroy() : caller.destroy();
   await Promise.all(callers.map((caller) => once(caller, 'close')));
   reads.count = 0;
   expect(await Promise.all(accepted.map(isOwnConnection))).not.toContain(true);

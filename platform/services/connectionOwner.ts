@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { isIPv4, type Socket } from 'node:net';
@@ -5,7 +6,6 @@ import { endianness } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const TABLES = ['/proc/net/tcp', '/proc/net/tcp6'];
-const LISTENING = '0A';
 const ANY_ADDRESSES = ['0'.repeat(8), '0'.repeat(32)];
 /** The system gives the table in pieces, and a row can slip between two of them while other connections come and go. */
 const ATTEMPTS = 4;
@@ -16,36 +16,41 @@ const REFUSAL = 'HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 
 const REFUSAL_TIME = 500;
 /** Each of them holds a file handle, and a flood of strangers would leave none for the user's files. */
 const MOST_REFUSALS = 100;
+/** Node's own. */
+const SHORTEST_QUEUE = 511;
+/** Linux allows no longer one by default. */
+const LONGEST_QUEUE = 4096;
 
-interface Sockets {
-  /** Whose a connection is, by its two ends; nobody's once its program has closed it. */
-  connections: Map<string, number>;
-  /** Whose program listens, by its address and port. */
-  listeners: Map<string, number>;
-}
+/** By its two ends, what the table says of a socket after them. One that listens has no other end yet. */
+type Sockets = ReadonlyMap<string, string>;
 
-/** A system without the table has no such connections; one that can't be read just now may hold anybody's. */
-function readTable(table: string): string {
+/** Empty where the system has no such file; a table that can't be read just now may hold anybody's connection. */
+function readSystemFile(file: string): string {
   try {
-    return readFileSync(table, 'latin1');
+    return readFileSync(file, 'utf8');
   } catch (error) {
     if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return '';
     throw error;
   }
 }
 
-/** In one go: thousands of connections could come in between two pieces. */
+/**
+ * In one go: thousands of connections could come in between two pieces. Nothing else runs meanwhile, so a row is only
+ * taken apart once somebody asks for it.
+ */
 function readSockets(): Sockets {
-  const connections = new Map<string, number>();
-  const listeners = new Map<string, number>();
-  for (const table of TABLES.map(readTable)) {
-    for (const row of table.trim().split('\n').slice(1)) {
-      const [, local = '', remote = '', state = '', , , , uid, , inode] = row.trim().split(/\s+/);
-      if (state === LISTENING) listeners.set(local, Number(uid));
-      else connections.set(`${local} ${remote}`, inode === '0' ? NOBODY : Number(uid));
+  const sockets = new Map<string, string>();
+  for (const table of TABLES.map(readSystemFile)) {
+    let row = table.indexOf('\n') + 1;
+    while (row < table.length) {
+      const start = table.indexOf(': ', row) + 2;
+      row = table.indexOf('\n', row) + 1 || table.length;
+      // Both ends are written equally long.
+      const end = start + 2 * (table.indexOf(' ', start) - start) + 1;
+      sockets.set(table.slice(start, end), table.slice(end + 1, row));
     }
   }
-  return { connections, listeners };
+  return sockets;
 }
 
 let pause: Promise<unknown> = Promise.resolve();
@@ -80,23 +85,34 @@ function listSpellings(address = '', port = 0): string[] {
   });
 }
 
-const findOwner = (owners: ReadonlyMap<string, number>, keys: readonly string[]) =>
-  keys.map((key) => owners.get(key)).find((uid) => uid !== undefined);
+function findOwner(sockets: Sockets, ends: readonly string[]): number | undefined {
+  const socket = ends.map((key) => sockets.get(key)).find((row) => row !== undefined);
+  if (socket === undefined) return undefined;
+  const [, , , , uid, , inode] = socket.split(/\s+/);
+  return inode === '0' ? NOBODY : Number(uid);
+}
 
 /** Whoever listens at the very address comes before those who listen at all of them. */
-const findListenerOwner = ({ listeners }: Sockets, address = '', port = 0) =>
-  findOwner(listeners, [...listSpellings(address, port), ...ANY_ADDRESSES.map((any) => any + portText(port))]);
+function findListenerOwner(sockets: Sockets, address = '', port = 0): number | undefined {
+  const ends = [...listSpellings(address, port), ...ANY_ADDRESSES.map((any) => any + portText(port))];
+  const rows = ends.flatMap((end) => ANY_ADDRESSES.map((any) => `${end} ${any}:0000`));
+  return findOwner(sockets, rows);
+}
 
 async function askOwner(socket: Socket): Promise<boolean> {
   const { localAddress, localPort, remoteAddress, remotePort } = socket;
   const ours = listSpellings(localAddress, localPort);
-  const ends = listSpellings(remoteAddress, remotePort).flatMap((their) => ours.map((our) => `${their} ${our}`));
+  const theirs = listSpellings(remoteAddress, remotePort);
+  const callers = theirs.flatMap((their) => ours.map((our) => `${their} ${our}`));
+  const accepted = theirs.flatMap((their) => ours.map((our) => `${our} ${their}`));
   let knowsServer = false;
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const sockets = await findSockets();
-    const caller = findOwner(sockets.connections, ends);
+    const caller = findOwner(sockets, callers);
     if (caller !== undefined) return caller === process.geteuid?.();
     knowsServer ||= findListenerOwner(sockets, localAddress, localPort) !== undefined;
+    // A connection that was reset is gone at both ends; it would hold its file handle while it is looked for again.
+    if (knowsServer && !accepted.some((ends) => sockets.has(ends))) return false;
   }
   // Some sandboxes list no sockets at all, not even ours.
   return !knowsServer && !socket.destroyed;
@@ -137,13 +153,27 @@ export function createOwnServer(listener?: RequestListener): Server {
 }
 
 /**
+ * How many connections may wait to be accepted. The system drops further ones, the owner's among them, which then come
+ * seconds later or never. Once accepted, each takes a file handle until its owner is known, so most handles stay free.
+ */
+function findQueueLength(): number {
+  const [, handles = 0] = /^Max open files +(\d+)/m.exec(readSystemFile('/proc/self/limits')) ?? [];
+  return Math.min(LONGEST_QUEUE, Math.max(SHORTEST_QUEUE, Math.floor(Number(handles) / 4)));
+}
+
+/** Resolves once the server listens, with a queue in which the owner gets a place beside a flood of strangers. */
+export async function listenForOwner(server: Server, port: number, host: string): Promise<void> {
+  await once(server.listen({ port, host, backlog: findQueueLength() }), 'listening');
+}
+
+/**
  * Whose program answers at this address and port: ours, a stranger's, or nobody's. Only Linux tells; elsewhere, and in
  * sandboxes that list no sockets, it always counts as ours.
  */
 export async function findListener(address: string, port: number): Promise<'ours' | 'stranger' | 'nobody'> {
   if (process.platform !== 'linux') return 'ours';
   const sockets = await findSockets();
-  if (sockets.connections.size + sockets.listeners.size === 0) return 'ours';
+  if (sockets.size === 0) return 'ours';
   const owner = findListenerOwner(sockets, address, port);
   if (owner === undefined) return 'nobody';
   return owner === process.geteuid?.() ? 'ours' : 'stranger';

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { createConnection } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { createOwnServer } from '../../platform/services/connectionOwner';
+import { createOwnServer, listenForOwner } from '../../platform/services/connectionOwner';
 
 /** A closed connection keeps its port for a minute. */
 const LONGEST_LOAN = 65_000;
@@ -30,8 +30,7 @@ async function listenWhenFree(server: Server, port: number, host: string): Promi
   const end = Date.now() + LONGEST_LOAN;
   for (;;) {
     try {
-      await once(server.listen(port, host), 'listening');
-      return;
+      return await listenForOwner(server, port, host);
     } catch (error) {
       if (!isPortTaken(error) || Date.now() > end || (await isAnswering(port, host))) throw error;
       await wait(RETRY_PAUSE);
