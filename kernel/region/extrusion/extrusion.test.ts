@@ -253,9 +253,9 @@ describe('faces', () => {
       useFaceNormals: true,
       sweep: (...contour) => buildPathSweep(path, ...contour),
     };
-    expectSolid(await extrude(await makeCellCube(1), [TOP], 1, options), 1_505_017);
+    expectSolid(await extrude(await makeCellCube(1), [TOP], 1, options), 1_500_000);
     const frame = [0, 1, 2, 3, 5, 6, 7, 8].map((at) => TOP * 9 + at);
-    expectSolid(await extrude(await makeCellCube(3), frame, 1, options), 1_448_904);
+    expectSolid(await extrude(await makeCellCube(3), frame, 1, options), 1_444_444);
   });
 });
 

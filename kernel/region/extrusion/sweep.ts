@@ -12,9 +12,6 @@ export interface Sweep {
 
 export type SweepBuilder = (centre: Vector3, normal: Vector3, alignToNormal: boolean) => Sweep;
 
-/** The section grows by one per cent up to the far end. */
-const GROWTH = { closed: false, follow: true, taper: 1, taperCentre: 0 };
-
 /** The path is given in the frame of the mesh; its shape counts, from the end that is nearer to the contour. */
 export function buildPathSweep(
   path: readonly Vector3[],
@@ -29,7 +26,7 @@ export function buildPathSweep(
   if (alignToNormal) pathTurn.setFromUnitVectors(leaving, normal);
   else sectionTurn.setFromUnitVectors(isInward ? normal.clone().negate() : normal, leaving);
   const samples = points.map((point) => point.clone().sub(points[0]).applyQuaternion(pathTurn).add(centre));
-  const sweep = new PathSweep(samples, GROWTH);
+  const sweep = new PathSweep(samples, { closed: false, follow: true, taper: 0, taperCentre: 0 });
   const axes = [sweep.frames.normals[0], sweep.frames.binormals[0], sweep.frames.tangents[0]];
   const offset = new Vector3();
   return {

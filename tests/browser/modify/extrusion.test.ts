@@ -389,7 +389,7 @@ describe('Extrusion and Inset', () => {
     await openAdvanced();
     await panelButton(page, 'path').click();
     await clickPoint(page, [125, 0, 0]);
-    await expectVolume(1_505_017);
+    await expectVolume(1_500_000);
     await panelButton(page, 'removePath').click();
     await expectVolume(1_000_000);
     await expect.poll(() => panelButton(page, 'removePath').count()).toBe(0);
@@ -397,9 +397,9 @@ describe('Extrusion and Inset', () => {
     await dragArrow(20);
     await expect.poll(async () => Number(await boxOf('extrusionAmount').inputValue())).toBeGreaterThan(28);
     await clickPoint(page, [125, 0, 0]);
-    await expectVolume(1_505_017);
+    await expectVolume(1_500_000);
     await applyTool(page);
-    await expectVolume(1_505_017);
+    await expectVolume(1_500_000);
   });
 
   test('a sketch becomes a solid that one undo removes', async () => {
