@@ -203,16 +203,10 @@ function isLeftToTheShell(event: KeyboardEvent): boolean {
   return (event.metaKey && event.key === 'q') || (event.altKey && event.key === 'F4') || event.key === 'F10';
 }
 
-/** Select all, Undo, Redo. */
-const EDITING_KEYS = new Set([65, 90, 89]);
-
-/**
- * Outside of text fields the browser would mark every word of the program, or take back what was last typed into any
- * field, also behind a question: the objects would change with it.
- */
-function keepTextAsItIs(event: KeyboardEvent): void {
-  const isEditing = (event.ctrlKey || event.metaKey) && EDITING_KEYS.has(event.keyCode);
-  if (isEditing && !isTextField(event)) event.preventDefault();
+/** Outside of text fields the browser would mark every word of the program. */
+function keepTextUnmarked(event: KeyboardEvent): void {
+  const isSelectAll = (event.ctrlKey || event.metaKey) && event.keyCode === 65;
+  if (isSelectAll && !isTextField(event)) event.preventDefault();
 }
 
 /** Enter on a tool's confirming button clicks it. */
@@ -273,7 +267,7 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    keepTextAsItIs(event);
+    keepTextUnmarked(event);
     if (isHeldBack(event) || isLeftToTheShell(event)) return;
     const scope = scopes.receiver;
     const keyName = getKeyEventName(event);
