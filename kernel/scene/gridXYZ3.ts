@@ -3,9 +3,10 @@ import {
   type Color,
   type ColorRepresentation,
   DoubleSide,
+  Group,
   MathUtils,
   MeshBasicMaterial,
-  Object3D,
+  type Object3D,
   Vector3,
 } from 'three';
 import { THREEkv } from '../base/namespace';
@@ -62,7 +63,9 @@ function asText(color: GridColor): string {
 }
 
 /** The workspace: a cube that stands on the floor, shown by its floor and the two walls behind it. */
-export class GridXYZ3 extends Object3D {
+export class GridXYZ3 extends Group {
+  /** Drawn before all else: what lies in a plane of it would vanish behind it from half of all sides. */
+  override renderOrder = -1;
   size: number;
   step: number;
   /** Half the size. */

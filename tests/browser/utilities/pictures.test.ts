@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { countUndoSteps, exportAs, undo, waitForNotice } from '../../exchangeHands';
 import { findPictureHandle } from '../../learnerPlaces';
+import { readColors } from '../../materialHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint, hoverPoint, lookFrom, setScene, showPoints, type WorldPoint } from '../../pickingHands';
 import {
@@ -86,6 +87,19 @@ test('a photograph is brought to true size, and the part built over it has that 
   const [{ content }] = await exportAs(page, 'stlb');
   const triangles = new DataView(content.buffer, content.byteOffset);
   expect(triangles.getUint32(80, true)).toBe(12);
+  await page.click(`${ROW} [name="remove"]`);
+  await expect.poll(readPictures).toEqual([]);
+});
+
+test('a picture beside the middle of the floor covers it from every side', async () => {
+  await chooseFromMenu(page, '/view/referenceImage');
+  await addPicture();
+  await lookFrom(page, [300, 900, 500], [0, 0, 0]);
+  await dragHandleTo('move', [150, 0, 100]);
+  for (const side of [1, -1]) {
+    await lookFrom(page, [300 * side, 900, 500 * side], [0, 0, 0]);
+    expect(await readColors(page, [180, 0, 120])).toEqual([[0, 0, 0]]);
+  }
   await page.click(`${ROW} [name="remove"]`);
   await expect.poll(readPictures).toEqual([]);
 });
