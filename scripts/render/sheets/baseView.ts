@@ -1,5 +1,6 @@
+import { Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { renderProjectionImage, USUAL_SIDE, VIEW_DIRECTIONS, type ViewDirection } from './projectionImage';
+import { renderProjectionImage, seenSize, USUAL_SIDE, VIEW_DIRECTIONS, type ViewDirection } from './projectionImage';
 import { lengthOr, type SheetRecord, type SheetSize, textOr } from './records';
 import { type Pen, SheetObject } from './sheetObject';
 import { readRatio } from './sheetValues';
@@ -38,6 +39,8 @@ export class BaseView extends ScaledObject {
   readonly geometries: readonly SceneObject[];
   /** The millimetres of the model that the image spans. */
   _imageScale = 110;
+  /** Of the objects' box in the scene. */
+  #extent = new Vector3(100, 100, 100);
   _brightness = 0.5;
   _outlined = false;
   _children: SheetObject[] = [];
@@ -55,7 +58,7 @@ export class BaseView extends ScaledObject {
 
   /** `side` is that of the image in pixels. */
   render(side = USUAL_SIDE): void {
-    const { image, scaleFactor } = renderProjectionImage(
+    const { image, scaleFactor, extent } = renderProjectionImage(
       this.geometries,
       this.view,
       undefined,
@@ -65,6 +68,7 @@ export class BaseView extends ScaledObject {
       side,
     );
     this._imageScale = 1 / scaleFactor;
+    this.#extent = extent;
     this.picture.load(image);
   }
 
@@ -91,6 +95,12 @@ export class BaseView extends ScaledObject {
   getSheetSize(): SheetSize {
     const side = this._imageScale * this._viewScale;
     return { width: side, height: side };
+  }
+
+  /** With a rotation, that of a section through this view. */
+  override getDrawnSize(sectionRotation?: number): SheetSize {
+    const { width, height } = seenSize(this.#extent, this.view, sectionRotation);
+    return { width: width * this._viewScale, height: height * this._viewScale };
   }
 
   override _toJSON(): SheetRecord {

@@ -29,6 +29,7 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { shareShownShape } from '../../../kernel/geometry/drawn/shownShape';
 import { text } from '../../core/texts';
 import { OutlineShader } from './outlineShader';
+import type { SheetSize } from './records';
 import { cutOpen, type Surface } from './sectionCut';
 
 const QUARTER = Math.PI / 2;
@@ -50,6 +51,8 @@ interface ProjectionImage {
   image: string;
   /** One over the millimetres that the image spans. */
   scaleFactor: number;
+  /** Of the objects' box in the scene, in millimetres. */
+  extent: Vector3;
 }
 
 /** In pixels; larger images are drawn in tiles, so that any graphics card has room for them. */
@@ -71,22 +74,31 @@ function shareShape(object: SceneObject): Mesh {
   return mesh;
 }
 
-function measure(objects: readonly SceneObject[]): { center: Vector3; scale: number } {
+function measure(objects: readonly SceneObject[]): { center: Vector3; extent: Vector3; scale: number } {
   const box = new Box3();
   for (const object of objects) {
     object.updateMatrixWorld();
     object.geometry.computeWorldBoundingBox(object.matrixWorld);
     box.union(object.geometry._worldBoundingBox);
   }
-  const scale = 2 / Math.max(...box.getSize(new Vector3()).toArray());
+  const extent = box.getSize(new Vector3());
+  const scale = 2 / Math.max(...extent.toArray());
   if (!(scale > 0 && Number.isFinite(scale))) throw new Error(text('projections/noExtent'));
-  return { center: box.getCenter(new Vector3()), scale };
+  return { center: box.getCenter(new Vector3()), extent, scale };
 }
 
 function turnTo(direction: ViewDirection, sectionRotation: number | undefined): Matrix4 {
   const turn = new Matrix4().makeRotationFromEuler(TURNS[direction]);
   if (sectionRotation === undefined) return turn;
   return new Matrix4().makeRotationFromEuler(new Euler(sectionRotation, QUARTER, 0)).multiply(turn);
+}
+
+/** How much of an image the objects take up around its middle, in millimetres of the model. */
+export function seenSize(extent: Vector3, direction: ViewDirection, sectionRotation?: number): SheetSize {
+  const { min, max } = new Box3()
+    .setFromCenterAndSize(new Vector3(), extent)
+    .applyMatrix4(turnTo(direction, sectionRotation));
+  return { width: max.x - min.x, height: max.y - min.y };
 }
 
 function makeLights(brightness: number): DirectionalLight[] {
@@ -200,7 +212,7 @@ export function renderProjectionImage(
   outlined = false,
   side = USUAL_SIDE,
 ): ProjectionImage {
-  const { center, scale } = measure(objects);
+  const { center, extent, scale } = measure(objects);
   const shapes = objects.map(shareShape);
   const centring = new Matrix4().makeTranslation(center.negate());
   const group = new Group().add(...shapes);
@@ -211,5 +223,5 @@ export function renderProjectionImage(
     sectionRotation === undefined
       ? shapes.map((mesh) => ({ mesh, look: { side: DoubleSide } }))
       : cutOpen(scene, shapes, -sectionOffset * scale);
-  return { image: drawImage(scene, surfaces, outlined, side), scaleFactor: scale / SPAN };
+  return { image: drawImage(scene, surfaces, outlined, side), scaleFactor: scale / SPAN, extent };
 }

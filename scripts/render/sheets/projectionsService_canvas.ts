@@ -75,7 +75,10 @@ export class Canvas {
       this.dimLayer,
       this.transformerLayer,
     );
-    this.viewLayer.getNativeCanvasElement().style.mixBlendMode = VIEW_BLENDING;
+    for (const layer of [this.viewLayer, this.detailLayer]) {
+      layer.globalCompositeOperation(VIEW_BLENDING);
+      layer.getNativeCanvasElement().style.mixBlendMode = VIEW_BLENDING;
+    }
     this.stage.on('click tap dragstart', ({ target }) => {
       const isHandle = target.getLayer() === this.transformerLayer;
       if (!isHandle && target !== (this.selected ?? this.stage)) this.selectObject(target);

@@ -115,6 +115,10 @@ export class SectionView2 extends SheetObject {
     return this.section1.view?.getSheetSize() ?? PLACEHOLDER;
   }
 
+  override getDrawnSize(): SheetSize {
+    return this.section1.view?.getDrawnSize(this.section1.radians) ?? PLACEHOLDER;
+  }
+
   override getPartner(): SheetObject {
     return this.section1;
   }

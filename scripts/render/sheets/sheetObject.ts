@@ -76,6 +76,11 @@ export abstract class SheetObject extends Shape {
 
   /** On the sheet, in millimetres. */
   abstract getSheetSize(): SheetSize;
+  /** How much of it the model takes up, around its middle. */
+  getDrawnSize(): SheetSize {
+    return this.getSheetSize();
+  }
+
   /** In pixels, from the object's own corner. */
   protected abstract paint(pen: Pen): void;
 

@@ -33,12 +33,7 @@ function sharpenViews({ objects }: Canvas): void {
 }
 
 /** All layers but that of the handles, in strips: no browser has a canvas for the whole of a large sheet. */
-function* drawStrips(
-  { stage, viewLayer, transformerLayer }: Canvas,
-  pixelRatio: number,
-  width: number,
-  height: number,
-) {
+function* drawStrips({ stage, transformerLayer }: Canvas, pixelRatio: number, width: number, height: number) {
   const layers = stage.getLayers().filter((layer) => layer !== transformerLayer);
   for (let top = 0; top < height; top += STRIP) {
     const rows = Math.min(STRIP, height - top);
@@ -50,10 +45,8 @@ function* drawStrips(
     // The library cuts off what is no whole pixel.
     const [across, down] = [width, rows].map((dots) => (dots + 0.5) / pixelRatio);
     const area = { x: 0, y: top / pixelRatio, width: across, height: down, pixelRatio };
-    for (const layer of layers) {
-      pen.globalCompositeOperation = layer === viewLayer ? VIEW_BLENDING : 'source-over';
-      pen.drawImage(layer.toCanvas(area), 0, 0);
-    }
+    pen.globalCompositeOperation = VIEW_BLENDING;
+    for (const layer of layers) pen.drawImage(layer.toCanvas(area), 0, 0);
     yield pen.getImageData(0, 0, width, rows).data;
   }
 }

@@ -4,7 +4,7 @@ import type { Pen } from './sheetObject';
 
 const PAUSE = 300;
 
-/** The white around a view lets the frame and the title block show through. */
+/** The white around a view lets other views, the frame and the title block show through. */
 export const VIEW_BLENDING = 'multiply';
 
 export function tellFailedRender(error: unknown): void {

@@ -141,6 +141,20 @@ test('views are true to scale, and dimensions read what they span on them', asyn
   expect(await countUndoSteps(page)).toBe(0);
 });
 
+test('views hide nothing of each other, and what lies on one of them belongs to it', async () => {
+  await addSolids(page, { name: 'Plate', ...boxSolid([0, 0, 0], [120, 20, 60]) });
+  await openSheet();
+  await add('baseView', 'front');
+  await add('baseView', 'top');
+  await drag([70, 70], [70, 120]);
+  await add('baseView2', 'detail');
+  await drag([10, 10], [70, 120]);
+  await drag([30, 40], [110, 40]);
+  expect(await readGreys([70, 76], [70, 100], [110, 30])).toEqual([228, 228, 228]);
+  await add('dimView', 'linear');
+  expect(await control('dimView_value').inputValue()).toBe('100');
+});
+
 test('a view leaves out the hidden parts of a group', async () => {
   await addSolids(page, BOX, { name: 'Post', ...boxSolid([70, 0, 0], [80, 80, 20]) });
   await groupAndHideSecond(page);
@@ -207,6 +221,8 @@ test('a sheet is exported true to scale, and comes back for the same objects', a
   await add('dimView', 'radius');
   await add('dimView', 'angle');
   await drag([50, 50], [300, 170]);
+  await add('baseView2', 'detail');
+  await drag([40, 40], [30, 150]);
 
   // The zoom is for the screen.
   await openPage('Sheet Properties');
@@ -226,7 +242,7 @@ test('a sheet is exported true to scale, and comes back for the same objects', a
   expect(
     [row.findIndex((grey, x) => x > 14 && isFace(grey)), row.findLastIndex(isFace)].map((x) => Math.round(x / 5) * 5),
   ).toEqual([20, 220]);
-  // The white of the view, which begins on the frame's line, doesn't thin it out.
+  // The white of the views, one of which begins on the frame's line, leaves it as it is.
   expect(row[10]).toBeLessThan(205);
 
   await openPage('Sheet Properties');
