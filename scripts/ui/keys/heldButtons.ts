@@ -1,14 +1,18 @@
 import { Delegate } from '../../core/delegate';
 import type { ModifiersState } from './hotKeysService';
+import { isTextField } from './inputScope';
 import { MODIFIERS, type Modifier } from './keyNames';
 
 const MIDDLE_BUTTON = 1;
+
+const NONE: Readonly<Record<Modifier, boolean>> = { alt: false, mod: false, shift: false };
 
 /** Which modifier keys and whether the wheel are held down. */
 export class HeldButtons {
   readonly modifiersChanged = new Delegate<[state: ModifiersState]>();
   readonly scrollButtonChanged = new Delegate<[down: boolean]>();
-  readonly #modifiers: Record<Modifier, boolean> = { alt: false, mod: false, shift: false };
+  readonly #modifiers = { ...NONE };
+  #pressed = NONE;
   #scrollButton = false;
 
   constructor() {
@@ -19,6 +23,8 @@ export class HeldButtons {
     for (const name of ['keydown', 'keyup', 'pointerdown'] as const) {
       window.addEventListener(name, (event) => this.#releaseUnpressed(event), true);
     }
+    // Ctrl+A in a field is none of the tool's keys; held until a press in the view, Ctrl is, once the number counts.
+    window.addEventListener('focusin', (event) => isTextField(event) || this.#takePressed());
   }
 
   get isScrollButtonDown(): boolean {
@@ -41,13 +47,17 @@ export class HeldButtons {
   }
 
   releaseModifiers(): void {
+    this.#pressed = NONE;
     for (const modifier of MODIFIERS) this.setModifier(modifier, false);
   }
 
   #releaseUnpressed({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent | PointerEvent): void {
-    if (!altKey) this.setModifier('alt', false);
-    if (!ctrlKey && !metaKey) this.setModifier('mod', false);
-    if (!shiftKey) this.setModifier('shift', false);
+    this.#pressed = { alt: altKey, mod: ctrlKey || metaKey, shift: shiftKey };
+    for (const modifier of MODIFIERS) if (!this.#pressed[modifier]) this.setModifier(modifier, false);
+  }
+
+  #takePressed(): void {
+    for (const modifier of MODIFIERS) if (this.#pressed[modifier]) this.setModifier(modifier, true);
   }
 
   #setScrollButton(down: boolean): void {

@@ -161,7 +161,7 @@ export class KeyboardScope implements InputScope {
     const modifier = this.#keyboard.modifierOf(event);
     if (isProtected(keyName) || isBlockedInput(event)) {
       chord.cancel();
-      if (modifier) setModifier(modifier, true);
+      if (modifier && !isTextField(event)) setModifier(modifier, true);
       if (isProtected(keyName) || !this.tryFindHandler(keyName)?.allowInInputs) return undefined;
       // At once, or the browser would take the key for its own.
       return applyMode(event.repeat ? 'block' : this.#invoke(keyName), event);

@@ -130,10 +130,14 @@ test('held keys smooth, mask and dig, and a bracket changes the size', async () 
   await stroke(page, [...ACROSS, [-600, 0]]);
   expect((await readShape(page)).front).toBeGreaterThan(start.front);
   expect(await countUndoSteps(page)).toBe(1);
+  const size = page.locator('[data-setting="size"] .numeric-box input');
+  await size.click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('70');
   await stroke(page, ACROSS, 'Control');
   expect((await readShape(page)).masked).toBeGreaterThan(0);
   await page.keyboard.press('BracketRight');
-  await expect.poll(() => page.inputValue('[data-setting="size"] .numeric-box input')).toBe('61');
+  await expect.poll(() => size.inputValue()).toBe('71');
   await press('clearMasking');
   expect((await readShape(page)).masked).toBe(0);
 
