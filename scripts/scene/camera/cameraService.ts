@@ -80,6 +80,8 @@ declare module '../../core/services' {
 
 const SUBSCRIBER = 'services/cameraService';
 const HANDLER = 'cameraService';
+/** A view that is being turned has nothing to lose: whoever wants the next press gets it. */
+const letOthersPress = () => {};
 const WARNING_PAUSE = 2000;
 
 /** How near a ray must pass to hit a line, as the camera sees it. */
@@ -307,6 +309,7 @@ class Cameras implements CameraService {
       }
       const release = controls.onMouseUp.bind(controls);
       context.startInteractionWithPreparedHandlerUsingEvent(event, HANDLER, {
+        mousedown: letOthersPress,
         mousemove: controls.onMouseMove.bind(controls),
         mouseup: release,
         mouseout: release,
@@ -317,6 +320,7 @@ class Cameras implements CameraService {
       if (this.#isSelecting) return;
       const release = controls.onTouchEnd.bind(controls);
       context.startInteractionWithPreparedHandlerUsingEvent(event, HANDLER, {
+        mousedown: letOthersPress,
         touchmove: controls.onTouchMove.bind(controls),
         touchend: release,
         // Where one of the two fingers is lifted, the other counts as a mouse.

@@ -78,6 +78,7 @@ export type HandlerCallback<Name extends InteractionEventName = InteractionEvent
   event: InteractionEvents[Name],
   context: InteractionExecutionContext,
 ) => void;
+/** Who handles presses as well shares the pointer: other buttons reach the layers during the interaction. */
 export type HandlerCallbacks = { [Name in InteractionEventName]?: HandlerCallback<Name> };
 
 /** Receives the events of the interaction in progress before any layer does. */

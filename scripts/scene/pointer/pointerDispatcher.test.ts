@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { PointerLike } from './interactionService';
+import type { HandlerCallbacks, InteractionExecutionContext, PointerLike } from './interactionService';
 import { attachToolFilters, PointerDispatcher } from './pointerDispatcher';
 
 const press = (which = 1) => ({ which, clientX: 3, clientY: 4 }) as PointerLike;
@@ -50,6 +50,31 @@ test('a release that fails still ends the drag', () => {
   expect(dispatcher.interaction).toBeUndefined();
   dispatcher.dispatch('mousemove', press());
   expect(heard).toEqual([]);
+});
+
+test('a drag keeps the pointer until its own button comes up, unless it shares it', () => {
+  const pressWheel = () => {
+    dispatcher.dispatch('mousedown', press(2));
+    dispatcher.dispatch('mouseup', press(2));
+  };
+  const startDrag = (others: HandlerCallbacks) => {
+    const mouseup = (_: PointerLike, execution: InteractionExecutionContext) =>
+      execution.completeInteractionAndDetachHandler();
+    dispatcher.layers.gizmo.setFilter('mousedown', (event, context) => {
+      heard.push(`press ${event.which}`);
+      if (event.which === 1)
+        context.startInteractionWithPreparedHandlerUsingEvent(event, 'drag', { mouseup, ...others });
+    });
+    dispatcher.dispatch('mousedown', press());
+  };
+  startDrag({});
+  pressWheel();
+  expect([heard, dispatcher.interaction?.button]).toEqual([['press 1'], 1]);
+  dispatcher.dispatch('mouseup', press());
+  expect(dispatcher.interaction).toBeUndefined();
+  startDrag({ mousedown: () => {} });
+  pressWheel();
+  expect([heard, dispatcher.interaction]).toEqual([['press 1', 'press 1', 'press 2'], undefined]);
 });
 
 test('an unclaimed press starts nothing, and the first layer that handles it is the last asked', () => {

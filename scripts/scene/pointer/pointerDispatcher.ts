@@ -300,6 +300,7 @@ export class PointerDispatcher {
   }
 
   dispatch<Name extends InteractionEventName>(name: Name, event: InteractionEvents[Name], skipHandler = false): void {
+    if (!skipHandler && this.#isHeldFrom(name, event)) return;
     const execution = new ExecutionContext(this);
     if (!skipHandler) this.#handle(name, event, execution);
     if (!execution.layerScanSkipped) {
@@ -324,6 +325,13 @@ export class PointerDispatcher {
       (Object.hasOwn(this.layers, String(reference)) ? this.layers[reference as keyof InteractionLayers] : undefined);
     if (!layer) throw new Error(`Unknown interactions layer id: ${reference}`);
     return layer;
+  }
+
+  /** A second button would hand the pointer to somebody else half way, or end a drag whose own button is still down. */
+  #isHeldFrom(name: InteractionEventName, { which }: InteractionEvents[InteractionEventName]): boolean {
+    const { interaction, handler } = this;
+    if (!interaction || !handler || handler.canHandle('mousedown')) return false;
+    return name === 'mousedown' || (name === 'mouseup' && which !== interaction.button);
   }
 
   #handle<Name extends InteractionEventName>(name: Name, event: InteractionEvents[Name], context: ExecutionContext) {

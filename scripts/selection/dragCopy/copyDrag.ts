@@ -54,8 +54,6 @@ export class CopyDrag {
     },
     mouseup: (_event, context) => this.#release(context),
     mouseout: (_event, context) => this.#release(context),
-    // A second button would hand the pointer to somebody else half way.
-    mousedown: (event, context) => event !== this.#press && context.skipLayersFlow(),
   };
   readonly #held = new AbortController();
   readonly #press: PointerLike;

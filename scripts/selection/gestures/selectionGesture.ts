@@ -147,7 +147,7 @@ export abstract class SelectionGesture {
   }
 
   onMouseUp(event: PointerLike, context: InteractionExecutionContext): void {
-    if (!this.#drag || event.which !== context.getCurrentInteraction()?.button) return;
+    if (!this.#drag) return;
     // The picking layer would take a release of its own button for a click.
     if (event.which === this.#preferences.selectionButton) context.skipLayersFlow();
     try {
@@ -197,8 +197,6 @@ export abstract class SelectionGesture {
       mousemove: (move, running) => this.#follow(move, running),
       mouseup: (release, running) => this.onMouseUp(release, running),
       mouseout: (leave, running) => this.onMouseOut(leave, running),
-      // A second button would hand the pointer to somebody else half way.
-      mousedown: (press, running) => press !== event && running.skipLayersFlow(),
     });
   }
 
