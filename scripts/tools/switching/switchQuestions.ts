@@ -30,9 +30,8 @@ export class SwitchQuestions {
     ) {
       return this.#yesOrNo('animationResetWarnOnToolSwitch', 'confirmAnimationsReset', 'resetAnimations', names);
     }
-    if (newTool.confirmationOfDrawingResettingIsRequired() && findDrawingOf(selected)) {
-      return this.#yesOrNo('drawingResetWarnOnToolSwitch', 'confirmDrawingReset', 'resetDrawings', names);
-    }
+    const aboutDrawing = this.aboutDrawing(newTool);
+    if (aboutDrawing) return aboutDrawing;
     if (newTool.warnAboutNonManifoldResult() && statistics.regionSelected && !statistics.profileSelected) {
       const message = 'confirmToolEnableAfterNonManifoldWarn';
       return this.#yesOrNo('regionNonManifoldWarnOnToolSwitch', message, 'continueTransition', names);
@@ -40,6 +39,13 @@ export class SwitchQuestions {
     return newTool.clearRegionSelectionOnActivation() && statistics.regionSelected
       ? this.aboutRegionSelection(newTool)
       : undefined;
+  }
+
+  aboutDrawing(newTool: Tool): ChoiceOptions<SwitchAnswer> | undefined {
+    if (!newTool.confirmationOfDrawingResettingIsRequired()) return undefined;
+    if (!findDrawingOf(this.#framework.surroundings.selectedObjects())) return undefined;
+    const names = { newToolName: newTool.getName() };
+    return this.#yesOrNo('drawingResetWarnOnToolSwitch', 'confirmDrawingReset', 'resetDrawings', names);
   }
 
   aboutRegionSelection(newTool: Tool): ChoiceOptions<SwitchAnswer> {

@@ -1,6 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import type { RegionParameters } from '../../../kernel/gizmos/regionParameters';
 import type { EventManagerService } from '../../core/eventManagerService';
+import type { UndoRedoMolecule } from '../../history/undoMolecule';
 import type { ParametersFactory } from '../parameters/parametersFactory';
 import { emptyStatistics, readSelection, type SelectionStatistics } from '../selectionStatistics';
 import type { Tool } from '../tool';
@@ -43,6 +44,13 @@ export interface ToolSurroundings {
   rememberAsLastOfItsType(tool: Tool): void;
 }
 
+/** A drawing that the user gives up for a change of its objects. */
+export interface DrawingReset {
+  readonly objects: readonly SceneObject[];
+  /** The newest of the history at that time: without another one after it, nothing has changed. */
+  readonly lastStep: UndoRedoMolecule | undefined;
+}
+
 /** The one state that all tools share. */
 export interface ToolFramework {
   activeTool: Tool | undefined;
@@ -50,6 +58,8 @@ export interface ToolFramework {
   dynamicTool: Tool | undefined;
   lastUsedTool: Tool | undefined;
   transformationsBlockMode: TransformationsBlockMode;
+  /** To be done when the tool in use is applied. */
+  drawingReset: DrawingReset | undefined;
   readonly isAnimationRecordingInProgress: boolean;
   readonly tutorial: TutorialFlags;
   readonly statistics: SelectionStatistics;
@@ -69,6 +79,7 @@ export function createToolFramework(surroundings: ToolSurroundings): ToolFramewo
     dynamicTool: undefined,
     lastUsedTool: undefined,
     transformationsBlockMode: TransformationsBlockModes.None,
+    drawingReset: undefined,
     tutorial: createTutorialFlags(),
     statistics: emptyStatistics(),
     surroundings,
