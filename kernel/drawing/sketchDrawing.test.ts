@@ -637,6 +637,25 @@ describe('shapes', () => {
     expect(points().every(([, y]) => y === 0)).toBe(true);
   });
 
+  test.each<DrawingModeId>(['rectangleDrawing', 'ellipseDrawing', 'donutDrawing'])(
+    '%s: a click keeps the typed width as Enter does',
+    (mode) => {
+      const draw = (end: 'click' | 'enter') => {
+        const { click, move, type, enter, points } = startSketch(mode, { edges: mode === 'rectangleDrawing' ? 1 : 60 });
+        click([0, 0], [40, 0]);
+        move(10, 30);
+        type('label1', 24.6);
+        if (end === 'click') click([10, 30]);
+        else enter();
+        return points();
+      };
+      const points = draw('click');
+      expect(points).toEqual(draw('enter'));
+      const [, lowest, , highest] = frameOf(points);
+      expect(highest - lowest).toBeCloseTo(24.6);
+    },
+  );
+
   test('a dragged circle, and a line across it', () => {
     const { drawing, points, edges, click } = startSketch('circleDrawing', { edges: 60 });
     drawing.press({ clientX: 0, clientY: 0 });

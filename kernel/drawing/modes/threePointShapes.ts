@@ -54,6 +54,8 @@ abstract class ThreePointShape extends OutlineMode {
   }
 
   protected drawPreview({ point }: Aim): void {
+    // The last click has used up the typed width.
+    if (this.isReady) return;
     const { preview, labels } = this.drawing;
     if (!this._prevPoint) {
       this.showSegment(point);
