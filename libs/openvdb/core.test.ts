@@ -8,6 +8,7 @@ import {
   cubeSolid,
   errorOf,
   insideOut,
+  looseCube,
   measure,
   moved,
   randomTilt,
@@ -37,6 +38,7 @@ test.each([
   ['a cube without a face', { ...cube, triangles: cube.triangles.slice(6) }, VOXEL, 1_000_000],
   ['a hollow cube', asOneMesh(cube, insideOut(boxSolid([10, 10, 10], [90, 90, 90]))), VOXEL, 1_000_000],
   ['a cup whose lid leaves a crack', asOneMesh(...cup, boxSolid([0, 90.6, 0], [100, 100, 100])), VOXEL, 1_000_000],
+  ['a cube whose faces do not hang together', looseCube(), VOXEL, 1_100_000],
   ['two crossing cubes', asOneMesh(cube, cubeSolid(50, 50, 50)), VOXEL * 1.5, 1_874_415],
   ['a sphere', trianglesOf(new SphereGeometry(50, 128, 64)), VOXEL, 522_859],
 ])('%s becomes one closed shell in the same box', (_, mesh, voxelSize, volume) => {

@@ -1,6 +1,6 @@
 import { runAtOnce } from '../../kernel/base/slices';
-import { healForeign } from '../../kernel/base/solids/healing';
-import { boxOf } from '../../kernel/base/solids/triangles';
+import { healWhole, readForeign } from '../../kernel/base/solids/healing';
+import { asOneMesh, boxOf } from '../../kernel/base/solids/triangles';
 import { measureBand } from '../../kernel/base/voxels/band';
 import { advanceOutside, fillPinches, floodOutside } from '../../kernel/base/voxels/flood';
 import { findCrossedEdges, type Lattice, toLattice } from '../../kernel/base/voxels/lattice';
@@ -26,7 +26,8 @@ function layLattice(box: Float64Array, step: number): Lattice {
 
 /** The closed outer surface of whatever the triangles enclose; none when they enclose nothing. */
 export function remeshVolume({ vertices, triangles }: VolumeMesh, voxelSize: number): VolumeMesh {
-  const healed = healForeign(vertices, triangles);
+  const { solid, walls } = healWhole(readForeign(vertices, triangles));
+  const healed = walls ? asOneMesh(solid, walls) : solid;
   if (healed.triangles.length === 0) return { vertices: new Float32Array(0), triangles: new Uint32Array(0) };
   if (!(voxelSize > 0 && Number.isFinite(voxelSize))) throw new Error(`A voxel cannot have the size ${voxelSize}.`);
   const lattice = layLattice(boxOf(healed.positions), voxelSize);

@@ -5,6 +5,7 @@ import { roundFloat } from '../../kernel/base/numbers';
 import { weldCorners } from '../../kernel/base/solids/healing';
 import { findShells } from '../../kernel/base/solids/shells';
 import {
+  asOneMesh,
   boxOf,
   isClosed,
   keepTriangles,
@@ -14,7 +15,7 @@ import {
 import { countUp } from '../../kernel/base/sorting';
 import { PointTable } from '../../kernel/base/weld';
 
-export { asOneMesh } from '../../kernel/base/solids/triangles';
+export { asOneMesh };
 
 export async function startEngine() {
   const engine = await loadEngine();
@@ -63,6 +64,16 @@ export function boxSolid([x, y, z]: number[], [toX, toY, toZ]: number[]): Triang
 }
 
 export const cubeSolid = (x = 0, y = 0, z = 0): Triangles => boxSolid([x, y, z], [x + 100, y + 100, z + 100]);
+
+/** A cube whose faces don't hang together, with a box for a lid. */
+export function looseCube(): Triangles {
+  const { positions, triangles } = cubeSolid();
+  const walls = [0, 1, 3, 4, 5].map((face) => {
+    const gap = new Vector3().setComponent(face >> 1, face % 2 === 0 ? 0.01 : -0.01);
+    return moved({ positions, triangles: triangles.slice(face * 6, face * 6 + 6) }, new Matrix4().setPosition(gap));
+  });
+  return asOneMesh(...walls, boxSolid([0, 100.01, 0], [100, 110, 100]));
+}
 
 export const insideOut = (mesh: Triangles): Triangles => ({ ...mesh, triangles: mesh.triangles.slice().reverse() });
 

@@ -6,6 +6,7 @@ import {
   cubeSolid,
   errorOf,
   insideOut,
+  looseCube,
   measure,
   moved,
   randomTilt,
@@ -171,6 +172,7 @@ describe('operands that are no plain solids', () => {
 
   test.each([
     ['a sheet', trianglesOf(new PlaneGeometry(10, 10)), /no volume/],
+    ['a cube whose faces do not hang together', looseCube(), /no volume/],
     ['a place that is not finite', moved(cubeSolid(), new Matrix4().setPosition(Number.NaN, 0, 0)), /finite/],
     ['a vertex that is not there', { positions: positions.slice(3), triangles }, /lacks/],
   ])('%s is refused', (_, mesh, message) => {

@@ -2,7 +2,7 @@ import { extendArray } from '../arrays';
 import { countUp } from '../sorting';
 import { type BooleanEngine, type EngineOperation, runEngine } from './booleanEngine';
 import { volumeOf } from './enclosed';
-import { heal } from './healing';
+import { healWhole } from './healing';
 import { type ReachDirection, reachPastSharedPlanes, SHARED_PLANE } from './sharedPlanes';
 import { dropFlatShells, keepShells, layerBodies, sortIntoBodies } from './shells';
 import { collapseShortEdges } from './shortEdges';
@@ -91,5 +91,10 @@ export function combineSolids(engine: BooleanEngine, a: Triangles, b: Triangles,
 
 /** The same for any two meshes that have a volume once their holes are closed. */
 export function healAndCombine(engine: BooleanEngine, a: Triangles, b: Triangles, operation: BooleanOperation) {
-  return combine(engine, trace(a, b).map(heal), operation);
+  const healed = trace(a, b).map((mesh) => {
+    const { solid, walls } = healWhole(mesh);
+    if (walls) throw new Error('Most of a mesh has no volume.');
+    return solid;
+  });
+  return combine(engine, healed, operation);
 }
