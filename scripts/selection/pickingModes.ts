@@ -222,7 +222,8 @@ export class PickingModes {
     const { toolsAPI } = Services;
     const tool = toolsAPI.activeTool();
     const explicitSave = toolsAPI.complexTransform.tryGetTool();
-    const dynamicTool = toolsAPI.dynamicTransform.tryGetTool();
+    const { dynamicTransform } = toolsAPI;
+    const takesView = !explicitSave && dynamicTransform.chosen() && !dynamicTransform.isPaused();
     const isUsable = isSelectionUsable();
     this.#wasUsable = isUsable;
     const picksRegions = this.name !== 'findObject';
@@ -234,9 +235,10 @@ export class PickingModes {
     } else {
       this.cube.toggleActivity(isUsable);
       if (picksRegions && !isUsable) this.trySet('findObject', true);
-      else if (picksRegions && wasPaused) this.#resume();
+      // A tool that draws would pause for it.
+      else if (picksRegions && wasPaused && !takesView) this.#resume();
     }
-    if (explicitSave || !dynamicTool || dynamicTool.isPaused()) return;
+    if (!takesView) return;
     this.cube.toggleActivity(isUsable);
     if (this.name === 'findObject') return;
     this.trySet('findObject', true);

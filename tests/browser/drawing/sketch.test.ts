@@ -273,6 +273,18 @@ test('another way of picking pauses the sketch and shows what was hidden', async
   expect(await page.locator('.measurement-label:visible').count()).toBe(0);
 });
 
+test('a sketch is not paused by the faces that were to be picked for the tool before', async () => {
+  const { page } = editor;
+  await setScene(page, {});
+  await chooseMode(page, 'face');
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await panelButton(page, 'apply').waitFor();
+  await page.click('[data-group-id="sketch"] button');
+  await page.locator('.sketch-panel').waitFor();
+  await draw(page, [-200, 0, 0], [-150, 0, 0]);
+  expect(await readSketches(page)).toHaveLength(1);
+});
+
 test.each(['Delete', 'Control+h'])(
   'a sketch that is taken away while the drawing rests is followed by a new one: %s',
   async (key) => {
