@@ -140,8 +140,9 @@ describe('typed values', () => {
   test('a size is typed in percent, or beside the list of objects', async () => {
     await open('Scale');
     await editor.page.click('[name="percentage"]');
-    await type('.transformation-panel', 'x', '50');
-    expect((await readCube()).box).toEqual([-25, 0, -50, 25, 100, 50]);
+    // More than the workspace has millimetres.
+    await type('.transformation-panel', 'x', '1000');
+    expect((await readCube()).box).toEqual([-500, 0, -50, 500, 100, 50]);
     await type('.selection-details-row:nth-child(2)', 'x', '80');
     expect((await readCube()).box).toEqual([-40, 0, -50, 40, 100, 50]);
     await undo();
