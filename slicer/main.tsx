@@ -1,10 +1,16 @@
 import { createRoot } from 'react-dom/client';
+import { refuseFractions } from '../kernel/base/typedFractions';
 import { App } from './screens/app';
+import { showMessage } from './state/messages';
 import { followAddress } from './state/router';
 
 globalThis.deployment_id = new URL(import.meta.url).pathname.split('/').at(-2) ?? '';
 // Placements of an older form.
 localStorage.removeItem('Slicer3.Objects');
+
+refuseFractions(document, () =>
+  showMessage('Fractions are typed with a point: 0.5 instead of 1/2. The number stays as it was.'),
+);
 
 const container = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'app' }));
 const root = createRoot(container);

@@ -32,17 +32,22 @@ function useCommit({ model, field }: FieldProps) {
   return input;
 }
 
+const showNumber = (value: number) => String(Math.round(value));
+
 /** Keeps a rejected text until the model changes or the focus leaves. */
 function Text(props: FieldProps) {
   const { model, field, label } = props;
   const input = useRef<HTMLInputElement>(null);
   const hasTyped = useRef(false);
+  const before = useRef(0);
   const rewrite = () => {
-    if (input.current) input.current.value = String(Math.round(model.getValue(field)));
+    if (input.current) input.current.value = showNumber(model.getValue(field));
   };
   useLayoutEffect(rewrite);
-  const enter = (text: string) => {
-    const number = Number.parseFloat(text.replace(',', '.'));
+  const enter = (text: string, inputType?: string) => {
+    // Taken back, the number is as exact as it was.
+    const isAsBefore = inputType === 'historyUndo' && text === showNumber(before.current);
+    const number = isAsBefore ? before.current : Number.parseFloat(text.replace(',', '.'));
     const [min, max] = limitsOf(props);
     if (!(number >= min && number <= max)) return;
     hasTyped.current = true;
@@ -61,7 +66,10 @@ function Text(props: FieldProps) {
       inputMode="decimal"
       aria-label={label}
       disabled={model.isFixed(field)}
-      onInput={({ currentTarget }) => enter(currentTarget.value)}
+      onFocus={() => {
+        before.current = model.getValue(field);
+      }}
+      onInput={({ currentTarget, nativeEvent }) => enter(currentTarget.value, nativeEvent.inputType)}
       onKeyDown={({ key }) => key === 'Enter' && commit()}
       onBlur={commit}
     />

@@ -119,6 +119,10 @@ test('a large box arrives shrunk, with one word, leaves room beside it, and slic
   await slicer.button('Delete this object').click();
   await slicer.select();
   expect(await slicer.sizes()).toEqual([250, 63, 31]);
+  await slicer.placement('Size Y').press('Control+a');
+  await page.keyboard.type('3/4');
+  expect(await slicer.readMessage()).toContain('0.5 instead of 1/2');
+  expect(await slicer.sizes()).toEqual([250, 63, 31]);
   await expect(slicer.slice()).rejects.toThrow(/^The print does not fit the printer: the skirt/);
   await slicer.placement('Size X').fill('200');
   const { extruded } = await slicer.print();

@@ -1,0 +1,51 @@
+/** What is typed behind a slash without a longer pause belongs to the fraction. */
+const PAUSE = 1000;
+
+const isNumberField = (target: EventTarget | null): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && (target.type === 'number' || target.inputMode === 'decimal');
+
+function dropRest(field: HTMLInputElement): void {
+  const done = new AbortController();
+  const stop = () => done.abort();
+  const options = { capture: true, signal: done.signal };
+  let timer = setTimeout(stop, PAUSE);
+  const drop = (event: InputEvent) => {
+    clearTimeout(timer);
+    if (event.inputType !== 'insertText') return stop();
+    event.preventDefault();
+    timer = setTimeout(stop, PAUSE);
+  };
+  field.addEventListener('beforeinput', drop, options);
+  field.addEventListener('blur', stop, options);
+}
+
+/**
+ * Number fields lose the slash, or whatever follows it: 1/2 would become 12, or 1. The number that was there comes back,
+ * and the user is told.
+ */
+export function refuseFractions(page: Document, tell: () => void): void {
+  let before = '';
+  /** What stands in the field since the last key; another text there is the number to go back to. */
+  let typed: string | undefined;
+  const beginAnew = () => {
+    typed = undefined;
+  };
+  page.addEventListener('focusin', beginAnew, true);
+  page.addEventListener('change', beginAnew, true);
+  page.addEventListener('input', ({ target }) => {
+    if (isNumberField(target)) typed = target.value;
+  });
+  page.addEventListener('beforeinput', (event) => {
+    const { data, target } = event;
+    if (event.defaultPrevented || !isNumberField(target)) return;
+    if (target.value !== typed) before = target.value;
+    if (!data?.includes('/')) return;
+    event.preventDefault();
+    // Past React, which would take the number for its own.
+    Reflect.set(HTMLInputElement.prototype, 'value', before, target);
+    target.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'historyUndo' }));
+    target.select();
+    dropRest(target);
+    tell();
+  });
+}

@@ -1,0 +1,4 @@
+import { refuseFractions } from '../../../kernel/base/typedFractions';
+import { warn } from '../../core/texts';
+
+refuseFractions(document, () => warn('messages/fractionTyped'));
