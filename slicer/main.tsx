@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { keepUndoToItsField } from '../kernel/base/fieldUndo';
 import { refuseFractions } from '../kernel/base/typedFractions';
 import { App } from './screens/app';
 import { showMessage } from './state/messages';
@@ -8,6 +9,7 @@ globalThis.deployment_id = new URL(import.meta.url).pathname.split('/').at(-2) ?
 // Placements of an older form.
 localStorage.removeItem('Slicer3.Objects');
 
+keepUndoToItsField(document);
 refuseFractions(document, () =>
   showMessage('Fractions are typed with a point: 0.5 instead of 1/2. The number stays as it was.'),
 );
