@@ -60,11 +60,13 @@ export class NumericBox {
     return decimals === 'true' ? 2 : Number(decimals) || 0;
   }
 
-  /** Limits that are bound to the model come with its value, as when the unit changes. */
+  /** Limits that are bound to the model come with its value, as when the unit changes. What is being typed stays. */
   follow(value: number): void {
+    const isTyping = this.#isTyping;
     if (this.#boundLimits !== this.#describeLimits()) this.readLimits();
     this.value = value;
-    this.revertValue();
+    if (isTyping) this.#shown = this.cropValue(value);
+    else this.revertValue();
   }
 
   /** What is no number, or stood in the input before, leaves the value as it is. */
@@ -104,6 +106,10 @@ export class NumericBox {
     fireControlEvent(this.element, 'change', { value });
   }
 
+  get #isTyping(): boolean {
+    return document.activeElement === this.input && this.input.valueAsNumber !== this.#shown;
+  }
+
   #describeLimits(): string {
     return `${this.#readSetting('min')} ${this.#readSetting('max')}`;
   }
@@ -125,7 +131,7 @@ export class NumericBox {
   #listen(): void {
     const { input } = this;
     const followLimits = new MutationObserver(() => {
-      const isTyping = input.valueAsNumber !== this.#shown;
+      const isTyping = this.#isTyping;
       this.readLimits();
       if (!isTyping) this.revertValue();
     });

@@ -88,6 +88,15 @@ test('a number box and its slider follow each other and the model, inside the li
   await box.press('Enter');
   expect(await readModel('size')).toBe(1.9999);
 
+  await box.focus();
+  await page.keyboard.type('4.');
+  await page.evaluate(() => {
+    globalThis.shown.model['size'] = 6;
+  });
+  await page.keyboard.type('5');
+  await box.press('Enter');
+  expect(await readModel('size')).toBe(4.5);
+
   await page.evaluate(() => globalThis.shown.events.splice(0));
   const slider = await page.locator('#shown-markup .slider').boundingBox();
   if (!slider) throw new Error('The slider is not visible.');
