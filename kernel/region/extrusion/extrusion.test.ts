@@ -75,6 +75,11 @@ const roundedSquare = (size: number, radius: number, at = 0): Point[] =>
     return [x + radius * Math.cos(angle), 0, z + radius * Math.sin(angle)];
   });
 
+const toothed = ring(96).map(([at]): Point => {
+  const [radius, angle] = [at % 2 ? 12 : 18, (at * Math.PI) / 48];
+  return [50 + radius * Math.cos(angle), 0, 50 + radius * Math.sin(angle)];
+});
+
 const fromAbove = (...corners: [x: number, z: number][]) => corners.map(([x, z]): Point => [x, 0, z]);
 const slotted = fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [34, 12], [26, 12], [26, 30], [0, 30]);
 
@@ -185,6 +190,7 @@ describe('faces', () => {
 
   test.each<[string, Point[][], number, number]>([
     ['holes', [rectangle(100, 100), rectangle(20, 20, 10, 40), roundedSquare(30, 5, 60)], 12, 124 * 124 - 6 * 6],
+    ['a hole with teeth, long after it has closed', [rectangle(100, 100), toothed], 20, 140 * 140],
     ['a slot', [slotted], 5, 70 * 40 + 36 * 10],
     ['a notch', [fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [30, 10], [26, 40], [0, 40])], 5, 70 * 50],
     [

@@ -4,14 +4,11 @@ import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { NO_ID } from '../../geometry/layout';
 import { facesOfRegion } from '../../profile/fill/regionFaces';
 import { triangulateAreas } from '../../profile/fill/triangulate';
-import { cleanPaths, widenPaths } from '../../profile/outlines/clip';
 import { toPathPoint } from '../../profile/outlines/paths';
-import { LONGEST_MITRE } from './shrinkingBorders';
+import { growOutlines } from './grownOutlines';
 
 /** Of outlines, per unit of length. */
 const STEPS = 1e5;
-/** In steps. A corner that lies off a line by less is none. */
-const ROUNDING = 10;
 
 const plane = new IntersectionPlane(false);
 const offset = new Vector3();
@@ -79,8 +76,9 @@ export function growFace(
 
   const before = borders.map((border) => border.map(flatten));
   const paths = before.map((border) => border.map(([x, y]) => toPathPoint(x, y, STEPS)));
-  const widened = cleanPaths(widenPaths(paths, distance * STEPS, LONGEST_MITRE), ROUNDING);
-  const after = widened.map((path) => path.map(({ X, Y }): Point2 => [X / STEPS, Y / STEPS]));
+  const after = growOutlines(paths, distance * STEPS).map((path) =>
+    path.map(({ X, Y }): Point2 => [X / STEPS, Y / STEPS]),
+  );
 
   const old = borders.flat();
   const points: GrownFace['points'] = [...old, ...after.flat().map((point) => ({ place: placeIn(point) })), ...inside];
