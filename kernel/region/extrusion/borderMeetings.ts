@@ -8,6 +8,8 @@ export interface BorderSide {
   length: number;
   along: Vector3;
   inward: Vector3;
+  /** Of the faces around its start, where these lie in more than two planes. */
+  normals?: readonly Vector3[];
 }
 
 /** A corner of borders whose sides move inwards. It goes straight until a side beside it has shrunk to nothing. */

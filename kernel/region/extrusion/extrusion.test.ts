@@ -1,4 +1,12 @@
-import { BoxGeometry, CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  ConeGeometry,
+  CylinderGeometry,
+  Matrix4,
+  SphereGeometry,
+  Vector3,
+} from 'three';
 import { describe, expect, test } from 'vitest';
 import { combineRecords } from '../../../libs/carve/core';
 import {
@@ -228,6 +236,53 @@ describe('faces', () => {
     const areas = Array.from(faceIds, (face) => measureNormal(geometry, face, new Vector3()).y / 2);
     expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area, 2);
     expectSolid(await prepare(geometry), 1_000_000);
+  });
+
+  const ofLibrary = (shape: BufferGeometry) => async () => (await makeSoupMesh(shape)).geometry;
+  const sideOfCone = ({ x, z }: Vector3) => Math.floor((Math.atan2(x, z) * 12) / Math.PI);
+  const inset = { isInset: true };
+
+  test.each<[string, () => Promise<Geometry>, (normal: Vector3, at: Vector3) => boolean, FaceExtrusionOptions, number]>(
+    [
+      [
+        'around the tip of a cone',
+        ofLibrary(new ConeGeometry(50, 100, 24)),
+        (normal) => normal.y > 0 && sideOfCone(normal) !== 0,
+        inset,
+        1,
+      ],
+      [
+        'until two sides of a cone are used up',
+        ofLibrary(new ConeGeometry(50, 100, 24)),
+        (normal) => normal.y < -0.9 || [5, 6].includes(sideOfCone(normal)),
+        inset,
+        15,
+      ],
+      [
+        'until the front of a plate is used up',
+        ofLibrary(new BoxGeometry(100, 10, 100)),
+        ({ y, z }) => y > 0.9 || z > 0.9,
+        inset,
+        15,
+      ],
+      [
+        'over a slot beside an arm',
+        () => makePlate(fromAbove([0, 0], [60, 0], [60, 40], [34, 40], [34, 16], [26, 16], [26, 40], [0, 40])),
+        ({ y, z }, at) => y > 0.9 || (z > 0.9 && at.z > 39 && at.x < 30),
+        { useSideExtrusion: true },
+        5,
+      ],
+    ],
+  )('the border of several sides stays on the surface: %s', async (_, makeSolid, isPicked, options, distance) => {
+    const solid = await makeSolid();
+    const picked = allIds(solid.getFaceAmount()).filter((face) =>
+      isPicked(measureNormal(solid, face, new Vector3()).normalize(), readVertex(solid, solid.getFaces()[face * 4])),
+    );
+    const moving = extrudeFaces(new PickedSurface(solid, picked), options);
+    moving.moveTo(distance);
+    const { closed, volume } = solidOf(moving.settle().geometry);
+    expect(closed).toBe(true);
+    expect(Math.abs(volume / solidOf(solid).volume - 1)).toBeLessThan(0.01);
   });
 
   test('a side that has no more room for its inset does not stop the others', async () => {
