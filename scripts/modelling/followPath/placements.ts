@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { ExtrudeGeometry } from '../../../kernel/algorithms/extrudeGeometry';
 import { PathWalk } from '../../../kernel/algorithms/followPath/pathWalk';
-import { listLayers, type WrapSpan, wrapAlong } from '../../../kernel/algorithms/followPath/wrapping';
+import { layDistances, listLayers, type WrapSpan, wrapAlong } from '../../../kernel/algorithms/followPath/wrapping';
 import type { PathObject } from '../../../kernel/algorithms/pathObject';
 import { scaleAt } from '../../../kernel/algorithms/pathSweep';
 import type { Mesh as SceneMesh, SceneObject } from '../../../kernel/geometry/contracts';
@@ -36,6 +36,8 @@ export interface Placement {
 const MOST_COPIES = 500;
 /** Of a copy's length: less is left out. */
 const LEAST_REST = 1e-4;
+/** Of its way along the path: a solid that comes shorter cuts the bends. */
+const LEAST_FOLLOWED = 0.9;
 const SCENE_ORIGIN = new Vector3();
 
 const target = new Vector3();
@@ -140,6 +142,13 @@ function listSpans(settings: FollowPathSettings, length: number, depth: number):
   });
 }
 
+/** A solid bends only at its points: one with few of them runs straight across the path. */
+function cutsBends(walk: PathWalk, layers: readonly number[], span: WrapSpan): boolean {
+  const places = layDistances(layers, span).map((distance) => walk.at(distance).point);
+  const way = places.slice(1).reduce((sum, place, at) => sum + place.distanceTo(places[at]), 0);
+  return way < LEAST_FOLLOWED * (span.end - span.start);
+}
+
 async function wrap(placement: Placement): Promise<ToolResult | undefined> {
   const { moved, paths, settings, picked, plane, progress } = placement;
   const upright = await standUpright(moved, settings.direction, plane, picked);
@@ -158,6 +167,7 @@ async function wrap(placement: Placement): Promise<ToolResult | undefined> {
       })),
     );
     if (solids.length === 0) continue;
+    if (cutsBends(walk, layers, spans[0])) warn('tools/toolkit/followPath/tooFewPoints');
     const range = { start: spans[0].start, end: spans[spans.length - 1].end };
     const options = { follow: settings.tangent, scaleAt: (distance: number) => sizeAt(settings, range, distance) };
     const bent = wrapAlong(

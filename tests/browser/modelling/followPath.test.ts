@@ -154,6 +154,20 @@ test('a solid is laid along a path, at its own length or again and again', async
   ]);
 });
 
+test('a solid without points between its ends tells why it does not bend with the path', async () => {
+  const ring = polygonSketch('Ring', [
+    [0, 0, 0],
+    [60, 0, 0],
+    [60, 0, 60],
+    [0, 0, 60],
+  ]);
+  await start([bar], ring);
+  await chooseMode('wrap');
+  await setSwitch(page, 'keepOriginalSize', false);
+  await setSwitch(page, 'repeat', false);
+  await waitForNotice(page, 'too few points');
+});
+
 test('a sketch is swept along another into solids, one for each path or one in all', async () => {
   const section = polygonSketch('Section', [
     [0, 0, 100],
