@@ -20,6 +20,17 @@ test('a tree packs into its text and back', () => {
   read.unpack(EXAMPLE);
   expect(shape(read)).toEqual(['', -1, ['a', 0], ['b', 1]]);
 
+  const part = Object.assign(tree('a', 0), { _origin: '6ea0f803-0be9' });
+  read.unpack(
+    tree('Object', -1, [part, tree('b', 1)])
+      .clone()
+      .pack(),
+  );
+  expect(read._children.map(({ _name, _origin }) => [_name, _origin])).toEqual([
+    ['a', '6ea0f803-0be9'],
+    ['b', ''],
+  ]);
+
   const deep = () => tree('Körper', -1, [tree('a,b+c', -1, [tree('', 2), tree('日本', 0)]), tree('last', 1)]);
   read.unpack(deep().pack());
   expect([shape(read)]).toEqual([['', ...(shape(deep()) as unknown[]).slice(1)]]);

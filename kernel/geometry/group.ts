@@ -21,6 +21,7 @@ function readRecord(fields: string[]): Group {
   node._ID = Number.parseInt(fields[0], 10);
   node._groupId = Number.parseInt(fields[2], 10);
   node._name = fields.length === 3 ? `part${node._groupId}` : decodeName(fields[3]);
+  node._origin = fields[4] ?? '';
   return node;
 }
 
@@ -29,6 +30,7 @@ export class Group implements GroupContract {
   _ID = 0;
   _name = '';
   _groupId = 0;
+  _origin = '';
   _parent: Group | null = null;
   _children: Group[] = [];
   _visible = true;
@@ -43,7 +45,8 @@ export class Group implements GroupContract {
     return nodes
       .map((node) => {
         const parent = node === this ? -1 : (node._parent?._ID ?? 0);
-        return `${node._ID},${parent},${node._groupId},${encodeName(node._name)}+`;
+        const origin = node._origin && `,${node._origin}`;
+        return `${node._ID},${parent},${node._groupId},${encodeName(node._name)}${origin}+`;
       })
       .join('');
   }
@@ -73,6 +76,7 @@ export class Group implements GroupContract {
       const [child] = this._children;
       this._name = child._name;
       this._groupId = child._groupId;
+      this._origin ||= child._origin;
       this._children = [];
       for (const grandchild of child._children) this.#adopt(grandchild);
       this.cleanUpTree(position);
@@ -83,8 +87,8 @@ export class Group implements GroupContract {
 
   clone(): Group {
     const copy = new Group();
-    const { _ID, _name, _groupId, _visible, _locked, _open, _selected } = this;
-    Object.assign(copy, { _ID, _name, _groupId, _visible, _locked, _open, _selected });
+    const { _ID, _name, _groupId, _origin, _visible, _locked, _open, _selected } = this;
+    Object.assign(copy, { _ID, _name, _groupId, _origin, _visible, _locked, _open, _selected });
     for (const child of this._children) copy.#adopt(child.clone());
     return copy;
   }

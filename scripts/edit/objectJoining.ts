@@ -76,7 +76,9 @@ export async function joinObjects(
   for (const object of objects) {
     if (progress.aborting) return undefined;
     progress.report(copies.length, objects.length);
-    copies.push(await cloneMeshInSlices(object));
+    const copy = await cloneMeshInSlices(object);
+    copy.geometry._groupObject._origin = object.uuid;
+    copies.push(copy);
   }
   const [object, ...others] = copies;
   const { geometry } = object;

@@ -62,7 +62,7 @@ function nameOf({ geometry }: Piece): string {
   return geometry._groupObject._name || Services.objectInitializationService.getObjectNameByType({ type });
 }
 
-/** Takes grouped objects apart: the first part stays in the object, the others become new ones. */
+/** Takes grouped objects apart: the part that the group took its id from stays in the object, the others become new ones. */
 export class ObjectSplitting {
   /** Every object that stays or comes, to be selected afterwards. */
   readonly results: SceneObject[] = [];
@@ -75,8 +75,9 @@ export class ObjectSplitting {
       return;
     }
     const pieces = await takeApart(object, progress);
-    const [first, ...others] = pieces.filter((piece) => !isEmpty(piece));
-    if (pieces.length > others.length + 1) {
+    const filled = pieces.filter((piece) => !isEmpty(piece));
+    const first = filled.find(({ geometry }) => geometry._groupObject._origin === object.uuid) ?? filled[0];
+    if (pieces.length > filled.length) {
       Services.notificationsManager.warning('Object with empty geometry was omitted', EMPTY_PIECE_PAUSE);
     }
     if (!first) return;
@@ -84,8 +85,9 @@ export class ObjectSplitting {
     object.name = nameOf(first);
     await takeContent(object, first.geometry, first.slots);
     this.results.push(object);
-    for (const piece of others) {
+    for (const piece of filled) {
       if (progress.aborting) return;
+      if (piece === first) continue;
       await this.#add(piece);
     }
   }

@@ -1,3 +1,4 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import type { Parameter } from './parameters/parameter';
 import * as lifeCycle from './switching/toolLifeCycle';
 import type { ToolTypeRegistry } from './switching/toolTypeRegistry';
@@ -133,7 +134,7 @@ export class Tool extends ToolDeclaration {
   isSelectionChangesBlocked = (): boolean => this._blockSelectionChanges;
   isRegionSelectionChangesBlocked = (): boolean => this._blockRegionSelectionChanges;
   confirmationOfAnimationResetingIsRequired = (): boolean => this._confirmAnimationReseting;
-  confirmationOfDrawingResettingIsRequired = (): boolean => this._confirmDrawingsResetting;
+  confirmationOfDrawingResettingIsRequired = (objects: readonly SceneObject[]): boolean => this._losesDrawing(objects);
   removeDimensionAtToolFinalizationIsRequired = (): boolean => this._removeDimensionAtToolFinalization;
   isHidingSelectedObjectsDimensionsRequired = (): boolean => this._hideDimensions;
   isAllowedTutorialRecording = (): boolean => this._allowTutorialRecording;

@@ -1,4 +1,6 @@
+import type { SceneObject } from '../../kernel/geometry/contracts';
 import { SimpleEvent } from '../core/simpleEvent';
+import { haveDrawing } from '../scene/objects/storedDrawings';
 import type { Flags, FlagsParameter, Parameter, RangeParameter } from './parameters/parameter';
 import {
   type RenderingModeFilter,
@@ -76,7 +78,7 @@ export class ToolDeclaration {
   _updateRegionsVisualization = true;
   _allowAnimationRecording = false;
   _confirmAnimationReseting = false;
-  _confirmDrawingsResetting = false;
+  _losesDrawing: (objects: readonly SceneObject[]) => boolean = () => false;
   _removeDimensionAtToolFinalization = false;
   _hideDimensions = false;
   _allowTutorialRecording = true;
@@ -199,8 +201,9 @@ export class ToolDeclaration {
     return this;
   }
 
-  confirmDrawingResetting(): this {
-    this._confirmDrawingsResetting = true;
+  /** The drawing of the selected objects as a whole is lost, unless told otherwise. */
+  confirmDrawingResetting(losesDrawing = haveDrawing): this {
+    this._losesDrawing = losesDrawing;
     return this;
   }
 

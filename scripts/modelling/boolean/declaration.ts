@@ -1,4 +1,5 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { haveSeveralDrawings, shareDrawing } from '../../scene/objects/storedDrawings';
 import type { DeclarationSources } from '../../tools/predefinedToolsProvider';
 import type { ToolsAPI } from '../../tools/toolsAPI';
 
@@ -10,7 +11,7 @@ export function declareTools(
   { Toolkit, SelectionRestrictions }: ToolsAPI,
   { selectedObjects }: DeclarationSources,
 ): void {
-  const declareBoolean = (id: string, hotKey: string) =>
+  const declareBoolean = (id: string, hotKey: string, losesDrawing = haveSeveralDrawings) =>
     Toolkit.addTool(id)
       .forSelection(acceptsSeveralOrGroup(selectedObjects), SelectionRestrictions.withoutProfiles)
       .assignToolGroup('boolean')
@@ -19,15 +20,18 @@ export function declareTools(
       .confirmSelectionClearing()
       .blockGPUSelection()
       .confirmAnimationReseting()
-      .confirmDrawingResetting()
+      .confirmDrawingResetting(losesDrawing)
       .removeDimensionAtToolFinalization()
       .hideSelectedObjectsDimensions()
       .implementWith('booleanToolService')
       .assignContext('toolkit-complex')
       .assignHotkey(hotKey)
       .setUITemplate('~currentDeployment/modules/boolean/templates/boolean.html', true);
-  declareBoolean('boolean', 'booleanOperations').declareAliases('combine', 'csg');
+  declareBoolean('boolean', 'booleanOperations', shareDrawing).declareAliases('combine', 'csg');
   declareBoolean('union', 'union').assignToolbarName('Boolean').declareAliases('join', 'add');
-  declareBoolean('difference', 'difference').assignToolbarName('Boolean').declareAliases('subtract', 'cut');
+  // What is left of an object keeps its drawing.
+  declareBoolean('difference', 'difference', shareDrawing)
+    .assignToolbarName('Boolean')
+    .declareAliases('subtract', 'cut');
   declareBoolean('intersection', 'intersection').assignToolbarName('Boolean').declareAliases('common', 'overlap');
 }

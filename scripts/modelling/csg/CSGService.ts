@@ -1,5 +1,6 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
+import { haveSeveralDrawings, putDrawnFirst } from '../../scene/objects/storedDrawings';
 import { CsgRun, type OperationPlan, type PlanResults } from './csgRun';
 import { hasParts, listSolids, type PartTree, putTogether, splitIntoParts, takeApart } from './groupParts';
 
@@ -55,6 +56,7 @@ async function combineAll(
   if (!result) return [];
   run.throwIfStopped();
   result.name = Services.objectInitializationService.generateObjectNameByType(name);
+  if (!haveSeveralDrawings(objects)) result.geometry._groupObject._origin = putDrawnFirst(objects)[0].uuid;
   return [result];
 }
 
@@ -70,7 +72,9 @@ async function subtract(objects: readonly Mesh[], subtractors: SubtractorMap, ru
   const meshes: Mesh[] = [];
   for (const tree of trees) {
     const mesh = await putTogether(tree, resultOf);
-    if (mesh) meshes.push(mesh);
+    if (!mesh) continue;
+    mesh.geometry._groupObject._origin = tree.whole.uuid;
+    meshes.push(mesh);
   }
   return meshes;
 }

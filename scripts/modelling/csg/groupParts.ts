@@ -45,6 +45,7 @@ export async function regroup([first, ...others]: readonly Mesh[]): Promise<Mesh
   root._groupId = -1;
   root._children.push(own);
   own._name = first.name;
+  own._origin = geometry._groupObject._origin;
   own._parent = root;
   geometry._groupObject = root;
   for (const other of others) await addToGroup(first, other, false);
@@ -64,6 +65,11 @@ export async function takeApart(whole: SceneMesh, operation: LongOperation): Pro
   return { whole, parts };
 }
 
+const takePlaceOf = (whole: SceneMesh, mesh: Mesh): Mesh => {
+  mesh.geometry._groupObject._origin = whole.geometry._groupObject._origin;
+  return Object.assign(mesh, { name: whole.name });
+};
+
 export const listSolids = ({ whole, parts }: PartTree): SceneMesh[] =>
   parts.length > 0 ? parts.flatMap(listSolids) : [whole];
 
@@ -74,7 +80,7 @@ export async function putTogether(
 ): Promise<Mesh | undefined> {
   if (parts.length === 0) {
     const result = results.get(whole);
-    return result && Object.assign(result, { name: whole.name });
+    return result && takePlaceOf(whole, result);
   }
   const left: Mesh[] = [];
   const shown: boolean[] = [];
@@ -85,7 +91,7 @@ export async function putTogether(
     shown.push(part.whole.visible);
   }
   if (left.length === 0) return undefined;
-  const mesh = Object.assign(await regroup(left), { name: whole.name });
+  const mesh = takePlaceOf(whole, await regroup(left));
   hideParts(mesh, shown);
   return mesh;
 }

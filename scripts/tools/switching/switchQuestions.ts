@@ -1,5 +1,4 @@
 import type { LocalizationService } from '../../core/localizationService';
-import { findDrawingOf } from '../../scene/objects/storedDrawings';
 import type { ChoiceOptions } from '../../ui/dialogs/dialogsHelper';
 import type { Tool } from '../tool';
 import { KnownToolsTypes } from '../toolEnumerations';
@@ -42,8 +41,8 @@ export class SwitchQuestions {
   }
 
   aboutDrawing(newTool: Tool): ChoiceOptions<SwitchAnswer> | undefined {
-    if (!newTool.confirmationOfDrawingResettingIsRequired()) return undefined;
-    if (!findDrawingOf(this.#framework.surroundings.selectedObjects())) return undefined;
+    const selected = this.#framework.surroundings.selectedObjects();
+    if (!newTool.confirmationOfDrawingResettingIsRequired(selected)) return undefined;
     const names = { newToolName: newTool.getName() };
     return this.#yesOrNo('drawingResetWarnOnToolSwitch', 'confirmDrawingReset', 'resetDrawings', names);
   }

@@ -112,7 +112,7 @@ async function carryOut(answer: SwitchAnswer | false, newTool: Tool, parts: Swit
   }
 }
 
-/** Tools of one group are ways to do the same to the same objects: one takes the other's place without a question. */
+/** Tools of one group are ways to do the same to the same objects: one takes the other's place, whatever is pending. */
 function replacesKin(newTool: Tool, { activeTool, explicitSaveTool }: ToolFramework): boolean {
   const group = newTool.getToolGroupName();
   return group !== undefined && activeTool === explicitSaveTool && activeTool?.getToolGroupName() === group;
@@ -120,7 +120,7 @@ function replacesKin(newTool: Tool, { activeTool, explicitSaveTool }: ToolFramew
 
 /** Asks what has to be asked; true when the way is free. */
 async function askForWay(newTool: Tool, parts: SwitchingParts): Promise<boolean> {
-  if (replacesKin(newTool, parts.framework)) return true;
+  if (replacesKin(newTool, parts.framework)) return !!parts.framework.drawingReset || askForDrawing(newTool, parts);
   if (!parts.framework.explicitSaveTool) parts.framework.drawingReset = undefined;
   // What the new tool would cost is still to be asked.
   if (parts.slots.complexTransform.isUntouched()) await settlePendingWork('discardChanges', newTool, parts);

@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
-import { isAnimationLossAccepted } from '../../edit/animationLoss';
+import { isAnimationLossAccepted, isDrawingLossAccepted } from '../../edit/acceptedLosses';
 import { isTutorialPlaying, listSelectedInTutorialOrder, performGated } from '../../tools/tutorialGate';
 import { takeQuickStep } from '../quickStep';
 import { COMBINE_DEFAULTS, type Combination, combine } from './combining';
@@ -61,6 +61,7 @@ async function combineNow({ method, name }: CombineCommand): Promise<boolean> {
 export async function runCommand(command: CombineCommand): Promise<void> {
   const { id, name } = command;
   if (!isAble(command) || !(await isAnimationLossAccepted(name))) return;
+  if (!(await isDrawingLossAccepted(name, Services.threejsService.getSelectedObjects()))) return;
   await performGated({
     isExpected: () => isExpected(command),
     perform: () => combineNow(command),

@@ -65,8 +65,8 @@ Services.addFactory('combineObjectsService', (): CombineObjectsService => {
       if (recorder.getTutorialRecordingStatus()) recorder.registerSelectionChangeIfNeeded();
       return true;
     },
-    completed({ tool, targets: [{ object }] }) {
-      object.updateDimensions();
+    completed({ tool, targets }) {
+      for (const { object } of targets) if (object.parent) object.updateDimensions();
       combination?.tell();
       Services.eventManagerService.animationsAmountChanged();
       Services.eventManagerService.objectTransformationCompleted();

@@ -4,6 +4,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { type JoinedObject, joinObjects, takeJoined } from '../../edit/objectJoining';
 import { combineForTool } from '../../modelling/csg/toolBoolean';
+import { putDrawnFirst } from '../../scene/objects/storedDrawings';
 import type { ToolResult } from '../../tools/explicitSaveTool';
 import type { WorkProgress } from '../../tools/longWork';
 
@@ -32,7 +33,8 @@ function tellMerged({ object, removed }: JoinedObject, { removeInnerFaces }: Com
   else succeed('tools/utilities/mergeSuccessVertices', { vertex });
 }
 
-async function join(objects: readonly SceneObject[], settings: CombineSettings, progress: WorkProgress) {
+async function join(given: readonly SceneObject[], settings: CombineSettings, progress: WorkProgress) {
+  const objects = putDrawnFirst(given);
   const welds = settings.method === 'merge';
   const { cutIntersections: cutsCrossings, removeInnerFaces: removesInnerFaces } = settings;
   const joined = await joinObjects(objects, welds ? { welds, cutsCrossings, removesInnerFaces } : { welds }, progress);

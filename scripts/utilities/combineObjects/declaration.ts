@@ -1,3 +1,4 @@
+import { haveSeveralDrawings } from '../../scene/objects/storedDrawings';
 import type { ToolsAPI } from '../../tools/toolsAPI';
 import { opensPanel } from '../declaring';
 
@@ -6,6 +7,7 @@ export function declareTools({ Utilities, SelectionRestrictions }: ToolsAPI): vo
     .forSelection((count) => count > 1, SelectionRestrictions.oneTypeObjects)
     .enableRegionSelectionClearingOnActivation(true)
     .removeDimensionAtToolFinalization()
+    .confirmDrawingResetting(haveSeveralDrawings)
     .implementWith('combineObjectsService')
     .declareAliases('merge', 'join', 'weld', 'group', 'union');
 }
