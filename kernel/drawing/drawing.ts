@@ -116,6 +116,11 @@ export abstract class Drawing extends HiddenObject3D {
   abstract beginDrawingStroke(): void;
   abstract finishDrawingStroke(): void;
 
+  /** About this point the plane of a stroke turns with the surface under the pointer, until the last click. */
+  protected get turningPoint(): Vector3 | undefined {
+    return undefined;
+  }
+
   // Its run
 
   start(): void {
@@ -294,6 +299,7 @@ export abstract class Drawing extends HiddenObject3D {
     const taught = host.tutorial.isPlaying ? host.tutorial.findClick(place) : undefined;
     const found = taught ? undefined : this.#find(place, false);
     this.#highlight(found && this.planeOf(found.hit.object));
+    if (taught && this.turningPoint) this.#layTaughtPlane(taught);
     if (taught) mode?.showPreview({ point: taught.point, snap: 'none', isPressed: false });
     else if (found) mode?.showPreview(found);
     else mode?.hidePreview();
@@ -374,10 +380,15 @@ export abstract class Drawing extends HiddenObject3D {
   releasedBeside(_place: PointerPlace | undefined): void {}
 
   #beginTaught(taught: TaughtClick): void {
-    this.#begin({ point: taught.point, snap: 'none', isPressed: true }, () => {
-      this.setStrokePlane(taught.point, taught.planeNormal);
-      this.surface = this.findTaughtSurface(taught);
-    });
+    this.#begin({ point: taught.point, snap: 'none', isPressed: true }, () => this.#layTaughtPlane(taught));
+  }
+
+  #layTaughtPlane(taught: TaughtClick): void {
+    const { turningPoint } = this;
+    // In older lessons the last click has no say in the plane, and one normal.
+    if (turningPoint && taught.faceNormals.length < 2) return;
+    this.setStrokePlane(turningPoint ?? taught.point, taught.planeNormal);
+    this.surface = this.findTaughtSurface(taught);
   }
 
   /** What the stroke is laid onto, if onto anything. */
@@ -389,7 +400,7 @@ export abstract class Drawing extends HiddenObject3D {
     const { mode } = this;
     if (!mode) return;
     this.#isPressed = true;
-    if (!mode._keepPlane) choosePlane();
+    if (!mode._keepPlane || this.turningPoint) choosePlane();
     mode.showPreview(cursor);
     this.#write(() => {
       if (mode.beginsStroke) this.beginDrawingStroke();
@@ -524,6 +535,7 @@ export abstract class Drawing extends HiddenObject3D {
   #find(place: PointerPlace, isDrag: boolean): Found | undefined {
     const hit = this.#cast(place, isDrag);
     if (!hit) return undefined;
+    if (this.turningPoint && !this.host.tutorial.isPlaying) this.choosePlane(hit);
     const cursor = this.#snapping.place(hit, isDrag);
     this.#under = hit;
     this.#hovered.copy(cursor.point);

@@ -1,9 +1,12 @@
 import { fileURLToPath } from 'node:url';
 import opentype from 'opentype.js';
+import { CylinderGeometry, MathUtils } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { makeSoupMesh } from '../../../tests/kernel/meshes';
 import { startSketch } from '../../../tests/kernel/sketching';
 import { makeTypeface } from '../../../tools/fonts/typefaces';
 import { connectKernel } from '../../base/hooks';
+import { chainLoops } from '../../base/solids/loops';
 import { BUILT_IN_FONTS } from '../../drawing/builtInFonts';
 import { DrawingFonts } from '../../drawing/drawingFonts';
 import { pathArea } from './paths';
@@ -78,4 +81,20 @@ test('text of any size is drawn as closed loops', () => {
     const open = points().filter((_, id) => ends.filter((end) => end === id).length !== 2);
     expect([length, open]).toEqual([length, []]);
   }
+});
+
+test('across a round body, letters are closed loops of much the same width, from click to click', async () => {
+  const { click, drawing, edges, points, show } = startSketch('textDrawing', { text: 'HHHH', smoothness: 3 });
+  const cup = await makeSoupMesh(new CylinderGeometry(40, 40, 100, 36).rotateX(Math.PI / 2));
+  cup.updateMatrixWorld(true);
+  show(cup);
+  drawing.setDrawOnObject(true);
+  click([-19, 0], [21, 0]);
+  const angles = points().map(([x, y]) => MathUtils.radToDeg(Math.atan2(x, y)));
+  const [starts, ends] = [0, 1].map((end) => edges().map((edge) => edge[end]));
+  const letters = chainLoops(starts, ends).map((loop) => loop.map((edge) => angles[starts[edge]]));
+  const widths = letters.map((letter) => Math.max(...letter) - Math.min(...letter));
+  expect([letters.length, letters.flat().length]).toEqual([4, points().length]);
+  expect(Math.max(...widths) / Math.min(...widths)).toBeLessThan(1.1);
+  expect(Math.max(...angles) - Math.min(...angles)).toBeCloseTo(60, -0.5);
 });

@@ -82,6 +82,11 @@ test('a lesson teaches to copy, name, move, remove and span a plane, and to draw
     await waitForRest(page);
     await draw(page, [20, 100, 20], [30, 60, 50]);
     await waitForRest(page);
+    await page.keyboard.press('Escape');
+    await waitForRest(page);
+    await chooseSketchMode(page, 'textDrawing');
+    await draw(page, [-40, 100, 30], [-10, 70, 50]);
+    await waitForRest(page);
   });
 });
 
