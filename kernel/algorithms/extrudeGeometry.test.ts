@@ -29,6 +29,7 @@ describe.each([
   test.each([
     ['along a line', STRAIGHT, 0, 100, 0, 0, [8, 8, 10_000]],
     ['with a taper from the start', STRAIGHT, 0, 100, 100, 0, [8, 8, 23_333.3]],
+    ['with a taper from the middle', STRAIGHT, 0, 100, 100, 50, [12, 12, 23_333.3]],
     ['with a taper below -100', STRAIGHT, 0, 100, -300, 0, [8, 8, 3333.3]],
     ['round a corner with a doubled point', CORNER, 0, 100, 0, 0, [12, 12, 10_000]],
     ['over a part of the path', CORNER, 20, 80, 0, 0, [12, 12, 6000]],

@@ -23,11 +23,13 @@ function pointAt(points: readonly Vector3[], distances: readonly number[], dista
   return points[next - 1].clone().lerp(points[next], share);
 }
 
-/** Both ends of the range and the path's points between them; a leg without length would have no frame. */
-function sampleRange({ points }: PathObject, start: number, end: number): Vector3[] {
+/** Both ends of the range, where the taper turns, and the path's points between; a leg without length has no frame. */
+function sampleRange({ points }: PathObject, start: number, turn: number, end: number): Vector3[] {
   const distances = measureDistances(points);
-  const inner = points.filter((_, index) => distances[index] > start && distances[index] < end);
-  const all = [pointAt(points, distances, start), ...inner, pointAt(points, distances, end)];
+  const between = (from: number, to: number) =>
+    points.filter((_, index) => distances[index] > from && distances[index] < to);
+  const [first, middle, last] = [start, turn, end].map((distance) => pointAt(points, distances, distance));
+  const all = [first, ...between(start, turn), middle, ...between(turn, end), last];
   const samples = all.filter((point, index) => index === 0 || point.distanceTo(all[index - 1]) > EPSILON);
   return samples.length > 1 ? samples : [samples[0], samples[0]];
 }
@@ -135,7 +137,9 @@ export class ExtrudeGeometry extends Geometry {
     const section = readSection(profile, sectionNormal, origin);
     planeOut?.copy(section.plane);
     const [start, end] = [rangeStart, rangeEnd].map((share) => (path.totalDistance * share) / 100);
-    const samples = sampleRange(path, start, end);
+    const turnsBack = taper !== 0 && taperCentre < 100;
+    const turn = turnsBack ? start + ((end - start) * taperCentre) / 100 : start;
+    const samples = sampleRange(path, start, turn, end);
     const { closedPath: closed } = path;
     const sweep = new PathSweep(samples, { closed, follow: tangentFrames, taper, taperCentre, length: end - start });
     const vertices = placeRings(section, sweep);
