@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -66,7 +66,16 @@ test('a newcomer signs in without an account; a shape dragged in right before cl
   expect(await countObjects(next)).toBe(1);
 });
 
-test('links reach the running editor and bring its window back, and files are saved whole', async () => {
+/** Keeps a text in the editor's local storage; answers once a start after a crash would find it there. */
+async function keepText(editor: Page, text: string, timeout?: number): Promise<void> {
+  await editor.evaluate((text) => localStorage.setItem('kept', text), text);
+  const folder = path.join(program.folder, 'data/browser/Default/Local Storage/leveldb');
+  const readAll = async () =>
+    Promise.all((await readdir(folder)).map((name) => readFile(path.join(folder, name), 'latin1').catch(() => '')));
+  await expect.poll(async () => (await readAll()).join('').includes(text), { timeout }).toBe(true);
+}
+
+test('links reach the running editor and bring its window back, and files are saved whole, local storage within seconds', async () => {
   const editor = await program.openEditor();
   await editor.evaluate(() => {
     const heard: unknown[] = [];
@@ -110,6 +119,9 @@ test('links reach the running editor and bring its window back, and files are sa
   await dialog.keyboard.press('Enter');
   await dialog.click('#replace');
   await expect.poll(async () => (await stat(target)).size).toBe(3);
+
+  await keepText(editor, 'the first change is always written soon');
+  await keepText(editor, 'the second one, too', 5000);
 });
 
 test('the slicer opens as a window without the bridge, and saves its file through the save dialog', async () => {
