@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { keepUndoToItsField } from '../kernel/base/fieldUndo';
+import { refuseStrayFiles } from '../kernel/base/strayFiles';
 import { refuseFractions } from '../kernel/base/typedFractions';
 import { App } from './screens/app';
 import { showMessage } from './state/messages';
@@ -9,6 +10,7 @@ globalThis.deployment_id = new URL(import.meta.url).pathname.split('/').at(-2) ?
 // Placements of an older form.
 localStorage.removeItem('Slicer3.Objects');
 
+refuseStrayFiles(window);
 keepUndoToItsField(document);
 refuseFractions(document, () =>
   showMessage('Fractions are typed with a point: 0.5 instead of 1/2. The number stays as it was.'),

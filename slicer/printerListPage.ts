@@ -1,3 +1,5 @@
+import { refuseStrayFiles } from '../kernel/base/strayFiles';
+
 /** For whom no other printer fits. */
 const GENERAL_PRINTER = 'Custom FFF printer';
 
@@ -33,3 +35,4 @@ function filterTiles(): void {
 
 search?.addEventListener('input', filterTiles);
 filterTiles();
+refuseStrayFiles(window);

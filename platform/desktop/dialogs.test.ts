@@ -1,9 +1,12 @@
 import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { PassThrough } from 'node:stream';
+import { expect, test, vi } from 'vitest';
 import type { PageBytes } from './contracts';
 import { writeWhole } from './dialogs';
+import { catchDownloads } from './downloads';
+import { ProtocolPipe } from './protocol';
 import { chosenPath, completePath, proposedName } from './saveDialog';
 
 test.each([
@@ -53,4 +56,20 @@ test('a failure in the middle leaves the older file whole and nothing beside it'
   expect([await readdir(folder), await readFile(target, 'utf8')]).toEqual([['part.stl'], 'older']);
   await writeWhole(target, bytes(false));
   expect([await readFile(target, 'utf8'), released]).toEqual(['newest', 2]);
+});
+
+test('a page hands out its own files; one that is dropped on a window which takes none is not offered for saving', async () => {
+  const { browser } = new ProtocolPipe(new PassThrough(), new PassThrough());
+  vi.spyOn(browser, 'send').mockResolvedValue(undefined);
+  const dialogs = { save: vi.fn(async () => undefined), write: vi.fn(), message: vi.fn(), error: vi.fn() };
+  const log = { info: vi.fn(), error: vi.fn() };
+  await catchDownloads(browser, await mkdtemp(path.join(tmpdir(), 'corvane-downloads-')), dialogs, log);
+  for (const [guid, url] of [
+    ['dropped', 'file:///models/part.stl'],
+    ['made', 'blob:http://localhost:57901/1'],
+  ]) {
+    browser.receive('Browser.downloadWillBegin', { guid, url, suggestedFilename: `${guid}.stl` });
+    browser.receive('Browser.downloadProgress', { guid, state: 'completed' });
+  }
+  expect(dialogs.save.mock.calls).toMatchObject([[{ fileName: 'made.stl' }]]);
 });

@@ -45,12 +45,16 @@ export async function catchDownloads(
       await rm(file, { force: true });
     }
   };
-  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
+  browser.on('Browser.downloadWillBegin', ({ guid, url, suggestedFilename }) => {
+    // What the user drops on a window that takes no files comes this way, too.
+    if (!url.startsWith('file:')) names.set(guid, suggestedFilename);
+  });
   browser.on('Browser.downloadProgress', ({ guid, state }) => {
     if (state === 'inProgress') return;
     const fileName = names.get(guid);
     names.delete(guid);
     if (state === 'completed' && fileName) void finish(guid, fileName);
+    else void rm(path.join(folder, guid), { force: true });
   });
   await browser.send('Browser.setDownloadBehavior', {
     behavior: 'allowAndName',

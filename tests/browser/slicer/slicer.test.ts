@@ -83,6 +83,18 @@ test('a box has its size in every format; unreadable files leave nothing behind'
   expect([await slicer.storedBatches(), await page.getByRole('alertdialog').count()]).toEqual([[], 0]);
 });
 
+test('a file that is dropped on the plate or on the list of printers is not opened by the browser', async () => {
+  for (const place of [`index.html#/printers/${PRINTER}`, 'printers.html']) {
+    await page.goto(`${address}slicer/fdm/${place}`);
+    const isOpened = await page.evaluate(() => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File([], 'part.stl'));
+      return document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    });
+    expect(isOpened, place).toBe(false);
+  }
+});
+
 test('separate pieces keep their places over a reload, and their record goes with the last', async () => {
   const meshes = [10, 20, 30].map((height) => toMesh(box(10, 10, height), `Post${height}`));
   await slicer.chooseFiles('Open', { name: 'posts.glb', content: writeGlb({ meshes }) });
