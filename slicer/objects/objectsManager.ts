@@ -23,6 +23,20 @@ function describeEmptyBatch(files: FileMap): string {
     : `The slicer cannot read ${names.join(', ')}. Open a model file, such as STL, OBJ, 3MF, GLB or STEP.`;
 }
 
+/** In millimetres. What is smaller, such as a part in metres, can't be seen, nor clicked to take it off the plate. */
+const LEAST_SIZE = 0.5;
+
+const isSpeck = ({ size }: SlicerObject) => Math.max(...size) < LEAST_SIZE;
+
+function describeSpecks(specks: readonly SlicerObject[]): string {
+  const list = specks.map(({ name, size }) => {
+    const sides = size.toArray().map((side) => Number(side.toPrecision(2)));
+    return `${name} (${sides.join(' × ')} mm)`;
+  });
+  const them = specks.length === 1 ? 'it' : 'them';
+  return `Too small to print, and left off the plate: ${list.join(', ')}. Enlarge ${them} in the editor.`;
+}
+
 /** The models on the plate. They live in the file store, which all slicer windows share, until they are removed. */
 export class ObjectsManager {
   objects: readonly SlicerObject[] = [];
@@ -188,8 +202,19 @@ export class ObjectsManager {
     const merge = stored?.merge ?? isOnePiece;
     const pieces = merge ? [meshes] : meshes.map((mesh) => [mesh]);
     const objects = pieces.map((piece, slot) => new SlicerObject(this, record, slot, piece));
-    if (!stored) this.#arrange(objects);
-    const added = stored ? restore(objects, stored) : describe(objects, record.id, merge);
+    const present = stored ? restore(objects, stored) : objects;
+    const specks = present.filter(isSpeck);
+    const added = present.filter((object) => !specks.includes(object));
+    if (specks.length > 0) showMessage(describeSpecks(specks));
+    if (added.length === 0) {
+      this.#deleteBatch(record.id);
+      return;
+    }
+    if (!stored) {
+      this.#arrange(added);
+      describe(objects, record.id, merge);
+    }
+    for (const speck of specks) this.#changeEntry(speck, { isDeleted: true });
     this.objects = [...this.objects, ...added];
     this.onAdd.notify(added);
   }
@@ -224,9 +249,8 @@ function restore(objects: SlicerObject[], { objects: entries }: BatchMetadata): 
   return kept;
 }
 
-function describe(objects: SlicerObject[], batchId: string, merge: boolean): SlicerObject[] {
+function describe(objects: readonly SlicerObject[], batchId: string, merge: boolean): void {
   changeMetadata((metadata) => {
     metadata[batchId] = { merge, objects: objects.map(({ placement }) => ({ isDeleted: false, ...placement })) };
   });
-  return objects;
 }

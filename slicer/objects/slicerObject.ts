@@ -1,4 +1,4 @@
-import { type Box3, Group, Matrix4, type Mesh, Vector3 } from 'three';
+import { Box3, Group, Matrix4, type Mesh, Vector3 } from 'three';
 import { disposeAll } from '../state/disposeAll';
 import { randomId } from '../state/page';
 import { FileSource, type SlicerFileRecord } from './filesStorage';
@@ -65,6 +65,11 @@ export class SlicerObject {
       }
     }
     return box.isEmpty() ? box.expandByPoint(vertex.set(0, 0, 0)) : box;
+  }
+
+  /** Along the axes of the plate. */
+  get size(): Vector3 {
+    return this.measure(new Box3()).getSize(new Vector3()).multiply(this.object.scale);
   }
 
   updated(): void {

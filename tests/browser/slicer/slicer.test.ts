@@ -95,6 +95,26 @@ test('a file that is dropped on the plate or on the list of printers is not open
   }
 });
 
+test('what is too small to be seen is left off the plate, and goes if it lies there from earlier', async () => {
+  const meshes = [0.4, 10].map((side) => toMesh(box(side, side, 0.3), `Chip ${side}`));
+  await slicer.chooseFiles('Open', { name: 'chips.glb', content: writeGlb({ meshes }) });
+  await slicer.button('They are separated pieces that need to be printed simultaneously').click();
+  expect(await slicer.readMessage()).toContain('left off the plate: Chip 0.4 (0.4 × 0.4 × 0.3 mm)');
+  await slicer.select(0, 0, 0);
+  await slicer.button('Delete this object').click();
+  await slicer.waitForBatches(0);
+
+  await slicer.open(cubeFile());
+  await page.evaluate(() => {
+    const text = localStorage.getItem('Slicer3.Objects2') ?? '';
+    localStorage.setItem('Slicer3.Objects2', text.replace(/"scale":\{[^}]*\}/, '"scale":{"x":0.01,"y":0.01,"z":0.01}'));
+  });
+  await page.reload();
+  expect(await slicer.readMessage()).toContain('cube (0.2 × 0.2 × 0.2 mm)');
+  await expect.poll(() => slicer.countRecords()).toBe(0);
+  expect(await slicer.storedBatches()).toEqual([]);
+});
+
 test('separate pieces keep their places over a reload, and their record goes with the last', async () => {
   const meshes = [10, 20, 30].map((height) => toMesh(box(10, 10, height), `Post${height}`));
   await slicer.chooseFiles('Open', { name: 'posts.glb', content: writeGlb({ meshes }) });
