@@ -194,9 +194,10 @@ export class ExactTransformation {
   }
 }
 
+/** A click that the gizmo waits for, to be placed or turned by hand, is still to come. */
 function forgetStart(controller: Transformations): void {
   controller.updateVertexVisualization(Services.regionSelectionService.getActivePickingModeName());
-  controller.clear(true);
+  controller._parameters._objects.length = 0;
 }
 
 /** Answers what gives the gizmo the options back that it has now. */

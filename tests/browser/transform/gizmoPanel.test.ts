@@ -113,6 +113,17 @@ test('a gizmo that was placed by hand goes back to its place after a dynamic ori
   await expectState({ gizmo: [50, 100, 50] });
 });
 
+test('the gizmo still waits for its place after a number was typed', async () => {
+  await open('Move');
+  await page.click('[name="pickOrigin"]');
+  const x = page.locator('[data-axis="x"] input[type=number]:visible').first();
+  await x.fill('20');
+  await x.press('Enter');
+  await expectState({ box: [-30, 0, -50, 70, 100, 50] });
+  await clickPlace([68, 99, 50]);
+  await expectState({ gizmo: [70, 100, 50] });
+});
+
 test('the gizmo is placed on a corner by hand, and its direction drawn along an edge', async () => {
   await open('Move');
   await page.click('[name="pickOrigin"]');
