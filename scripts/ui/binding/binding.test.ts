@@ -151,6 +151,25 @@ test('controls write back, and handlers get the event and the names in reach', (
   expect(handler.mock.results[0]?.value).toBe(model.rows[0]);
 });
 
+test('Escape gives back the number that stood in a field, unless the typed one was confirmed', () => {
+  const model = { size: 4 };
+  const field = bind('<input type="number" rv-value="size">', model).page.querySelector('input');
+  const type = (text: string) => {
+    field?.dispatchEvent(new Event('beforeinput'));
+    if (field) field.value = text;
+    field?.dispatchEvent(new Event('input'));
+    return model.size;
+  };
+  const pressEscape = () => {
+    field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    return model.size;
+  };
+  expect([type('3'), type('3.5'), pressEscape(), field?.value]).toEqual([3, 3.5, 4, '4']);
+  type('7');
+  field?.dispatchEvent(new Event('change'));
+  expect(pressEscape()).toBe(7);
+});
+
 test('a handler or a binder that throws is reported, and its panel stays usable', async () => {
   registerBinder('failing', () => {
     throw new Error('broken binder');

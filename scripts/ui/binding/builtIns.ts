@@ -40,17 +40,17 @@ registerBinder('*', (element, value: unknown, { rest }) => {
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-const detachers = new WeakMap<Binding, () => void>();
+const listening = new WeakMap<Binding, AbortController>();
 
 function listen(binding: Binding, name: string, listener: (event: Event) => void): void {
-  const { element } = binding;
-  element.addEventListener(name, listener);
-  detachers.set(binding, () => element.removeEventListener(name, listener));
+  const control = listening.get(binding) ?? new AbortController();
+  listening.set(binding, control);
+  binding.element.addEventListener(name, listener, { signal: control.signal });
 }
 
 function stopListening(_: HTMLElement, binding: Binding): void {
-  detachers.get(binding)?.();
-  detachers.delete(binding);
+  listening.get(binding)?.abort();
+  listening.delete(binding);
 }
 
 /** Handlers get the event and the names in reach; one that fails is reported and stays in place. */
@@ -97,10 +97,30 @@ function readControl(control: Control): unknown {
   return control.value;
 }
 
+/** The model follows each key, so Escape has to give it back the number that stood there. */
+function takeBackByEscape(input: HTMLInputElement, binding: Binding): void {
+  let before: string | undefined;
+  const keep = () => {
+    before = undefined;
+  };
+  listen(binding, 'beforeinput', () => {
+    before ??= input.value;
+  });
+  listen(binding, 'change', keep);
+  listen(binding, 'blur', keep);
+  listen(binding, 'keydown', (event) => {
+    if (before === undefined || !(event instanceof KeyboardEvent) || event.key !== 'Escape') return;
+    input.value = before;
+    keep();
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+}
+
 registerBinder('value', {
   bind(element: Control, binding: Binding) {
     const name = element instanceof HTMLSelectElement ? 'change' : 'input';
     listen(binding, name, () => binding.publish(binding.model, binding.keypath, readControl(element)));
+    if (element instanceof HTMLInputElement && element.type === 'number') takeBackByEscape(element, binding);
   },
   unbind: stopListening,
   routine(element: Control, value: unknown) {
