@@ -51,29 +51,43 @@ interface NumberInputProps extends Field<number>, Partial<Range> {
   onFocus?(): void;
 }
 
-/** Keeps its own text while it is typed in, and reports only what is a number within its limits. */
+/**
+ * Keeps its own text while it is typed in, and reports what is a number within its limits at once: beyond them it may
+ * only be half typed, and the nearest limit counts in the end.
+ */
 function NumberInput(props: NumberInputProps) {
   const { name, value, onChange, onFocus, min = -Infinity, max = Infinity } = props;
   const units = Services.mainService.getUnits();
   const isInInches = props.isLength && units !== 'mm';
   const length = isInInches ? value / MILLIMETRES_PER_INCH : value;
   const shown = props.isLength ? length.toFixed(lengthDecimals(units)) : value.toPrecision(8);
-  const [typed, setTyped] = useState<{ text: string; value: number }>();
+  const [latest, setTyped] = useState<{ text: string; value: number; before: number }>();
+  const typed = latest?.value === value ? latest : undefined;
+  const read = (entry: string) => Number.parseFloat(entry.replace(',', '.')) * (isInInches ? MILLIMETRES_PER_INCH : 1);
   const type = (entry: string) => {
-    const parsed = Number.parseFloat(entry.replace(',', '.')) * (isInInches ? MILLIMETRES_PER_INCH : 1);
+    const parsed = read(entry);
     const isValid = Number.isFinite(parsed) && parsed >= min && parsed <= max;
-    setTyped({ text: entry, value: isValid ? parsed : value });
+    setTyped({ text: entry, value: isValid ? parsed : value, before: typed?.before ?? value });
     if (isValid) onChange(parsed);
   };
+  const end = (result: number) => {
+    setTyped(undefined);
+    if (Number.isFinite(result) && result !== value) onChange(result);
+  };
+  const confirm = () => end(typed ? Math.min(Math.max(read(typed.text), min), max) : value);
   return (
     <input
       className="crv-form-control"
       inputMode="decimal"
       aria-label={name}
-      value={typed?.value === value ? typed.text : String(Number(shown))}
+      value={typed?.text ?? String(Number(shown))}
       onChange={({ target }) => type(target.value)}
+      onKeyDown={({ key }) => {
+        if (key === 'Enter') confirm();
+        else if (key === 'Escape') end(typed?.before ?? value);
+      }}
       onFocus={onFocus}
-      onBlur={() => setTyped(undefined)}
+      onBlur={confirm}
     />
   );
 }
