@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
+import { makeProfile, type Point, ring, rings, square } from '../../../tests/kernel/profiles';
 import { Profile } from '../../geometry/profile';
 import { ParametricLoft } from './parametricLoft';
 
@@ -17,4 +17,18 @@ test('only outlines of too many lines become curves, the others keep their corne
     ['line', 'line', 'line', 'line'],
     ['spline'],
   ]);
+});
+
+test('outlines that become curves keep their place between the others', () => {
+  const at = (points: readonly Point[], height: number) => points.map(([x, , z]): Point => [x, height, z]);
+  const stack = [at(round, 0), at(square(40), 30), at(round, 60)];
+  const sketch = new Profile(makeProfile(stack.flat(), rings(...stack.map(({ length }) => length))));
+  const loft = new ParametricLoft();
+  const listHeights = (...options: [convert: boolean, keepsOrder?: boolean]) => {
+    loft.init([sketch], undefined, ...options);
+    return loft.getSegments().map(({ curves }) => curves[0].vertices[0].y);
+  };
+  expect(listHeights(true)).toEqual([0, 30, 60]);
+  // As earlier lessons have them.
+  expect(listHeights(true, false)).toEqual([30, 0, 60]);
 });

@@ -82,6 +82,17 @@ function largestExtent(curves: readonly LoftCurve[]): number {
   );
 }
 
+/** Found anew, the outlines of few lines would come first. */
+function orderLike(before: readonly LoftCurve[][], outlines: readonly LoftCurve[][]): LoftCurve[][] {
+  const places = new Map(
+    before.flatMap((curves, place) =>
+      curves.flatMap(({ vertices }) => vertices.map((point) => [keyOfPoint(point), place] as const)),
+    ),
+  );
+  const placeOf = ([{ vertices }]: LoftCurve[]) => places.get(keyOfPoint(vertices[0])) ?? before.length;
+  return outlines.toSorted((one, other) => placeOf(one) - placeOf(other));
+}
+
 /** The outlines and rails of a loft, and the orders that a mesher gets for them. */
 export class ParametricLoft {
   _profiles: LoftProfile[] = [];
@@ -92,7 +103,7 @@ export class ParametricLoft {
   #notify: (notice: string) => void = () => {};
 
   /** With `convert`, chains of straight edges become splines in outlines of too many curves; others keep their corners. */
-  init(objects: readonly SceneObject[], region: PickedRegion | undefined, convert = false): void {
+  init(objects: readonly SceneObject[], region: PickedRegion | undefined, convert = false, keepsOrder = true): void {
     this._rails = [];
     this._railsTutorialData = [];
     const findOutlines = (isJoined?: (point: LoftPoint) => boolean) =>
@@ -105,7 +116,8 @@ export class ParametricLoft {
     if (convert) {
       const tooFine = outlines.filter(({ length }) => length >= TOO_MANY_CURVES).flat();
       const points = new Set(tooFine.flatMap(({ vertices }) => vertices.map(keyOfPoint)));
-      outlines = findOutlines((point) => points.has(keyOfPoint(point)));
+      const converted = findOutlines((point) => points.has(keyOfPoint(point)));
+      outlines = keepsOrder ? orderLike(outlines, converted) : converted;
     }
     this._profiles = outlines.map((chain, _ID) => ({
       name: chain[0].name,

@@ -66,16 +66,18 @@ Services.addFactory('loftService', [
 
     const cancel = () => void Services.toolsAPI.complexTransform.tryCancelChanges('toolUI');
 
-    function findOutlines(session: ToolSession<LoftSettings>, convert: boolean): void {
+    function findOutlines(session: ToolSession<LoftSettings>, convert: boolean, keepsOrder = true): void {
       isConverted = convert;
       const objects = session.targets.map(({ object }) => object);
-      loft.init(objects, Services.mainService.getTransformations()._regionParameters, convert);
+      loft.init(objects, Services.mainService.getTransformations()._regionParameters, convert, keepsOrder);
       settings.startSegments(loft.getSegmentAmount(), SHARP_CORNERS, false);
       panel?.showOutlines((segment) => settings.ofSegment(segment, SHARP_CORNERS));
     }
 
     function convert(session: ToolSession<LoftSettings>): void {
-      findOutlines(session, true);
+      // Earlier lessons name the outlines, and move them, as they stood when those of few lines came first.
+      const taught = Services.tutorialModeService.getActiveStepData('pressToolButton');
+      findOutlines(session, true, !taught || taught.additionalData?.keepsOrder === true);
       if (isTutorialPlaying()) Services.tutorialModeService.validateButtonPress('convertToSplineLOFT');
       void session.preview();
     }

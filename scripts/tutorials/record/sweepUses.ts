@@ -214,7 +214,10 @@ export function recordLoftChanged(
 ): void {
   const [use, values, defaults, labels, segments, order, rails, uuids, regions, isConverted] = beginUse(...all);
   activateOn(use, uuids, regions);
-  if (isConverted) use.press('convertToSplineLOFT', 'Convert', 'convert line segments to a spline');
+  if (isConverted) {
+    const phrase = 'convert line segments to a spline';
+    use.press('convertToSplineLOFT', 'Convert', phrase, undefined, { keepsOrder: true });
+  }
   recordOrder(use, order);
   for (const [index, segment] of segments.entries()) {
     if (segment._interpolate_edges) setSegmentValue(use, segment, 'Sharp corners', `segment_${index}_smoothOut`, true);

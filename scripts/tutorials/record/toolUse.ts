@@ -85,8 +85,8 @@ export class ToolUse {
     });
   }
 
-  press(buttonId: string, name: string, phrase: string, place?: string): void {
-    recordPressToolButton(buttonId, name, phrase, this.category, place);
+  press(buttonId: string, name: string, phrase: string, place?: string, extra?: ParameterValues): void {
+    recordPressToolButton(buttonId, name, phrase, this.category, place, extra);
   }
 
   click(hitKind: HitKind, point: PlainPoint, phrase: string, extra: ParameterValues | null = {}): void {
