@@ -1,4 +1,4 @@
-import { TorusGeometry } from 'three';
+import { PlaneGeometry, TorusGeometry } from 'three';
 import { expect, test } from 'vitest';
 import { boxOf, type Triangles } from '../../kernel/base/solids/triangles';
 import {
@@ -7,6 +7,7 @@ import {
   boxSolid,
   cubeSolid,
   errorOf,
+  looseCube,
   measure,
   moved,
   randomTilt,
@@ -43,6 +44,12 @@ test.each([
   const found = measure(remesh(moved(cubeSolid(), randomTilt(seededRandom(1))), { mode: MODE[mode], depth: 6 }));
   expect(found.closed).toBe(true);
   expect(errorOf(found.volume, 1e6)).toBeLessThan(tolerance);
+});
+
+test('walls that do not hang together are filled, and a large sheet beside a cube is left out', () => {
+  const filled = measure(remesh(moved(looseCube(), randomTilt(seededRandom(1))), { depth: 6 }));
+  expect(errorOf(filled.volume, 1_100_000)).toBeLessThan(0.02);
+  expect(remesh(asOneMesh(cubeSolid(), trianglesOf(new PlaneGeometry(500, 500))))).toEqual(remesh(cubeSolid()));
 });
 
 test.each([

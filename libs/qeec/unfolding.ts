@@ -1,6 +1,6 @@
 import { extendArray } from '../../kernel/base/arrays';
 import { PairTable } from '../../kernel/base/pairTable';
-import { closeUp, healForeign } from '../../kernel/base/solids/healing';
+import { closeUp, heal, readForeign } from '../../kernel/base/solids/healing';
 import { chainLoops } from '../../kernel/base/solids/loops';
 import { dropFlatShells } from '../../kernel/base/solids/shells';
 import {
@@ -154,7 +154,7 @@ export function unfold({ positions, index }: { positions: Float32Array; index: U
   checkNumbers(mesh);
   let healed = healTorn(mesh);
   if (!healed) {
-    healed = healForeign(positions, index);
+    healed = heal(readForeign(positions, index));
     partCopies(healed);
   }
   return { positions: new Float32Array(healed.positions), index: healed.triangles };

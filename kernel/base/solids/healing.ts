@@ -3,7 +3,6 @@ import { roundFloat } from '../numbers';
 import { PairTable } from '../pairTable';
 import { countUp } from '../sorting';
 import { PointTable } from '../weld';
-import { areaOf } from './enclosed';
 import { chainLoops, meanOver } from './loops';
 import { dropFlatShells } from './shells';
 import {
@@ -13,7 +12,6 @@ import {
   nextCorner,
   previousCorner,
   type TracedTriangles,
-  type Triangles,
   triangleOf,
   turnTriangle,
   writeNormal,
@@ -222,8 +220,10 @@ export function healWhole(mesh: TracedTriangles): { solid: TracedTriangles; wall
   const fates = new Uint8Array(mesh.sources.reduce((highest, source) => Math.max(highest, source), 0) + 1);
   for (const source of closed.sources) fates[source] = FLAT;
   for (const source of solid.sources) fates[source] = SOLID;
-  const [flat, kept] = [FLAT, SOLID].map((fate) => keepTriangles(mesh, (at) => fates[mesh.sources[at]] === fate));
-  return areaOf(flat) > areaOf(kept) ? { solid, walls: flat } : { solid };
+  const areas = [0, 0, 0];
+  for (let at = 0; at < mesh.sources.length; at++) areas[fates[mesh.sources[at]]] += writeNormal(mesh, at, normal);
+  if (areas[FLAT] <= areas[SOLID]) return { solid };
+  return { solid, walls: keepTriangles(mesh, (triangle) => fates[mesh.sources[triangle]] === FLAT) };
 }
 
 /** Triangles as they come in a message, where no index means three vertices for each. */
@@ -233,6 +233,3 @@ export function readForeign(vertices: Float32Array, index: ArrayLike<number>): T
   checkNumbers(mesh);
   return { ...mesh, sources: countUp(triangles.length / 3) };
 }
-
-export const healForeign = (vertices: Float32Array, index: ArrayLike<number>): Triangles =>
-  heal(readForeign(vertices, index));
