@@ -53,7 +53,9 @@ test('a release that fails still ends the drag', () => {
 });
 
 test('a drag keeps the pointer until its own button comes up, unless it shares it', () => {
-  const pressWheel = () => {
+  dispatcher.layers.camera.setFilter('touchstart', hear('second finger'));
+  const disturb = () => {
+    dispatcher.dispatch('touchstart', press(0) as unknown as TouchEvent);
     dispatcher.dispatch('mousedown', press(2));
     dispatcher.dispatch('mouseup', press(2));
   };
@@ -68,13 +70,13 @@ test('a drag keeps the pointer until its own button comes up, unless it shares i
     dispatcher.dispatch('mousedown', press());
   };
   startDrag({});
-  pressWheel();
+  disturb();
   expect([heard, dispatcher.interaction?.button]).toEqual([['press 1'], 1]);
   dispatcher.dispatch('mouseup', press());
   expect(dispatcher.interaction).toBeUndefined();
   startDrag({ mousedown: () => {} });
-  pressWheel();
-  expect([heard, dispatcher.interaction]).toEqual([['press 1', 'press 1', 'press 2'], undefined]);
+  disturb();
+  expect([heard, dispatcher.interaction]).toEqual([['press 1', 'press 1', 'second finger', 'press 2'], undefined]);
 });
 
 test('an unclaimed press starts nothing, and the first layer that handles it is the last asked', () => {

@@ -327,11 +327,11 @@ export class PointerDispatcher {
     return layer;
   }
 
-  /** A second button would hand the pointer to somebody else half way, or end a drag whose own button is still down. */
+  /** A second button or finger would hand the pointer to somebody else half way, or end a drag that is still held. */
   #isHeldFrom(name: InteractionEventName, { which }: InteractionEvents[InteractionEventName]): boolean {
     const { interaction, handler } = this;
     if (!interaction || !handler || handler.canHandle('mousedown')) return false;
-    return name === 'mousedown' || (name === 'mouseup' && which !== interaction.button);
+    return name === 'mousedown' || name === 'touchstart' || (name === 'mouseup' && which !== interaction.button);
   }
 
   #handle<Name extends InteractionEventName>(name: Name, event: InteractionEvents[Name], context: ExecutionContext) {
