@@ -193,6 +193,26 @@ describe('curves', () => {
     expect([branchesOf(profile)[4], profile.getArcAmount()]).toEqual([4, 4]);
   });
 
+  test('an arc that crosses its own mirror image cuts the same lines on both sides', () => {
+    const half = [30, -60, 30, 60, -50, -20, 10, 10, 50, 50];
+    const points = [1, -1].flatMap((side) => [0, 2, 4, 6, 8].map((at): Point => [side * half[at], 0, half[at + 1]]));
+    const lines: [number, number][] = [
+      [0, 1],
+      [5, 6],
+    ];
+    const profile = makeProfile(
+      points,
+      lines,
+      [],
+      [
+        [2, 3, 4],
+        [7, 8, 9],
+      ],
+    );
+    checkLastPrimitiveIntersection(profile, 'arc', true);
+    expect(profile.getEdgeAmount()).toBe(6);
+  });
+
   test('one span of a spline, and one arc, meet all that they cross', () => {
     for (const kind of ['spline', 'arc'] as const) {
       const profile = empty();
