@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { Matrix4, SphereGeometry } from 'three';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { draw, openSketch } from '../../drawingHands';
+import { draw, openSketch, readSketches } from '../../drawingHands';
 import {
   countUndoSteps,
   dropFiles,
@@ -315,6 +315,8 @@ test('the corners of a sketch are cut, rounded and thinned out', async () => {
   await expect
     .poll(() => page.locator('[data-setting="size"]:visible input[type="number"]').getAttribute('max'))
     .toBe('20');
+  await typeSetting(page, 'size', 3.175);
+  await expect.poll(async () => (await readSketches(page))[0].points.flat()).toContain(16.825);
   await panelButton(page, 'cancel').click();
   await expect.poll(countEdges).toBe(4);
   await chooseMode(page, 'vertex');
