@@ -85,6 +85,13 @@ function runCounterClockwise(picked: readonly SnappedPoint[]): boolean {
   return ShapeUtils.area(picked.map(({ point }) => point.clone().project(camera))) > 0;
 }
 
+/** Enter ends the text, as in other fields; with Shift it begins a new line. */
+function endText(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || event.shiftKey) return;
+  event.preventDefault();
+  (event.target as HTMLElement).blur();
+}
+
 /** A font may have been removed since. */
 function findFont(tool: Tool): string {
   const font = String(tool.getParameter('font'));
@@ -137,6 +144,7 @@ class TextTool extends ShapeTool implements TextGeneratorService {
       directions: [],
       placements: [],
       rows,
+      endText,
       chooseMode: ({ target }: { target: Element }) => choose('mode', target.closest('button')?.name),
       choosePlacement: ({ target }: { target: Element }) => choose('placement', target.closest('button')?.name),
       chooseDirection: ({ value }: { value: string }) => choose('direction', value),
