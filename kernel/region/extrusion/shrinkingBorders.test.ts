@@ -68,3 +68,10 @@ test.each([1, 2, 3, 4, 5, 6])('outwards, slots of any depth close, seed %d', (se
     expect(measure(toPaths([moved]))).toBeCloseTo(measure(offsetPlainly([outline], -distance)), 1);
   }
 });
+
+test('a tongue whose sides are almost parallel, and almost in one plane, leaves the rest its way', () => {
+  const corners = [60, 0, 60, 18, 80, 18.02, 80, 21.98, 60, 22, 60, 40, 0, 40, 0, 0];
+  const border = makeBorder(Array.from({ length: 8 }, (_, at) => new Vector3(corners[at * 2], corners[at * 2 + 1], 0)));
+  border.sides[3].inward.z = 4e-6;
+  expect(new ShrinkingBorders([border], 1).limitOf(0)).toBeCloseTo(20, 1);
+});
