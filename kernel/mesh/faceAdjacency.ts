@@ -1,8 +1,10 @@
 import { Vector3 } from 'three';
+import { GEOM_TOLERANCE } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import { publish } from '../base/utilities';
 import type { FaceMap, Geometry, Ids } from '../geometry/contracts';
 import { polygonsAndGroupsOf } from '../geometry/layout';
+import { writeFaceNormal } from '../geometry/passes/normals';
 
 const DEFAULT_TOLERANCE = 1e-6;
 /** Turns degrees into the margin below 1 that the dot product of two normals may have. */
@@ -69,6 +71,23 @@ function dotNormals(normals: ArrayLike<number>, one: number, other: number): num
   return normals[a] * normals[b] + normals[a + 1] * normals[b + 1] + normals[a + 2] * normals[b + 2];
 }
 
+const scratchNormal = new Float64Array(3);
+
+/** A face that was pressed into an upright line. It looks up for want of a normal, and belongs to no side that does. */
+function isUprightLine(geometry: Geometry, face: number): boolean {
+  if (geometry.getFaceNormals()[face * 3 + 1] !== 1) return false;
+  const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
+  if (writeFaceNormal(vertices, faces, face, scratchNormal, 0)) return false;
+  const corners = faces.subarray(face * 4, face * 4 + 4).filter((vertex) => vertex >= 0);
+  const heights = Array.from(corners, (vertex) => vertices[vertex * 3 + 1]);
+  return Math.max(...heights) - Math.min(...heights) > GEOM_TOLERANCE;
+}
+
+function lookAlike(geometry: Geometry, one: number, other: number, threshold: number): boolean {
+  const isParallel = dotNormals(geometry.getFaceNormals(), one, other) > threshold;
+  return isParallel && isUprightLine(geometry, one) === isUprightLine(geometry, other);
+}
+
 /** Every face that touches one of the given faces, these included, in rising order. */
 export function getNeighborFaces(geometry: Geometry, faceIds: Ids): number[] {
   const faces = geometry.getFaces();
@@ -93,7 +112,6 @@ export function findAdjacentFacesBasedOnAngle(
   allowed?: FaceMap | null,
 ): number[] {
   const threshold = 1 - (angle > 0 ? angle : 0.000001) * MARGIN_PER_DEGREE;
-  const normals = geometry.getFaceNormals();
   const neighbors = new Neighbors(geometry);
   const mayTake = makeFilter(geometry, start, excluded, allowed);
   const accepted = visitedMarks.of(geometry);
@@ -104,7 +122,7 @@ export function findAdjacentFacesBasedOnAngle(
     for (const [parent, candidates] of frontier.sort(([one], [other]) => one - other)) {
       for (const face of candidates) {
         if (accepted[face] === 1 || !mayTake(face)) continue;
-        if (face !== start && dotNormals(normals, parent, face) <= threshold) continue;
+        if (face !== start && !lookAlike(geometry, parent, face, threshold)) continue;
         accepted[face] = 1;
         region.push(face);
         next.push([face, neighbors.of(face).filter((other) => accepted[other] === 0)]);
@@ -138,7 +156,7 @@ export function findAdjacentFaces(
     const face = queue[at];
     if (visited[face] === 1 || !mayTake(face)) continue;
     visited[face] = 1;
-    if (face !== start && !acceptAll && dotNormals(normals, start, face) <= threshold) continue;
+    if (face !== start && !acceptAll && !lookAlike(geometry, start, face, threshold)) continue;
     region.push(face);
     sum.x += normals[face * 3];
     sum.y += normals[face * 3 + 1];

@@ -1,6 +1,6 @@
 import { Color, SphereGeometry, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { makeBox, makeGeometry, makeSoupMesh, prepare, solidOf } from '../../tests/kernel/meshes';
+import { makeBox, makeCellCube, makeGeometry, makeSoupMesh, prepare, solidOf } from '../../tests/kernel/meshes';
 import type { Geometry } from '../geometry/contracts';
 import { Group } from '../geometry/group';
 import { polygonsAndGroupsOf } from '../geometry/layout';
@@ -46,6 +46,19 @@ test('regions grow over gentle bends, flat ones stop at them', async () => {
   expect(findAdjacentFaces(box, 0, 1e-5, { 1: true })).toEqual([0]);
   expect(findAdjacentFaces(box, 0, 1e-5, null, null, true)).toHaveLength(12);
   expect(getNeighborFaces(box, [0]).length).toBeGreaterThan(6);
+});
+
+test('the top of a block whose side was pressed flat does not take the upright edges along', async () => {
+  const geometry = await makeCellCube(4);
+  const [vertices, faces] = [geometry.getVertices(), geometry.getFaces()];
+  for (let at = 0; at < vertices.length; at += 3) vertices[at] = Math.min(vertices[at], 50);
+  await geometry.computeFaceNormals();
+  const isOnTop = (face: number) =>
+    faces.subarray(face * 4, face * 4 + 4).every((vertex) => vertices[vertex * 3 + 1] === 100);
+  const top = Array.from({ length: geometry.getFaceAmount() }, (_, face) => face).filter(isOnTop);
+  for (const find of [findAdjacentFaces, findAdjacentFacesBasedOnAngle]) {
+    expect(find(geometry, top[0], 1e-5).sort((one, other) => one - other)).toEqual(top);
+  }
 });
 
 test('faces are copied with only their vertices, parts and materials', async () => {

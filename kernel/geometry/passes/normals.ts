@@ -45,22 +45,23 @@ function writeNormal(vertices: Float64Array, a: number, b: number, c: number, ou
   return true;
 }
 
-/** The normal of a face; one without area looks up. */
+/** The normal of a face; false for one without area, which looks up. */
 export function writeFaceNormal(
   vertices: Float64Array,
   faces: Int32Array,
   face: number,
   out: Float64Array,
   at: number,
-): void {
+): boolean {
   const a = faces[face * 4] * 3;
   const c = faces[face * 4 + 2] * 3;
   const d = faces[face * 4 + 3] * 3;
-  if (writeNormal(vertices, a, faces[face * 4 + 1] * 3, c, out, at)) return;
-  if (d >= 0 && writeNormal(vertices, a, c, d, out, at)) return;
+  if (writeNormal(vertices, a, faces[face * 4 + 1] * 3, c, out, at)) return true;
+  if (d >= 0 && writeNormal(vertices, a, c, d, out, at)) return true;
   out[at] = 0;
   out[at + 1] = 1;
   out[at + 2] = 0;
+  return false;
 }
 
 /** Adds the normal of each face to those of its corners. */
