@@ -1,3 +1,5 @@
+import { leaveField } from '../../ui/leaveField';
+
 export interface Drag {
   /** Since the press. */
   dx: number;
@@ -28,9 +30,7 @@ export function trackDrags(element: HTMLElement, handlers: DragHandlers, signal:
     (event) => {
       if (event.button !== 0 || !event.isPrimary) return;
       event.preventDefault();
-      // The press would else leave the keys, and an old text, with the field that was typed into.
-      const { activeElement } = document;
-      if (activeElement instanceof HTMLElement && activeElement !== element) activeElement.blur();
+      leaveField(element);
       element.setPointerCapture(event.pointerId);
       start = { x: event.clientX, y: event.clientY, moved: false };
       handlers.press?.(read(event));

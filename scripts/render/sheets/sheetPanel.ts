@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
+import { leaveField } from '../../ui/leaveField';
 import { BaseView, type ScaledObject } from './baseView';
 import { DetailView1, DetailView2 } from './detailViews';
 import { DimensionView } from './dimensionViews';
@@ -124,7 +125,7 @@ function followSelection(model: Fields, canvas: Canvas): void {
   };
   canvas.onDeselect = (object) => {
     // What is typed and not yet entered belongs to the object that was selected.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    leaveField();
     model[FLAGS[object.type]] = false;
     if (object instanceof DimensionView) object._ui = undefined;
   };

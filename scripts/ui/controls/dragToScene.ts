@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import '../behaviors/behaviorsManager';
 import { registerBinder } from '../binding/registry';
+import { leaveField } from '../leaveField';
 import { dropState, findState, keepState } from './controlTemplate';
 import { type DraggedItem, SceneDrag } from './sceneDrag';
 
@@ -41,6 +42,7 @@ export class DragSource {
     const target = event.target instanceof Element ? event.target : null;
     if (event.button !== 0 || !this.item || target?.closest('input, .editable-display, .editable-text-display')) return;
     event.preventDefault();
+    leaveField();
     if (!this.#isArmed || this.#drag) return;
     if (Services.toolsAPI.isDNDBlockedNow()) {
       this.#explainBlock();

@@ -124,6 +124,13 @@ test('the gizmo still waits for its place after a number was typed', async () =>
   await expectState({ gizmo: [70, 100, 50] });
 });
 
+test('a number that is still being typed counts for the selection that it was typed for', async () => {
+  await open('Move');
+  await page.locator('[data-axis="x"] input[type=number]:visible').first().fill('20');
+  await page.locator('.scene-object-check').first().click();
+  await expectState({ box: [-30, 0, -50, 70, 100, 50], gizmo: false });
+});
+
 test('the gizmo is placed on a corner by hand, and its direction drawn along an edge', async () => {
   await open('Move');
   await page.click('[name="pickOrigin"]');
