@@ -42,7 +42,8 @@ export class DragSource {
     const target = event.target instanceof Element ? event.target : null;
     if (event.button !== 0 || !this.item || target?.closest('input, .editable-display, .editable-text-display')) return;
     event.preventDefault();
-    leaveField();
+    // A menu that the press is in would close with the focus of its button.
+    if (document.activeElement?.matches('input, textarea')) leaveField();
     if (!this.#isArmed || this.#drag) return;
     if (Services.toolsAPI.isDNDBlockedNow()) {
       this.#explainBlock();
