@@ -56,6 +56,14 @@ test('the list of the toolbar that lies below a chosen entry stays closed', asyn
   await page.click('#helpCenter [name="close"]');
 });
 
+test('an entry that can be dragged, too, is chosen from a list that a click has opened', async () => {
+  const { page } = editor;
+  await page.click('[data-group-id="3D Shapes"] > button');
+  await page.click('[data-submenu-fullid$="/cube"]');
+  await page.waitForFunction(() => Corvane.Services.toolsAPI.activeToolIs('cube'));
+  await page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.tryCancelChanges());
+});
+
 test('arrows, Tab and Enter work in a menu', async () => {
   const { page } = editor;
   await page.click(FILE);
