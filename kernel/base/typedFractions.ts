@@ -1,5 +1,5 @@
-/** What is typed behind a slash without a longer pause belongs to the fraction. */
-const PAUSE = 1000;
+/** What is typed behind a slash without a longer pause belongs to the fraction, also where a hand seeks each key. */
+const PAUSE = 2000;
 
 const isNumberField = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && (target.type === 'number' || target.inputMode === 'decimal');
@@ -16,7 +16,9 @@ function dropRest(field: HTMLInputElement): void {
     timer = setTimeout(stop, PAUSE);
   };
   field.addEventListener('beforeinput', drop, options);
-  field.addEventListener('blur', stop, options);
+  // Whoever marks or deletes begins anew.
+  field.addEventListener('keydown', ({ key }) => key.length > 1 && key !== 'Shift' && stop(), options);
+  for (const name of ['pointerdown', 'blur'] as const) field.addEventListener(name, stop, options);
 }
 
 /**
