@@ -22,6 +22,7 @@ type Drawn = readonly { uuid: string }[];
 
 const UUID = /[^-]+(-[^-]+){4}/g;
 const joinIds = (ids: readonly string[]): string => ids.toSorted().join('-');
+const idsOf = (key: string): string[] => key.match(UUID) ?? [];
 const keyOf = (objects: Drawn): string => joinIds(objects.map(({ uuid }) => uuid));
 
 const isEntry = (value: unknown): value is ProjectionDrawingEntry =>
@@ -79,13 +80,35 @@ export function putDrawnFirst<Kind extends { uuid: string }>(objects: readonly K
   return drawn ? [drawn, ...objects.filter((object) => object !== drawn)] : [...objects];
 }
 
+/** These take the place of what their objects have in the same project. */
+const replaceEntries = (entries: readonly ProjectionDrawingEntry[], newer: readonly ProjectionDrawingEntry[]) => [
+  ...entries.filter(({ key, project }) => !newer.some((entry) => entry.key === key && entry.project === project)),
+  ...newer,
+];
+
+/** What other objects of the scene showed of a changed sheet, as the copies of a part do: it becomes their own. */
+function listShownElsewhere(
+  before: readonly ProjectionDrawingEntry[],
+  after: readonly ProjectionDrawingEntry[],
+): ProjectionDrawingEntry[] {
+  const { threejsService } = Services;
+  const project = readProject();
+  return after.flatMap(({ key, from }) => {
+    if (!from || !idsOf(key).every((id) => threejsService.getObjectByUUID(id))) return [];
+    const shown = findEntry(before, key);
+    return shown && shown !== findEntry(after, key) ? { key, data: shown.data, project } : [];
+  });
+}
+
 /** False when local storage has no room; the other drawings stay as they were. */
 export function storeDrawingOf(objects: Drawn, data: object | null): boolean {
   const [key, project] = [keyOf(objects), readProject()];
-  const others = readDrawings().filter((entry) => entry.key !== key || entry.project !== project);
+  const entries = readDrawings();
+  const others = entries.filter((entry) => entry.key !== key || entry.project !== project);
   // One from before the scene was a project would show again.
   const isTold = data || others.some((entry) => entry.key === key && !entry.project);
-  return writeDrawings(isTold ? [...others, { key, data, project }] : others);
+  const changed = isTold ? [...others, { key, data, project }] : others;
+  return writeDrawings(replaceEntries(changed, listShownElsewhere(entries, changed)));
 }
 
 export function removeDrawingOf(objects: Drawn): void {
@@ -103,17 +126,15 @@ function passDrawingsOn(from: string, to: string): void {
   // Of thousands of objects most have none.
   if (!readText().includes(from)) return;
   const entries = readDrawings();
-  const keys = new Set(entries.map(({ key }) => key).filter((key) => key.includes(from)));
+  const keys = new Set(entries.map(({ key }) => key));
   const passed = [...keys].flatMap((key) => {
-    const found = findEntry(entries, key);
-    const ids = (key.match(UUID) ?? []).map((id) => (id === from ? to : id));
-    return found ? { key: joinIds(ids), from: found.key, project: readProject() } : [];
+    const ids = idsOf(key);
+    if (!ids.includes(from) || !findEntry(entries, key)) return [];
+    const newKey = joinIds(ids.map((id) => (id === from ? to : id)));
+    // The copy of a group can have got a sheet of its own.
+    return findEntry(entries, newKey) ? [] : { key: newKey, from: key, project: readProject() };
   });
-  if (passed.length === 0) return;
-  const others = entries.filter(
-    (entry) => !passed.some(({ key, project }) => entry.key === key && entry.project === project),
-  );
-  if (!writeDrawings([...others, ...passed])) warn('projections/notKept');
+  if (passed.length > 0 && !writeDrawings(replaceEntries(entries, passed))) warn('projections/notKept');
 }
 
 /** An object that was made of another one takes its sheets along. */
