@@ -6,7 +6,9 @@ import { addAllToGroup } from '../../kernel/mesh/grouping';
 import { findAndRemoveInnerFaces } from '../../kernel/mesh/innerFaces';
 import { cloneMeshInSlices } from '../../kernel/mesh/placement';
 import { cutIntersectingEdges } from '../../kernel/profile/crossings/edgeNetwork';
+import { putDrawnFirst } from '../scene/objects/storedDrawings';
 import type { WorkProgress } from '../tools/longWork';
+import { isTutorialAtWork } from '../tools/tutorialGate';
 import { rebuildDrawing, slotsOf, takeSlots } from './objectContent';
 
 /** What is left open stays as it is. */
@@ -65,6 +67,10 @@ function openTree({ geometry, name }: SceneObject): void {
   root._children.push(geometry._groupObject as Group);
   geometry._groupObject = root;
 }
+
+/** The first one stays, so its drawing sheet does; in a lesson it is the same for the learner, who has no sheets. */
+export const orderForJoining = (objects: readonly SceneObject[]): SceneObject[] =>
+  isTutorialAtWork() ? [...objects] : putDrawnFirst(objects);
 
 /** Joins copies, so that a cancel finds every object as it was; nothing when it was cancelled. */
 export async function joinObjects(

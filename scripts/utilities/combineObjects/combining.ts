@@ -2,9 +2,8 @@ import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { type JoinedObject, joinObjects, takeJoined } from '../../edit/objectJoining';
+import { type JoinedObject, joinObjects, orderForJoining, takeJoined } from '../../edit/objectJoining';
 import { combineForTool } from '../../modelling/csg/toolBoolean';
-import { putDrawnFirst } from '../../scene/objects/storedDrawings';
 import type { ToolResult } from '../../tools/explicitSaveTool';
 import type { WorkProgress } from '../../tools/longWork';
 
@@ -34,7 +33,7 @@ function tellMerged({ object, removed }: JoinedObject, { removeInnerFaces }: Com
 }
 
 async function join(given: readonly SceneObject[], settings: CombineSettings, progress: WorkProgress) {
-  const objects = putDrawnFirst(given);
+  const objects = orderForJoining(given);
   const welds = settings.method === 'merge';
   const { cutIntersections: cutsCrossings, removeInnerFaces: removesInnerFaces } = settings;
   const joined = await joinObjects(objects, welds ? { welds, cutsCrossings, removesInnerFaces } : { welds }, progress);

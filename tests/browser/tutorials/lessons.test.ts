@@ -166,6 +166,11 @@ const LESSONS: Record<string, () => Promise<void>> = {
   async 'the commands and the list of objects'() {
     await dropShape(page, 'cube', [-150, 0, 0]);
     await dropShape(page, 'cone', [100, 0, 0]);
+    // The learner's cone has no drawing sheet.
+    await page.evaluate(() => {
+      const [key] = Corvane.Services.threejsService.getSelectedObjectUUIDs();
+      localStorage.setItem('projectionsService_canvas', JSON.stringify([{ key, data: {} }]));
+    });
     await toggleRow(0);
     for (const command of ['/edit/group', '/edit/ungroup', '/edit/copy', '/view/hide'])
       await chooseFromMenu(page, command);
