@@ -262,6 +262,13 @@ describe('faces', () => {
         15,
       ],
       [
+        'until the corner between two sides of a cone',
+        ofLibrary(new CylinderGeometry(4, 10, 60, 8)),
+        (normal) => normal.y < -0.9 || [1, 4].includes(sideOfCone(normal)),
+        inset,
+        9,
+      ],
+      [
         'until the front of a plate is used up',
         ofLibrary(new BoxGeometry(100, 10, 100)),
         ({ y, z }) => y > 0.9 || z > 0.9,
@@ -274,6 +281,13 @@ describe('faces', () => {
         ({ y, z }, at) => y > 0.9 || (z > 0.9 && at.z > 39 && at.x < 30),
         { useSideExtrusion: true },
         5,
+      ],
+      [
+        'past a slanted step between two fronts',
+        () => makePlate(fromAbove([0, 0], [90, 0], [90, 95], [47, 95], [45, 90], [0, 90])),
+        ({ y, z }) => y > 0.9 || z > 0.95,
+        { useSideExtrusion: true },
+        8,
       ],
     ],
   )('the border of several sides stays on the surface: %s', async (_, makeSolid, isPicked, options, distance) => {
