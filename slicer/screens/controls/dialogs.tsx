@@ -3,7 +3,11 @@ import { dismissMessage, messages } from '../../state/messages';
 import { useObserved } from '../hooks';
 import { Button } from './basics';
 
-const openModal = (dialog: HTMLDialogElement | null) => dialog?.showModal();
+function openModal(dialog: HTMLDialogElement | null): void {
+  dialog?.showModal();
+  // A long text scrolls, and has taken the focus.
+  dialog?.querySelector('button')?.focus();
+}
 
 interface DialogProps {
   kind: 'dialog' | 'alertdialog';

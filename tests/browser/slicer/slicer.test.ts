@@ -96,9 +96,13 @@ test('a file that is dropped on the plate or on the list of printers is not open
 });
 
 test('what is too small to be seen is left off the plate, and goes if it lies there from earlier', async () => {
-  const meshes = [0.4, 10].map((side) => toMesh(box(side, side, 0.3), `Chip ${side}`));
+  const sides = [...Array(150).fill(0.4), 10];
+  const meshes = sides.map((side) => toMesh(box(side, side, 0.3), `Chip ${side}`));
   await slicer.chooseFiles('Open', { name: 'chips.glb', content: writeGlb({ meshes }) });
   await slicer.button('They are separated pieces that need to be printed simultaneously').click();
+  // A long message begins in sight, and Enter still closes it.
+  const look = ({ scrollTop }: Element) => [scrollTop, document.activeElement?.textContent];
+  expect(await page.getByRole('alertdialog').evaluate(look)).toEqual([0, 'OK']);
   expect(await slicer.readMessage()).toContain('left off the plate: Chip 0.4 (0.4 × 0.4 × 0.3 mm)');
   await slicer.select(0, 0, 0);
   await slicer.button('Delete this object').click();
