@@ -35,7 +35,7 @@ const SNAPPING = {
 /** Lengths are millimetres here, whatever the panel shows. */
 export class HeldFreehandSettings extends HeldSettings<FreehandValues> {
   constructor() {
-    super({ ...FILL, ...SNAPPING, ...SYMMETRY }, { anglePrecision: { min: 1, max: 360 } });
+    super({ ...FILL, ...SNAPPING, ...SYMMETRY }, { anglePrecision: { min: 1, max: 360, unit: '°' } });
   }
 
   refreshUnits(): void {

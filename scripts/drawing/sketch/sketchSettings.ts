@@ -39,7 +39,7 @@ const STEP_LIMITS = { min: 1, max: 1500, decimals: 1, isLength: true, inchDecima
 /** How points are snapped, stepped and mirrored, in every mode and for as long as the page lives. */
 export class SketchSettings extends HeldSettings<SketchValues> {
   constructor() {
-    super(DEFAULTS, { anglePrecision: { min: 1, max: 360 } });
+    super(DEFAULTS, { anglePrecision: { min: 1, max: 360, unit: '°' } });
   }
 
   /** Lengths show in the units of the workspace. */

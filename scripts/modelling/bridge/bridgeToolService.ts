@@ -171,7 +171,7 @@ Services.addFactory('bridgeToolService', (): BridgeToolService => {
       const objects = targets.map(({ object }) => object);
       const region = targets.find((target) => target.region)?.region;
       loft.init(objects, Services.mainService.getTransformations()._regionParameters);
-      settings.startSegments(loft.getSegmentAmount(), ROTATION, 0, { min: -180, max: 180 });
+      settings.startSegments(loft.getSegmentAmount(), ROTATION, 0, { min: -180, max: 180, unit: '°' });
       const [solid] = objects.length === 1 ? objects.filter(isMesh) : [];
       const innerFaces = solid ? findInnerFaces(solid, region) : [];
       use = { solid, innerFaces, region, uuids: objects.map(({ uuid }) => uuid) };

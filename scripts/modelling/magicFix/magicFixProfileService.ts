@@ -36,7 +36,7 @@ function compute({ targets: [{ object, original }], settings }: Computation<GapL
 }
 
 Services.addFactory('magicFixProfileService', () => {
-  const settings = new HeldSettings(DEFAULTS, { angle: { min: 0, max: 90 } });
+  const settings = new HeldSettings(DEFAULTS, { angle: { min: 0, max: 90, unit: '°' } });
   return createExplicitSaveTool<GapLimits>({
     settings,
     bakes: true,

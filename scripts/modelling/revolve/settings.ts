@@ -36,7 +36,7 @@ export const isZUp = () => Services.mainService.getOrientation() === 'XYZ';
 export const findLabels = () => ({ flip: 'Flip Normals', ...(isZUp() && { y: 'Z', z: 'Y' }) });
 
 export const makeSettings = () =>
-  new HeldSettings(DEFAULTS, { angle: { min: 1, max: 360 }, segments: { min: 3, max: 200 } });
+  new HeldSettings(DEFAULTS, { angle: { min: 1, max: 360, unit: '°' }, segments: { min: 3, max: 200 } });
 
 /** The axis can be moved as far as the workspace is wide; in inches to the next whole one. */
 export function limitOffsets(settings: HeldSettings<RevolveSettings>): void {

@@ -12,7 +12,7 @@ import { findEntailed, findLabels, findVisibleControls } from './parameters';
 
 const STEP_LIMITS = { min: 0, max: 100, decimals: 1 };
 const LIMITS = {
-  minAngleStep: { min: 1, max: 360 },
+  minAngleStep: { min: 1, max: 360, unit: '°' },
   offsetValue: { min: 0, max: 100, decimals: 1, isLength: true },
   segmentsAmountValue: { min: 1, max: 50 },
 };

@@ -94,7 +94,7 @@ Services.addFactory('fillService', () => {
     if (isTutorialAtWork()) settings.reset();
     else if (units !== lastUnits) settings.write({ width, height });
     lastUnits = units;
-    settings.setLimits({ width: CELL, height: CELL, rotation: { min: -90, max: 90 } });
+    settings.setLimits({ width: CELL, height: CELL, rotation: { min: -90, max: 90, unit: '°' } });
     settings.setChoices('mode', [
       ['basic', text('fill/basic')],
       ['gridBased', text('fill/gridBased')],

@@ -43,8 +43,8 @@ export function limitFields(fields: MirrorFields, box: MirrorBox): void {
   const min = lowestOffset(fields.read().direction, box, gridSize);
   fields.setLimits({
     offset: { min, max: gridSize, decimals: 2, isLength: true },
-    rotateX: { min: -90, max: 90 },
-    rotateY: { min: -90, max: 90 },
+    rotateX: { min: -90, max: 90, unit: '°' },
+    rotateY: { min: -90, max: 90, unit: '°' },
   });
 }
 

@@ -138,9 +138,9 @@ test('a clicked side and a drawn line become the axis; an arc does not', async (
 
 test('a part of a turn is closed by its ends, and Cancel leaves the sketch as it was', async () => {
   await start();
-  await typeSetting(page, 'angle', 90);
+  await typeSetting(page, 'angle', 22.5);
   await applyTool(page);
-  expect(await readSolid()).toMatchObject({ vertices: 68, faces: 68, isClosed: true, volume: near(1176.2) });
+  expect(await readSolid()).toMatchObject({ vertices: 68, faces: 68, isClosed: true, volume: near(294.5) });
 
   await startAfresh(page);
   await start();
