@@ -74,7 +74,11 @@ function NumberInput(props: NumberInputProps) {
     setTyped(undefined);
     if (Number.isFinite(result) && result !== value) onChange(result);
   };
-  const confirm = () => end(typed ? Math.min(Math.max(read(typed.text), min), max) : value);
+  const confirm = () => {
+    const result = typed ? Math.min(Math.max(read(typed.text), min), max) : value;
+    // Deleted digit by digit, a number would leave its first digits behind.
+    end(typed && Number.isNaN(result) ? typed.before : result);
+  };
   return (
     <input
       className="crv-form-control"

@@ -134,6 +134,10 @@ test('a number beyond its limits becomes the nearest one, and Escape takes back 
     '120',
     '10',
   ]);
+  await type('45.5', 'Enter');
+  for (let left = 4; left > 0; left--) await page.keyboard.press('Backspace');
+  await page.keyboard.press('Tab');
+  expect(await hands.field('FOV').inputValue()).toBe('45.5');
 });
 
 test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, finished, brightened and saved', async () => {
