@@ -82,9 +82,13 @@ export class LightGizmo {
   /** The handle's pointer event comes before the mouse event that would start the camera's drag, or a selection. */
   #keepCameraStill(): void {
     this.#endDrag = Services.interactionService.attachGizmoFilters({
-      mousedown(event, context) {
+      mousedown: (event, context) => {
         context.startInteractionWithPreparedHandlerUsingEvent(event, 'lightGizmo', {
-          mouseup: (_event, handler) => handler.completeInteractionAndDetachHandler(),
+          mouseup: (_event, handler) => {
+            handler.completeInteractionAndDetachHandler();
+            // While another button is still down, the pointer itself counts as pressed.
+            this.#controls.pointerUp(null);
+          },
           mouseout: (_event, handler) => handler.completeInteractionAndDetachHandler(),
         });
       },

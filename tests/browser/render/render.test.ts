@@ -181,7 +181,9 @@ test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, f
   await page.mouse.move(lamp.x, lamp.y - 50);
   await page.mouse.down();
   await page.mouse.move(lamp.x + 20, lamp.y - 110, { steps: 3 });
+  await page.mouse.down({ button: 'right' });
   await hands.settle(() => page.mouse.up());
+  await page.mouse.up({ button: 'right' });
   const height = await hands.field('Position Y').inputValue();
   expect(Number(height)).toBeGreaterThan(170);
   expect([await hands.field('Position X').inputValue(), await readCamera()]).toEqual(['120', camera]);
