@@ -608,6 +608,14 @@ describe('sketches', () => {
       point.applyMatrix4(slant),
     );
 
+  test('a sketch on the back of a body goes out of it if that leans, however little', async () => {
+    const lean = new Matrix4().makeRotationX(0.005);
+    const box = await makeSoupMesh(new BoxGeometry(100, 100, 100).applyMatrix4(lean));
+    const drawn = square(40).map(([x, , z]) => new Vector3(x, z, -50).applyMatrix4(lean));
+    const solid = await extrudeOn(box, makeProfile(listPoints(drawn), ring(4)), 5);
+    expect(Math.min(...pointsOf(solid).map(({ z }) => z))).toBeLessThan(-54);
+  });
+
   test('a triangle at the border of a slanted side goes out of it', async () => {
     const box = await makeSoupMesh(new BoxGeometry(100, 100, 100).applyMatrix4(slant));
     const solid = await extrudeOn(box, makeProfile(listPoints(triangle(-50)), ring(3)), 2);

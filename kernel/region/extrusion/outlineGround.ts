@@ -1,6 +1,6 @@
 import { Sphere, Vector3 } from 'three';
 import { SHARED_PLANE } from '../../base/solids/sharedPlanes';
-import type { FindGround } from './ground';
+import type { FindGround, Ground } from './ground';
 
 /** Where flat outlines lie on a flat side of a body. */
 export interface FlatSide {
@@ -14,6 +14,8 @@ export interface FlatSide {
 export const GENTLE = 0.5;
 /** What turns less is flat but for rounding. */
 export const LEAST_TURN = 0.01;
+/** A body's own sides are exact: what turns less lies along the axes. */
+const LEAST_SLANT = 1e-4;
 /** So far inside a line, a round body is still in reach, and what lies beyond the border of a flat face isn't nearest. */
 const INSIDE = -0.04;
 /** How far beside a line is no longer on what was made of it. */
@@ -23,9 +25,12 @@ const MOSTLY = 0.9;
 
 const way = new Vector3();
 const axis = new Vector3();
+const AXES = [new Vector3(1, 0, 0), new Vector3(0, 1, 0), new Vector3(0, 0, 1)];
 
-export const isTilted = (normal: Vector3, other: Vector3): boolean =>
-  axis.crossVectors(normal, other).length() > LEAST_TURN;
+export const isTilted = (normal: Vector3, other: Vector3, least = LEAST_TURN): boolean =>
+  axis.crossVectors(normal, other).length() > least;
+
+export const isSlanted = ({ normal }: FlatSide): boolean => AXES.every((one) => isTilted(normal, one, LEAST_SLANT));
 
 /** The points of flat outlines, each moved outwards within their plane. */
 function widen(points: readonly Vector3[], normal: Vector3, by: number): Vector3[] {
@@ -50,7 +55,9 @@ export function findFlatSide(
     const support = ground.reduce((sum, one) => sum + one.normal.dot(normal), 0) / points.length;
     if (Math.abs(support) < MOSTLY) continue;
     const isOff = ground.some(({ distance }) => distance > SHARED_PLANE);
-    return { normal: normal.clone().multiplyScalar(Math.sign(support)), isOff };
+    const facing = (one: Ground) => one.normal.dot(normal) * Math.sign(support);
+    const side = ground.reduce((best, one) => (facing(one) > facing(best) ? one : best));
+    return { normal: side.normal, isOff };
   }
   return undefined;
 }

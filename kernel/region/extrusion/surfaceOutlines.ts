@@ -4,7 +4,7 @@ import { readVertex } from '../../geometry/meshElements';
 import { type PathRecord, type PlaneGroup, sortCoplanarPaths } from '../../profile/coplanarPaths';
 import { areaVectorOf } from '../../profile/planes/planeFrames';
 import type { FindGround } from './ground';
-import { findFlatSide, GENTLE, isTilted, LEAST_TURN } from './outlineGround';
+import { findFlatSide, GENTLE, isSlanted, isTilted, LEAST_TURN } from './outlineGround';
 import { axesOf, type Footing, faceArrow, type Loop, OVERLAP, SurfacePatch, UP } from './surfacePatch';
 
 /** How a surface goes on from one patch to another. */
@@ -23,8 +23,6 @@ const REACH = 6;
 const FURTHEST_OUT = 0.75;
 /** The least cosine between an arrow and a surface's normal: an arrow along the surface shows neither side of it. */
 const FACING = 0.5;
-
-const AXES = [new Vector3(1, 0, 0), UP, new Vector3(0, 0, 1)];
 
 const way = new Vector3();
 const mirrored = new Vector3();
@@ -157,7 +155,7 @@ function sortFootings(
     if (left.length === 0) continue;
     const points = left.flatMap(({ ids }) => ids.map((id) => readVertex(profile, id)));
     const side = surroundings.findGround && findFlatSide(points, plane._normal, surroundings.findGround);
-    const isLed = side && AXES.every((axis) => isTilted(plane._normal, axis));
+    const isLed = side && isSlanted(side);
     const normal = faceArrow(plane._normal, surroundings.normal ?? (isLed ? side.normal : undefined));
     const overlap = side?.isOff ? OVERLAP : 0;
     const footing = {
