@@ -77,7 +77,7 @@ export class UvSection {
       ...RANGES.map((range) => this.#createRangeRow(range)),
       this.#createSlider('utile', 6, TILES, 'U Tile'),
       this.#createSlider('vtile', 7, TILES, 'V Tile'),
-      { ...this.#createSlider('rotation', 8, [0, 360, 1]), unit: '°' },
+      { ...this.#createSlider('rotation', 8, [0, 360, 1]), unit: '°', decimals: 2 },
       createRow({ kind: 'button', name: 'reset', buttonId: 'uvsResetDefaults', commit: resetSettings }),
     ];
     this.rows = [...Object.values(this.unwrap.places).flat(), ...this.projectionRows];

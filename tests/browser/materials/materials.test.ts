@@ -294,6 +294,8 @@ test("the user's picture is laid on by the projection, and an unreadable one lea
   await expectUvs((u, v) => [u / 2, v]);
   await step('undo');
   await expect.poll(() => readBox('utile')).toBe('1');
+  await typeSetting(page, 'rotation', 22.5);
+  expect(await readBox('rotation')).toBe('22.5');
   await typeSetting(page, 'rotation', 90);
   await expectUvs((u, v) => [1 - v, u]);
 
