@@ -55,7 +55,7 @@ test('a release that fails still ends the drag', () => {
 test('a drag keeps the pointer until its own button comes up, unless it shares it', () => {
   dispatcher.layers.camera.setFilter('touchstart', hear('second finger'));
   const disturb = () => {
-    dispatcher.dispatch('touchstart', press(0) as unknown as TouchEvent);
+    dispatcher.dispatch('touchstart', press(0) as PointerLike & TouchEvent);
     dispatcher.dispatch('mousedown', press(2));
     dispatcher.dispatch('mouseup', press(2));
   };
