@@ -43,8 +43,10 @@ class ToolbarDropdown {
     if (tooltipString) button.title = this.#owner.closest('.toolbar-icon.disabled') ? tooltipString : '';
   }
 
+  /** Under the pointer it stays, or a list that was closed by a click would not open by the next one. */
   #leave(next: EventTarget | null): void {
-    if (!(next instanceof Node && this.#owner.contains(next))) this.#close();
+    const isWithin = next instanceof Node && this.#owner.contains(next);
+    if (!isWithin && !this.#owner.matches(':hover')) this.#close();
   }
 
   #close(): void {
