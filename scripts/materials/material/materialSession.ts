@@ -128,8 +128,10 @@ export class MaterialSession implements ToolParts, EditEnding {
   }
 
   #listSignals() {
-    const { Tutorial, View } = Services.eventManagerService;
+    const { Central, Preferences, Tutorial, View } = Services.eventManagerService;
     return [
+      [Preferences.UnitsChanged, () => this.showState()],
+      [Central.OrientationChanged, () => this.showState()],
       [View.RenderingModeChanged, () => this.#followView()],
       [Tutorial.AvailableParametersChanged, () => this.showState()],
       [Tutorial.TutorialActiveStepChanged, () => this.showState()],

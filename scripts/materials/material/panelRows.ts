@@ -50,7 +50,7 @@ export interface Row extends Partial<RowState> {
   /** What tutorials lock a button by. */
   buttonId?: string;
   hint: string;
-  decimals?: number;
+  decimals?: number | 'length';
   isAwaited?: boolean;
   read(): Partial<RowState>;
   /** The change is finished. */

@@ -1,4 +1,4 @@
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { INCHES_PER_MILLIMETRE, lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
@@ -39,7 +39,10 @@ export interface UvState {
 }
 
 const usesInches = () => Services.mainService.getUnits() !== 'mm';
-const toShown = (length: number) => Math.round(length * (usesInches() ? INCHES_PER_MILLIMETRE : 1) * 100) / 100;
+const toShown = (length: number) =>
+  usesInches()
+    ? Number((length * INCHES_PER_MILLIMETRE).toFixed(lengthDecimals('in')))
+    : Number(length.toFixed(lengthDecimals('mm')));
 
 /** How pictures are laid onto the faces of the current record. */
 export class UvSection {
@@ -202,7 +205,7 @@ export class UvSection {
       kind: 'range',
       name,
       parameters: [lowName, highName],
-      decimals: 2,
+      decimals: 'length',
       read: () => {
         const ends = { low: toShown(this.#read(at)), high: toShown(this.#read(at + 1)) };
         const label = `${text(`material/${name}/label`)} (${axes[Services.mainService.getOrientation()]})`;

@@ -35,6 +35,12 @@ class RangeSliderControl {
   readonly #binding: Binding;
   readonly #slider: Slider;
   readonly #listeners = new AbortController();
+  /** Limits that are bound to the model may change while the panel is open. */
+  readonly #boundLimits = new MutationObserver(() => {
+    const { min, max, step } = readSliderSettings(this.#field);
+    this.#limits = { min, max };
+    this.#slider.setLimits(min, max, step);
+  });
   #limits: SliderLimits;
   #inSetFlow = false;
   #told: ReturnType<typeof setTimeout> | undefined;
@@ -83,6 +89,7 @@ class RangeSliderControl {
   }
 
   tryDestroy(): void {
+    this.#boundLimits.disconnect();
     this.#listeners.abort();
     this.#slider.destroy();
   }
@@ -103,6 +110,9 @@ class RangeSliderControl {
 
   #listen(): void {
     const { signal } = this.#listeners;
+    this.#boundLimits.observe(this.#field, {
+      attributeFilter: ['data-slider-min', 'data-slider-max', 'data-slider-step'],
+    });
     this.#field.addEventListener('slider:limits-changed', (event) => this.#changeLimits(event), { signal });
     for (const name of ['change', 'change-success', 'external-change']) {
       document.addEventListener(name, (event) => this.#hearBoxes(event), { signal });
