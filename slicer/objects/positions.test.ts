@@ -35,6 +35,9 @@ test('what was set beside others turns and scales on the spot', () => {
   model.onValueInput(Prop.Rotation_Z, 90);
   expect(box()).toEqual([-40, -20, 0, -20, 20, 12]);
   model.restoreDefaults();
+  const { placement } = model.object;
+  model.onValueInput(Prop.Scale_Factor, 300);
+  model.restore(placement);
   expect(box()).toEqual([-40, -5, 0, -20, 5, 6]);
 });
 

@@ -1,6 +1,7 @@
 import { Box3, MathUtils, type Quaternion, Vector3 } from 'three';
 import type { SettingValue } from '../settings/expression';
 import { Observable } from '../state/observables';
+import type { Placement } from './objectsMetadata';
 import type { SlicerObject } from './slicerObject';
 
 /** Every quantity of the placement panel; the first nine can be written, and each has its two limits further down. */
@@ -151,6 +152,14 @@ export class Positions {
 
   setRotationFromQuaternion(rotation: Quaternion): void {
     this.#node.rotation.setFromQuaternion(rotation);
+    this.computeRBB();
+    this.#report();
+  }
+
+  restore(placement: Placement): void {
+    this.object.placement = placement;
+    // Else it would be set where it stands now.
+    this.sbb.makeEmpty();
     this.computeRBB();
     this.#report();
   }

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Quaternion, Vector3 } from 'three';
+import type { Placement } from '../objects/objectsMetadata';
 import { maxOf, minOf, type Positions, Prop } from '../objects/positions';
 import type { Solid } from '../preview/solid';
 import { Button, Caret, CheckBox, classes, RangeInput } from './controls/basics';
@@ -34,14 +35,15 @@ function useCommit({ model, field }: FieldProps) {
 
 const showNumber = (value: number) => String(Math.round(value));
 
-/** Keeps a rejected text until the model changes or the focus leaves. */
+/** Keeps what is typed until Enter, or until the focus leaves: a rewritten "12." would turn 12.5 into 125. */
 function Text(props: FieldProps) {
   const { model, field, label } = props;
   const input = useRef<HTMLInputElement>(null);
-  const hasTyped = useRef(false);
+  /** The placement before the first number that was accepted. */
+  const start = useRef<Placement>(undefined);
   const before = useRef(0);
   const rewrite = () => {
-    if (input.current) input.current.value = showNumber(model.getValue(field));
+    if (input.current && !start.current) input.current.value = showNumber(model.getValue(field));
   };
   useLayoutEffect(rewrite);
   const enter = (text: string, inputType?: string) => {
@@ -49,14 +51,16 @@ function Text(props: FieldProps) {
     const isAsBefore = inputType === 'historyUndo' && text === showNumber(before.current);
     const number = isAsBefore ? before.current : Number.parseFloat(text.replace(',', '.'));
     const [min, max] = limitsOf(props);
-    if (!(number >= min && number <= max)) return;
-    hasTyped.current = true;
-    model.onValueInput(field, number);
+    if (number >= min && number <= max) {
+      start.current ??= model.object.placement;
+      model.onValueInput(field, number);
+      // The 30 on the way to a 300 that is too large was not meant.
+    } else if (start.current) model.restore(start.current);
   };
   // The browser's "change" would not come for a text that was rewritten meanwhile.
   const commit = () => {
-    if (hasTyped.current) model.onValueChange(field);
-    hasTyped.current = false;
+    if (start.current) model.onValueChange(field);
+    start.current = undefined;
     rewrite();
   };
   return (

@@ -160,6 +160,13 @@ test('a large box arrives shrunk, with one word, leaves room beside it, and slic
   expect(await slicer.readMessage()).toContain('0.5 instead of 1/2');
   expect(await slicer.sizes()).toEqual([250, 63, 31]);
   await expect(slicer.slice()).rejects.toThrow(/^The print does not fit the printer: the skirt/);
+  // On the way to 300, which is too large, stands a 30 that was not meant.
+  for (const typed of ['12.5', '300']) {
+    await slicer.placement('Size X').press('Control+a');
+    await page.keyboard.type(typed);
+    await page.keyboard.press('Tab');
+    expect(await slicer.sizes()).toEqual([13, 3, 2]);
+  }
   await slicer.placement('Size X').fill('200');
   const { extruded } = await slicer.print();
   expect([(extruded.x[0] + extruded.x[1]) / 2, extruded.z[0]]).toEqual([expect.closeTo(125, 1), 0.3]);
