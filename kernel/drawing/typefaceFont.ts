@@ -23,11 +23,17 @@ function drawGlyph(outline: string, scale: number, left: number, base: number): 
 export class TypefaceFont {
   constructor(readonly data: Typeface) {}
 
+  /** From one baseline to the next. */
+  getLineHeight(size: number): number {
+    const { resolution, boundingBox, underlineThickness } = this.data;
+    return (boundingBox.yMax - boundingBox.yMin + underlineThickness) * (size / resolution);
+  }
+
   /** Per character its outlines as the font draws them: they may overlap, and holes run the other way. */
   generatePaths(text: string, size = 100): ShapePath[] {
-    const { glyphs, resolution, boundingBox, underlineThickness } = this.data;
+    const { glyphs, resolution } = this.data;
     const scale = size / resolution;
-    const lineHeight = (boundingBox.yMax - boundingBox.yMin + underlineThickness) * scale;
+    const lineHeight = this.getLineHeight(size);
     return text.split('\n').flatMap((line, row) => {
       let left = 0;
       return [...line].flatMap((character) => {

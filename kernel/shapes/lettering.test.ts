@@ -100,6 +100,20 @@ test('in its own size the text slides within the room that it leaves', async () 
   expect(await makeOnPath({ keepOriginalSize: true, position: 100 }, 'Corvane '.repeat(20))).toBeUndefined();
 });
 
+test('several lines stand on their side of the path, and keep every letter at its end', async () => {
+  const upright = { facing: new Vector3(0, 0, 1), keepOriginalSize: true, position: 100 };
+  const places = (['above', 'center', 'below'] as const).map((placement) =>
+    makeOnPath({ ...upright, placement }, 'HHHH\nHH'),
+  );
+  const boxes = (await Promise.all(places)).map(boxOf);
+  expect(boxes.map(({ min, max }) => [min[1], max[1], max[0]].map((value) => Math.round(value) + 0))).toEqual([
+    [0, 10, 200],
+    [-5, 5, 200],
+    [-10, 0, 200],
+  ]);
+  expect(boxes[0].max[0] - boxes[0].min[0]).toBeGreaterThan(10);
+});
+
 test.each([false, true])('around a circle the letters share one baseline; reversed: %s', async (reverse) => {
   const points = Array.from({ length: 90 }, (_, at) => {
     const angle = (at * Math.PI) / 45;

@@ -34,9 +34,12 @@ export interface Letter {
 
 const LAYOUT_SIZE = 32;
 
-/** The characters of a text one by one, the baseline at 0. */
+/** The characters of a text one by one, the baseline of the last line at 0. */
 export function layOutLetters(text: string, { font, height, smoothness, spacing }: LetterStyle): Letter[] {
-  const glyphs = DrawingFonts.getFontType(font)?.generatePaths(text, LAYOUT_SIZE) ?? [];
+  const typeface = DrawingFonts.getFontType(font);
+  if (!typeface) return [];
+  const glyphs = typeface.generatePaths(text, LAYOUT_SIZE);
+  const lift = typeface.getLineHeight(LAYOUT_SIZE) * (text.trimEnd().split('\n').length - 1);
   const drawn = glyphs.map(({ subPaths }) => subPaths.map((path) => path.getPoints(smoothness)));
   let [lowest, highest] = [0, 0];
   for (const { y } of drawn.flat(2)) [lowest, highest] = [Math.min(lowest, y), Math.max(highest, y)];
@@ -51,7 +54,7 @@ export function layOutLetters(text: string, { font, height, smoothness, spacing 
     const middle = (left + right) / 2;
     const shift = middle * (spacing - 1);
     return {
-      outlines: outlines.map((points) => points.map(({ x, y }) => toPathPoint(x * scale + shift, y * scale))),
+      outlines: outlines.map((points) => points.map(({ x, y }) => toPathPoint(x * scale + shift, (y + lift) * scale))),
       middle: middle + shift,
       width: right - left,
     };

@@ -58,9 +58,10 @@ function measureOuterBlanks(letters: readonly Letter[]): Letter[] {
 /** How far along the path the middle of each letter belongs. */
 function spread(letters: readonly Letter[], length: number, settings: TextOnPath): number[] {
   const [first, last] = [letters[0], letters[letters.length - 1]];
-  const reach = last.middle - first.middle;
   if (settings.keepOriginalSize) {
-    const needed = reach + (first.width + last.width) / 2;
+    // Of several lines the last may be a short one.
+    const farthest = letters.reduce((most, letter) => (letter.middle > most.middle ? letter : most));
+    const needed = farthest.middle - first.middle + (first.width + farthest.width) / 2;
     const room = needed < length ? length - needed : length;
     const start = (room * settings.position) / 100 + first.width / 2;
     return letters.map(({ middle }) => start + middle - first.middle);
