@@ -27,7 +27,7 @@ test('a size scales all sides within its limits, and a turn shrinks what no long
   expect([model.getValue(Prop.Scale_Factor), box()[2], box()[5]]).toEqual([expect.closeTo(500), 0, 100]);
 });
 
-test('what was set beside others turns and scales on the spot', () => {
+test('what is not centred turns and scales on the spot, also after it was moved by hand', () => {
   const { model, box } = place(new BoxGeometry(20, 10, 6).translate(70, 8, 0));
   model.object.keep_centered = false;
   model.object.object.position.setX(-100);
@@ -39,6 +39,11 @@ test('what was set beside others turns and scales on the spot', () => {
   model.onValueInput(Prop.Scale_Factor, 300);
   model.restore(placement);
   expect(box()).toEqual([-40, -5, 0, -20, 5, 6]);
+  model.onValueInput(Prop.Position_Y, 12);
+  model.onValueInput(Prop.Rotation_Z, 90);
+  expect(box()).toEqual([-35, 10, 0, -25, 30, 6]);
+  model.restoreDefaults();
+  expect(box()).toEqual([60, 3, 0, 80, 13, 6]);
 });
 
 test('a flat side has no size to set, and a large model is measured only when its turn is committed', () => {

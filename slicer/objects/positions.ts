@@ -86,11 +86,6 @@ export class Positions {
     return this.object.object;
   }
 
-  /** It was set beside others, and turns and scales on the spot, or it would get among them. */
-  get #holdsPlace(): boolean {
-    return this.object.is_arranged && !this.object.keep_centered;
-  }
-
   getId(): string {
     return this.object.id;
   }
@@ -165,7 +160,10 @@ export class Positions {
   }
 
   restoreDefaults(): void {
-    if (!this.#holdsPlace) this.#node.position.set(0, 0, 0);
+    if (!this.object.is_arranged || this.object.keep_centered) {
+      this.#node.position.set(0, 0, 0);
+      this.sbb.makeEmpty();
+    }
     this.#node.scale.setScalar(1);
     this.#node.rotation.set(0, 0, 0);
     this.computeRBB();
@@ -207,7 +205,8 @@ export class Positions {
     this.sbb.copy(this.rbb);
     this.sbb.min.multiplyScalar(scale.x);
     this.sbb.max.multiplyScalar(scale.x);
-    if (place && this.#holdsPlace) this.sbb.getCenter(position).negate().add(place);
+    // It turns and scales on the spot: about the model's own origin it would be thrown across the plate.
+    if (place && !this.object.keep_centered) this.sbb.getCenter(position).negate().add(place);
     this.computePositionMinMax();
   }
 
