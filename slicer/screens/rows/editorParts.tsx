@@ -58,7 +58,7 @@ export function Covered({ disabled, children }: { disabled: boolean; children: R
 type FieldProps = Omit<ComponentProps<'input'>, 'value'> & { value: string; onType(text: string): void };
 
 /** Shows what the user types while it has the focus, and the stored value otherwise. */
-export function TypingField({ value, onType, ...rest }: FieldProps) {
+export function TypingField({ value, onType, onBlur, ...rest }: FieldProps) {
   const [typed, setTyped] = useState<string>();
   return (
     <input
@@ -67,7 +67,10 @@ export function TypingField({ value, onType, ...rest }: FieldProps) {
       {...rest}
       value={typed ?? value}
       onFocus={() => setTyped(value)}
-      onBlur={() => setTyped(undefined)}
+      onBlur={(event) => {
+        onBlur?.(event);
+        setTyped(undefined);
+      }}
       onChange={({ target }) => {
         setTyped(target.value);
         onType(target.value);

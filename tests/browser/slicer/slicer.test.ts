@@ -277,6 +277,10 @@ test('every row opens, reads what is typed, and tells why it is disabled', async
   expect(await slicer.field('layer_height').inputValue()).toBe('1.5');
   await slicer.button('Reset Layer Height').click();
   expect(await slicer.field('layer_height').inputValue()).toBe('0.06');
+  await slicer.field('infill_sparse_density').click();
+  for (const key of ['End', 'Backspace', 'Backspace', 'Tab']) await page.keyboard.press(key);
+  expect(await slicer.field('infill_sparse_density').inputValue()).toBe('20');
+  expect(await slicer.button('Reset Infill Density').count()).toBe(0);
 
   await slicer.openSettings('Support');
   await slicer.row('support_angle').locator('.setting-cover').hover();
