@@ -1,3 +1,5 @@
+import { isSameData } from '../../kernel/base/isSameData';
+
 type PlainRecord = Record<string, unknown>;
 
 export function isPlainRecord(value: unknown): value is PlainRecord {
@@ -19,4 +21,18 @@ export function mergeDeep(older: unknown, newer: unknown): unknown {
   if (!isPlainRecord(older) || !isPlainRecord(newer)) return structuredClone(newer);
   const names = new Set([...Object.keys(older), ...Object.keys(newer)]);
   return Object.fromEntries([...names].map((name) => [name, mergeDeep(older[name], newer[name])]));
+}
+
+/** The stored values with what this window has changed: the others may be another window's. */
+export function addChanges(stored: PlainRecord, before: PlainRecord, now: PlainRecord): PlainRecord {
+  const added = { ...stored };
+  for (const name of new Set([...Object.keys(before), ...Object.keys(now)])) {
+    const [theirs, earlier, own] = [stored[name], before[name], now[name]];
+    if (isSameData(earlier, own)) continue;
+    if (isPlainRecord(theirs) && isPlainRecord(earlier) && isPlainRecord(own)) {
+      added[name] = addChanges(theirs, earlier, own);
+    } else if (Object.hasOwn(now, name)) added[name] = own;
+    else delete added[name];
+  }
+  return added;
 }

@@ -1,9 +1,8 @@
-import { isSameData } from '../../../kernel/base/isSameData';
 import type { IndexedDbRecord, IndexedDbStorage } from '../database/IndexedDbStorage';
 import type { AuthClient } from '../network/authClient';
 import type { HttpService } from '../network/HttpService';
 import type { NetworkMonitor } from '../network/networkMonitor';
-import { isPlainRecord, mergeDeep } from '../plainData';
+import { addChanges, isPlainRecord, mergeDeep } from '../plainData';
 import type { ReferencesManager } from '../referencesManager';
 import { Services } from '../services';
 
@@ -44,20 +43,6 @@ const TIMER = 'Pre-loading all settings';
 
 function asSettings(value: unknown): PanelSettings {
   return isPlainRecord(value) ? value : {};
-}
-
-/** The stored values with what this window has changed: the others may be another window's. */
-function addChanges(stored: PanelSettings, before: PanelSettings, now: PanelSettings): PanelSettings {
-  const added = { ...stored };
-  for (const name of new Set([...Object.keys(before), ...Object.keys(now)])) {
-    const [theirs, earlier, own] = [stored[name], before[name], now[name]];
-    if (isSameData(earlier, own)) continue;
-    if (isPlainRecord(theirs) && isPlainRecord(earlier) && isPlainRecord(own)) {
-      added[name] = addChanges(theirs, earlier, own);
-    } else if (Object.hasOwn(now, name)) added[name] = own;
-    else delete added[name];
-  }
-  return added;
 }
 
 export function createPluginService(

@@ -4,6 +4,8 @@ import { warn } from '../../core/texts';
 import { findDrawingOf, storeDrawingOf } from '../../scene/objects/storedDrawings';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import type { Canvas } from './projectionsService_canvas';
+import { asRecord } from './records';
+import { addSheetChanges } from './sheetChanges';
 import { createSheetPanel } from './sheetPanel';
 
 /** Lays out the selected objects as a technical drawing, on a sheet that covers the view. */
@@ -46,13 +48,25 @@ function openSheet(): OpenSheet {
   const before = findDrawingOf(objects)?.data;
   canvas._fromJSON(objects, before);
   const start = canvas._toJSON();
-  let stored = start;
-  /** An empty sheet that was only looked at is no drawing, which other tools would ask about. */
+  let shown = start;
+  /** What is stored as long as no other window changes the sheet. */
+  let own = before;
+  let isShared = false;
+  const addToOthers = (stored: unknown, drawing: object) => {
+    if (!isShared) warn('projections/changedElsewhere');
+    isShared = true;
+    return addSheetChanges(asRecord(stored), asRecord(shown), asRecord(drawing));
+  };
   const store = () => {
     const drawing = canvas._toJSON();
-    if (isSameData(drawing, stored)) return true;
-    if (!storeDrawingOf(objects, !before && isSameData(drawing, start) ? null : drawing)) return false;
-    stored = drawing;
+    if (isSameData(drawing, shown)) return true;
+    const stored = findDrawingOf(objects)?.data;
+    const isChangedElsewhere = stored && !isSameData(stored, own);
+    /** An empty sheet that was only looked at is no drawing, which other tools would ask about. */
+    const isEmpty = !before && isSameData(drawing, start);
+    const changed = isChangedElsewhere ? addToOthers(stored, drawing) : drawing;
+    if (!storeDrawingOf(objects, isEmpty && !isChangedElsewhere ? null : changed)) return false;
+    shown = own = drawing;
     return true;
   };
   let storing: ReturnType<typeof setTimeout> | undefined;
