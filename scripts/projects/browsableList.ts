@@ -151,8 +151,10 @@ export class BrowsableList {
     const stored = new Map((await this.dataSource.getListItems()).map((record) => [record.token.toString(), record]));
     for (const [key, record] of known) {
       const latest = stored.get(key);
-      if (latest) Object.assign(record, { name: latest.name, updated: latest.updated });
-      else this.#records.delete(key);
+      if (latest) {
+        const { name, updated, folderKey } = latest;
+        Object.assign(record, { name, updated, folderKey });
+      } else this.#records.delete(key);
       stored.delete(key);
     }
     for (const [key, record] of stored) if (!this.#records.has(key)) this.#records.set(key, record);
@@ -171,6 +173,7 @@ export class BrowsableList {
 
   async openUIAtSidebar(): Promise<void> {
     await this.initialize();
+    await this.reload().catch(globalThis.reportAppWarning);
     await this.prepareItemsListUI();
   }
 

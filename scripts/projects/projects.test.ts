@@ -69,7 +69,12 @@ test('a list takes over what other windows have changed, and keeps what this one
   const reloading = list.reload();
   list.registerSavedItem(makeRecord('4', 'Own'));
   await Promise.all([reloading, list.deleteItemByKey('cloud::2')]);
-  expect(list.getItemsList().map(({ name }) => name)).toEqual(['Crate', 'Own', 'Cup']);
+  const listNames = () => list.getItemsList().map(({ name }) => name);
+  expect(listNames()).toEqual(['Crate', 'Own', 'Cup']);
+  stored = [makeRecord('5', 'Latch')];
+  vi.spyOn(list, 'prepareItemsListUI').mockResolvedValue();
+  await list.openUIAtSidebar();
+  expect(listNames()).toEqual(['Latch']);
 });
 
 test('projects are found by parts of their words and stand in the chosen order', () => {
