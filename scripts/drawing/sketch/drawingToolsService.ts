@@ -119,11 +119,14 @@ export class SketchTool implements ToolImplementation {
     this.#tutorial?.changed();
   }
 
-  enableArcModeByCommand(points: 1 | 2 | 3, source?: string): Promise<unknown> | undefined {
-    const { Drawing } = Services.toolsAPI;
+  async enableArcModeByCommand(points: 1 | 2 | 3, source?: string): Promise<unknown> {
+    const { toolsAPI } = Services;
+    const { Drawing } = toolsAPI;
     const arc = Drawing.resolveTool('arcDrawing');
     const type: ArcType = `${points}point`;
     if (this.#isArcRefused(type)) return undefined;
+    // Or the tool's first start would bring the stored kind back.
+    await toolsAPI.loadToolParameters(arc);
     const isNew = this.activeArc !== type;
     arc.setParameter('type', type);
     this.panel?.refresh();
