@@ -24,7 +24,7 @@ export interface CleanUpResult {
 }
 
 /** The corners that are left of a quad some of whose vertices have become one; none when it has no area left. */
-function cornersLeft(a: number, b: number, c: number, d: number): number[] {
+export function cornersLeft(a: number, b: number, c: number, d: number): number[] {
   if (a === c || b === d || (a === b && c === d) || (b === c && a === d)) return [];
   if (a === b) return [0, 2, 3];
   if (b === c) return [0, 1, 3];

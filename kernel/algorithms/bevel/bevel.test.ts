@@ -44,6 +44,13 @@ async function makePrism(outline: [number, number][], hole?: [number, number][],
   return (await makeSoupMesh(new ExtrudeGeometry(shape, { depth: height, bevelEnabled: false }))).geometry;
 }
 
+/** What was above the height lies in the top now, faces without area included. */
+async function makePressedCube(height: number): Promise<Geometry> {
+  const cells = await makeCellCube(4);
+  const vertices = Array.from(cells.getVertices(), (value, at) => (at % 3 === 2 ? Math.min(value, height) : value));
+  return makeGeometry(vertices, [...cells.getFaces()]);
+}
+
 function pickUpright(geometry: Geometry): PickedElements {
   const vertices = geometry.getVertices();
   const isUpright = (edge: number) => {
@@ -99,6 +106,7 @@ function isSkewQuad(geometry: Geometry, face: number): boolean {
 test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>, number, number, object]>([
   ['every edge of a cube', cube, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['a cube of many cells', await makeCellCube(10), undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
+  ['one with rows of cells pressed flat', await makePressedCube(63), undefined, {}, 582_733, 31.5, { faces: 26 }],
   ['a cube of triangles, as from a file', box, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],

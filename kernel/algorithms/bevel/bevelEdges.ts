@@ -110,8 +110,9 @@ class BevelledMesh {
     const polygon = this.#polygons++;
     const uvs = this.source.areFaceUVsUsed() ? this.source.getFaceUVs() : null;
     for (const face of faceIds) {
-      const corners = Array.from(cornersOfFace(this.source, face), (vertex) => this.keepVertex(vertex));
-      const own = uvs?.subarray(face * 8, face * 8 + 8);
+      const corners = this.surface.cornersOf(face).map((vertex) => this.keepVertex(vertex));
+      const isWhole = corners.length === cornersOfFace(this.source, face).length;
+      const own = isWhole ? uvs?.subarray(face * 8, face * 8 + 8) : this.#mapCorners(corners, face);
       this.faces.add(corners, polygon, groupOfFace(this.source, face), this.faces.slotOf(face), own);
     }
   }
@@ -229,6 +230,7 @@ function collectPatches(surface: FlatPatches, isTouched: Uint8Array) {
   const faces: number[][] = Array.from({ length: surface.patchAmount }, () => []);
   for (let face = 0; face < surface.faceAmount; face++) {
     const patch = surface.patchOfFace[face];
+    if (patch < 0) continue;
     faces[patch].push(face);
     if (!isTouched[patch]) continue;
     borders[patch] ??= [];

@@ -49,7 +49,7 @@ export function chooseEdges(
   }
   const isBevelled = new Uint8Array(isBending.length);
   const pick = (a: number, b: number) => {
-    const edge = surface.edgeTable.find(a, b);
+    const edge = surface.edgeTable.find(surface.standInOf(a), surface.standInOf(b));
     if (edge >= 0) isBevelled[edge] = isBending[edge];
   };
   for (const edge of picked.edges ?? []) pick(...endsOfEdge(geometry, edge));
@@ -57,7 +57,7 @@ export function chooseEdges(
     const corners = cornersOfFace(geometry, face);
     for (const [at, vertex] of corners.entries()) pick(vertex, corners[(at + 1) % corners.length]);
   }
-  const vertices = new Set(picked.vertices);
+  const vertices = new Set(picked.vertices?.map(surface.standInOf));
   for (let edge = 0; edge < isBending.length && vertices.size > 0; edge++) {
     if (!isBending[edge] || !vertices.has(surface.edgeTable.low(edge))) continue;
     if (vertices.has(surface.edgeTable.high(edge))) isBevelled[edge] = 1;

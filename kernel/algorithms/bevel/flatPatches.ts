@@ -2,6 +2,7 @@ import { GrowingNumbers } from '../../base/growingNumbers';
 import { PairTable } from '../../base/pairTable';
 import type { Geometry } from '../../geometry/contracts';
 import { groupOfFace } from '../../region/elements';
+import { closeSeams } from './closedSeams';
 
 /** Normals whose dot product is above this belong to one plane. */
 const FLAT = 1 - 1e-6;
@@ -29,15 +30,19 @@ export class FlatPatches {
   readonly edgeTable: PairTable;
   /** Per edge 1 when more than two faces meet there, or two that look to opposite sides. */
   readonly isTangled: Uint8Array;
+  /** -1 for a closed seam. */
   readonly patchOfFace: Int32Array;
   /** x, y, z per patch; zeros where it has no area. */
   readonly normals: Float64Array;
   readonly patchAmount: number;
   readonly #faceNormals: Float64Array;
+  readonly #standIns: Uint32Array | undefined;
 
   constructor(geometry: Geometry) {
-    this.faces = geometry.getFaces();
     this.vertices = geometry.getVertices();
+    const { faces, standIns } = closeSeams(geometry, NO_AREA * sizeOf(this.vertices));
+    this.faces = faces;
+    this.#standIns = standIns;
     this.faceAmount = geometry.getFaceAmount();
     this.edges = new Int32Array(this.faces.length).fill(NONE);
     this.twins = new Int32Array(this.faces.length).fill(NONE);
@@ -58,6 +63,12 @@ export class FlatPatches {
     if (side & 3) return side - 1;
     return side + (this.faces[side | 3] < 0 ? 2 : 3);
   }
+
+  cornersOf = (face: number): number[] =>
+    Array.from(this.faces.subarray(face * 4, face * 4 + 4)).filter((vertex) => vertex >= 0);
+
+  /** The vertex that stands for this one, which may lie in a closed seam. */
+  standInOf = (vertex: number): number => this.#standIns?.[vertex] ?? vertex;
 
   start = (side: number): number => this.faces[side];
   end = (side: number): number => this.faces[this.next(side)];
@@ -158,6 +169,11 @@ export class FlatPatches {
     return normals;
   }
 
+  #isSeam(face: number): boolean {
+    const [a, b, c] = this.faces.subarray(face * 4, face * 4 + 3);
+    return a === b && b === c;
+  }
+
   #lengthOf(side: number): number {
     const [a, b] = [this.start(side) * 3, this.end(side) * 3];
     const { vertices } = this;
@@ -197,7 +213,7 @@ export class FlatPatches {
     for (let turn = 0; turn < this.faceAmount * 2; turn++) {
       // Faces without area come last: they belong to a neighbour, if to anything.
       const seed = turn % this.faceAmount;
-      if (patchOfFace[seed] >= 0 || (turn < this.faceAmount && !hasArea(seed))) continue;
+      if (patchOfFace[seed] >= 0 || (turn < this.faceAmount && !hasArea(seed)) || this.#isSeam(seed)) continue;
       const patch = found.length / 3;
       const first = faces[seed * 4] * 3;
       let level = 0;
