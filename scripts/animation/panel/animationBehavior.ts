@@ -13,13 +13,16 @@ const describe = (id: string) => ({
   click: () => void Services.commandsManager.tryUseCommand(id, 'animationPanel'),
 });
 
+/** The view may also become smaller after the drag. */
+const keepInView = (place: number, size: number): string => `clamp(0px, ${place}px, 100% - ${size}px)`;
+
 function startDragging(panel: HTMLElement, { clientX, clientY, pointerId, currentTarget: grip }: PointerEvent): void {
   if (!(grip instanceof HTMLElement)) return;
-  const { offsetLeft, offsetTop } = panel;
+  const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = panel;
   const move = (event: PointerEvent) =>
     Object.assign(panel.style, {
-      left: `${offsetLeft + event.clientX - clientX}px`,
-      top: `${offsetTop + event.clientY - clientY}px`,
+      left: keepInView(offsetLeft + event.clientX - clientX, offsetWidth),
+      top: keepInView(offsetTop + event.clientY - clientY, offsetHeight),
       right: 'auto',
     });
   grip.setPointerCapture(pointerId);

@@ -461,3 +461,20 @@ test('the film is saved as a picture that moves, and the view is as before', asy
   await expect.poll(readView).toEqual(view);
   expect(await activeTool(page)).toBe('playAnimation');
 });
+
+test('the panel with the buttons stays within reach, wherever it is dragged', async () => {
+  await page.evaluate(() => Corvane.Services.animationPanelManagerService.openPanel());
+  const grip = page.locator('.animation-panel-grip');
+  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+  for (const [x, y] of [
+    [width - 1, height - 1],
+    [0, 0],
+  ]) {
+    await grip.hover();
+    await page.mouse.down();
+    await page.mouse.move(x, y);
+    await page.mouse.up();
+  }
+  await grip.hover();
+  await page.click('.animation-panel [name="closeAnimationPanel"]');
+});
