@@ -99,6 +99,8 @@ export interface ExplicitSaveToolDefinition<Settings extends object> {
     /** These are locked and marked in tutorials, and their changes come through `onChange`, which the session sets. */
     readonly fields?: TutorialFields;
     onChange?: () => unknown;
+    /** Shows lengths in another unit, without a change of the settings. */
+    followUnits?(): void;
   };
   /**
    * Computes without touching the scene; nothing when there is no result. A newer computation and Cancel stop it

@@ -50,6 +50,7 @@ export class HeldSettings<Values extends Record<string, unknown>> {
   readonly #values: Record<string, unknown>;
   /** Millimetres for each shown unit; only lengths in inches have one. */
   readonly #factors = new Map<string, number>();
+  #limits: Limits<Values> = {};
 
   constructor(
     readonly defaults: Readonly<Values>,
@@ -72,8 +73,12 @@ export class HeldSettings<Values extends Record<string, unknown>> {
     this.write(this.defaults);
   }
 
+  /** The user may change the unit while the panel is open. */
+  followUnits = (): void => this.setLimits(this.#limits);
+
   /** Lengths take the unit that the workspace has now: give theirs when the tool opens. */
   setLimits(limits: Limits<Values>): void {
+    this.#limits = { ...this.#limits, ...limits };
     for (const name of Object.keys(limits)) {
       const {
         min = 0,

@@ -18,6 +18,7 @@ interface StrokeState {
   isShown: boolean;
 }
 
+const SUBSCRIBER = 'tools/toolSession';
 const POINTER_EVENTS = ['mousedown', 'mousemove', 'mouseup', 'mouseout', 'dblclick', 'mousewheel'] as const;
 
 /** Keeps a tool's settings, its panel, its strokes and the result that is shown in step. */
@@ -57,6 +58,8 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
     this.#definition = definition;
     this.#work = new ToolWork(definition, this, backup, start);
     if (definition.renderingMode) Services.threejsService.setRenderingMode(definition.renderingMode);
+    const { Preferences } = Services.eventManagerService;
+    Preferences.UnitsChanged.subscribe(SUBSCRIBER, () => definition.settings?.followUnits?.());
   }
 
   get result(): ToolResult | undefined {
@@ -172,6 +175,7 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   /** Takes the tool's own pointer filters and looks away; both belong to the time while it is open. */
   close(): void {
     this.#tutorial?.stop();
+    Services.eventManagerService.Preferences.UnitsChanged.unsubscribe(SUBSCRIBER);
     const { settings } = this.#definition;
     // The settings live as long as the page and would keep every geometry of this session.
     if (settings?.fields) settings.onChange = () => {};

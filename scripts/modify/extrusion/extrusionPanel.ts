@@ -123,6 +123,7 @@ export class ExtrusionPanel {
   };
 
   #followWorkspace(): void {
+    this.session.settings.followUnits();
     const workspace = readWorkspace();
     this.model.macro.convert(this.#workspace, workspace);
     this.#workspace = workspace;

@@ -113,6 +113,7 @@ Services.addFactory('fillService', () => {
   return createExplicitSaveTool<FillSettings>({
     settings: {
       read: settings.read,
+      followUnits: settings.followUnits,
       write: (values) => settings.write(values),
       fields: settings.fields,
       set onChange(tell: () => unknown) {

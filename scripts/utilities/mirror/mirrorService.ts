@@ -29,6 +29,7 @@ Services.addFactory('mirrorService', (): MirrorService => {
     recordsStrokes: true,
     settings: {
       read: fields.read,
+      followUnits: fields.followUnits,
       fields: fields.fields,
       write: (values) => use?.writeSettings(values),
       set onChange(tell: () => unknown) {

@@ -94,6 +94,22 @@ test.each([
   expect(await checkSolids(page)).toMatchObject([{ vertices: 8 }, { vertices: 8 }]);
 });
 
+test.each([
+  ['extrusion', 'extrusionAmount'],
+  ['chamfer', 'size'],
+])('%s follows the unit that is changed beside it', async (tool, setting) => {
+  const setUnits = (units: 'mm' | 'in') =>
+    page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
+  await start(tool);
+  await panelButton(page, 'apply').waitFor();
+  await setUnits('in');
+  await expect.poll(() => page.locator(`[data-setting="${setting}"] .value-unit`).textContent()).toBe('in');
+  await typeSetting(page, setting, 0.375);
+  await setUnits('mm');
+  const box = page.locator(`[data-setting="${setting}"] .numeric-box input`);
+  await expect.poll(() => box.inputValue()).toBe('9.525');
+});
+
 test('another edge that is picked beside an untouched fillet ends it without a question', async () => {
   await chooseMode(page, 'edge');
   await clickPoint(page, [0, 100, 50]);
