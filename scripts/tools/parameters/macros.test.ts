@@ -17,7 +17,7 @@ function store(storage: string, name: string, content: Record<string, unknown>):
 const collection: Partial<NamedDataItemsCollection> = {
   isItemsLoaded: () => false,
   getItems: async () => [...stored.values()],
-  getItemByToken: async (token) => stored.get(String(token)) as NamedDataItem,
+  reloadItemByToken: async (token) => stored.get(String(token)) as NamedDataItem,
   addNewItem: async (content = {}, name = '', storage = 'local') => store(storage, name, content),
   updateItemByToken: async (token, content, name) =>
     Object.assign(stored.get(String(token)) as NamedDataItem, { content, name }),
@@ -82,7 +82,7 @@ test('a macro that can not be loaded does not stay chosen, where saving would ov
   store('cloud', 'broken', { height: 3 });
   const panel = await open();
   if (!panel) throw new Error('no macros');
-  vi.spyOn(collection, 'getItemByToken').mockRejectedValueOnce(new Error('It is damaged'));
+  vi.spyOn(collection, 'reloadItemByToken').mockRejectedValueOnce(new Error('It is damaged'));
   await panel.selectMacro({ value: 'cloud/broken' });
   expect([panel.selectedMacro, panel.canDeleteMacro]).toEqual(['new', false]);
   Object.assign(panel.macro, { name: ' ', height: 9 });

@@ -235,7 +235,8 @@ class MacrosManager<ToolMacro extends Macro> {
   async #load(value: string): Promise<ToolMacro | undefined> {
     if (value === NONE) return this.#codec.makeEmptyMacro(this.#model.loadedMacros.length);
     try {
-      return this.#codec.unpackMacro(await this.#collection.getItemByToken(this.#tokenOf(value)));
+      // Another window may have changed it since the list was loaded: Save would put the old values back.
+      return this.#codec.unpackMacro(await this.#collection.reloadItemByToken(this.#tokenOf(value)));
     } catch (error) {
       notifications().error(text('messages/macros/loadError', { message: reasonOf(error) }));
       return undefined;
