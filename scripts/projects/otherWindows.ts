@@ -42,12 +42,14 @@ export function untilSaved(): Promise<void> {
   });
 }
 
-/** Keeps the list as other windows change it; answers how to tell them of a change in this one. */
-export function followOtherWindows(findList: () => BrowsableList | undefined, changed: () => void): () => void {
+/** Keeps the list as other windows change it; answers how to tell them of a change in this one, and how to ask anew. */
+export function followOtherWindows(findList: () => BrowsableList | undefined, changed: () => void) {
   const channel = new BroadcastChannel(CHANNEL);
-  channel.onmessage = () => {
+  /** Windows of other browsers and computers can't tell of theirs. */
+  const look = () => {
     const list = findList();
     if (list) void takeChanges(list, changed).catch(globalThis.reportAppWarning);
   };
-  return () => channel.postMessage('changed');
+  channel.onmessage = look;
+  return { tell: () => channel.postMessage('changed'), look };
 }

@@ -93,7 +93,7 @@ Services.addFactory('saveScenesManagerService', [
   (listsFactory, events, storage, panelsManager, codeService) => {
     const sidebar = new SidebarList();
     let loadScene: LoadScene | undefined;
-    const tellOtherWindows = followOtherWindows(
+    const otherWindows = followOtherWindows(
       () => sidebar.list,
       () => service.whenProjectsChangedElsewhere.call(service),
     );
@@ -107,14 +107,14 @@ Services.addFactory('saveScenesManagerService', [
       async deleteItemsByTokens(tokens) {
         if ([tokens].flat().some(isCurrent)) throw new Error('Current project can not be deleted');
         const result = await storage.recycleMultipleProjectsByTokens(tokens);
-        tellOtherWindows();
+        otherWindows.tell();
         return result;
       },
       async renameItemByToken(token, newName) {
         const result = await storage.renameSceneByToken(token, newName);
         service.whenProjectRenamed.call(service, token, newName);
-        if (isCurrent(token)) void untilSaved().then(tellOtherWindows);
-        else tellOtherWindows();
+        if (isCurrent(token)) void untilSaved().then(otherWindows.tell);
+        else otherWindows.tell();
         return result;
       },
       async saveNewItem() {
@@ -150,6 +150,7 @@ Services.addFactory('saveScenesManagerService', [
       openUIAtSidebar(argument) {
         events.stopNotificationCheck();
         service.whenProjectsListOpening.call(service, sidebar.list, argument);
+        otherWindows.look();
       },
       updateSaveScenesListIfVisible() {
         if (sidebar.list?.getUIVisibility()) void sidebar.list.prepareItemsListUI();
@@ -174,7 +175,7 @@ Services.addFactory('saveScenesManagerService', [
           folderKey,
         });
         service.whenProjectAdded.call(service, item);
-        tellOtherWindows();
+        otherWindows.tell();
       },
       sceneSnapshotUpdated: (token, images) => sidebar.list?.imagesWereUpdated(token, images),
       projectDeleted(token) {

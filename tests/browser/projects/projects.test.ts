@@ -367,6 +367,16 @@ test('two windows with one project keep what both add, and both sizes of one obj
   await box.getByText('Delete').click();
   await one.click('.modal.in :text-is("Yes")');
   await waitForNotice(other, 'Box was deleted elsewhere');
+
+  // As another browser does, which can't tell this one.
+  await one.evaluate(async () => {
+    const { saveScenesManagerService, defaultStorageService } = Corvane.Services;
+    const [cap] = saveScenesManagerService.getSavedScenesList();
+    await defaultStorageService.renameSceneByToken(cap.token, 'Hood');
+    await defaultStorageService.initiateManualSaving();
+  });
+  await other.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await expect.poll(() => other.evaluate(readList)).toEqual(['Hood']);
 });
 
 test.each([
