@@ -167,6 +167,14 @@ describe('faces', () => {
     expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(area);
   });
 
+  test('an inset that is wider than a slanted side leaves no film beyond its ridges', async () => {
+    const { geometry } = await makeSoupMesh(new CylinderGeometry(10, 40, 20, 3, 2));
+    const up = allIds(geometry.getFaceAmount()).filter((face) => measureNormal(geometry, face, new Vector3()).y > 1);
+    const moving = extrudeFaces(new PickedSurface(geometry, up), { isInset: true });
+    moving.moveTo(30);
+    expectSolid(moving.settle().geometry, 18_187);
+  });
+
   test('an inset numbers its vertices from a corner on, as lessons know them', async () => {
     const halves = await makeGeometry([50, 0, 0, 100, 0, 0, 0, 0, 100, 0, 0, 0], [0, 3, 2, -1, 0, 2, 1, -1]);
     const inset = await extrude(halves, [0, 1], 10, { isInset: true });

@@ -46,6 +46,20 @@ function fillPiece(geometry: Solid, { normal, border }: Piece, vertices: readonl
   return faces.map((face) => face.map((at) => vertices[at]));
 }
 
+const nameTriangle = (ring: readonly number[]): string => [...ring].sort((a, b) => a - b).join();
+
+/** Triangles that are there from both sides: beyond the end of a ridge two pieces can leave a film that stands out. */
+function findFilms(rings: readonly number[][]): Set<string> {
+  const known = new Set<string>();
+  const films = new Set<string>();
+  for (const ring of rings) {
+    const name = nameTriangle(ring);
+    if (known.has(name)) films.add(name);
+    known.add(name);
+  }
+  return films;
+}
+
 class InsetSettler {
   /** For each vertex the first of its group at the same place: there the border has run together. */
   readonly #names: Uint32Array;
@@ -92,9 +106,11 @@ class InsetSettler {
       }
       for (const face of faces) isReplaced[face] = 1;
     };
-    for (const piece of pieces) {
-      const rings = fillPiece(geometry, piece, [...new Set(piece.faces.flatMap(this.#ringOf))]);
-      if (rings.length > 0) replace(piece.faces, rings);
+    const fillings = pieces.map((piece) => fillPiece(geometry, piece, [...new Set(piece.faces.flatMap(this.#ringOf))]));
+    const films = findFilms(fillings.flat());
+    for (const [at, rings] of fillings.entries()) {
+      const shown = rings.filter((ring) => !films.has(nameTriangle(ring)));
+      if (rings.length > 0) replace(pieces[at].faces, shown);
     }
     for (let face = 0; face < amount; face++) {
       if (isReplaced[face]) continue;
