@@ -151,6 +151,19 @@ test('controls write back, and handlers get the event and the names in reach', (
   expect(handler.mock.results[0]?.value).toBe(model.rows[0]);
 });
 
+test('a number field keeps its sign while -0.5 is typed', async () => {
+  const model = { offset: 3 };
+  const { page } = bind('<input type="number" rv-value="offset">', model);
+  const field = page.querySelector('input') as HTMLInputElement;
+  for (const typed of ['', '-0', '-0.5']) {
+    field.value = typed;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    await settled();
+    expect(field.value).toBe(typed);
+  }
+  expect(model.offset).toBe(-0.5);
+});
+
 test('Escape gives back the number that stood in a field, unless the typed one was confirmed', () => {
   const model = { size: 4 };
   const field = bind('<input type="number" rv-value="size">', model).page.querySelector('input');

@@ -127,7 +127,10 @@ registerBinder('value', {
     if (element instanceof HTMLSelectElement && Array.isArray(value)) {
       const chosen = value.map(String);
       for (const option of element.options) option.selected = chosen.includes(option.value);
-    } else if (element.value !== toText(value)) element.value = toText(value);
+      return;
+    }
+    // On the way to -0.5 the field holds -0, which as a text would lose its sign.
+    if (!Object.is(readControl(element), value) && element.value !== toText(value)) element.value = toText(value);
   },
   getValue: readControl,
 });
