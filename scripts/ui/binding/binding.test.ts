@@ -164,24 +164,31 @@ test('a number field keeps its sign while -0.5 is typed', async () => {
   expect(model.offset).toBe(-0.5);
 });
 
-test('Escape gives back the number that stood in a field, unless the typed one was confirmed', () => {
-  const model = { size: 4 };
-  const field = bind('<input type="number" rv-value="size">', model).page.querySelector('input');
-  const type = (text: string) => {
-    field?.dispatchEvent(new Event('beforeinput'));
-    if (field) field.value = text;
-    field?.dispatchEvent(new Event('input'));
-    return model.size;
-  };
-  const pressEscape = () => {
-    field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-    return model.size;
-  };
-  expect([type('3'), type('3.5'), pressEscape(), field?.value]).toEqual([3, 3.5, 4, '4']);
-  type('7');
-  field?.dispatchEvent(new Event('change'));
-  expect(pressEscape()).toBe(7);
-});
+test.each<[type: string, before: unknown, typed: unknown, confirmed: unknown]>([
+  ['number', 4, 3.5, 7],
+  ['text', 'Lid', 'Cover', 'Base'],
+])(
+  'Escape gives back what stood in a %s field, unless the typed one was confirmed',
+  (kind, before, typed, confirmed) => {
+    const model = { held: before };
+    const field = bind(`<input type="${kind}" rv-value="held">`, model).page.querySelector('input');
+    const type = (value: unknown) => {
+      field?.dispatchEvent(new Event('beforeinput'));
+      if (field) field.value = String(value);
+      field?.dispatchEvent(new Event('input'));
+      return model.held;
+    };
+    const pressEscape = () => {
+      field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+      return model.held;
+    };
+    type('1');
+    expect([type(typed), pressEscape(), field?.value]).toEqual([typed, before, String(before)]);
+    type(confirmed);
+    field?.dispatchEvent(new Event('change'));
+    expect(pressEscape()).toBe(confirmed);
+  },
+);
 
 test('a handler or a binder that throws is reported, and its panel stays usable', async () => {
   registerBinder('failing', () => {

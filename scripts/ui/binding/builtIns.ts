@@ -97,7 +97,7 @@ function readControl(control: Control): unknown {
   return control.value;
 }
 
-/** The model follows each key, so Escape has to give it back the number that stood there. */
+/** The model follows each key, so Escape has to give it back what stood there. */
 function takeBackByEscape(input: HTMLInputElement, binding: Binding): void {
   let before: string | undefined;
   const keep = () => {
@@ -120,7 +120,7 @@ registerBinder('value', {
   bind(element: Control, binding: Binding) {
     const name = element instanceof HTMLSelectElement ? 'change' : 'input';
     listen(binding, name, () => binding.publish(binding.model, binding.keypath, readControl(element)));
-    if (element instanceof HTMLInputElement && element.type === 'number') takeBackByEscape(element, binding);
+    if (element instanceof HTMLInputElement && /^(number|text)$/.test(element.type)) takeBackByEscape(element, binding);
   },
   unbind: stopListening,
   routine(element: Control, value: unknown) {
