@@ -59,6 +59,12 @@ function areaOf(object: SlicerObject, plate: Plate): Box2 {
   return ground.translate(object.keep_centered ? ground.getCenter(new Vector2()).negate() : new Vector2(x, y));
 }
 
+/** Whether skirt or brim fit, too, is the user's business. */
+export function isBeyondPlate(object: SlicerObject, plate: Plate): boolean {
+  const half = new Vector2(plate.machine.x, plate.machine.y).divideScalar(2);
+  return reachOf([areaOf(object, plate)], { ...plate, half, isRound: false }) > 1;
+}
+
 const areaAt = (x: number, y: number, size: Vector2) => new Box2(new Vector2(x, y), new Vector2(x, y).add(size));
 
 /** Rows around the middle, none wider than asked for unless one object is. */
@@ -196,6 +202,6 @@ export function arrange(arrived: readonly SlicerObject[], present: readonly Slic
     .sort(({ object: { position: one } }, { object: { position: other } }) => one.y - other.y || one.x - other.x);
   const chosen = present.filter(({ is_arranged }) => !is_arranged).map((object) => areaOf(object, plate));
   const hasRoom = place([...movable, ...arrived], chosen, plate);
-  if (!hasRoom) placeInFront(arrived, plate);
+  if (!hasRoom && arrived.length > 0) placeInFront(arrived, plate);
   return hasRoom;
 }

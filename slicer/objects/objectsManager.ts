@@ -6,7 +6,7 @@ import { Observable, ObservableValue } from '../state/observables';
 import { randomId } from '../state/page';
 import { State } from '../state/states';
 import { STORAGE_FULL } from '../state/stored';
-import { arrange, type Plate } from './arrangement';
+import { arrange, isBeyondPlate, type Plate } from './arrangement';
 import { FileSource, filesStorage, type SlicerFileRecord } from './filesStorage';
 import { type BatchMetadata, changeMetadata, dropMetadata, readMetadata } from './objectsMetadata';
 import { SlicerObject } from './slicerObject';
@@ -53,6 +53,7 @@ export class ObjectsManager {
   #isEnded = false;
   /** Opened in this window; the first loading may meet them in the store. */
   readonly #localBatches = new Set<string>();
+  #hasLostPlaces = false;
 
   constructor(
     public wait_for_object_id: string | null,
@@ -148,11 +149,11 @@ export class ObjectsManager {
     const described = Object.keys(readMetadata());
     const ids = await filesStorage.ls();
     for (const id of described.filter((id) => !ids.includes(id) && !this.#localBatches.has(id))) dropMetadata(id);
+    const awaited = ids.filter((id) => !this.#localBatches.has(id));
     // What has its place comes first; the others are set beside it.
-    ids.sort((one, other) => Number(described.includes(other)) - Number(described.includes(one)));
-    for (const id of ids.filter((id) => !this.#localBatches.has(id))) {
-      if (!this.#isEnded) await this.#loadRecord(id).catch(showFailure);
-    }
+    await this.#loadRecords(awaited.filter((id) => described.includes(id)));
+    if (this.#hasLostPlaces && this.objects.length > 1) this.#arrangeAnew();
+    await this.#loadRecords(awaited.filter((id) => !described.includes(id)));
     if (awaitedId !== null) this.#tellOfEarlierObjects(awaitedId);
   }
 
@@ -178,6 +179,10 @@ export class ObjectsManager {
       });
     }
     this.wait_for_object_id = null;
+  }
+
+  async #loadRecords(ids: readonly string[]): Promise<void> {
+    for (const id of ids) if (!this.#isEnded) await this.#loadRecord(id).catch(showFailure);
   }
 
   async #loadRecord(id: string): Promise<void> {
@@ -210,7 +215,8 @@ export class ObjectsManager {
       this.#deleteBatch(record.id);
       return;
     }
-    if (!stored) {
+    if (stored) this.#noteLostPlaces(added);
+    else {
       this.#arrange(added);
       describe(objects, record.id, merge);
     }
@@ -221,16 +227,34 @@ export class ObjectsManager {
 
   #arrange(arrived: readonly SlicerObject[]): void {
     const hasRoom = arrange(arrived, this.objects, this.getPlate());
-    for (const object of this.objects) {
-      const { position, keep_centered } = object.placement;
-      this.#changeEntry(object, { position, keep_centered });
-      this.onUpdate.notify(object);
-    }
+    this.#keepPlaces();
     if (hasRoom) return;
     const names = arrived.map(({ name }) => name).join(', ');
     showMessage(
       `The plate has no room to print ${names} apart from the other objects. Remove some, or shrink them. What is new stands at the front edge.`,
     );
+  }
+
+  /** What stood on a larger plate would be pushed among the others at the edge of this one. */
+  #noteLostPlaces(restored: readonly SlicerObject[]): void {
+    for (const object of restored) {
+      if (!isBeyondPlate(object, this.getPlate())) continue;
+      object.is_arranged = true;
+      this.#hasLostPlaces = true;
+    }
+  }
+
+  #arrangeAnew(): void {
+    if (arrange([], this.objects, this.getPlate())) this.#keepPlaces();
+    else showMessage('The plate has no room to print the objects apart from each other. Remove some, or shrink them.');
+  }
+
+  #keepPlaces(): void {
+    for (const object of this.objects) {
+      const { position, keep_centered } = object.placement;
+      this.#changeEntry(object, { position, keep_centered });
+      this.onUpdate.notify(object);
+    }
   }
 
   #askAboutPieces(): Promise<boolean> {

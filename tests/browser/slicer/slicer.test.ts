@@ -143,6 +143,18 @@ test('separate pieces keep their places over a reload, and their record goes wit
   await expect.poll(() => slicer.countRecords()).toBe(0);
 });
 
+test('on a smaller printer the pieces are set anew, and not into each other', async () => {
+  for (const name of 'abcd') await slicer.open(stlFile(`${name}.stl`, box(30, 30, 4)));
+  await slicer.openPrinter(address, 'alya3dp');
+  await slicer.reload();
+  const places = (await slicer.storedBatches()).map(({ objects }) => objects[0].position);
+  const distances = places.flatMap((one, at) =>
+    places.slice(at + 1).map((other) => Math.max(Math.abs(one.x - other.x), Math.abs(one.y - other.y))),
+  );
+  expect(distances.every((distance) => distance >= 35)).toBe(true);
+  expect(places.every(({ x, y }) => Math.max(Math.abs(x), Math.abs(y)) <= 20)).toBe(true);
+});
+
 test('a large box arrives shrunk, with one word, leaves room beside it, and slices once its skirt fits', async () => {
   await slicer.choose('Quality', 'Extra Coarse');
   await slicer.open(stlFile('long.stl', box(400, 100, 50, 70, 30, 20)));
