@@ -42,6 +42,8 @@ interface TransformationCommands {
   transformToNewPosition(key: NudgeKey): false | undefined;
   turnOnManualGizmoPosition(): void;
   toggleManualTransformationDirection(): void;
+  /** Ends the wait for clicks that place or turn the gizmo; answers whether there was one. */
+  stopPicking(): boolean;
 }
 
 /** What tutorials read and restore. */
@@ -293,6 +295,11 @@ function createCommands(tools: TransformationTools): TransformationCommands {
     },
     turnOnManualGizmoPosition: () => tools.panel?.turnOnManualGizmoPosition(),
     toggleManualTransformationDirection: () => tools.panel?.toggleManualTransformationDirectionDrawing(),
+    stopPicking() {
+      if (!tools.panel?.isPicking) return false;
+      tools.panel.backToSettings();
+      return true;
+    },
   };
 }
 
