@@ -18,18 +18,29 @@ export interface SlicerFileRecord {
 const DATABASE = 'Slicer3';
 const STORE = 'files';
 
+const DISK_FULL = 'The disk is full. Free some space and try again.';
+
 let database: Promise<IDBDatabase> | undefined;
+
+/** After a full disk the next operation opens it anew. */
+function forget(): void {
+  database = undefined;
+}
 
 function open(): Promise<IDBDatabase> {
   database ??= new Promise((resolve, reject) => {
     const request = indexedDB.open(DATABASE, 1);
     request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: 'id' });
-    request.onerror = () => reject(request.error);
+    request.onerror = () => {
+      forget();
+      reject(request.error?.name === 'QuotaExceededError' ? new Error(DISK_FULL) : request.error);
+    };
     request.onsuccess = () => {
+      request.result.onclose = forget;
       // Every editor holds it open; that must not keep anybody from clearing the browser's data.
       request.result.onversionchange = () => {
         request.result.close();
-        database = undefined;
+        forget();
       };
       resolve(request.result);
     };
