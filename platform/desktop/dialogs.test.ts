@@ -58,18 +58,22 @@ test('a failure in the middle leaves the older file whole and nothing beside it'
   expect([await readFile(target, 'utf8'), released]).toEqual(['newest', 2]);
 });
 
-test('a page hands out its own files; one that is dropped on a window which takes none is not offered for saving', async () => {
+test('a page hands out its own files, and the user hears of one that the browser could not write; one that is dropped on a window which takes none is not offered for saving', async () => {
   const { browser } = new ProtocolPipe(new PassThrough(), new PassThrough());
   vi.spyOn(browser, 'send').mockResolvedValue(undefined);
   const dialogs = { save: vi.fn(async () => undefined), write: vi.fn(), message: vi.fn(), error: vi.fn() };
   const log = { info: vi.fn(), error: vi.fn() };
   await catchDownloads(browser, await mkdtemp(path.join(tmpdir(), 'corvane-downloads-')), dialogs, log);
-  for (const [guid, url] of [
-    ['dropped', 'file:///models/part.stl'],
-    ['made', 'blob:http://localhost:57901/1'],
+  for (const [guid, url, state] of [
+    ['dropped', 'file:///models/part.stl', 'completed'],
+    ['made', 'blob:http://localhost:57901/1', 'completed'],
+    ['cut', 'blob:http://localhost:57901/2', 'canceled'],
   ]) {
     browser.receive('Browser.downloadWillBegin', { guid, url, suggestedFilename: `${guid}.stl` });
-    browser.receive('Browser.downloadProgress', { guid, state: 'completed' });
+    browser.receive('Browser.downloadProgress', { guid, state });
   }
   expect(dialogs.save.mock.calls).toMatchObject([[{ fileName: 'made.stl' }]]);
+  expect(dialogs.error.mock.calls).toEqual([
+    ['Error', expect.stringMatching(/^cut.stl is not saved: the disk may be full/)],
+  ]);
 });

@@ -26,7 +26,7 @@ const ADVICE_BY_CODE: Record<string, string> = {
 };
 
 /** The system's own words name no way out. */
-function withAdvice(error: unknown): unknown {
+export function withAdvice(error: unknown): unknown {
   const advice = error instanceof Error && 'code' in error ? ADVICE_BY_CODE[String(error.code)] : undefined;
   return advice ? new Error(advice, { cause: error }) : error;
 }

@@ -1,6 +1,7 @@
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { Dialogs, RuntimeLog } from './contracts';
+import { withAdvice } from './dialogs';
 import type { ProtocolSession } from './protocol';
 
 /** Moves over the borders of disks too, and never leaves half a file under the chosen name. */
@@ -40,10 +41,19 @@ export async function catchDownloads(
       if (target) await move(file, target);
     } catch (error) {
       log.error('A download was not saved', error);
-      await dialogs.error('Error', String(error));
+      const told = withAdvice(error);
+      await dialogs.error('Error', told instanceof Error ? told.message : String(told));
     } finally {
       await rm(file, { force: true });
     }
+  };
+  /** The browser gives no reason; here it writes to this disk only, so room is what it may lack. */
+  const tellInterrupted = async (fileName: string) => {
+    log.error(`The download of ${fileName} was interrupted`);
+    await dialogs.error(
+      'Error',
+      `${fileName} is not saved: the disk may be full. Free some space, then save it again.`,
+    );
   };
   browser.on('Browser.downloadWillBegin', ({ guid, url, suggestedFilename }) => {
     // What the user drops on a window that takes no files comes this way, too.
@@ -53,8 +63,9 @@ export async function catchDownloads(
     if (state === 'inProgress') return;
     const fileName = names.get(guid);
     names.delete(guid);
-    if (state === 'completed' && fileName) void finish(guid, fileName);
-    else void rm(path.join(folder, guid), { force: true });
+    if (state === 'completed' && fileName) return void finish(guid, fileName);
+    void rm(path.join(folder, guid), { force: true });
+    if (fileName) void tellInterrupted(fileName);
   });
   await browser.send('Browser.setDownloadBehavior', {
     behavior: 'allowAndName',
