@@ -106,9 +106,16 @@ interface UnsavedSceneOptions extends NewProjectOptions {
   keepObjects?: boolean;
 }
 
+/** What is left behind in the browser database keeps nobody from the next project. */
+export async function discardLeftovers(): Promise<void> {
+  const { defaultStorageService, undoRedoLogService } = Services;
+  const cleared = [defaultStorageService.discardUnsavedSceneContent(), undoRedoLogService.clearUndoLogs()];
+  await Promise.all(cleared.map((step) => step.catch(globalThis.reportAppError)));
+}
+
 /** Starts a scene that is no project yet. */
 export async function startUnsavedScene(state: CurrentProject, options: UnsavedSceneOptions = {}): Promise<void> {
-  const { defaultStorageService, undoRedoLogService, mainService, eventManagerService } = Services;
+  const { undoRedoLogService, mainService, eventManagerService } = Services;
   if (!options.keepObjects) clearCurrentScene(state, true);
   state.record = newUnsavedRecord(options.name);
   const target = state.retarget();
@@ -118,8 +125,7 @@ export async function startUnsavedScene(state: CurrentProject, options: UnsavedS
     target.refreshGridSettings(true, mainService.getDefaultGridSettings());
   }
   eventManagerService.refreshSceneGraph(false);
-  await defaultStorageService.discardUnsavedSceneContent();
-  await undoRedoLogService.clearUndoLogs();
+  await discardLeftovers();
   undoRedoLogService.currentSceneTokenChanged(target.token);
   eventManagerService.currentSceneChanged(target.token, state.record.name);
   const gridSettings: GridSettings = target.sceneComponents.gridSettings;

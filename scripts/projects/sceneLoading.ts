@@ -9,6 +9,7 @@ import { Services } from '../core/services';
 import { reasonOf } from '../core/texts';
 import { restorePartFlags } from '../history/restoredObject';
 import { keepPlace } from '../scene/objects/sceneOrder';
+import { tellIfDiskIsFull } from '../storage/fullDatabase';
 import type { LoadedObjectPackage } from '../storage/objectSerializer';
 import {
   type ContentMetadata,
@@ -21,6 +22,7 @@ import {
   type CurrentProject,
   checkNoComplexTransform,
   clearCurrentScene,
+  discardLeftovers,
   leaveScene,
   mayLeaveScene,
   startUnsavedScene,
@@ -237,10 +239,8 @@ async function finishLoading(
   name: string,
   progress?: ProgressOperation,
 ): Promise<void> {
-  const { defaultStorageService, undoRedoLogService, eventManagerService } = Services;
-  // What is left behind in the browser database keeps nobody from the project.
-  const cleared = [defaultStorageService.discardUnsavedSceneContent(), undoRedoLogService.clearUndoLogs()];
-  await Promise.all(cleared.map((step) => step.catch(globalThis.reportAppError)));
+  const { undoRedoLogService, eventManagerService } = Services;
+  await discardLeftovers();
   const missing = await loadReferenceImages(token, metadata, progress);
   registerAlphaBrushNames(metadata);
   if (state.target) {
@@ -303,6 +303,7 @@ export function createLoadingOperations(state: CurrentProject) {
       metadata = cloudToken ? await Services.defaultStorageService.loadProjectMetadataByToken(cloudToken, true) : null;
     } catch (error) {
       globalThis.reportAppError(error);
+      tellIfDiskIsFull(error);
       metadata = null;
     }
     if (!metadata || !cloudToken) {

@@ -1,4 +1,7 @@
+import { isDiskFull } from '../core/retry';
 import { Services } from '../core/services';
+import { text } from '../core/texts';
+import { statusOf } from './cloudStorageService';
 
 let hasWarned = false;
 
@@ -11,4 +14,12 @@ export function warnOfFullDatabase(): void {
   hasWarned = true;
   const text = Services.localizationService.tryResolveTemplateString('messages/storage/bufferIsFull', {});
   Services.notificationsManager.warning(text, 15_000);
+}
+
+const INSUFFICIENT_STORAGE = 507;
+
+/** Of all that a failed operation may have had, this is the cause that the user can mend. */
+export function tellIfDiskIsFull(error: unknown): void {
+  if (!isDiskFull(error) && statusOf(error) !== INSUFFICIENT_STORAGE) return;
+  Services.notificationsManager.error(text('messages/storage/noSpace'), 10_000, true);
 }

@@ -69,6 +69,19 @@ test('the first online start writes defaults, but never over what the user has s
   expect((await start()).hasCachedValueForPanel('grid')).toBe(true);
 });
 
+test('what a full disk has refused is stored with the next change that it takes', async () => {
+  const service = await start();
+  vi.stubGlobal('reportAppError', vi.fn());
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  service.setPanelSettings('grid', { size: 300 });
+  await vi.waitFor(() => expect(reportAppError).toHaveBeenCalled());
+  put.mockRestore();
+  service.setPanelSettings('brush', { radius: 9 });
+  await vi.waitFor(async () => expect((await start()).getPanelSettings('grid')).toMatchObject({ size: 300 }));
+});
+
 test('restoring lasts until the restart, resetting for good', async () => {
   const service = await start();
   service.setPanelSettings('brush', { radius: 9 });

@@ -54,6 +54,8 @@ export function createPluginService(
 ): CorvanePluginService {
   const storage = new Storage();
   const entries = new Map<string, PanelSettingsEntry>();
+  /** What a full disk has refused goes along once it takes something again. */
+  const refused = new Set<PanelSettingsEntry>();
   let defaults: Record<string, unknown> = {};
 
   const hasDefaults = (id: string) => Object.hasOwn(defaults, id);
@@ -74,15 +76,21 @@ export function createPluginService(
     const { id, LCT, values, stored: before } = entry;
     const started = Date.now();
     entry.stored = values ?? {};
+    refused.delete(entry);
     return new Promise((resolve, reject) => {
       const item = { type: 'userSettings', id, refName: 'collection', refId: 'settings' } as const;
       const change = (data: unknown) => {
         const stored = isPlainRecord(data) ? data['values'] : undefined;
         return { LCT, values: values && isPlainRecord(stored) ? addChanges(stored, before, values) : values };
       };
-      storage.changeInStorageWithRefId(item, change, resolve, (error) => {
+      const done = () => {
+        for (const other of [...refused]) store(other);
+        resolve();
+      };
+      storage.changeInStorageWithRefId(item, change, done, (error) => {
         // All of it is written the next time.
         entry.stored = {};
+        refused.add(entry);
         globalThis.reportAppError(
           'Failed ot save new values for %s after time %d wirg values to error %s ',
           id,

@@ -634,3 +634,37 @@ test('a scene that was no project can be saved under a name, and saved again', a
   });
   expect(storedViews).toBe(1);
 });
+
+/** Runs in the page: what it writes to the browser database fails, until there is room. */
+function fillDisk(): void {
+  const { put, delete: remove } = IDBObjectStore.prototype;
+  const refuse = () => {
+    throw new DOMException('', 'QuotaExceededError');
+  };
+  Object.assign(IDBObjectStore.prototype, { put: refuse, delete: refuse });
+  addEventListener('room', () => Object.assign(IDBObjectStore.prototype, { put, delete: remove }), { once: true });
+}
+
+test('who starts a project on a full disk is told so, and saves it once there is room', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await createProject(page, 'Box');
+  const creation = '**/create/project/new';
+  await page.evaluate(fillDisk);
+  await page.route(creation, (route) => route.fulfill({ status: 507, json: { message: 'The disk is full.' } }));
+  await page.getByText('File', { exact: true }).click();
+  await page.getByText('New Project…').click();
+  await page.locator('.new-project-name:focus').waitFor();
+  await page.keyboard.type('Lid');
+  await page.keyboard.press('Enter');
+  await waitForNotice(page, 'The disk is full. Free some space and try again.');
+  await waitUntilFree(page);
+  await addCube(page, 'Cube');
+  await page.unroute(creation);
+  await page.evaluate(() => dispatchEvent(new Event('room')));
+  await page.keyboard.press('Control+s');
+  await waitForProject(page, 'Lid');
+  await openProject(page, 'Box');
+  await openProject(page, 'Lid');
+  expect(await namesOf(page)).toEqual(['Cube']);
+});
