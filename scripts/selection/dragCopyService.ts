@@ -37,6 +37,9 @@ Services.addFactory('dragCopyService', (): DragCopyService => {
   const end = () => {
     drag = undefined;
     controller()._transforming = false;
+    // Else the next typed value would count from the way of this drag.
+    controller()._moveTransformation.updateDimensions();
+    Services.eventManagerService.updateTransformationValue();
   };
   return {
     beginDragCopy(event, direction, plane) {

@@ -141,6 +141,22 @@ test('a number that is still being typed counts for the selection that it was ty
   await expectState({ box: [-30, 0, -50, 70, 100, 50], gizmo: false });
 });
 
+test('a distance that is typed for a copy counts from where the copy was dragged', async () => {
+  await open('Move');
+  await page.click('[name="moveBy"]');
+  await page.keyboard.down('Alt');
+  await dragHandle(page, 'X', [150, 0, 0]);
+  await page.keyboard.up('Alt');
+  const readPlace = () => page.evaluate(() => Corvane.Services.threejsService.getSelectedObjects()[0].position.x);
+  await expect.poll(readPlace).toBeGreaterThan(100);
+  const place = await readPlace();
+  const x = page.locator('[data-axis="x"] input[type=number]:visible').first();
+  await expect.poll(() => x.inputValue()).toBe('0');
+  await x.fill('-20');
+  await x.press('Enter');
+  await expect.poll(readPlace).toBeCloseTo(place - 20);
+});
+
 test('the gizmo is placed on a corner by hand, and its direction drawn along an edge', async () => {
   await open('Move');
   await page.click('[name="pickOrigin"]');
