@@ -207,7 +207,13 @@ test('handles on a corner take it along: an arrow, the magnet and whatever else 
   magnet.activateSnap();
   magnet.setIntersectionFunction(() => [{ object: floor, point: target, distance: 1 }]);
   vi.spyOn(magnet, 'handleSnapIntersection').mockReturnValue(target);
+  const way = target.clone().sub(controller._origin);
+  magnet.setMode('moveBy');
   magnet.snapTransform(undefined);
+  expect(magnet._dimensions.toArray()).toEqual(near(way.toArray()));
+  magnet.setMode('moveTo');
+  magnet.snapTransform(undefined);
+  expect(magnet._dimensions.toArray()).toEqual(near(target.toArray()));
   expect(readCorner()).toEqual(near(target.toArray()));
   release();
   expect(controller._origin.toArray()).toEqual(near(target.toArray()));

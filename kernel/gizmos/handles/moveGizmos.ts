@@ -152,8 +152,14 @@ export class MoveGizmos extends HandleSet {
       }
       this.drawWay(total);
     }
-    this._dimensions.addVectors(_origin, total);
+    this.showWay(_origin, total);
     this.announce();
+  }
+
+  /** Of what is carried to a place, and not along an axis. */
+  showWay(from: Vector3, way: Vector3): void {
+    this._dimensions.copy(way);
+    if (this._mode === 'moveTo') this._dimensions.add(from);
   }
 
   override updateDimensions(): void {

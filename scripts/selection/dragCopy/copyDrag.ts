@@ -124,7 +124,7 @@ export class CopyDrag {
     this.#guide.showBetween(isAligned ? [start, point] : undefined);
     this.#marker.showBetween(marker);
     this.#copies.moveBy(this.#delta.subVectors(point, start));
-    controller()._moveTransformation._dimensions.copy(point);
+    controller()._moveTransformation.showWay(start, this.#delta);
     eventManagerService.objectTransformationRunning(this.#direction, 'gizmo', 'move');
   }
 
