@@ -29,13 +29,13 @@ function clearSelection(): void {
   else threejsService.deselectAllObjects();
 }
 
-/** Escape leaves the tool in use, after asking, or else ends the placing of its gizmo, or clears the selection. */
+/** Escape leaves the tool in use, after asking, or else ends its wait for a point, or clears the selection. */
 export async function handleEscape(): Promise<boolean | undefined> {
-  const { blockingService, toolsAPI, threejsService, transformationsService } = Services;
+  const { blockingService, toolsAPI, threejsService, transformationsService, snapToolService } = Services;
   if (blockingService.getBlockState()) return undefined;
   if (toolsAPI.isGlobalEscapeAllowed())
     return isRefusedForTutorial() ? undefined : settlePendingTool('confirmToolCancelByEscape');
-  if (isSomethingUnderWay() || transformationsService.stopPicking()) return undefined;
+  if (isSomethingUnderWay() || transformationsService.stopPicking() || snapToolService.stopPicking()) return undefined;
   if (threejsService.isObjectSelected() && !isRefusedForTutorial()) clearSelection();
   return undefined;
 }

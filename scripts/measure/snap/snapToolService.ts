@@ -14,6 +14,8 @@ interface SnapToolService extends ToolImplementation {
   /** Brings the panel back to where it was; nothing moves. */
   setParametersFromTutorialUndoRedo(parameters: object): void;
   turnOnManualGizmoPosition(): void;
+  /** Ends the wait for the click on the point to be put somewhere; answers whether there was one. */
+  stopPicking(): boolean;
   invokeMouseClickFromTutorialAutoPlaying(isAltOrCtrlDown: boolean): void;
 }
 
@@ -63,6 +65,11 @@ Services.addFactory('snapToolService', [
         if ('manualOrigin' in parameters) panel?.restore(parameters as SnapParameters);
       },
       turnOnManualGizmoPosition: () => panel?.turnOnManualGizmoPosition(),
+      stopPicking() {
+        if (!panel?.manualGizmoPosition) return false;
+        panel.turnOffManualGizmoPosition();
+        return true;
+      },
       invokeMouseClickFromTutorialAutoPlaying: (isAltOrCtrlDown) => panel?.playClick(isAltOrCtrlDown),
     };
   },
