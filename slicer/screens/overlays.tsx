@@ -6,7 +6,7 @@ import { type Sliced, SlicedState } from '../preview/sliced';
 import type { Solid } from '../preview/solid';
 import type { SlicerEngine } from '../run/slicerEngine';
 import { PreviewState, SlicerState, State, UIGlobalStateFlags } from '../state/states';
-import { Button, Tabs } from './controls/basics';
+import { Button, IconButton, Tabs } from './controls/basics';
 import { Dialog } from './controls/dialogs';
 import { type SetUiState, useObserved, useUiFlag } from './hooks';
 import { ControlsUI } from './playbackControls';
@@ -58,6 +58,7 @@ function ProgressBar({ run }: { run: SlicerEngine }) {
   return (
     <div className="main-action slicing">
       Slicing... {Math.floor(100 * amount)} %
+      <IconButton icon="close" label="Cancel slicing" onClick={() => run.cancel()} />
       <progress aria-label="Slicing" max={1} value={amount} />
     </div>
   );

@@ -245,6 +245,8 @@ test('any change drops a result or a run, and a failed engine leaves a slicer th
   await fakeEngine('');
   await slicer.reload();
   await slicer.button('Slice').click();
+  await slicer.button('Cancel slicing').click();
+  await slicer.button('Slice').click();
   await page.getByRole('progressbar').waitFor();
   await fakeEngine('onmessage = () => { throw new TypeError("Out of luck"); };');
   await slicer.choose('Material', 'PETG');
