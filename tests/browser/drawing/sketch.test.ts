@@ -384,7 +384,7 @@ test('the toolbar lets go of a sketch that is closed by its cross, and objects c
   await expect.poll(() => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId())).toBe('objects');
 });
 
-test('a click for a plane catches the middle of a face, and stays where nothing is near, also on a tilted plane', async () => {
+test('a click for a plane catches the middle of a face and a corner beside it, and stays where nothing is near, also on a tilted plane', async () => {
   const { page } = editor;
   await setScene(page, {});
   await lookFrom(page, [0, 400, 200], [0, 50, 0]);
@@ -410,6 +410,11 @@ test('a click for a plane catches the middle of a face, and stays where nothing 
     [
       [0, 100, -42],
       [0, 100, -42],
+    ],
+    // Some pixels beside the corner, over the plane.
+    [
+      [-50.7, 100, 50.7],
+      [-50, 100, 50],
     ],
     [onPlane, onPlane.map(Math.round)],
   ] as const) {
