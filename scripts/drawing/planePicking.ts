@@ -1,8 +1,10 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { arePointsInLine } from '../../kernel/drawing/drawingPlane';
 import { warn } from '../core/texts';
 import { type PointPicking, pickPoints } from '../selection/pointPicking/pickPoints';
+import { isTutorialPlaying } from '../tools/tutorialGate';
 import { swallowKeyUp } from '../ui/widgets/floating';
+import { findViewDirection } from './engine/drawingHost';
 import { PlaneSnapping, type PlaneTargets } from './planeSnapping';
 
 export type PlanePoints = [Vector3, Vector3, Vector3];
@@ -58,12 +60,21 @@ function pick(amount: 1 | 3, findTargets: FindTargets | undefined, done: (points
 export const pickPlaneOffset = (done: (point?: Vector3) => void, findTargets?: FindTargets): PointPicking =>
   pick(1, findTargets, ([point]) => done(point));
 
+/** What is drawn on the side of a solid is to come out of it, whichever way round its corners were clicked. */
+function faceUser([first, second, third]: PlanePoints): PlanePoints {
+  const normal = new Vector3().subVectors(third, second).cross(new Vector3().subVectors(first, second));
+  const isTurned = normal.dot(findViewDirection(second)) > 0;
+  return isTurned ? [third, second, first] : [first, second, third];
+}
+
 /** Three clicks span a plane; points in a line span none, and the user is told. */
 export function pickPlanePoints(done: (points?: PlanePoints) => void, findTargets?: FindTargets): PointPicking {
   return pick(3, findTargets, (points) => {
     const [first, second, third] = points.map((point) => point.multiplyScalar(10_000).round().multiplyScalar(0.0001));
     const isPlane = third && !arePointsInLine(first, second, third);
     if (third && !isPlane) warn('messages/colinearPointsToSetPlane');
-    done(isPlane ? [first, second, third] : undefined);
+    if (!isPlane) done();
+    // A lesson goes on from the plane as its author had it.
+    else done(isTutorialPlaying() ? [first, second, third] : faceUser([first, second, third]));
   });
 }

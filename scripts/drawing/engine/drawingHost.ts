@@ -43,6 +43,13 @@ export function getLabelsTooltips(): LabelsTooltips {
   return tooltips;
 }
 
+/** Along which the user sees the point. */
+export function findViewDirection(point: Vector3): Vector3 {
+  const camera = Services.cameraService.getCamera();
+  if (camera.inPerspectiveMode) return new Vector3().subVectors(point, camera.position);
+  return new Vector3(0, 0, -1).transformDirection(camera.matrixWorld);
+}
+
 /** What the page lends to a drawing. */
 export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
   const { mainService, threejsService, rulerService, cameraService } = Services;
@@ -50,11 +57,7 @@ export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
     preview: mainService.getPreviewHelper(),
     tutorial,
     intersect: (place, objects) => threejsService.getIntersects(place as PointerLike, objects, false),
-    getViewDirection(point) {
-      const camera = cameraService.getCamera();
-      if (camera.inPerspectiveMode) return new Vector3().subVectors(point, camera.position);
-      return new Vector3(0, 0, -1).transformDirection(camera.matrixWorld);
-    },
+    getViewDirection: findViewDirection,
     moveRulersTo: (point) => rulerService.runMouseMoveEvent(undefined, point),
     scalePreviewToCamera: () => mainService.updatePreviewHelperCamera(cameraService.getCamera()),
     changeLabelTooltip,

@@ -469,6 +469,9 @@ test('planes are copied, and slide to what is clicked', async () => {
   await page.click('.sketch-panel [name="setPlaneFromPoints"]');
   await draw(page, [-48, 100, 48], [48, 100, 48], [48, 2, 50]);
   await expect.poll(readNames).toEqual(['Custom_0', 'Bottom / Top']);
+  // Whichever way round the corners were clicked, what is drawn there comes out of the solid.
+  const readNormal = () => Corvane.Services.drawingService.getDrawingPlanes().at(-1)?._normal.toArray().map(Math.round);
+  expect(await page.evaluate(readNormal)).toEqual([0, 0, 1]);
 });
 
 test('settings kept while a sketch hides the floor leave it to the project', async () => {
