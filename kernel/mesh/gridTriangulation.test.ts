@@ -170,6 +170,8 @@ test('an outline out of the plane carries the grid along', async () => {
 test.each([[true], [false]])('an open box is closed with a grid; the faces beside it are cut: %s', async (cuts) => {
   const { geometry: box } = await makeBox(10);
   box.setFaces(box.getFaces().slice(0, 20));
+  box.setFaceUVs(new Float32Array(40));
+  box.setFaceUVsUsed(true);
   await prepare(box);
   const top = groupOf([[4, 5, 7, 6]], true, at(0, 0, -1), at(0, 0, 10));
   const filled = await triangulate(running, box, [top], cuts, 3, 3, 0);
@@ -178,6 +180,7 @@ test.each([[true], [false]])('an open box is closed with a grid; the faces besid
   expect([solid.closed, solid.volume.toFixed(6)]).toEqual([true, '1000.000000']);
   expect(filled.getFaceAmount()).toBeGreaterThan(box.getFaceAmount());
   expect(Array.from(filled.getVertices().slice(0, 24))).toEqual(Array.from(box.getVertices()));
+  expect(filled.getUv().some((place) => place > 0 && place < 1)).toBe(true);
 });
 
 test('edges are chained into paths', () => {

@@ -3,6 +3,7 @@ import { extendArray } from '../base/arrays';
 import { THREEkv } from '../base/namespace';
 import { PairTable } from '../base/pairTable';
 import { type LongOperation, nextTurn } from '../base/slices';
+import { countUp } from '../base/sorting';
 import { DrawingEdge, DrawingVertex } from '../drawing/drawingEdge';
 import { SweepGeometry } from '../drawing/sweepGeometry';
 import type { Geometry as AnyMesh, ProfileGeometry } from '../geometry/contracts';
@@ -276,7 +277,10 @@ function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
   filled.setFaces(extendArray(filled.getFaces(), list.faces));
   filled.setFacePolygonsAndGroups(extendArray(polygonsAndGroupsOf(filled), list.polygonsAndGroups));
   if (slots) filled.setFaceTextures(extendArray(slots, count));
-  if (uvs) filled.setFaceUVs(extendArray(uvs, count * 8));
+  if (uvs) {
+    filled.setFaceUVs(extendArray(uvs, count * 8));
+    filled.computeUVs(countUp(filled.getFaceAmount()).subarray(geometry.getFaceAmount()), 'Box UV');
+  }
   filled._hasOnlyTriangles &&= list.faces.every((id, at) => at % 4 !== 3 || id < 0);
   return filled;
 }

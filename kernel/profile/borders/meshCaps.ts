@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import { PairTable } from '../../base/pairTable';
 import { runPass, yieldWhenDue } from '../../base/slices';
+import { countUp } from '../../base/sorting';
 import { publish } from '../../base/utilities';
 import { makeAxesExact } from '../../drawing/drawingPlane';
 import type { Geometry as GeometryContract } from '../../geometry/contracts';
@@ -178,6 +179,8 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
   capped.setVertexColorsUsed(source.areVertexColorsUsed());
   faces.writeInto(capped);
   await extractFromVerticesAndFaces(capped);
+  // A picture runs through a cap in one piece, whatever triangles fill it.
+  if (faces.sourceUVs) capped.computeUVs(countUp(faces.length).subarray(source.getFaceAmount()), 'Box UV');
   return capped;
 }
 

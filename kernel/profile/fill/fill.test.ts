@@ -132,12 +132,18 @@ describe('caps', () => {
     expect(cube.getFaceAmount()).toBe(48);
   });
 
-  test('the ends of a tube keep their hole', async () => {
+  test('the ends of a tube keep their hole, and a picture runs through them in one piece', async () => {
     const corners = [...centred(100), ...centred(100, 50), ...centred(40, 50), ...centred(40)];
     const walls = [0, 8].flatMap((first) => ring(4).flatMap(([a, b]) => [a, a + 4, b + 4, b].map((id) => id + first)));
     const tube = await makeGeometry(corners.flat(), walls);
+    tube.setFaceUVs(new Float32Array(tube.getFaceAmount() * 8));
+    tube.setFaceUVsUsed(true);
     const closed = await addPolygonsBasedOnPathsUsingRelations(tube, sortCoplanarPaths(rimsOf(tube), tube));
     expect(solidOf(closed)).toMatchObject({ closed: true, volume: 420_000 });
+    const [faces, uvs] = [closed.getFaces(), closed.getFaceUVs() ?? []];
+    const cornersOfCaps = [...faces.keys()].filter((at) => at >= tube.getFaces().length && faces[at] >= 0);
+    const placesOnPicture = new Set(cornersOfCaps.map((at) => [faces[at], uvs[at * 2], uvs[at * 2 + 1]].join()));
+    expect(placesOnPicture.size).toBe(closed.getVertexAmount());
   });
 
   test('a fine rim that crosses itself, as in folded scans, is closed', async () => {
