@@ -53,6 +53,8 @@ export class ObjectsManager {
   #isEnded = false;
   /** Opened in this window; the first loading may meet them in the store. */
   readonly #localBatches = new Set<string>();
+  /** The batches that had their places when the first loading began. */
+  #placedBefore: readonly string[] = [];
   #hasLostPlaces = false;
 
   constructor(
@@ -147,6 +149,7 @@ export class ObjectsManager {
     await this.#awaitHandoff();
     // In this order: a record is always written before its metadata, so what is missing now is gone for good.
     const described = Object.keys(readMetadata());
+    this.#placedBefore = described;
     const ids = await filesStorage.ls();
     for (const id of described.filter((id) => !ids.includes(id) && !this.#localBatches.has(id))) dropMetadata(id);
     const awaited = ids.filter((id) => !this.#localBatches.has(id));
@@ -215,8 +218,10 @@ export class ObjectsManager {
       this.#deleteBatch(record.id);
       return;
     }
-    if (stored) this.#noteLostPlaces(added);
-    else {
+    if (stored) {
+      if (!this.#placedBefore.includes(record.id)) this.#followOtherWindow();
+      this.#noteLostPlaces(added);
+    } else {
       this.#arrange(added);
       describe(objects, record.id, merge);
     }
@@ -254,6 +259,17 @@ export class ObjectsManager {
       const { position, keep_centered } = object.placement;
       this.#changeEntry(object, { position, keep_centered });
       this.onUpdate.notify(object);
+    }
+  }
+
+  /** The window that has set a batch down while this one loaded has moved the others for it. */
+  #followOtherWindow(): void {
+    const metadata = readMetadata();
+    for (const object of this.objects) {
+      const entry = metadata[object.batch_id]?.objects[object.slot];
+      if (!entry || entry.keep_centered) continue;
+      object.keep_centered = false;
+      object.object.position.setX(entry.position.x).setY(entry.position.y);
     }
   }
 
