@@ -161,11 +161,18 @@ export class ObjectsManager {
   }
 
   #tellOfEarlierObjects(arrivedId: string): void {
-    const earlier = this.objects.filter(({ batch_id }) => batch_id !== arrivedId).length;
-    if (earlier === 0 || !this.#holdsBatch(arrivedId)) return;
-    const objects = earlier === 1 ? 'One object' : `${earlier} objects`;
+    const earlier = this.objects.filter(({ batch_id }) => batch_id !== arrivedId);
+    if (earlier.length === 0 || !this.#holdsBatch(arrivedId)) return;
+    if (earlier.length > 1) {
+      showMessage(
+        `${earlier.length} objects from earlier are still on the plate, and will be printed too. Click an object and press Delete to remove it.`,
+      );
+      return;
+    }
+    // It is often the same part before its last change, and looks like the new one.
+    this.select(earlier[0]);
     showMessage(
-      `${objects} from earlier ${earlier === 1 ? 'is' : 'are'} still on the plate, and will be printed too. Click an object and press Delete to remove it.`,
+      'One object from earlier is still on the plate, and will be printed too. It is selected: press Delete to remove it.',
     );
   }
 

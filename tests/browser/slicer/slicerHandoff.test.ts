@@ -139,9 +139,9 @@ test('from the editor to the printer’s file', async () => {
   expect(await again.readMessage()).toContain('One object from earlier is still on the plate');
   const places = (await again.storedBatches()).map(({ objects }) => objects[0].position);
   expect(places.map(({ x }) => x).sort()).toEqual([-30, 30]);
-  await again.select(places[0].x, places[0].y - 5, 5);
   await again.page.keyboard.press('Delete');
   await again.waitForBatches(1);
+  expect((await again.storedBatches())[0].objects[0].position).toEqual(places[1]);
 });
 
 test('a failed export is told once', async () => {
