@@ -35,7 +35,11 @@ const { Personal } = KnownSecurityScopes;
 const PATIENCE = 5000;
 
 /** What to do about a save that fails so. */
-const MESSAGES_BY_STATUS: Readonly<Record<number, string>> = { 404: 'deletedElsewhere', 507: 'diskIsFull' };
+const MESSAGES_BY_STATUS: Readonly<Record<number, string>> = {
+  401: 'signedOut',
+  404: 'deletedElsewhere',
+  507: 'diskIsFull',
+};
 
 /** In the order in which lists show them. */
 const STORAGES: readonly StorageRegistration[] = [
