@@ -161,8 +161,8 @@ export interface DrawingMode extends Object3D {
   finish(): void;
   cancelCurrentStroke(): void;
   /** Lengths in millimetres, angles in degrees. */
-  handleLabel1Update(value: number): void;
-  handleLabel2Update(value: number): void;
+  handleLabel1Update(value: number | undefined): void;
+  handleLabel2Update(value: number | undefined): void;
   /** Commits what is typed or shown. */
   handleKeyboardEnter(): void;
   /** Shows which labels take values now. */

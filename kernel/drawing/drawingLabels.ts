@@ -34,8 +34,8 @@ export interface LabelFields extends Readonly<Record<LabelFieldName, LabelField>
   focusNext(): boolean;
   /** What the last digit of a length is worth, in millimetres. */
   readonly lastDigit: number;
-  /** Told of each typed value; undefined ends it. */
-  listener: ((field: LabelFieldName, value: number) => void) | undefined;
+  /** Told of each typed value, and without one when it was deleted again; undefined ends it. */
+  listener: ((field: LabelFieldName, value: number | undefined) => void) | undefined;
 }
 
 /** As tutorials call them. */

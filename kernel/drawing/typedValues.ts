@@ -8,7 +8,7 @@ function takeCoordinate(
   { host, labels, listener }: Drawing,
   mode: DrawingMode,
   field: 'x' | 'y' | 'z',
-  value: number,
+  value: number | undefined,
   pointer: Vector3,
 ): void {
   const id = LABEL_IDS[field];
@@ -22,11 +22,11 @@ function takeCoordinate(
     host.changeLabelTooltip(label, 'measurementsTogetherWithPoint', 'length');
   }
   mode.showPreview({ point: labels.getStartPoint(pointer), snap: 'none', isPressed: false });
-  if (host.tutorial.isPlaying) host.tutorial.typed(id, value);
+  if (host.tutorial.isPlaying && value !== undefined) host.tutorial.typed(id, value);
 }
 
 /** Passes on what was typed into a box; what isn't typed follows the pointer. */
-export function takeTyped(drawing: Drawing, field: LabelFieldName, value: number, pointer: Vector3): void {
+export function takeTyped(drawing: Drawing, field: LabelFieldName, value: number | undefined, pointer: Vector3): void {
   const { mode } = drawing;
   if (!mode) return;
   if (field === 'label1') mode.handleLabel1Update(value);

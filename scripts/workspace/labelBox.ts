@@ -20,6 +20,7 @@ export class LabelBox implements MeasurementLabelControls {
   readonly #refocus: () => void;
   readonly #tell: (value: number) => void;
   readonly #decimals: number;
+  readonly #tellEmptied: (() => void) | undefined;
   #kind = 'length';
   #value = 0;
   #min = 0;
@@ -52,10 +53,11 @@ export class LabelBox implements MeasurementLabelControls {
     input: HTMLInputElement,
     refocus: () => void,
     tell: (value: number) => void,
-    { decimals = 1 } = {},
+    { decimals = 1, tellEmptied }: { decimals?: number; tellEmptied?(): void } = {},
   ) {
     this.#id = id;
     this.#decimals = decimals;
+    this.#tellEmptied = tellEmptied;
     this.#input = input;
     this.#refocus = refocus;
     this.#tell = tell;
@@ -198,11 +200,24 @@ export class LabelBox implements MeasurementLabelControls {
   /** Reads what stands in the box, also when the last key is still down. */
   takeTyped(): void {
     if (!this.#isTyping) return;
+    if (this.#isEdited && this.#isEmpty) this.#withdraw();
     this.#isTyping = false;
     if (!this.#hasNewText || this.#input.value === '') return;
     this.#isEdited = true;
     this.#value = Math.min(Math.max(this.#read(), this.#min), this.#max);
     this.#tell(this.#value);
+  }
+
+  /** A single minus has no value either, but a number follows it. */
+  get #isEmpty(): boolean {
+    return this.#input.value === '' && !this.#input.validity.badInput;
+  }
+
+  /** The digits that were deleted last don't count. The box stays empty for the next ones until the pointer moves. */
+  #withdraw(): void {
+    if (!this.#tellEmptied) return;
+    this.#isEdited = false;
+    this.#tellEmptied();
   }
 
   /** Between two keys a text beyond the limits stays: the next digit belongs to it. */

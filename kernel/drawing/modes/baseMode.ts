@@ -128,16 +128,16 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     this.updatePreview();
   }
 
-  handleLabel1Update(value: number): void {
+  handleLabel1Update(value: number | undefined): void {
     this.#takeTyped('drawingLabel1', value, () => {
-      this.typed.first = value > 0 ? value : undefined;
+      this.typed.first = asLength(value);
     });
   }
 
-  handleLabel2Update(value: number): void {
+  handleLabel2Update(value: number | undefined): void {
     this.#takeTyped('drawingLabel2', value, () => {
       const isAngle = this.describeStage().label2?.caption === 'angle';
-      this.typed.second = isAngle || value > 0 ? value : undefined;
+      this.typed.second = isAngle ? value : asLength(value);
     });
   }
 
@@ -330,7 +330,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     this.refreshLabels();
   }
 
-  #takeTyped(id: string, value: number, take: () => void): void {
+  #takeTyped(id: string, value: number | undefined, take: () => void): void {
     const { host, listener, labels } = this.drawing;
     if (host.tutorial.isPlaying && !host.tutorial.canTypeInto(id)) {
       listener.optionBlockedByTutorial();
@@ -339,7 +339,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     take();
     if (!host.tutorial.isPlaying) labels.enablePoint(!this.isTyping);
     this.showPreview();
-    if (host.tutorial.isPlaying) host.tutorial.typed(id, value);
+    if (host.tutorial.isPlaying && value !== undefined) host.tutorial.typed(id, value);
   }
 
   #snapTolerance(snap: SnapKind): number {
@@ -362,5 +362,7 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     return snap === 'none' ? preview.color : MARKERS[snap];
   }
 }
+
+const asLength = (value = 0) => (value > 0 ? value : undefined);
 
 const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);

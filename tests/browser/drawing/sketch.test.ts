@@ -114,6 +114,18 @@ test('a length or a place that is marked by key before it is replaced leaves the
   expect(await countSelected()).toBe(0);
 });
 
+test('a length that is deleted again leaves the line to the pointer', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  await draw(page, [0, 0, 0]);
+  await hoverPoint(page, [60, 0, 0]);
+  for (const key of ['1', '2', 'Backspace', 'Backspace']) await page.keyboard.press(key);
+  expect(await page.inputValue('#drawinglabel1input')).toBe('');
+  await draw(page, [60, 0, 0]);
+  const [{ points }] = await readSketches(page);
+  expect(points.map(([x]) => Math.round(x))).toEqual([0, 60]);
+});
+
 test('a height below the floor can be typed to its end, and becomes the floor', async () => {
   const { page } = editor;
   await openSketch(page);
