@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { DrawingHit, DrawingSnapSettings, SnapKind } from './contracts';
 import type { Drawing } from './drawing';
 import { roundWithinPlane } from './measurements';
@@ -54,7 +55,7 @@ export class PointerSnapping {
     let snap: SnapKind = 'none';
     point.copy(near.point);
     if (isStepped) {
-      applySteps(point, this.#describeSteps(point, allowsAngle, isLocked, isDrag));
+      applySteps(point, this.#describeSteps(hit, point, allowsAngle, isLocked, isDrag));
     } else {
       snap = near.kind;
       if (near.point === hit.point) roundWithinPlane(point, this.#drawing.normalOf(hit));
@@ -88,18 +89,30 @@ export class PointerSnapping {
     return found ? { kind: 'vertex', point: found } : none;
   }
 
-  /** Where the pointer is on a plane; a stroke's own plane takes the grid of the one that it lies in. */
-  #findGridCorner({ object, point }: DrawingHit): Vector3 | undefined {
-    const { _intersectionPlane, _gridStep: step } = this.#drawing;
+  /** A stroke's own plane gives way to the one that it lies in. */
+  #findPlane({ object, point }: DrawingHit): IntersectionPlane | undefined {
+    const { _intersectionPlane } = this.#drawing;
     const isInStroke = _intersectionPlane._planeMesh === object;
-    const plane =
-      this.#drawing.planeOf(object) ?? (isInStroke && (this.#drawing.findShownPlane(point) ?? _intersectionPlane));
+    const ownPlane = isInStroke ? (this.#drawing.findShownPlane(point) ?? _intersectionPlane) : undefined;
+    return this.#drawing.planeOf(object) ?? ownPlane;
+  }
+
+  #findGridCorner(hit: DrawingHit): Vector3 | undefined {
+    const plane = this.#findPlane(hit);
     if (!plane) return undefined;
+    const { point } = hit;
+    const { _gridStep: step } = this.#drawing;
     const corner = plane.projectPoint(new Vector3().copy(point)).divideScalar(step).round().multiplyScalar(step);
     return plane.unprojectPoint(corner);
   }
 
-  #describeSteps(point: Vector3, allowsAngle: boolean, isLocked: boolean, isDrag: boolean): StepContext {
+  #describeSteps(
+    hit: DrawingHit,
+    point: Vector3,
+    allowsAngle: boolean,
+    isLocked: boolean,
+    isDrag: boolean,
+  ): StepContext {
     const { mode, target, snapSettings: settings, _anglePlane, _intersectionPlane, isOnObject } = this.#drawing;
     const read = (stored: Vector3 | null | undefined) => stored && target.toScene(new Vector3().copy(stored));
     const kind = mode?.steps ?? 'length';
@@ -113,6 +126,7 @@ export class PointerSnapping {
       previous,
       anglePlane: _anglePlane,
       strokePlane: _intersectionPlane,
+      plane: this.#findPlane(hit),
       allowsAngle,
       isLocked,
       lockedDirection: this.#lockedDirection,

@@ -147,6 +147,19 @@ describe('lines', () => {
     expect(points()[1]).toEqual(expected);
   });
 
+  test.each([
+    ['between two steps', 4.1, 0, [30, 4.1, 20]],
+    ['that leans', 0, 60, [30, -31.16, 17.99]],
+  ])('steps of length keep to a plane %s', (_, offset, rotation, first) => {
+    const { click, drawing, floor, points } = startSketch();
+    floor.setOffsetAndRotation(offset, rotation, 0);
+    drawing.updateDrawingPlanes();
+    drawing.snapSettings = { ...drawing.snapSettings, autoPrecision: true, decimalPrecision: 10 };
+    click([33, 18], [52, 20]);
+    expect(points()[0]).toEqual(first);
+    for (const point of points()) expect(floor.distanceToVector(new Vector3(...point))).toBeCloseTo(0);
+  });
+
   test('with "Grid Vertices" on, the corners that are seen draw the pointer, also in a tilted plane', () => {
     const { click, drawing, floor, points } = startSketch();
     floor.setOffsetAndRotation(0, 60, 0);

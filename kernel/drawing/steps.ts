@@ -1,4 +1,5 @@
 import { MathUtils, Vector3 } from 'three';
+import { GEOM_TOLERANCE } from '../base/constants';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { DrawingSnapSettings } from './contracts';
 import { cornerFrame, measureInPlane, pointInFrame } from './measurements';
@@ -11,6 +12,8 @@ export interface StepContext {
   /** Where the angle of a first segment is counted. */
   anglePlane: IntersectionPlane;
   strokePlane: IntersectionPlane;
+  /** What is under the pointer, unless that is an object. */
+  plane: IntersectionPlane | undefined;
   allowsAngle: boolean;
   /** The stroke keeps to the axes of the plane. */
   isLocked: boolean;
@@ -30,8 +33,13 @@ const toStep = (value: number, step: number) => (step > 0 ? Math.round(value / s
 const direction = new Vector3();
 const across = new Vector3();
 
-function stepCoordinates(point: Vector3, step: number): void {
-  for (const axis of ['x', 'y', 'z'] as const) point[axis] = toStep(point[axis], step);
+function stepCoordinates(point: Vector3, { settings, plane }: StepContext): void {
+  direction.copy(point);
+  for (const axis of ['x', 'y', 'z'] as const) point[axis] = toStep(point[axis], settings.decimalPrecision);
+  if (!plane) return;
+  // A plane may lie between two steps, or lean.
+  const away = direction.sub(point).dot(plane._normal);
+  if (Math.abs(away) > GEOM_TOLERANCE) point.addScaledVector(plane._normal, away);
 }
 
 function lengthOf(point: Vector3, last: Vector3, { autoPrecision, decimalPrecision }: DrawingSnapSettings): number {
@@ -68,13 +76,13 @@ function stepAngle(point: Vector3, last: Vector3, context: StepContext): void {
   }
   const { angle, pointIsOnPlane } = measureInPlane(last, point, anglePlane);
   if (pointIsOnPlane) point.copy(inPlane(anglePlane, last, round(angle), length));
-  else if (settings.autoPrecision && !context.isOnObject) stepCoordinates(point, settings.decimalPrecision);
+  else if (settings.autoPrecision && !context.isOnObject) stepCoordinates(point, context);
 }
 
 function stepLength(point: Vector3, context: StepContext): void {
   const { settings, last, previous, widthStep, stepsCoordinates, isOnObject } = context;
   if (!last || stepsCoordinates) {
-    if (!isOnObject) stepCoordinates(point, settings.decimalPrecision);
+    if (!isOnObject) stepCoordinates(point, context);
     return;
   }
   if (previous && widthStep !== undefined) {
