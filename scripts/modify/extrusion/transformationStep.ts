@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
 import { borrowOptions } from '../../transform/exactTransformation';
 import { hasLengths, type PackedStep } from './macro';
 
@@ -27,8 +28,12 @@ export function applyTransformationStep(step: PackedStep): boolean {
     controller.offsetPivotPosition(new Vector3());
     controller.storeParameters(objects, operation, true);
     const change = readChange(step);
-    const delta =
-      change.lengthSq() > 0 && controller.prepareDeltaModeWise(change.add(set._dimensions), operation, new Vector3());
+    if (change.lengthSq() === 0) {
+      // A flat side has no height to be skewed over: that must not undo the extrusion.
+      warn('messages/extrusion/stepWithoutEffect', { step: text(`extrusion/operations/${operation}`) });
+      return true;
+    }
+    const delta = controller.prepareDeltaModeWise(change.add(set._dimensions), operation, new Vector3());
     if (!delta) return false;
     set.applyDelta(delta, new Vector3());
     controller.updateMatrices();

@@ -325,14 +325,16 @@ describe('Extrusion and Inset', () => {
     expect(await checkSolids(page)).toMatchObject([{ volume: 1_225_000, max: [50, 130, 50] }]);
   });
 
-  test('a step that was left as it came is passed over', async () => {
+  test('a step that was left as it came, or that a flat side has no room for, is passed over', async () => {
     await pickTop();
     await start('extrusion');
     await type('extrusionAmount', -60);
     await openAdvanced();
     await addStep('Position', 'x', 0);
+    await addStep('Skew', 'x', 5);
     await addStep('Inset', 'amount', 5);
     await applyTool(page);
+    await waitForNotice(page, 'Skew has no effect');
     await expectVolume(400_000);
     // The inset beside it came in.
     expect((await checkSolids(page))[0].vertices).toBeGreaterThan(8);
