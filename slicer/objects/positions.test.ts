@@ -1,6 +1,6 @@
 import { Box3, BoxGeometry, type BufferGeometry, Mesh, PlaneGeometry, SphereGeometry, type Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { arrange, plateOf } from './arrangement';
+import { arrange, isBeyondPlate, plateOf } from './arrangement';
 import { maxOf, minOf, Positions, Prop } from './positions';
 import { SlicerObject } from './slicerObject';
 
@@ -59,6 +59,7 @@ test('a flat side has no size to set, and a large model is measured only when it
 });
 
 const RECTANGLE = { machine_width: 250, machine_depth: 210, machine_height: 200 };
+const ROUND = { ...RECTANGLE, machine_depth: 250, machine_shape: 'elliptic' };
 const SKIRT = { adhesion_type: 'skirt', skirt_gap: 3, skirt_line_count: 1, skirt_brim_line_width: 0.5 };
 
 test.each([
@@ -93,7 +94,7 @@ test.each([
       [60, 60],
       [60, 60],
     ],
-    { ...RECTANGLE, machine_depth: 250, machine_shape: 'elliptic' },
+    ROUND,
     true,
   ],
   ['no room', [[200, 200]], [[60, 60]], RECTANGLE, false],
@@ -117,4 +118,15 @@ test.each([
   const isWithin = ({ x, y }: Vector3) =>
     'machine_shape' in printer ? Math.hypot(x, y) <= 121.5 : Math.abs(x) <= 121.5 && Math.abs(y) <= 101.5;
   expect(corners.every(isWithin)).toBe(true);
+});
+
+test.each([
+  ['over the edge', 91, false, RECTANGLE, true],
+  ['at the edge', 90, true, RECTANGLE, false],
+  ['in a corner that a round plate lacks', 85, true, ROUND, true],
+  ['near a round rim, as the user chose', 85, false, ROUND, false],
+])('a place is lost or not: %s', (_, x, is_arranged, printer, expected) => {
+  const { object } = place(new BoxGeometry(70, 170, 5)).model;
+  Object.assign(object, { keep_centered: false, is_arranged }).object.position.set(x, 0, 0);
+  expect(isBeyondPlate(object, plateOf(printer))).toBe(expected);
 });
