@@ -97,6 +97,16 @@ test('seams cut a surface into islands, and undo walks through layouts and seams
     await lookFrom(page, eye);
     for (const edge of edges) await clickPoint(page, edge);
   }
+  // A drag turns the view, on an edge as well.
+  await dragThrough(
+    page,
+    [
+      [0, 99, -50],
+      [0, 50, -50],
+    ],
+    { button: 'left' },
+  );
+  expect(await countSeams()).toEqual([4]);
   await pressUvButton(page, 'finalizeSeamsAdding');
   const before = await readFaceUVs(page);
   await pressUvButton(page, 'unwrap');

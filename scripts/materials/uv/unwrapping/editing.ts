@@ -35,8 +35,10 @@ type Filter = (event: PointerLike, context: InteractionFilterContext) => void;
 /** Pixels; a press that goes farther turns the view. */
 const LONGEST_CLICK = 3;
 
+type EditingFilters = Partial<Record<'click' | 'mousedown' | 'mousemove' | 'mouseup' | 'mouseout', Filter>>;
+
 /** Hands the pointer to one way of editing. Clicks that hit nothing end here: in the scene they would drop the selection. */
-export function attachEditing(filters: Partial<Record<'mousedown' | 'mousemove' | 'mouseup' | 'mouseout', Filter>>) {
+export function attachEditing(filters: EditingFilters) {
   let press: PointerLike | undefined;
   return Services.interactionService.attachToolFilters({
     mousedown(event, context) {
@@ -49,8 +51,11 @@ export function attachEditing(filters: Partial<Record<'mousedown' | 'mousemove' 
       filters.mousemove?.(event, context);
     },
     mouseup(event, context) {
-      if (press) context.markEventHandled();
-      press = undefined;
+      if (press) {
+        press = undefined;
+        context.markEventHandled();
+        filters.click?.(event, context);
+      }
       filters.mouseup?.(event, context);
     },
     mouseout: (event, context) => filters.mouseout?.(event, context),

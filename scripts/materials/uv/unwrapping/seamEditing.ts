@@ -3,7 +3,7 @@ import type { Mesh } from '../../../../kernel/geometry/contracts';
 import { NUMBERS_PER_EDGE } from '../../../../kernel/geometry/layout';
 import { findSeamLoop } from '../../../../kernel/uv/seamLoop';
 import { Services } from '../../../core/services';
-import type { InteractionFilterContext, PointerLike } from '../../../scene/pointer/interactionService';
+import type { PointerLike } from '../../../scene/pointer/interactionService';
 import { CANVAS_ID } from '../../../scene/rendererService';
 import { isTutorialPlaying } from '../../../tools/tutorialGate';
 import type { EditedObjects } from './editedObjects';
@@ -46,7 +46,7 @@ export class SeamEditing {
     for (const { geometry } of edited.objects) geometry.computeVertexEdgeRings(true);
     Services.uiHelper.removeClassBySelector(`#${CANVAS_ID}`, PICK_CURSOR);
     this.#detach = attachEditing({
-      mousedown: (event, context) => this.#click(event, context),
+      click: (event) => this.#click(event),
       mousemove: (event) => this.#hover(event),
       mouseout: () => this.#hideLine(),
     });
@@ -84,11 +84,9 @@ export class SeamEditing {
     return { mesh, face, edge, isAllowed: isAsked && this.#seams.isEdgeAvailable(mesh, edge) };
   }
 
-  #click(event: PointerLike, context: InteractionFilterContext): void {
+  #click(event: PointerLike): void {
     const pointed = this.#find(event);
-    if (!pointed) return;
-    context.markEventHandled();
-    if (!pointed.isAllowed) return;
+    if (!pointed?.isAllowed) return;
     const { mesh, edge } = pointed;
     const face = this.#askedFace(pointed);
     const { tutorialRecordService: recorder } = Services;
