@@ -91,6 +91,8 @@ export function applyMetadataChange(
       const { name, value: mine, known } = change;
       let clash: Clash | undefined;
       const states = { mine, stored: stored[name], ...(known ?? { before: stored[name], told: undefined }) };
+      // Whoever types a name means it, whatever another window has called the project meanwhile.
+      if (name === 'name') states.told = stored.name;
       metadata[name] = structuredClone(
         mergeSetting(states, () => {
           clash = 'settingsKept';

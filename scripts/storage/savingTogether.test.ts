@@ -264,6 +264,18 @@ test('two windows keep each other’s settings, and who is later hears of what b
   expect(await readSettings()).toEqual([{ size: 400, step: 10 }, ['wood', 'stone']]);
 });
 
+test('a project that two windows rename has the name that is stored last, also once another edit follows', async () => {
+  const [first, second] = await openTwoWindows();
+  await first.storage.renameSceneByToken(box, 'Crate');
+  await first.save();
+  await second.storage.renameSceneByToken(box, 'Chest');
+  await second.save();
+  first.storage.updateSceneGridSettings(box, { size: 300 });
+  await first.save();
+  expect((await createStorageFront().loadProjectMetadataByToken(box))?.name).toBe('Chest');
+  expect(notices).toEqual([]);
+});
+
 test.each([1, 2, 3])('200 random edits of two windows are stored, or their user hears of it: seed %i', async (seed) => {
   const random = makeRandom(seed);
   const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;
