@@ -1,6 +1,32 @@
 import { makeSection } from '../../kernel/base/section';
 import { between, distance, type LineInput, LineNetwork, type LineOutput, type Place } from './lineNetwork';
 
+/** A line of a side, as seen from the corner where the side begins. */
+interface Stretch {
+  line: number;
+  start: number;
+  end: number;
+  /** From the corner to its end. */
+  reach: number;
+}
+
+/** So much further than a stretch reaches is its end. */
+const ROUNDING = 1e-9;
+
+/** A side goes on through the points where it neither turns nor meets another line. */
+function followSide(network: LineNetwork, around: readonly number[][], corner: number, first: number): Stretch[] {
+  const side: Stretch[] = [];
+  for (let line: number | undefined = first, start = corner; line !== undefined; ) {
+    const end = network.farEnd(line, start);
+    side.push({ line, start, end, reach: distance(network.places[corner], network.places[end]) });
+    const next: number | undefined = around[end].length === 2 ? around[end].find((other) => other !== line) : undefined;
+    const beyond = next === undefined ? end : network.farEnd(next, end);
+    const goesOn = network.runsStraight(end, start, beyond) && network.runsStraight(end, corner, beyond);
+    [line, start] = [goesOn ? next : undefined, end];
+  }
+  return side;
+}
+
 /** Puts a path into the place of every corner, from one of its sides to the other. */
 function replaceCorners(
   input: LineInput,
@@ -11,21 +37,30 @@ function replaceCorners(
   const around = network.listLinesAtPoints();
   const places = [...network.places];
   const added: LineNetwork['lines'] = [];
+  const passed = new Set<number>();
   const moves: { line: number; point: number; to: number }[] = [];
   for (const [point, corner] of places.entries()) {
     if (!network.isCorner[point]) continue;
-    const [one, other] = around[point];
-    const [from, to] = [network.farEnd(one, point), network.farEnd(other, point)];
+    const [from, to] = around[point].map((line) => network.farEnd(line, point));
     if (from === to || network.runsStraight(point, from, to)) continue;
-    const [near, far] = [distance(corner, places[from]), distance(corner, places[to])];
+    const sides = around[point].map((line) => followSide(network, around, point, line));
     // The other end of a side may need its half as well.
-    const cut = Math.min(size, near / 2, far / 2);
+    const cut = Math.min(size, ...sides.map((side) => side[side.length - 1].reach / 2));
     if (!(cut > 0)) continue;
-    const path = bend(corner, between(corner, places[from], cut / near), between(corner, places[to], cut / far));
+    const [one, other] = sides.map((side) => {
+      const at = side.findIndex(({ reach }) => reach >= cut * (1 - ROUNDING));
+      for (const { line } of side.slice(0, at)) passed.add(line);
+      return side[at];
+    });
+    const cutAt = ({ end, reach }: Stretch) => between(corner, places[end], cut / reach);
+    const path = bend(corner, cutAt(one), cutAt(other));
     const points = path.map((place) => network.addPoint(place));
-    moves.push({ line: one, point, to: points[0] }, { line: other, point, to: points[points.length - 1] });
+    moves.push(
+      { line: one.line, point: one.start, to: points[0] },
+      { line: other.line, point: other.start, to: points[points.length - 1] },
+    );
     for (let at = 1; at < points.length; at++) {
-      const { source } = network.lines[at * 2 <= points.length ? one : other];
+      const { source } = network.lines[(at * 2 <= points.length ? one : other).line];
       added.push({ a: points[at - 1], b: points[at], source });
     }
   }
@@ -34,7 +69,7 @@ function replaceCorners(
     if (sides.a === point) sides.a = to;
     else sides.b = to;
   }
-  for (const line of added) network.lines.push(line);
+  network.lines = [...network.lines.filter((_, line) => !passed.has(line)), ...added];
   return network.write();
 }
 
