@@ -432,16 +432,25 @@ test('objects of one name stay apart in an OBJ file without materials', async ()
   expect((await read('a.obj', exportFiles([entry], 'a'))).meshes.map(countFaces)).toEqual([12, 12]);
 });
 
-test.each(['obj', 'collada', 'x3d', 'fbx', 'gltf2'])('a picture comes back from an export as %s', async (format) => {
+function exportWithPicture(format: string, filename: string): FileMap {
   const map = { name: 'oak.png', mimeType: 'image/png', bytes: PNG };
   const uvs = Float32Array.from(makeBox().attributes['uv'].array);
   const mesh: ModelMesh = { ...toModelMesh(makeBox()), uvs, material: { name: 'oak', color: [1, 1, 1], map } };
   const ext = EXPORT_ENDINGS[format] ?? format;
   const arrayBuffer = writeGlb({ meshes: [mesh] }, 'stored').slice().buffer;
-  const written = exportFiles([{ arrayBuffer, format, filename: 'my table', ext, textures: 'embed' }], 'a');
-  const files = written['a.zip'] ? (unzipSync(written['a.zip']) as FileMap) : written;
-  const { meshes } = await read(`my table.${ext}`, files);
+  const written = exportFiles([{ arrayBuffer, format, filename, ext, textures: 'embed' }], 'a');
+  return written['a.zip'] ? (unzipSync(written['a.zip']) as FileMap) : written;
+}
+
+test.each(['obj', 'collada', 'x3d', 'fbx', 'gltf2'])('a picture comes back from an export as %s', async (format) => {
+  const files = exportWithPicture(format, 'my table');
+  const { meshes } = await read(`my table.${EXPORT_ENDINGS[format] ?? format}`, files);
   expect(meshes[0].material?.map?.bytes).toEqual(PNG);
+});
+
+test.each(['dae', 'x3d'])('the name of a picture leaves a file well-formed: %s', (ext) => {
+  const files = exportWithPicture(ext === 'dae' ? 'collada' : ext, 'nuts & bolts');
+  expect(new TextDecoder().decode(files[`nuts & bolts.${ext}`])).not.toMatch(/&(?!\w+;)/);
 });
 
 test('a zipped AMF without colours gets none, and an STL that breaks off says how much is missing', async () => {

@@ -126,8 +126,11 @@ export function* descend(element: XmlElement): Generator<XmlElement> {
   }
 }
 
+export const toIdentifier = (name: string): string =>
+  name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_');
+
 /** Names of nodes are identifiers, each used once in a document. */
 export function makeIdentifiers(): (name: string) => string {
   const makeUnique = makeUniqueNames();
-  return (name) => makeUnique(name.replace(/[^\p{L}\p{N}_.-]/gu, '_').replace(/^(?=[\d.-]|$)/, '_'));
+  return (name) => makeUnique(toIdentifier(name));
 }

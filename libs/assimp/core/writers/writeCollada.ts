@@ -1,6 +1,6 @@
 import type { FileMap } from '../../contracts';
 import { GREY, type Model, type ModelMaterial, type ModelMesh } from '../model';
-import { encodeEntities, makeIdentifiers } from '../xml';
+import { encodeEntities, makeIdentifiers, toIdentifier } from '../xml';
 import { PictureNames } from './pictureNames';
 import { type SharedValues, shareCorners } from './sharedCorners';
 import { formatNumber, TextWriter } from './textWriter';
@@ -41,14 +41,15 @@ function writeGeometry(writer: TextWriter, mesh: ModelMesh, id: string, material
   writer.write('</p></triangles></mesh></geometry>\n');
 }
 
+const idOfPicture = (fileName: string) => `${toIdentifier(fileName)}-image`;
+
 function writeEffect(writer: TextWriter, material: ModelMaterial, id: string, pictures: PictureNames): void {
   const { color, emissive = [0, 0, 0], opacity = 1, map } = material;
   const join = (rgb: readonly number[]) => `<color>${rgb.map(formatNumber).join(' ')} 1</color>`;
   writer.write(`<effect id="${id}-effect"><profile_COMMON>`);
   if (map) {
-    writer.write(
-      `<newparam sid="${id}-surface"><surface type="2D"><init_from>${pictures.nameOf(map)}-image</init_from>`,
-    );
+    const picture = idOfPicture(pictures.nameOf(map));
+    writer.write(`<newparam sid="${id}-surface"><surface type="2D"><init_from>${picture}</init_from>`);
     writer.write(`</surface></newparam><newparam sid="${id}-sampler"><sampler2D><source>${id}-surface</source>`);
     writer.write('</sampler2D></newparam>');
   }
@@ -78,9 +79,8 @@ export function writeCollada({ meshes }: Model, baseName: string): FileMap {
   for (const { map } of materials) if (map) pictures.nameOf(map);
   writer.write('<library_images>');
   for (const name of Object.keys(pictures.files)) {
-    writer.write(
-      `<image id="${name}-image" name="${name}"><init_from>${encodeURIComponent(name)}</init_from></image>\n`,
-    );
+    writer.write(`<image id="${idOfPicture(name)}" name="${encodeEntities(name)}">`);
+    writer.write(`<init_from>${encodeURIComponent(name)}</init_from></image>\n`);
   }
   writer.write('</library_images>\n<library_effects>\n');
   for (const [number, material] of materials.entries()) writeEffect(writer, material, `material${number}`, pictures);
