@@ -52,9 +52,13 @@ export class BrowserWindows implements Windows {
     return window;
   }
 
+  private findFirst(): BrowserWindow | undefined {
+    return [...this.all.values()].find((window) => !this.boxes.has(window));
+  }
+
   /** Brings the first window before the user, however deep it lies. */
   async raise(): Promise<void> {
-    await [...this.all.values()].find((window) => !this.boxes.has(window))?.raise();
+    await this.findFirst()?.raise();
     await this.raiseBoxes();
   }
 
@@ -65,9 +69,14 @@ export class BrowserWindows implements Windows {
 
   /** A window that asks or tells something, with channels of its own. It doesn't keep the program alive. */
   async openBox(options: WindowOptions, handlers: Handlers): Promise<BrowserWindow> {
+    // Nobody waits for it: a page that hangs never answers, and its box stays dark.
+    const isLight = this.findFirst()?.evaluate("!document.body.classList.contains('dark-mode')");
     const window = await this.create(options, handlers);
     // Closing it before it has loaded is an answer too.
     await Promise.race([window.closed, window.load()]);
+    isLight
+      ?.then((light) => light && window.evaluate("document.body.classList.remove('dark-mode')"))
+      .catch((error) => this.host.log.error('A box could not take the theme of the window', error));
     return window;
   }
 

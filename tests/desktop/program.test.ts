@@ -88,6 +88,7 @@ test('links reach the running editor and bring its window back, and files are sa
   await expect.poll(() => editor.evaluate(() => Reflect.get(window, 'heard'))).toEqual(['open-url-params', '?x=1']);
   await expect.poll(() => program.run('xdotool', ...findWindow).catch(() => '')).not.toBe('');
 
+  await editor.evaluate(() => Corvane.Services.preferencesService.toggleLightMode());
   const size = 5_000_084;
   await editor.evaluate((length) => {
     void window.desktopBridge?.save(new Uint8Array(length).fill(7), 'part.stl');
@@ -101,6 +102,7 @@ test('links reach the running editor and bring its window back, and files are sa
   const dialog = await program.page('Export');
   const exportButton = dialog.locator('#accept:not(:empty)');
   await exportButton.waitFor();
+  await expect.poll(() => dialog.evaluate(() => document.body.className)).toBe('');
   // A click beside the dialog puts the editor before it; the driver keeps the page from hearing of that.
   await program.run('xdotool', ...findWindow, 'windowactivate', '--sync');
   await editor.evaluate(() => dispatchEvent(new Event('focus')));
