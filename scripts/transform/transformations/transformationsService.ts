@@ -195,6 +195,7 @@ class TransformationTools {
       set._localTransformation = this.panel.localTransformation;
       set._individualTransformation = this.panel.individualTransformation;
       if (Services.regionSelectionService.hasSelection()) controllerOf().updatePivotPosition();
+      set.updateDimensions();
     }
     this.refresh();
   };

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { dragHandle } from '../../gizmoHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { clickPoint, hoverPoint, lookFrom, type WorldPoint } from '../../pickingHands';
+import { chooseMode, clickPoint, dragThrough, hoverPoint, lookFrom, type WorldPoint } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -155,6 +155,30 @@ test('a distance that is typed for a copy counts from where the copy was dragged
   await x.fill('-20');
   await x.press('Enter');
   await expect.poll(readPlace).toBeCloseTo(place - 20);
+});
+
+test('along its own axes, each side that is picked goes by what is typed', async () => {
+  await open('Move');
+  await page.click('[name="moveTo"]');
+  await chooseMode(page, 'face');
+  const pickTop = () =>
+    dragThrough(page, [
+      [40, 100, -30],
+      [30, 100, -20],
+    ]);
+  await pickTop();
+  await page.click('[data-setting="localTransformation"]');
+  await dragThrough(page, [
+    [-20, 30, 50],
+    [-35, 30, 50],
+  ]);
+  await expectState({ up: [0, 0, 1] });
+  await pickTop();
+  await expectState({ up: [0, 1, 0] });
+  const y = page.locator('[data-axis="y"] input[type=number]:visible').first();
+  await y.fill('30');
+  await y.press('Enter');
+  await expectState({ box: [-50, 0, -50, 50, 130, 50] });
 });
 
 test('the gizmo is placed on a corner by hand, and its direction drawn along an edge', async () => {
