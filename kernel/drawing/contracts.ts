@@ -167,6 +167,8 @@ export interface DrawingMode extends Object3D {
   handleKeyboardEnter(): void;
   /** Shows which labels take values now. */
   refreshLabels(): void;
+  /** The same of the length and the angle alone; the focus stays where it is. */
+  showMeasurements(): void;
 }
 
 /** A place on the canvas; the drawing only passes it on and compares it. */

@@ -17,10 +17,12 @@ function takeCoordinate(
     listener.optionBlockedByTutorial();
     return;
   }
-  for (const label of ['label1', 'label2'] as const) {
-    labels.enable(label, false);
-    host.changeLabelTooltip(label, 'measurementsTogetherWithPoint', 'length');
-  }
+  if (labels.isPointTyped) {
+    for (const label of ['label1', 'label2'] as const) {
+      labels.enable(label, false);
+      host.changeLabelTooltip(label, 'measurementsTogetherWithPoint', 'length');
+    }
+  } else mode.showMeasurements();
   mode.showPreview({ point: labels.getStartPoint(pointer), snap: 'none', isPressed: false });
   if (host.tutorial.isPlaying && value !== undefined) host.tutorial.typed(id, value);
 }

@@ -148,9 +148,18 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
   }
 
   refreshLabels(): void {
-    const { labels, host, parameters, isOnObject } = this.drawing;
+    const { labels, host } = this.drawing;
     const stage = this.describeStage();
-    const takesValues = !isOnObject && !host.tutorial.isPlaying;
+    this.showMeasurements();
+    this._allowAnglePrecision = stage.allowsAngle;
+    this.drawing.showPointLabel(stage.point, this.#takesValues);
+    if (host.tutorial.isPlaying) labels.openAwaited(host.tutorial);
+    labels.fields.resetFocus();
+  }
+
+  showMeasurements(): void {
+    const { labels, host, parameters } = this.drawing;
+    const stage = this.describeStage();
     for (const name of ['label1', 'label2'] as const) {
       const label = stage[name];
       if (!label || parameters.measurements === false) {
@@ -158,13 +167,13 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
         continue;
       }
       labels.show(name, label.caption, this.limitsOfAngle());
-      labels.enable(name, label.isOpen && takesValues);
+      labels.enable(name, label.isOpen && this.#takesValues);
       host.changeLabelTooltip(name, label.isOpen ? 'typeIn' : label.closedTip, label.caption);
     }
-    this._allowAnglePrecision = stage.allowsAngle;
-    this.drawing.showPointLabel(stage.point, takesValues);
-    if (host.tutorial.isPlaying) labels.openAwaited(host.tutorial);
-    labels.fields.resetFocus();
+  }
+
+  get #takesValues(): boolean {
+    return !this.drawing.isOnObject && !this.drawing.host.tutorial.isPlaying;
   }
 
   protected limitsOfAngle(): readonly [lowest: number, highest: number] {

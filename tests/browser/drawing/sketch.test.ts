@@ -114,11 +114,14 @@ test('a length or a place that is marked by key before it is replaced leaves the
   expect(await countSelected()).toBe(0);
 });
 
-test('a length that is deleted again leaves the line to the pointer', async () => {
+test('a place and a length that are deleted again leave the line to the pointer', async () => {
   const { page } = editor;
   await openSketch(page);
   await draw(page, [0, 0, 0]);
   await hoverPoint(page, [60, 0, 0]);
+  await page.click('#drawinglabelPointInputX');
+  for (const key of ['5', 'Backspace']) await page.keyboard.press(key);
+  await page.click('#drawinglabel1input');
   for (const key of ['1', '2', 'Backspace', 'Backspace']) await page.keyboard.press(key);
   expect(await page.inputValue('#drawinglabel1input')).toBe('');
   await draw(page, [60, 0, 0]);
