@@ -59,13 +59,13 @@ export async function showExtrusion({ settings, isInset, distance, sweep }: Extr
 export const applyShown = ({ keepSelection, progress, undoUsage }: Run, skipCut = false): Promise<boolean> =>
   Services.regionTransformationService.finalizeInteractiveExtrusion(keepSelection, progress, skipCut, undoUsage);
 
-async function applyStep(step: PackedStep, { settings }: Extrusion, run: Run): Promise<boolean> {
+async function applyStep(step: PackedStep, { settings }: Extrusion, run: Run): Promise<boolean | undefined> {
   if (!hasAmount(step.operation)) return applyTransformationStep(step);
   await showExtrusion({ settings, isInset: step.operation === 'inset', distance: step.amount });
   return applyShown({ ...run, keepSelection: true }, true);
 }
 
-/** Repeats the extrusion that is shown, with the steps after each. False as soon as something had no effect. */
+/** Repeats the extrusion that is shown, with the steps after each. False as soon as one fails, or when nothing changes. */
 export async function runExtrusionMacro(
   { steps, repeat }: PackedMacro,
   extrusion: Extrusion,
@@ -74,6 +74,7 @@ export async function runExtrusionMacro(
   const { object, progress } = run;
   // One that was added and left as it came must not undo the others.
   const effectiveSteps = steps.filter(hasAnyEffect);
+  let hasChanged = false;
   for (let repetition = 0; repetition < repeat; repetition++) {
     const isLast = repetition === repeat - 1;
     // What is cut away entirely leaves nothing to go on from.
@@ -86,10 +87,13 @@ export async function runExtrusionMacro(
     if (progress.aborting || (!isApplied && effectiveSteps.length === 0)) return false;
     // Transformations write in place, and the geometry is still the one that the way back holds.
     if (!isApplied) new ObjectBackup(object, true).editableGeometry();
+    hasChanged ||= isApplied;
     for (const step of effectiveSteps) {
       if (!Services.regionSelectionService.hasSelection()) return true;
-      if (!(await applyStep(step, extrusion, run)) || progress.aborting) return false;
+      const isStepApplied = await applyStep(step, extrusion, run);
+      if (isStepApplied === false || progress.aborting) return false;
+      hasChanged ||= isStepApplied === true;
     }
   }
-  return true;
+  return hasChanged;
 }

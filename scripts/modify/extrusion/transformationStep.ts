@@ -14,8 +14,11 @@ function readChange({ operation, x, y, z }: PackedStep): Vector3 {
   return isInInches ? change.multiplyScalar(MILLIMETRES_PER_INCH) : change;
 }
 
-/** Changes the picked region in place, as if the values were added in the panel of that transformation. */
-export function applyTransformationStep(step: PackedStep): boolean {
+/**
+ * Changes the picked region in place, as if the values were added in the panel of that transformation. False when they
+ * can't be, and nothing when they change nothing.
+ */
+export function applyTransformationStep(step: PackedStep): boolean | undefined {
   const { mainService, threejsService, regionSelectionService } = Services;
   const controller = mainService.getTransformations();
   const { operation } = step;
@@ -31,7 +34,7 @@ export function applyTransformationStep(step: PackedStep): boolean {
     if (change.lengthSq() === 0) {
       // A flat side has no height to be skewed over: that must not undo the extrusion.
       warn('messages/extrusion/stepWithoutEffect', { step: text(`extrusion/operations/${operation}`) });
-      return true;
+      return undefined;
     }
     const delta = controller.prepareDeltaModeWise(change.add(set._dimensions), operation, new Vector3());
     if (!delta) return false;

@@ -340,6 +340,17 @@ describe('Extrusion and Inset', () => {
     expect((await checkSolids(page))[0].vertices).toBeGreaterThan(8);
   });
 
+  test('without any effect there is no step of the history', async () => {
+    await pickTop();
+    const steps = await countUndoSteps(page);
+    await start('extrusion');
+    await type('extrusionAmount', 0);
+    await openAdvanced();
+    await addStep('Skew', 'x', 5);
+    await applyTool(page);
+    expect(await countUndoSteps(page)).toBe(steps);
+  });
+
   test('a failure in the second repetition leaves the object and the arrow as they were', async () => {
     await pickTop();
     await start('extrusion');
