@@ -10,6 +10,7 @@ import { lockFieldsForTutorial } from '../../tools/tutorialGate';
 import { followTutorial } from '../../tools/tutorialSettings';
 import { findEntailed, findLabels, findVisibleControls } from './parameters';
 
+const SUBSCRIBER = 'addDetails/panel';
 const STEP_LIMITS = { min: 0, max: 100, decimals: 1 };
 const LIMITS = {
   minAngleStep: { min: 1, max: 360, unit: '°' },
@@ -50,6 +51,7 @@ export class AddDetailsPanel {
     };
     this.#showStepUnit();
     this.#held.onChange = () => this.#take();
+    Services.eventManagerService.Preferences.UnitsChanged.subscribe(SUBSCRIBER, this.#held.followUnits);
     this.#tutorial = followTutorial({
       model: this.model,
       read: () => this.#held.read(),
@@ -60,6 +62,7 @@ export class AddDetailsPanel {
 
   close(): void {
     this.#tutorial.stop();
+    Services.eventManagerService.Preferences.UnitsChanged.unsubscribe(SUBSCRIBER);
   }
 
   readStored(): StoredParameters {

@@ -205,6 +205,7 @@ describe('Add Details', () => {
     await expectLabel(/^1\.5$/);
     await setUnits('mm');
     await expectLabel(/^38\.1$/);
+    await expect.poll(() => page.inputValue('[data-setting="minStepSize"] .numeric-box input')).toBe('12.7');
     await panelButton(page, 'percentage').click();
     await expect.poll(() => page.locator('[data-setting="minStepSize"] .value-unit').textContent()).toBe('%');
     await panelButton(page, 'cancel').click();
