@@ -19,6 +19,11 @@ function isSomethingUnderWay(): boolean {
   return dynamicTransform.chosen() || complexTransform.chosen() || mainService.getTransformations()._transforming;
 }
 
+function stopPicking(): boolean {
+  const { transformationsService, snapToolService, alignToolService } = Services;
+  return [transformationsService, snapToolService, alignToolService].some((tool) => tool.stopPicking());
+}
+
 /** Regions first; their object stays selected until the next time. */
 function clearSelection(): void {
   const { threejsService, regionSelectionService, undoRedoLogService } = Services;
@@ -31,11 +36,11 @@ function clearSelection(): void {
 
 /** Escape leaves the tool in use, after asking, or else ends its wait for a point, or clears the selection. */
 export async function handleEscape(): Promise<boolean | undefined> {
-  const { blockingService, toolsAPI, threejsService, transformationsService, snapToolService } = Services;
+  const { blockingService, toolsAPI, threejsService } = Services;
   if (blockingService.getBlockState()) return undefined;
   if (toolsAPI.isGlobalEscapeAllowed())
     return isRefusedForTutorial() ? undefined : settlePendingTool('confirmToolCancelByEscape');
-  if (isSomethingUnderWay() || transformationsService.stopPicking() || snapToolService.stopPicking()) return undefined;
+  if (isSomethingUnderWay() || stopPicking()) return undefined;
   if (threejsService.isObjectSelected() && !isRefusedForTutorial()) clearSelection();
   return undefined;
 }

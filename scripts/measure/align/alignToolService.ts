@@ -16,6 +16,8 @@ interface AlignToolService extends ToolImplementation {
   enableReferenceSelection(): void;
   /** From choosing to drawing. */
   enableChangePickingMode(): void;
+  /** Ends the wait for a click on an edge or a plane; answers whether there was one. */
+  stopPicking(): boolean;
   applyAlign(): void;
   invokeMouseClickFromTutorialAutoPlaying(): void;
   invokeMouseClickOnDetailFromTutorialAutoPlaying(): void;
@@ -97,6 +99,11 @@ Services.addFactory('alignToolService', [
       enableOriginSelection: () => panel?.turnOnOriginSelection(),
       enableReferenceSelection: () => panel?.turnOnReferenceSelection(),
       enableChangePickingMode: () => panel?.draw(),
+      stopPicking() {
+        if (!panel?.isPicking) return false;
+        panel.turnOffSelection();
+        return true;
+      },
       applyAlign: () => panel?.applyAlign(),
       invokeMouseClickFromTutorialAutoPlaying: () => panel?.clickTaughtPoint(),
       invokeMouseClickOnDetailFromTutorialAutoPlaying: () => panel?.clickTaughtDetail(),
