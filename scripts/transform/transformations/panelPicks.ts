@@ -116,15 +116,15 @@ export abstract class PanelPicks implements PickingTool {
   };
 
   turnOffManualTransformationDirectionDrawing = (): void => {
-    if (!this.manualTransformationDirectionDrawing) return;
+    if (this.manualTransformationDirectionDrawing) this.#endPicking();
+  };
+
+  backToSettings = (): void => {
+    // The lesson waits for the clicks, and would refuse the button that begins them.
     if (player().isTutorialMode()) {
       warnAboutTutorial('actionBlockedByTutorial', 'Back to Settings');
       return;
     }
-    this.#endPicking();
-  };
-
-  backToSettings = (): void => {
     this.turnOffManualGizmoPosition();
     this.turnOffManualTransformationDirectionDrawing();
   };
