@@ -108,6 +108,8 @@ test.each([
   await setUnits('mm');
   const box = page.locator(`[data-setting="${setting}"] .numeric-box input`);
   await expect.poll(() => box.inputValue()).toBe('9.525');
+  // The size stays for the next use.
+  await typeSetting(page, setting, 10);
 });
 
 test('another edge that is picked beside an untouched fillet ends it without a question', async () => {
