@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { EPSILON } from '../../base/constants';
+import { PairTable } from '../../base/pairTable';
 import { countUp } from '../../base/sorting';
 import { PointTable } from '../../base/weld';
 import type { Geometry as Solid } from '../../geometry/contracts';
@@ -46,18 +47,15 @@ function fillPiece(geometry: Solid, { normal, border }: Piece, vertices: readonl
   return faces.map((face) => face.map((at) => vertices[at]));
 }
 
-const nameTriangle = (ring: readonly number[]): string => [...ring].sort((a, b) => a - b).join();
-
-/** Triangles that are there from both sides: beyond the end of a ridge two pieces can leave a film that stands out. */
-function findFilms(rings: readonly number[][]): Set<string> {
-  const known = new Set<string>();
-  const films = new Set<string>();
-  for (const ring of rings) {
-    const name = nameTriangle(ring);
-    if (known.has(name)) films.add(name);
-    known.add(name);
-  }
-  return films;
+/** Without the faces that are there from both sides: beyond the end of a ridge two pieces can leave such a film. */
+function dropFilms(fillings: readonly number[][][], vertexAmount: number): number[][][] {
+  const pairs = new PairTable();
+  // The first corners get a number together, then that one with the next corner.
+  const nameOf = (ring: readonly number[]) =>
+    [...ring].sort((a, b) => a - b).reduce((known, vertex) => vertexAmount + pairs.add(known, vertex));
+  const uses = new Map<number, number>();
+  for (const name of fillings.flat().map(nameOf)) uses.set(name, (uses.get(name) ?? 0) + 1);
+  return fillings.map((rings) => rings.filter((ring) => uses.get(nameOf(ring)) === 1));
 }
 
 class InsetSettler {
@@ -107,10 +105,8 @@ class InsetSettler {
       for (const face of faces) isReplaced[face] = 1;
     };
     const fillings = pieces.map((piece) => fillPiece(geometry, piece, [...new Set(piece.faces.flatMap(this.#ringOf))]));
-    const films = findFilms(fillings.flat());
-    for (const [at, rings] of fillings.entries()) {
-      const shown = rings.filter((ring) => !films.has(nameTriangle(ring)));
-      if (rings.length > 0) replace(pieces[at].faces, shown);
+    for (const [at, rings] of dropFilms(fillings, geometry.getVertexAmount()).entries()) {
+      if (fillings[at].length > 0) replace(pieces[at].faces, rings);
     }
     for (let face = 0; face < amount; face++) {
       if (isReplaced[face]) continue;
