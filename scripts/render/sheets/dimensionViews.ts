@@ -47,7 +47,7 @@ export abstract class DimensionView extends SheetObject {
   }
 
   get mm_height(): number {
-    return this.getSheetSize().height / this._viewScale;
+    return this.box.height / this._viewScale;
   }
 
   abstract getValue(): number;

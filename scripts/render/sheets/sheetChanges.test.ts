@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { RadiusView } from './dimensionViews';
 import { addSheetChanges } from './sheetChanges';
 
 test('two windows keep what each has changed on one sheet', () => {
@@ -15,4 +16,11 @@ test('two windows keep what each has changed on one sheet', () => {
   expect(addSheetChanges(theirs, before, moved)).toMatchObject({
     base: [{ ...front, mm_x: 73 }, top, { ...front, mm_x: 41 }],
   });
+});
+
+test('a dimension is not changed by the size of the window', () => {
+  const radius = new RadiusView(3);
+  const before = radius._toJSON();
+  radius.setScale(2);
+  expect(radius._toJSON()).toEqual(before);
 });
