@@ -9,7 +9,8 @@ function findStandIns(geometry: Geometry, noLength: number): Uint32Array | undef
   let standIns: Uint32Array | undefined;
   const find = (vertex: number): number => {
     let found = vertex;
-    while (standIns && standIns[found] !== found) found = standIns[found];
+    // Shortens the way for the next one: rows may be long.
+    while (standIns && standIns[found] !== found) found = standIns[found] = standIns[standIns[found]];
     return found;
   };
   const isSamePlace = (a: number, b: number) =>
