@@ -2,6 +2,7 @@ import type { SceneObject } from '../../kernel/geometry/contracts';
 import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
+import { mayHandOutObjects } from '../selection/selectionQuestions';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 import type { FormatChoice, ListedObject } from '../ui/dialogs/dialogsHelper';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
@@ -39,6 +40,7 @@ const toEntry = ({ id, desc }: ExportFormat): FormatChoice => ({ value: id, text
 
 /** Asks for objects and format, and exports them. */
 export async function chooseAndExport(): Promise<void> {
+  if (!(await mayHandOutObjects())) return;
   const candidates = listCandidates();
   const hasProfiles = candidates.some(({ geometry }) => !geometry.isMesh());
   const hasMeshes = candidates.some(({ geometry }) => geometry.isMesh());
@@ -70,6 +72,7 @@ export async function chooseAndExport(): Promise<void> {
 }
 
 export async function exportSelected(format: string): Promise<void> {
+  if (!(await mayHandOutObjects())) return;
   const { threejsService } = Services;
   if (threejsService.getAllRealObjects().length === 0) listCandidates();
   await runExport({ format, objectsUuid: threejsService.getSelectedObjectUUIDs() }, false);

@@ -36,6 +36,7 @@ type ToolQuestion =
   | 'confirmSelectionCleanup'
   | 'confirmToolCancelByEscape'
   | 'confirmToolChangeToPrint'
+  | 'confirmToolChangeToExport'
   | 'confirmLeavingEditor';
 
 /** What should happen to the changes of the tool in use; false when the user goes on with it. */
@@ -71,6 +72,12 @@ export async function settlePendingTool(name: ToolQuestion): Promise<boolean> {
   return hasToolEnded(
     answer === 'saveChanges' ? complexTransform.trySaveChanges() : complexTransform.tryCancelChanges(),
   );
+}
+
+/** Before objects are written to a file or shared: they may show what the tool in use only tries. */
+export async function mayHandOutObjects(): Promise<boolean> {
+  const isTrying = Services.toolsAPI.complexTransform.tryGetTool()?.getToolService().findUntried?.() !== undefined;
+  return !isTrying || isTutorialAtWork() || settlePendingTool('confirmToolChangeToExport');
 }
 
 let bringingIn: Promise<boolean> | undefined;

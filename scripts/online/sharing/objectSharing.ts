@@ -5,6 +5,7 @@ import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { readUserMediaIds } from '../../../kernel/materials/userMediaPlaces';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { mayHandOutObjects } from '../../selection/selectionQuestions';
 import { keyOf } from './addressKeys';
 import { sharingApi } from './sharingApi';
 import { openSharingDialog } from './sharingDialog';
@@ -44,7 +45,8 @@ async function packObject(object: SceneObject): Promise<Blob> {
 }
 
 /** The dialog that shares the first selected object. */
-export function openObjectSharingModal(): void {
+export async function openObjectSharingModal(): Promise<void> {
+  if (!(await mayHandOutObjects())) return;
   const [object] = Services.threejsService.getSelectedObjects();
   if (!object) return;
   let id: string | undefined;
@@ -81,5 +83,5 @@ export function shareSelectedObject(): void {
   const count = Services.threejsService.getSelectedObjects().length;
   if (count === 0) warn('messages/noSelectedObject');
   else if (count > 1) warn('messages/selectOnly1Object');
-  else openObjectSharingModal();
+  else void openObjectSharingModal();
 }

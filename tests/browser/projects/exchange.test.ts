@@ -311,6 +311,18 @@ test('an import in the middle of a tool asks about its changes, in place of givi
   ]);
 });
 
+test('an export in the middle of a tool asks about its changes, and writes none that are discarded', async () => {
+  await importFiles(box());
+  await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  const [asItWas] = await exportAs(page, 'stlb');
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await panelButton(page, 'apply').waitFor();
+  await typeSetting(page, 'extrusionAmount', 9);
+  const exported = exportAs(page, 'stlb');
+  await page.click('.modal.in :text-is("Discard")');
+  expect((await exported)[0].content).toEqual(asItWas.content);
+});
+
 test("a project file brings the user's own pictures along, also where others have their places", async () => {
   const addPicture = (id: string, color: string) =>
     page.evaluate(
