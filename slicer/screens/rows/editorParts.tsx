@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, type SyntheticEvent, useState } from 'react';
 import type { SettingDataSource } from '../../profiles/settingDataSource';
 import type { SettingDefinition } from '../../settings/definitionTables';
 import { Caret, Icon, IconButton } from '../controls/basics';
@@ -55,11 +55,20 @@ export function Covered({ disabled, children }: { disabled: boolean; children: R
   );
 }
 
-type FieldProps = Omit<ComponentProps<'input'>, 'value'> & { value: string; onType(text: string): void };
+type FieldProps = Omit<ComponentProps<'input'>, 'value'> & {
+  value: string;
+  onType(text: string): void;
+  /** By Enter, or by leaving the field. */
+  onEnd?(text: string): void;
+};
 
-/** Shows what the user types while it has the focus, and the stored value otherwise. */
-export function TypingField({ value, onType, onBlur, ...rest }: FieldProps) {
+/** Shows what the user types until Enter or until the focus leaves, and the stored value otherwise. */
+export function TypingField({ value, onType, onEnd, ...rest }: FieldProps) {
   const [typed, setTyped] = useState<string>();
+  const end = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
+    onEnd?.(currentTarget.value);
+    setTyped(undefined);
+  };
   return (
     <input
       className="crv-form-control"
@@ -67,10 +76,8 @@ export function TypingField({ value, onType, onBlur, ...rest }: FieldProps) {
       {...rest}
       value={typed ?? value}
       onFocus={() => setTyped(value)}
-      onBlur={(event) => {
-        onBlur?.(event);
-        setTyped(undefined);
-      }}
+      onBlur={end}
+      onKeyDown={(event) => event.key === 'Enter' && end(event)}
       onChange={({ target }) => {
         setTyped(target.value);
         onType(target.value);

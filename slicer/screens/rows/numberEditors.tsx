@@ -12,7 +12,7 @@ type FieldProps = ComponentProps<typeof TypingField> & Pick<EditorProps, 'id' | 
 /** Left empty, it gives the setting back what it had: the digit that went last was not meant. */
 function NumberField({ id, dataSource, onType, ...rest }: FieldProps) {
   const before = useRef<{ value: SettingValue; isOwn: boolean | undefined }>(undefined);
-  const leave = (text: string) => {
+  const end = (text: string) => {
     const held = before.current;
     before.current = undefined;
     if (text !== '' || !held || held.value === dataSource.values[id]) return;
@@ -26,7 +26,7 @@ function NumberField({ id, dataSource, onType, ...rest }: FieldProps) {
         before.current ??= { value: dataSource.values[id], isOwn: dataSource.overriddenValues[id] };
         onType(text);
       }}
-      onBlur={({ target }) => leave(target.value)}
+      onEnd={end}
     />
   );
 }

@@ -295,6 +295,9 @@ test('every row opens, reads what is typed, and tells why it is disabled', async
   for (const key of ['End', 'Backspace', 'Backspace', 'Tab']) await page.keyboard.press(key);
   expect(await slicer.field('infill_sparse_density').inputValue()).toBe('20');
   expect(await slicer.button('Reset Infill Density').count()).toBe(0);
+  await slicer.field('infill_sparse_density').fill('35');
+  for (const key of ['Enter', 'Backspace', 'Backspace', 'Tab']) await page.keyboard.press(key);
+  expect(await slicer.field('infill_sparse_density').inputValue()).toBe('35');
 
   await slicer.openSettings('Support');
   await slicer.row('support_angle').locator('.setting-cover').hover();
