@@ -55,7 +55,8 @@ export class ObjectsManager {
   readonly #localBatches = new Set<string>();
   /** The batches that had their places when the first loading began. */
   #placedBefore: readonly string[] = [];
-  #hasLostPlaces = false;
+  /** What stood on a larger plate would be pushed among the others at the edge of this one. */
+  readonly #misplaced: SlicerObject[] = [];
 
   constructor(
     public wait_for_object_id: string | null,
@@ -155,7 +156,7 @@ export class ObjectsManager {
     const awaited = ids.filter((id) => !this.#localBatches.has(id));
     // What has its place comes first; the others are set beside it.
     await this.#loadRecords(awaited.filter((id) => described.includes(id)));
-    if (this.#hasLostPlaces && this.objects.length > 1) this.#arrangeAnew();
+    if (this.#misplaced.length > 0 && this.objects.length > 1) this.#arrangeAnew();
     await this.#loadRecords(awaited.filter((id) => !described.includes(id)));
     if (awaitedId !== null) this.#tellOfEarlierObjects(awaitedId);
   }
@@ -227,7 +228,7 @@ export class ObjectsManager {
     }
     if (stored) {
       if (!this.#placedBefore.includes(record.id)) this.#followOtherWindow();
-      this.#noteLostPlaces(added);
+      this.#misplaced.push(...added.filter((object) => isBeyondPlate(object, this.getPlate())));
     } else {
       this.#arrange(added);
       describe(objects, record.id, merge);
@@ -247,16 +248,8 @@ export class ObjectsManager {
     );
   }
 
-  /** What stood on a larger plate would be pushed among the others at the edge of this one. */
-  #noteLostPlaces(restored: readonly SlicerObject[]): void {
-    for (const object of restored) {
-      if (!isBeyondPlate(object, this.getPlate())) continue;
-      object.is_arranged = true;
-      this.#hasLostPlaces = true;
-    }
-  }
-
   #arrangeAnew(): void {
+    for (const object of this.#misplaced) object.is_arranged = true;
     if (arrange([], this.objects, this.getPlate())) this.#keepPlaces();
     else showMessage('The plate has no room to print the objects apart from each other. Remove some, or shrink them.');
   }
