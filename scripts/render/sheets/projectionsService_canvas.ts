@@ -1,5 +1,6 @@
 import { delay } from '../../core/delay';
 import 'konva/lib/Core';
+import { Konva } from 'konva/lib/Global';
 import { Layer } from 'konva/lib/Layer';
 import type { Node } from 'konva/lib/Node';
 import { Stage } from 'konva/lib/Stage';
@@ -27,6 +28,16 @@ declare module '../../core/services' {
 
 const RENDER_CHECK = 50;
 const RIGHT_ANGLES = [0, 90, 180, 270];
+
+/** The library ends a drag when any button comes up: this hears of it first, since a stage listens only once it is made. */
+window.addEventListener(
+  'mouseup',
+  (event) => {
+    const isPrimaryHeld = (event.buttons & 1) !== 0;
+    if (isPrimaryHeld && (Konva.isDragReady() || Konva.isTransforming())) event.stopImmediatePropagation();
+  },
+  true,
+);
 
 function read<Kind extends SheetObject>(object: Kind, record: unknown): Kind {
   object._fromJSON(asRecord(record));

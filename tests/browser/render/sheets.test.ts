@@ -178,6 +178,25 @@ test('views are true to scale, and dimensions read what they span on them', asyn
   expect(await countUndoSteps(page)).toBe(0);
 });
 
+test('a press of the wheel ends neither a drag nor a pull at a handle', async () => {
+  await addSolids(page, BOX);
+  await openSheet();
+  await add('dimView', 'linear');
+  const dragWithWheel = async (from: Place, over: Place, to: Place) => {
+    await page.mouse.move(...(await locate(from)));
+    await page.mouse.down();
+    await page.mouse.move(...(await locate(over)), { steps: 3 });
+    await page.mouse.click(...(await locate(over)), { button: 'middle' });
+    await page.mouse.move(...(await locate(to)), { steps: 3 });
+    await page.mouse.up();
+  };
+  await dragWithWheel([60, 60], [70, 70], [90, 80]);
+  await dragWithWheel([140, 80], [150, 80], [170, 80]);
+  const { dim: [dim] = [] } = (await readSheet()) ?? {};
+  expect(dim).toMatchObject({ mm_x: near(40), mm_y: near(30), mm_width: near(130) });
+  await closeSheet();
+});
+
 test('views hide nothing of each other, and what lies on one of them belongs to it', async () => {
   await addSolids(page, { name: 'Plate', ...boxSolid([0, 0, 0], [120, 20, 60]) });
   await openSheet();
