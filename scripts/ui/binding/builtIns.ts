@@ -121,6 +121,11 @@ registerBinder('value', {
     const name = element instanceof HTMLSelectElement ? 'change' : 'input';
     listen(binding, name, () => binding.publish(binding.model, binding.keypath, readControl(element)));
     if (element instanceof HTMLInputElement && /^(number|text)$/.test(element.type)) takeBackByEscape(element, binding);
+    if (element.type !== 'number') return;
+    // A -0 or 007 stays only while it is typed.
+    listen(binding, 'change', () => {
+      element.value = toText(readControl(element));
+    });
   },
   unbind: stopListening,
   routine(element: Control, value: unknown) {
