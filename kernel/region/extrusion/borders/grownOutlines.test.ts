@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type PathPoint, pathArea } from '../../profile/outlines/paths';
+import { type PathPoint, pathArea } from '../../../profile/outlines/paths';
 import { growOutlines } from './grownOutlines';
 
 const RADIUS = 1e6;

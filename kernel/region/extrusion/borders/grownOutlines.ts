@@ -1,5 +1,5 @@
-import { cleanPaths, widenPaths } from '../../profile/outlines/clip';
-import { type IntegerPath, type PathSet, pathArea } from '../../profile/outlines/paths';
+import { cleanPaths, widenPaths } from '../../../profile/outlines/clip';
+import { type IntegerPath, type PathSet, pathArea } from '../../../profile/outlines/paths';
 import { LONGEST_MITRE } from './shrinkingBorders';
 
 /** In steps of outlines. A corner that lies off a line by less is none. */
