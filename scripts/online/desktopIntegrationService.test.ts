@@ -15,6 +15,7 @@ const complexTransform = {
   chosen: vi.fn(() => false),
   isUntouched: () => false,
   hasNothingToApply: vi.fn(() => false),
+  hasNothingToDiscard: () => false,
   saveEnded: async () => {},
   trySaveChanges: vi.fn(async () => {}),
   tryCancelChanges: () => Promise.reject(new Error()),

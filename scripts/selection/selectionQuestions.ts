@@ -42,6 +42,7 @@ type ToolQuestion =
 /** What should happen to the changes of the tool in use; false when the user goes on with it. */
 export async function askAboutPendingTool(name: ToolQuestion): Promise<'saveChanges' | 'discardChanges' | false> {
   const { dialogsHelper, toolsAPI } = Services;
+  if (toolsAPI.complexTransform.hasNothingToDiscard()) return 'saveChanges';
   if (toolsAPI.complexTransform.hasNothingToApply()) {
     return (await dialogsHelper.askToDiscardChanges()) === 'discardChanges' && 'discardChanges';
   }

@@ -27,6 +27,8 @@ export interface ToolImplementation {
   isUntouched?(): boolean;
   /** What it has made goes with it whichever way it ends: no question offers to apply that. */
   hasNothingToApply?(): boolean;
+  /** What it has made stays whichever way it ends: no question offers to discard that. */
+  hasNothingToDiscard?(): boolean;
   /** For a tool that tries changes on objects of the scene: a save that comes meanwhile must not store those. */
   findUntried?(): UntriedObjects | undefined;
   pause?(tool: Tool): unknown;

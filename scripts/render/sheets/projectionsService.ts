@@ -114,6 +114,7 @@ Services.addFactory('projectionsService', (): ProjectionsService => {
       tool.invokeCallback(done);
     },
     isUntouched: () => sheet?.isUntouched() ?? false,
+    hasNothingToDiscard: () => true,
     cancelChanges: async () => storeDrawing(),
     // The sheet hears the key itself.
     handleDeleteCommand: () => true,

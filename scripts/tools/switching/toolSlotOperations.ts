@@ -115,6 +115,7 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
       return tool.getToolService().isUntouched?.() ?? tool.isUndoRedoStrokesHistorySupported();
     },
     hasNothingToApply: () => framework.explicitSaveTool?.getToolService().hasNothingToApply?.() === true,
+    hasNothingToDiscard: () => framework.explicitSaveTool?.getToolService().hasNothingToDiscard?.() === true,
     async tryResume() {
       const tool = framework.explicitSaveTool;
       if (!tool || tool === framework.activeTool) return tool;

@@ -32,6 +32,7 @@ export interface ComplexTransform extends ToolSlot {
   isUntouched(): boolean;
   /** What it holds can only go. */
   hasNothingToApply(): boolean;
+  hasNothingToDiscard(): boolean;
   /** Makes the tool the working one again after another was used in between. */
   tryResume(): Promise<unknown>;
 }
