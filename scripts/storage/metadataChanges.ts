@@ -92,7 +92,7 @@ export function applyMetadataChange(
       let clash: Clash | undefined;
       const states = { mine, stored: stored[name], ...(known ?? { before: stored[name], told: undefined }) };
       // Whoever types a name means it, whatever another window has called the project meanwhile.
-      if (name === 'name') states.told = stored.name;
+      if (name === 'name') states.before = stored.name;
       metadata[name] = structuredClone(
         mergeSetting(states, () => {
           clash = 'settingsKept';

@@ -272,7 +272,11 @@ test('a project that two windows rename has the name that is stored last, also o
   await second.save();
   first.storage.updateSceneGridSettings(box, { size: 300 });
   await first.save();
-  expect((await createStorageFront().loadProjectMetadataByToken(box))?.name).toBe('Chest');
+  const readName = async () => (await createStorageFront().loadProjectMetadataByToken(box))?.name;
+  expect(await readName()).toBe('Chest');
+  await first.storage.renameSceneByToken(box, 'Crate');
+  await first.save();
+  expect(await readName()).toBe('Crate');
   expect(notices).toEqual([]);
 });
 
