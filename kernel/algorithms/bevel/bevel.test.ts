@@ -221,6 +221,19 @@ test('painted sides keep their slots, and pictures stay where they were', async 
   expect(new Set(uvs)).toEqual(new Set([0.1, 0.9]));
 });
 
+test('a picture lies on every face of a wedge that was pressed out of a cube', async () => {
+  const press = (value: number, at: number, all: number[]) =>
+    at % 3 === 2 ? Math.min(value, 100 - all[at - 2]) : value;
+  const places = [...cube.getVertices()].map(press);
+  const wedge = await makeGeometry(places, [...cube.getFaces()]);
+  wedge.setFaceUVsUsed(true);
+  wedge.setFaceUVs(Float32Array.from({ length: 48 }, (_, at) => [0, 0, 1, 0, 1, 1, 0, 1][at % 8]));
+  const { geometry } = bevel(wedge);
+  const uvs = geometry.getFaceUVs() ?? [];
+  const isOneColor = (face: number) => uvs[face * 8] === uvs[face * 8 + 2] && uvs[face * 8 + 1] === uvs[face * 8 + 3];
+  expect(allIds(geometry.getFaceAmount()).filter(isOneColor)).toEqual([]);
+});
+
 test('a bevel that ends before a face of two colours cuts both parts', async () => {
   const painted = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
   painted.setFaceTexturesUsed(true);
