@@ -1,10 +1,11 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import type { SweepBuilder } from '../../../kernel/region/extrusion/sweep';
 import { Services } from '../../core/services';
+import { text, warn } from '../../core/texts';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import type { WorkProgress } from '../../tools/longWork';
 import { ObjectBackup } from '../../tools/objectBackup';
-import { hasAmount, hasAnyEffect, type PackedMacro, type PackedStep } from './macro';
+import { hasAmount, hasAnyEffect, type Operation, type PackedMacro, type PackedStep } from './macro';
 import type { ExtrusionSettings } from './options';
 import { applyTransformationStep } from './transformationStep';
 
@@ -74,6 +75,8 @@ export async function runExtrusionMacro(
   const { object, progress } = run;
   // One that was added and left as it came must not undo the others.
   const effectiveSteps = steps.filter(hasAnyEffect);
+  // Each is told once, however often it is repeated.
+  const idle = new Set<Operation>();
   let hasChanged = false;
   for (let repetition = 0; repetition < repeat; repetition++) {
     const isLast = repetition === repeat - 1;
@@ -92,7 +95,11 @@ export async function runExtrusionMacro(
       if (!Services.regionSelectionService.hasSelection()) return true;
       const isStepApplied = await applyStep(step, extrusion, run);
       if (isStepApplied === false || progress.aborting) return false;
-      hasChanged ||= isStepApplied === true;
+      if (isStepApplied) hasChanged = true;
+      else if (!idle.has(step.operation)) {
+        idle.add(step.operation);
+        warn('messages/extrusion/stepWithoutEffect', { step: text(`extrusion/operations/${step.operation}`) });
+      }
     }
   }
   return hasChanged;

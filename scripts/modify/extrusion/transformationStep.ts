@@ -1,7 +1,6 @@
 import { Vector3 } from 'three';
 import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
-import { text, warn } from '../../core/texts';
 import { borrowOptions } from '../../transform/exactTransformation';
 import { hasLengths, type PackedStep } from './macro';
 
@@ -31,11 +30,8 @@ export function applyTransformationStep(step: PackedStep): boolean | undefined {
     controller.offsetPivotPosition(new Vector3());
     controller.storeParameters(objects, operation, true);
     const change = readChange(step);
-    if (change.lengthSq() === 0) {
-      // A flat side has no height to be skewed over: that must not undo the extrusion.
-      warn('messages/extrusion/stepWithoutEffect', { step: text(`extrusion/operations/${operation}`) });
-      return undefined;
-    }
+    // A flat side has no height to be skewed over: that must not undo the extrusion.
+    if (change.lengthSq() === 0) return undefined;
     const delta = controller.prepareDeltaModeWise(change.add(set._dimensions), operation, new Vector3());
     if (!delta) return false;
     set.applyDelta(delta, new Vector3());

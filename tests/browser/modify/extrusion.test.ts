@@ -328,14 +328,16 @@ describe('Extrusion and Inset', () => {
   test('a step that was left as it came, or that a flat side has no room for, is passed over', async () => {
     await pickTop();
     await start('extrusion');
-    await type('extrusionAmount', -60);
+    await type('extrusionAmount', -30);
     await openAdvanced();
     await addStep('Position', 'x', 0);
     await addStep('Skew', 'x', 5);
     await addStep('Inset', 'amount', 5);
+    await page.fill('.extrusion-panel input[name="repeat"]', '2');
     await applyTool(page);
     await waitForNotice(page, 'Skew has no effect');
-    await expectVolume(400_000);
+    expect(await page.locator('#toast-container').getByText('Skew has no effect').count()).toBe(1);
+    await expectVolume(457_000);
     // The inset beside it came in.
     expect((await checkSolids(page))[0].vertices).toBeGreaterThan(8);
   });
