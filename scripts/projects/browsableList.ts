@@ -113,7 +113,6 @@ export class BrowsableList {
   folders = new Map<string, FolderRecord>();
   panel: BrowsableListPanel | undefined;
   readonly #records = new Map<string, ListRecord>();
-  #selectedKeys: string[] = [];
   #isVisible = false;
   #loading: Promise<void> | undefined;
   #countPeeked = false;
@@ -174,6 +173,8 @@ export class BrowsableList {
 
   async openUIAtSidebar(): Promise<void> {
     await this.initialize();
+    // Stays until the folders are there, too.
+    await Services.blockingService.block('Loading...');
     await this.reload().catch(globalThis.reportAppWarning);
     await this.prepareItemsListUI();
   }
@@ -217,7 +218,7 @@ export class BrowsableList {
       created: asDate(record.created),
       updated: asDate(record.updated),
       openedCount: record.openedCount,
-      selected: this.#selectedKeys.includes(key),
+      selected: record.selected === true,
       folderKey: record.folderKey,
       folderName: this.folders.get(record.folderKey ?? '')?.name,
     }));
@@ -242,12 +243,11 @@ export class BrowsableList {
   }
 
   isEmpty = (): boolean => this.#records.size === 0;
-  getSelectedItemsKeys = (): string[] => this.#selectedKeys;
-  getSelectedItemsCount = (): number => this.#selectedKeys.length;
+  getSelectedItemsKeys = (): string[] => [...this.#records].flatMap(([key, { selected }]) => (selected ? key : []));
+  getSelectedItemsCount = (): number => this.getSelectedItemsKeys().length;
 
   #select(isSelected: boolean): void {
     for (const record of this.#records.values()) record.selected = isSelected;
-    this.#selectedKeys = isSelected ? [...this.#records.keys()] : [];
     this.updateListUIIfVisible(true);
   }
 
@@ -263,7 +263,6 @@ export class BrowsableList {
   promoteObjectSelectionChange({ key, selected }: { key: string; selected: boolean }): void {
     const record = this.#records.get(key);
     if (record) record.selected = selected;
-    this.#selectedKeys = [...this.#records].filter(([, { selected }]) => selected).map(([key]) => key);
   }
 
   isNameBusy(name: string): boolean {
@@ -423,9 +422,7 @@ export class BrowsableList {
     for (const key of keys) this.#records.delete(key);
     callback?.();
     try {
-      const result = await this.dataSource.deleteItemsByTokens(deleted.map(({ token }) => token));
-      this.#selectedKeys = this.#selectedKeys.filter((key) => !keys.includes(key));
-      return result;
+      return await this.dataSource.deleteItemsByTokens(deleted.map(({ token }) => token));
     } catch (error) {
       const added = [...this.#records].filter(([key]) => !before.some(([known]) => known === key));
       this.#records.clear();
@@ -457,7 +454,8 @@ export class BrowsableList {
     return true;
   }
 
-  deleteSelectedItems = (callback?: () => void): Promise<boolean> => this.askDelete([...this.#selectedKeys], callback);
+  deleteSelectedItems = (callback?: () => void): Promise<boolean> =>
+    this.askDelete(this.getSelectedItemsKeys(), callback);
 
   deleteItemsByToken(token: DataItemToken, callback?: () => void): Promise<unknown> {
     return this.#delete(

@@ -303,7 +303,7 @@ export class BrowsableListPanel {
 
   downloadSelectedAsImage = (): void => {
     const { notificationsManager } = Services;
-    for (const record of this.#list.getItemsByKeys([...this.#list.getSelectedItemsKeys()])) {
+    for (const record of this.#list.getItemsByKeys(this.#list.getSelectedItemsKeys())) {
       downloadPicture(record).then(
         () => notificationsManager.success(this.#list.settings.loadImagesSuccessMessage),
         (error) => {

@@ -17,6 +17,7 @@ beforeAll(() => {
   add('localizationService', { tryResolveString: text, tryResolveTemplateString: text });
   const notice = (message: string) => notices.push(message);
   add('notificationsManager', { warning: notice, error: notice, success: notice });
+  add('blockingService', { block: async () => {} });
   add('sceneService', { getCurrentSceneToken: () => new DataItemToken('cloud', 'personal', 'current') });
 });
 
@@ -71,10 +72,11 @@ test('a list takes over what other windows have changed, and keeps what this one
   await Promise.all([reloading, list.deleteItemByKey('cloud::2')]);
   const listNames = () => list.getItemsList().map(({ name }) => name);
   expect(listNames()).toEqual(['Crate', 'Own', 'Cup']);
+  list.selectAll();
   stored = [makeRecord('5', 'Latch')];
   vi.spyOn(list, 'prepareItemsListUI').mockResolvedValue();
   await list.openUIAtSidebar();
-  expect(listNames()).toEqual(['Latch']);
+  expect([listNames(), list.getSelectedItemsCount()]).toEqual([['Latch'], 0]);
 });
 
 test('projects are found by parts of their words and stand in the chosen order', () => {
