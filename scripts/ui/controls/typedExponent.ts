@@ -1,19 +1,21 @@
-/** The number before an "e" that no digit has followed yet: most often the hot key of Extrusion, pressed in the field. */
+/** The number before an "e" or a sign that no digit has followed yet: most often a hot key, pressed in the field. */
 let number = '';
 
 document.addEventListener('beforeinput', ({ data, target }) => {
-  if (!(target instanceof HTMLInputElement) || target.type !== 'number' || !target.value) return;
-  number = data?.toLowerCase() === 'e' ? target.value : '';
+  if (!(target instanceof HTMLInputElement) || target.type !== 'number') return;
+  if (!data || /\d/.test(data)) number = '';
+  else if (/^[e+-]$/i.test(data)) number = target.value || number;
 });
 
-/** 7.25e is no number for the browser, and the 7.25 would be lost with it. */
-function dropLetter({ target }: Event): void {
+/** 7.25e and 7.25- are no numbers for the browser, and the 7.25 would be lost with them; 1e00 would be 1, not 100. */
+function dropHotKey({ target }: Event): void {
   const typed = number;
   number = '';
-  if (!typed || !(target instanceof HTMLInputElement) || !target.validity.badInput) return;
+  if (!typed || !(target instanceof HTMLInputElement)) return;
+  if (!target.validity.badInput && !/e/i.test(target.value)) return;
   target.value = typed;
   target.dispatchEvent(new InputEvent('input', { bubbles: true }));
 }
 
-for (const name of ['change', 'blur'] as const) document.addEventListener(name, dropLetter, true);
-document.addEventListener('keydown', (event) => event.key === 'Enter' && dropLetter(event), true);
+for (const name of ['change', 'blur'] as const) document.addEventListener(name, dropHotKey, true);
+document.addEventListener('keydown', (event) => event.key === 'Enter' && dropHotKey(event), true);
