@@ -11,6 +11,9 @@ export type Directions = Map<number, Vector3>;
 const STRAIGHT = 1 - 1e-8;
 /** A normal that differs less from those before it belongs to a curved surface, not to a crease. */
 const CREASE = 0.3;
+/** No curved surface turns back on itself like the tip of a needle: there any difference counts. */
+const TURNED_BACK = -0.3;
+const LEAST_DIFFERENCE = 1e-3;
 const MOST_RELAXATIONS = 2e7;
 
 /** Each fan with its corners, in the order of the first ones; never all at once, since there may be half a million. */
@@ -98,9 +101,13 @@ function relax(inner: readonly { way: Vector3; neighbours: Vector3[] }[]): void 
 
 function findBarredAxes(normals: readonly Vector3[]): Vector3[] {
   const barred: Vector3[] = [];
+  const creased: Vector3[] = [];
   for (const normal of normals) {
     const rest = barred.reduce((left, one) => left.addScaledVector(one, -left.dot(one)), normal.clone());
-    if (rest.length() >= CREASE) barred.push(rest.normalize());
+    const isTurnedBack = creased.some((one) => one.dot(normal) < TURNED_BACK);
+    if (rest.length() < (isTurnedBack ? LEAST_DIFFERENCE : CREASE)) continue;
+    barred.push(rest.normalize());
+    creased.push(normal);
   }
   return barred;
 }

@@ -175,6 +175,15 @@ describe('faces', () => {
     expectSolid(moving.settle().geometry, 18_187);
   });
 
+  test.each([3, 4, 32])('an inset leaves the tip of a needle with %i sides where it is', async (sides) => {
+    const { geometry } = await makeSoupMesh(new CylinderGeometry(0, 5, 45, sides));
+    const { volume } = solidOf(geometry);
+    const up = allIds(geometry.getFaceAmount()).filter((face) => measureNormal(geometry, face, new Vector3()).y > 0);
+    const moving = extrudeFaces(new PickedSurface(geometry, up), { isInset: true });
+    moving.moveTo(5);
+    expectSolid(moving.settle().geometry, Math.round(volume));
+  });
+
   test('an inset numbers its vertices from a corner on, as lessons know them', async () => {
     const halves = await makeGeometry([50, 0, 0, 100, 0, 0, 0, 0, 100, 0, 0, 0], [0, 3, 2, -1, 0, 2, 1, -1]);
     const inset = await extrude(halves, [0, 1], 10, { isInset: true });
