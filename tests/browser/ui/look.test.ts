@@ -53,9 +53,12 @@ test('the areas share the window at every size, and most of it is the view', asy
 
 test('enlarged to twice its size, the window shows every button of its headers, whole menus, and no section over another', async () => {
   const { page } = editor;
+  await page.evaluate(() => Corvane.Services.sceneService.newBlankScene('Lid', { gridSize: 700, gridStep: 50 }));
+  await dropShape(page, 'cube');
   await page.setViewportSize({ width: 575, height: 449 });
   const endOf = (button: string) => page.locator(button).evaluate((element) => element.getBoundingClientRect().right);
   expect(await endOf('#authDropdownMenu')).toBeLessThanOrEqual(575);
+  expect(await findOverlaps('.header-project > *, .top-right-menus')).toEqual([]);
   expect(await findOverlaps('.scene-list-tools, #sidebar-wrapper-right > :last-child')).toEqual([]);
   await page.getByText('View', { exact: true }).hover();
   const lastEntry = page.locator('.top-menu .menu-text:visible').last();
