@@ -21,18 +21,18 @@ const square = makeLoop([
   [0, 0, 40],
 ]);
 /** The same with points every five millimetres. */
-const dottedSquare = makeLoop(
-  Array.from({ length: 32 }, (_, at) => {
-    const [along, side] = [(at % 8) * 5, Math.floor(at / 8)];
-    const [u, v] = [
-      [along, 0],
-      [40, along],
-      [40 - along, 40],
-      [0, 40 - along],
-    ][side];
-    return [u * 0.6, u * 0.8, v];
-  }),
-);
+const dots = Array.from({ length: 32 }, (_, at) => {
+  const [along, side] = [(at % 8) * 5, Math.floor(at / 8)];
+  const [u, v] = [
+    [along, 0],
+    [40, along],
+    [40 - along, 40],
+    [0, 40 - along],
+  ][side];
+  return [u * 0.6, u * 0.8, v];
+});
+const dottedSquare = makeLoop(dots);
+const heldSquare = makeLoop(dots, (dot) => dot !== 1);
 const circle = makeLoop(
   Array.from({ length: 100 }, (_, at) => [20 * Math.cos((at * Math.PI) / 50), 20 * Math.sin((at * Math.PI) / 50), 0]),
 );
@@ -65,6 +65,7 @@ test.each<[string, LineOutput, number, number]>([
   ['fillet', fillet(square, 10, 1, 4), 20, 1506.1],
   ['fillet past points on the sides', fillet(dottedSquare, 10, 1, 4), 32, 1506.1],
   ['chamfer up to the middles of dotted sides', chamfer(dottedSquare, 30), 4, 800],
+  ['chamfer beside a point that has to stay', chamfer(heldSquare, 10), 24, 1446.9],
   ['fillet without bulge', fillet(square, 10, 0, 4), 20, 1400],
   ['subdivision', subdivide(square, 1), 8, 1200],
   ['second subdivision', subdivide(square, 2), 16, 1112.5],

@@ -13,13 +13,13 @@ interface Stretch {
 /** So much further than a stretch reaches is its end. */
 const ROUNDING = 1e-9;
 
-/** A side goes on through the points where it neither turns nor meets another line. */
+/** A side goes on through the points that may change and where it doesn't turn: a curve may begin at the others. */
 function followSide(network: LineNetwork, around: readonly number[][], corner: number, first: number): Stretch[] {
   const side: Stretch[] = [];
   for (let line: number | undefined = first, start = corner; line !== undefined; ) {
     const end = network.farEnd(line, start);
     side.push({ line, start, end, reach: distance(network.places[corner], network.places[end]) });
-    const next: number | undefined = around[end].length === 2 ? around[end].find((other) => other !== line) : undefined;
+    const next: number | undefined = network.isCorner[end] ? around[end].find((other) => other !== line) : undefined;
     const beyond = next === undefined ? end : network.farEnd(next, end);
     const goesOn = network.runsStraight(end, start, beyond) && network.runsStraight(end, corner, beyond);
     [line, start] = [goesOn ? next : undefined, end];
