@@ -63,10 +63,16 @@ export async function askAboutPendingTool(name: ToolQuestion): Promise<'saveChan
   });
 }
 
+/** Who hands objects out expects what the scene shows, also where a tool shows it by itself. */
+const isResultExpected = (name: ToolQuestion): boolean =>
+  (name === 'confirmToolChangeToExport' || name === 'confirmToolChangeToPrint') &&
+  Services.toolsAPI.complexTransform.tryGetTool()?.getToolService().showsResult?.() === true;
+
 /** Whether the tool in use has ended, which can't go on. It tells itself why it stays. */
 export async function settlePendingTool(name: ToolQuestion): Promise<boolean> {
   const { complexTransform } = Services.toolsAPI;
-  const answer = complexTransform.isUntouched() ? 'discardChanges' : await askAboutPendingTool(name);
+  const mayGo = complexTransform.isUntouched() && !isResultExpected(name);
+  const answer = mayGo ? 'discardChanges' : await askAboutPendingTool(name);
   if (!answer) return false;
   // The answer to another question has ended it.
   if (!complexTransform.chosen()) return true;

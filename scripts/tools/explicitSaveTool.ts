@@ -194,6 +194,7 @@ export function createExplicitSaveTool<Settings extends object = Record<string, 
       tool.invokeCallback(callback);
     },
     isUntouched: () => session?.isUntouched() ?? false,
+    showsResult: () => session?.result !== undefined,
     findUntried: () => session?.untried,
     cancelChanges: cancel,
     ...(definition.recordsStrokes && { makeUndoForStroke: replay, makeRedoForStroke: replay }),

@@ -18,6 +18,7 @@ export function dispatchByKind(
     parametersUpdated: (tool) => variant?.parametersUpdated?.(tool),
     saveChanges: (tool, callback) => variant?.saveChanges?.(tool, callback),
     isUntouched: () => variant?.isUntouched?.() ?? false,
+    showsResult: () => variant?.showsResult?.() ?? false,
     findUntried: () => variant?.findUntried?.(),
     cancelChanges: (tool) => variant?.cancelChanges?.(tool),
   };

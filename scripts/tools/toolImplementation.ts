@@ -25,6 +25,8 @@ export interface ToolImplementation {
    * that a tool needs this only for what it doesn't record as strokes.
    */
   isUntouched?(): boolean;
+  /** The scene shows a result that is not the objects' own yet, even if the user has changed nothing for it. */
+  showsResult?(): boolean;
   /** What it has made goes with it whichever way it ends: no question offers to apply that. */
   hasNothingToApply?(): boolean;
   /** What it has made stays whichever way it ends: no question offers to discard that. */

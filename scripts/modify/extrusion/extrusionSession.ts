@@ -85,6 +85,8 @@ export class ExtrusionSession {
     return !this.path && steps.length === 0 && repeat === 1 && isSameData(this.settings.read(), this.#defaults);
   }
 
+  showsResult = (): boolean => this.settings.read()[this.amountName] !== 0;
+
   /** Shows anew what was shown, with the settings as they are now. */
   refresh(): Promise<boolean> {
     return this.#work((progress) => this.#showAs(this.showing, progress));

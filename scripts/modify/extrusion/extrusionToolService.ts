@@ -103,6 +103,7 @@ Services.addFactory('extrusionToolService', (): ExtrusionToolService => {
     },
     findUntried: () => session?.backup,
     isUntouched: () => session?.isUntouched() ?? false,
+    showsResult: () => session?.showsResult() ?? false,
     cancelChanges: () => end((ended) => ended.cancel()),
     makeUndoForStroke: (_tool, _stroke, data) => session?.goToStroke(data, 'messages/extrusion/undoing'),
     makeRedoForStroke: (_tool, _stroke, data) => session?.goToStroke(data, 'messages/extrusion/redoing'),

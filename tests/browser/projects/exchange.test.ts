@@ -321,6 +321,13 @@ test('an export in the middle of a tool asks about its changes, and writes none 
   const exported = exportAs(page, 'stlb');
   await page.click('.modal.in :text-is("Discard")');
   expect((await exported)[0].content).toEqual(asItWas.content);
+
+  // It shows the distance of before again, and nobody has touched it.
+  await pressToolbarEntry(page, 'Modify', 'extrusion');
+  await panelButton(page, 'apply').waitFor();
+  const extruded = exportAs(page, 'stlb');
+  await page.click('.modal.in :text-is("Apply")');
+  expect((await extruded)[0].content.length).toBeGreaterThan(asItWas.content.length);
 });
 
 test("a project file brings the user's own pictures along, also where others have their places", async () => {
