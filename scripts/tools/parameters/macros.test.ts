@@ -85,6 +85,8 @@ test('a macro that can not be loaded does not stay chosen, where saving would ov
   vi.spyOn(collection, 'reloadItemByToken').mockRejectedValueOnce(new Error('It is damaged'));
   await panel.selectMacro({ value: 'cloud/broken' });
   expect([panel.selectedMacro, panel.canDeleteMacro]).toEqual(['new', false]);
+  // Nobody saves while the list or a macro loads, and a failure lets go of the panel as well.
+  expect(progress.markAsCompleted).toHaveBeenCalledTimes(2);
   Object.assign(panel.macro, { name: ' ', height: 9 });
   await panel.saveMacro();
   expect([...stored.values()]).toMatchObject([

@@ -234,12 +234,16 @@ class MacrosManager<ToolMacro extends Macro> {
 
   async #load(value: string): Promise<ToolMacro | undefined> {
     if (value === NONE) return this.#codec.makeEmptyMacro(this.#model.loadedMacros.length);
+    // Save would give this macro the values that still show.
+    const progress = this.#openProgress();
     try {
       // Another window may have changed it since the list was loaded: Save would put the old values back.
       return this.#codec.unpackMacro(await this.#collection.reloadItemByToken(this.#tokenOf(value)));
     } catch (error) {
       notifications().error(text('messages/macros/loadError', { message: reasonOf(error) }));
       return undefined;
+    } finally {
+      progress.markAsCompleted();
     }
   }
 
