@@ -17,8 +17,11 @@ async function takeChanges(list: BrowsableList, changed: () => void): Promise<vo
   const { sceneService, notificationsManager } = Services;
   const token = sceneService.getCurrentSceneToken();
   const wasListed = list.getItemReferenceByToken(token) !== undefined;
+  const describe = () => JSON.stringify(list.getItemsList());
+  const before = describe();
   await list.reload();
-  changed();
+  // Rows that are drawn anew lose the click that is just being made on them.
+  if (describe() !== before) changed();
   if (!wasListed || list.getItemReferenceByToken(token)) return;
   await untilSeen();
   // Whoever opens another project before the next save would never learn of it.

@@ -6,6 +6,7 @@ import { BrowsableList, type BrowsableListDataSource, type BrowsableListUISettin
 import { BrowsableListItemEntry } from './browsableListItemEntry';
 import { boundGrid, type NewProjectForm } from './newProjectForm';
 import { type ObjectChange, ObjectChanges } from './objectChanges';
+import { followOtherWindows } from './otherWindows';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
 
 const notices: string[] = [];
@@ -77,6 +78,21 @@ test('a list takes over what other windows have changed, and keeps what this one
   vi.spyOn(list, 'prepareItemsListUI').mockResolvedValue();
   await list.openUIAtSidebar();
   expect([listNames(), list.getSelectedItemsCount()]).toEqual([['Latch'], 0]);
+});
+
+test('projects are drawn anew only for what other windows have changed', async () => {
+  let stored = [makeRecord('0', 'Box')];
+  const list = await makeList([], { getListItems: async () => stored });
+  const reload = vi.spyOn(list, 'reload');
+  const changed = vi.fn();
+  const { look } = followOtherWindows(() => list, changed);
+  look();
+  await reload.mock.results[0].value;
+  expect(changed).not.toHaveBeenCalled();
+  stored = [makeRecord('0', 'Crate')];
+  look();
+  await reload.mock.results[1].value;
+  expect(changed).toHaveBeenCalledOnce();
 });
 
 test('projects are found by parts of their words and stand in the chosen order', () => {
