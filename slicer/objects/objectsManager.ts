@@ -173,7 +173,7 @@ export class ObjectsManager {
     // It is often the same part before its last change, and looks like the new one.
     this.select(earlier[0]);
     showMessage(
-      'One object from earlier is still on the plate, and will be printed too. It is selected: press Delete to remove it.',
+      'One object from earlier is still on the plate, and will be printed too. It is selected: close this message, then press Delete to remove it.',
     );
   }
 
