@@ -135,6 +135,7 @@ describe('operands that are no plain solids', () => {
     ['hollow', hollow, 867_000],
     ['hollow and inside out', insideOut(hollow), 867_000],
     ['overlapping shells', asOneMesh(cubeSolid(), cubeSolid(-50)), 1_375_000],
+    ['a row of many', asOneMesh(...Array.from({ length: 40 }, (_, at) => cubeSolid(-5 * at))), 2_825_000],
     ['an inward shell beside another', asOneMesh(cubeSolid(), insideOut(cubeSolid(-200))), 1_875_000],
     [
       'a face missing, one turned, one doubled',

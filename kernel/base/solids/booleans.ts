@@ -31,13 +31,22 @@ function cut(engine: BooleanEngine, subject: TracedTriangles, tool: TracedTriang
   return dropFlatShells(collapseShortEdges(result, rankCorner));
 }
 
+/** Of more, each half is united by itself: the whole would grow with every one, and take minutes for a hundred. */
+const MOST_IN_TURN = 16;
+
+function uniteLayers(engine: BooleanEngine, layers: readonly TracedTriangles[]): TracedTriangles {
+  if (layers.length <= MOST_IN_TURN) return layers.reduce((united, layer) => cut(engine, united, layer, 'add'));
+  const middle = Math.ceil(layers.length / 2);
+  return cut(engine, uniteLayers(engine, layers.slice(0, middle)), uniteLayers(engine, layers.slice(middle)), 'add');
+}
+
 /** Shells that overlap count as their union, and a body that is inside out is turned. */
 function toSolid(engine: BooleanEngine, operand: TracedTriangles, name: string): TracedTriangles {
   if (!isClosed(operand.triangles)) throw new Error(`The ${name} mesh is not closed.`);
   const mesh = { ...operand, triangles: operand.triangles.slice() };
   const layers = layerBodies(sortIntoBodies(mesh), SHARED_PLANE).map((bodies) => keepShells(mesh, bodies.flat()));
   if (layers.length === 0) throw new Error(`The ${name} mesh has no volume.`);
-  return layers.reduce((united, layer) => cut(engine, united, layer, 'add'));
+  return uniteLayers(engine, layers);
 }
 
 function sideBySide(first: TracedTriangles, second: TracedTriangles): TracedTriangles {
