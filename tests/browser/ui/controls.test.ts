@@ -132,6 +132,18 @@ test('a click into the box that Tab has led to replaces its value, and new limit
   await expect.poll(() => box.inputValue()).toBe('0.432');
 });
 
+test('a double click marks a negative number with its minus, also where it has just been typed', async () => {
+  await show('<span rv-numeric-box="size" min="-99"></span><input type="number" rv-value="size">', { size: -5 });
+  for (const box of await page.locator('#shown-markup input').all()) {
+    for (const size of [-31, -36]) {
+      await box.dblclick({ position: { x: 14, y: 8 } });
+      await page.keyboard.type(String(size));
+    }
+    await box.press('Enter');
+    expect(await readModel('size')).toBe(-36);
+  }
+});
+
 test('a typed fraction leaves the number that was there, also where every key counts', async () => {
   await show('<span rv-numeric-box="size" data-decimals="2"></span><input type="number" rv-value="size">', { size: 3 });
   for (const box of await page.locator('#shown-markup input').all()) {
