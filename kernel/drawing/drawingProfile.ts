@@ -147,7 +147,7 @@ export class DrawingProfile implements DrawingTarget {
     }
     const reach = isTyped ? SAME : NEAR;
     this.#appendArc(arc, reach, (point) => new Vector3().copy(point));
-    const { mirror } = this;
+    const mirror = this.mirror && isOwnImage(arc, this.mirror, reach) ? null : this.mirror;
     if (mirror) this.#appendArc(arc, reach, (point) => mirror.getSymmetricalPoint(point));
     this.refresh();
     checkLastPrimitiveIntersection(this._profile.geometry, 'arc', mirror !== null);
@@ -262,6 +262,12 @@ export class DrawingProfile implements DrawingTarget {
       arc.vertexIds.push(vertex._ID);
     }
   }
+}
+
+/** An arc that stands evenly over the mirror would be drawn twice. */
+function isOwnImage({ _v0, _v2 }: ProfileArc, mirror: Mirror, reach: number): boolean {
+  const image = mirror.getSymmetricalPoint(_v0);
+  return image.distanceTo(_v2) <= reach && image.distanceTo(_v0) > reach;
 }
 
 /** The edges along a line of vertices. */

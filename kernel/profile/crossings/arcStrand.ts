@@ -93,6 +93,24 @@ export class ArcStrand extends CurveStrand {
     if (staysOnSegment && Math.abs(way) < radius * LONGEST_REFINEMENT) crossing.addScaledVector(direction, way);
   }
 
+  /** Where it passes the mirror between itself and its image; none for a piece of the same arc. */
+  findPassesTo(image: ArcStrand): { point: Vector3; segment: number }[] {
+    const { _center } = this.#arc;
+    const across = image.#arc._center.clone().sub(_center);
+    if (across.length() < NEAR) return [];
+    const [start, through, end] = this.#original.map((id) => this.vertices[id]);
+    const along = through.clone().sub(start).cross(arm.subVectors(end, through)).cross(across);
+    along.setLength(start.distanceTo(_center));
+    const heights = this.points.map((point) => arm.subVectors(point, _center).dot(across) / across.lengthSq() - 0.5);
+    return heights.slice(1).flatMap((height, segment) => {
+      const before = heights[segment];
+      if (before < 0 === height < 0) return [];
+      const point = this.points[segment].clone().lerp(this.points[segment + 1], before / (before - height));
+      this.refine(point, point.clone().sub(along), point.clone().add(along));
+      return { point, segment };
+    });
+  }
+
   /** Makes the vertex that it passes through the end of two pieces. */
   cutAtThrough(): void {
     this.#isCutAtThrough = true;
