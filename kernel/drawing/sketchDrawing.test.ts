@@ -260,52 +260,19 @@ describe('lines', () => {
     expect(edges()).toHaveLength(12);
   });
 
-  test.each<[string, [number, number][], number]>([
-    [
-      'crosses its image',
-      [
-        [35, 0],
-        [3, -34],
-        [-27, 0],
-      ],
-      4,
-    ],
-    [
-      'runs along its image for a while',
-      [
-        [39, 0],
-        [0, -14],
-        [-32, 0],
-      ],
-      4,
-    ],
-    [
-      'crosses its image twice',
-      [
-        [5, 20],
-        [-40, 0],
-        [10, -30],
-      ],
-      6,
-    ],
-    [
-      'is its own image',
-      [
-        [30, 0],
-        [0, -30],
-        [-30, 0],
-      ],
-      1,
-    ],
-  ])('with symmetry, an arc that %s leaves no piece on another', (_, places, pieces) => {
+  test.each([
+    ['crosses its image', [35, 0, 3, -34, -27, 0], 4],
+    ['runs along its image for a while', [39, 0, 0, -14, -32, 0], 4],
+    ['crosses its image twice', [5, 20, -40, 0, 10, -30], 6],
+    ['is its own image', [30, 0, 0, -30, -30, 0], 1],
+  ])('with symmetry, an arc that %s leaves no piece on another', (_, [x1, z1, x2, z2, x3, z3], pieces) => {
     const { click, drawing, geometry, points } = startSketch('arcDrawing', { type: '3point', edges: 20 });
     drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
-    click(...places);
-    const feet = places.filter((_, at) => at !== 1).flatMap(([x]) => [x, -x]);
-    const meetings = geometry()
+    click([x1, z1], [x2, z2], [x3, z3]);
+    const ends = geometry()
       .getArcs()
-      .flatMap(({ vertexIds: [start, , end] }) => [points()[start][0], points()[end][0]])
-      .filter((x) => !feet.includes(x));
+      .flatMap(({ vertexIds: [start, , end] }) => [points()[start][0], points()[end][0]]);
+    const meetings = ends.filter((x) => ![x1, -x1, x3, -x3].includes(x));
     expect(geometry().getArcAmount()).toBe(pieces);
     expect(new Set(meetings)).toEqual(new Set(pieces > 1 ? [0] : []));
   });
