@@ -43,7 +43,7 @@ class EditableText {
   show(text: string): void {
     this.value = text;
     this.linkElement.textContent = text;
-    if (this.#input) this.#input.box.value = text;
+    if (this.#input && !this.inputVisible) this.#input.box.value = text;
   }
 
   destroy(): void {
@@ -98,8 +98,8 @@ class EditableText {
   }
 
   #useKey(event: KeyboardEvent): void {
-    // What is saved has the new name.
-    if (isCommandKey(event) && event.key.toLowerCase() === 's') this.#commit();
+    // What is saved has the new name, and the user types on.
+    if (isCommandKey(event) && event.key.toLowerCase() === 's') this.#publish();
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     swallowKeyUp(event.key);
@@ -112,6 +112,10 @@ class EditableText {
   #commit(): void {
     if (!this.inputVisible) return;
     this.#setOpen(false);
+    this.#publish();
+  }
+
+  #publish(): void {
     // Without anything to read it could neither be found nor clicked again.
     this.show(this.inputBox.value.trim() || this.value);
     this.#binding.publish(this.#binding.model, this.#binding.keypath, this.value);

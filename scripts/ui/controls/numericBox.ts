@@ -88,7 +88,9 @@ export class NumericBox {
   /** The input shows the stored value again. */
   revertValue(): void {
     this.#shown = this.cropValue(this.value);
-    this.input.value = String(this.#shown);
+    const text = String(this.#shown);
+    // On the way to 4.5 the input holds "4.", whose cursor would go to the front.
+    if (this.input.value !== text || document.activeElement !== this.input) this.input.value = text;
   }
 
   getValue(): number {

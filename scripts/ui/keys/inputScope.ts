@@ -50,6 +50,11 @@ const WITHOUT_TEXT = 'button, :is([type=checkbox], [type=radio], [type=range], [
 export const isTextField = (event: Event): boolean =>
   targetOf(event)?.matches(`:is(input, textarea):not(${WITHOUT_TEXT})`) === true;
 
+/** As if the field were left, which keeps the keys: the user types on in it. */
+function countTyped(event: Event): void {
+  if (isTextField(event)) event.target?.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
 /** Whoever types into a field doesn't mean the editor. */
 function isBlockedInput(event: KeyboardEvent, isPartOfHotKey = event.ctrlKey || event.metaKey): boolean {
   const target = targetOf(event);
@@ -163,6 +168,7 @@ export class KeyboardScope implements InputScope {
       chord.cancel();
       if (modifier && !isTextField(event)) setModifier(modifier, true);
       if (isProtected(keyName) || !this.tryFindHandler(keyName)?.allowInInputs) return undefined;
+      if (!event.repeat) countTyped(event);
       // At once, or the browser would take the key for its own.
       return applyMode(event.repeat ? 'block' : this.#invoke(keyName), event);
     }
