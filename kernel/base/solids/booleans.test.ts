@@ -147,6 +147,7 @@ describe('operands that are no plain solids', () => {
       { positions, triangles: triangles.filter((_, at) => at >= 3 && (at < 12 || at >= 15)) },
       875_000,
     ],
+    ['on a large sheet', asOneMesh(cubeSolid(), trianglesOf(new PlaneGeometry(900, 900))), 875_000],
     ['welded along an edge', welded(asOneMesh(cubeSolid(), cubeSolid(-100, -100))), 1_875_000],
     ['welded along a face', welded(asOneMesh(cubeSolid(), cubeSolid(-100))), 1_875_000],
   ])('%s', (_, mesh, volume) => {
