@@ -588,6 +588,17 @@ describe('sketches', () => {
     },
   );
 
+  test.each([
+    [30, 4, [30, 34]],
+    [30, -4, [26, 30]],
+    [-30, -4, [-34, -30]],
+  ])('the section of a ball at %i becomes a disc when it is extruded by %i', async (height, distance, reach) => {
+    const ball = await makeSoupMesh(new SphereGeometry(50, 64, 48));
+    const section = circle(40).map((point) => point.setZ(height));
+    const solid = await extrudeOn(ball, makeProfile(listPoints(section), ring(24)), distance);
+    expect([...new Set(pointsOf(solid).map(({ z }) => z))].sort((one, other) => one - other)).toEqual(reach);
+  });
+
   test('the rim of a prism with many sides is flat', async () => {
     const prism = await makeSoupMesh(new CylinderGeometry(33.3, 33.3, 30, 24));
     const rim = ring(24).map(([at]): Point => {

@@ -155,7 +155,7 @@ function sortFootings(
     if (left.length === 0) continue;
     const points = left.flatMap(({ ids }) => ids.map((id) => readVertex(profile, id)));
     const side = surroundings.findGround && findFlatSide(points, plane._normal, surroundings.findGround);
-    const isLed = side && isSlanted(side);
+    const isLed = side && isSlanted(side.normal);
     const normal = faceArrow(plane._normal, surroundings.normal ?? (isLed ? side.normal : undefined));
     const overlap = side?.isOff ? OVERLAP : 0;
     const footing = {

@@ -30,7 +30,7 @@ const AXES = [new Vector3(1, 0, 0), new Vector3(0, 1, 0), new Vector3(0, 0, 1)];
 export const isTilted = (normal: Vector3, other: Vector3, least = LEAST_TURN): boolean =>
   axis.crossVectors(normal, other).length() > least;
 
-export const isSlanted = ({ normal }: FlatSide): boolean => AXES.every((one) => isTilted(normal, one, LEAST_SLANT));
+export const isSlanted = (normal: Vector3): boolean => AXES.every((one) => isTilted(normal, one, LEAST_SLANT));
 
 /** The points of flat outlines, each moved outwards within their plane. */
 function widen(points: readonly Vector3[], normal: Vector3, by: number): Vector3[] {
