@@ -12,7 +12,7 @@ import { createPolygonArray } from '../borders/meshPolygons';
 import { sortCoplanarPaths } from '../coplanarPaths';
 import { checkEdgeGraphClassification } from '../edgePaths';
 import { type OffsetOptions, offsetProfile } from '../editing/profileOffset';
-import { removeDuplicates, separateRawAndInterpolatedParts } from '../editing/profileTidying';
+import { removeDuplicates, selectPointsOnSides, separateRawAndInterpolatedParts } from '../editing/profileTidying';
 import { limitThickness, type WallOptions } from '../editing/profileWalls';
 import { createSemiRawProfileGeometry } from '../rawProfile';
 import { findBridges } from './bridges';
@@ -225,6 +225,26 @@ describe('tidying a sketch', () => {
     await removeDuplicates({ geometry });
     expect([geometry.getVertexAmount(), geometry.getEdgeAmount()]).toEqual([4, 4]);
     expect(geometry.getSplines()[0].vertexIds).toEqual([0, 2, 3]);
+  });
+
+  test('of a picked corner, what is cut off may reach past points on its sides, but no other corner and no curve', () => {
+    const dots: Point[] = [
+      [4, 0, 0],
+      [7, 0, 0],
+      [7, 0, -5],
+    ];
+    const lines = [0, 4, 5, 1, 2, 3];
+    const sketch = makeProfile(
+      [...square(10), ...dots],
+      ring(6).map(([a, b]) => [lines[a], lines[b]]),
+      [[5, 6]],
+    );
+    sketch.computeVertexRings();
+    sketch.getVertices()[0]._selected = true;
+    selectPointsOnSides(sketch);
+    const straight = new ProfileGeometry2();
+    separateRawAndInterpolatedParts(sketch, straight, makeProfile([], []), true);
+    expect([...straight.getVertexSelectionFlags()]).toEqual([1, 1, 0, 0, 0, 0]);
   });
 
   test('straight and curved parts, and curves that stay', () => {
