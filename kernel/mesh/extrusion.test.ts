@@ -71,19 +71,33 @@ test.each([
   expect(share && share * Math.abs(thickness)).toEqual(limit && expect.closeTo(limit, 1));
 });
 
+const prismOf = (outline: number[]) => {
+  const corners = outline.flatMap((x, at) => (at % 2 === 0 ? new Vector2(x, outline[at + 1]) : []));
+  return makeSoupMesh(new ExtrudeGeometry(new Shape(corners), { depth: 30, bevelEnabled: false }));
+};
+
 test.each([
   ['inwards where it is thin', -3, 0.5],
   ['inwards, unless it is thinner still', -0.4, 0.4],
   ['but not outwards', 3, 3],
 ])('the layer of a block with a fin of 1 mm meets itself %s', async (_, thickness, largest) => {
-  const outline = [0, 0, 60, 0, 60, 40, 31, 40, 31, 80, 30, 80, 30, 40, 0, 40];
-  const corners = outline.flatMap((x, at) => (at % 2 === 0 ? new Vector2(x, outline[at + 1]) : []));
-  const block = new ExtrudeGeometry(new Shape(corners), { depth: 30, bevelEnabled: false });
-  const { geometry } = await makeSoupMesh(block);
+  const { geometry } = await prismOf([0, 0, 60, 0, 60, 40, 31, 40, 31, 80, 30, 80, 30, 40, 0, 40]);
   const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness })) as ThickMesh;
   const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
   const share = await findTightSpots(geometry, layer, Math.abs(thickness), {});
   expect(share * Math.abs(thickness)).toBeCloseTo(largest, 3);
+});
+
+test('a narrow notch grows no thorn, neither through the floor nor out of its top', async () => {
+  const { geometry } = await prismOf([0, 0, 60, 0, 60, 25, 31, 25, 30, 15, 29, 25, 0, 25]);
+  const { geo } = (await extrudeWholeMeshManifold(geometry, {
+    thickness: -2,
+    useMirroredThickness: true,
+  })) as ThickMesh;
+  const heights = geo.getVertices().filter((_, at) => at % 3 === 1);
+  const [outer, inner] = [heights.slice(0, heights.length / 2), heights.slice(heights.length / 2)];
+  const ends = [outer, inner].flatMap((layer) => [Math.min(...layer), Math.max(...layer)]);
+  expect(ends.map((height) => Math.round(height))).toEqual([-2, 27, 2, 23]);
 });
 
 test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', async (thickness) => {
