@@ -22,6 +22,12 @@ const CORNER = pathOf([
   [60, 0, 40],
 ]);
 
+const BEFORE_MIDDLE = pathOf([
+  [0, 0, 0],
+  [48, 0, 0],
+  [48, 0, 52],
+]);
+
 describe.each([
   ['one way round', square(10)],
   ['the other way round', square(10).reverse()],
@@ -32,6 +38,7 @@ describe.each([
     ['with a taper from the middle', STRAIGHT, 0, 100, 100, 50, [12, 12, 23_333.3]],
     ['with a taper below -100', STRAIGHT, 0, 100, -300, 0, [8, 8, 3333.3]],
     ['round a corner with a doubled point', CORNER, 0, 100, 0, 0, [12, 12, 10_000]],
+    ['with the centre of its taper just behind a corner', BEFORE_MIDDLE, 0, 100, 50, 50, [12, 12, 16_068]],
     ['over a part of the path', CORNER, 20, 80, 0, 0, [12, 12, 6000]],
     ['round a closed path', pathOf(square(100), true), 0, 100, 0, 0, [16, 16, 40_000]],
   ])('is a solid %s', (_, path, start, end, taper, centre, [vertices, faces, volume]) => {
