@@ -68,8 +68,12 @@ const isLicenceFile = (file: string) => /^(licen[cs]e|copying|notice|ofl)/i.test
 interface LockedPackage {
   version?: string;
   license?: string;
-  dev?: boolean;
+  dependencies?: Record<string, string>;
+  optionalDependencies?: Record<string, string>;
 }
+
+/** By their places: "" is the program, "node_modules/a/node_modules/b" what only "a" uses. */
+type LockedPackages = Record<string, LockedPackage>;
 
 const sourceLine = ({ source }: ShippedFiles) => (source ? [`Source: ${source}`] : []);
 
@@ -91,6 +95,7 @@ async function copyFiles(root: string, folder: string, shipped: ShippedFiles, pl
 async function writeNotice(home: string, name: string, { version, license }: LockedPackage): Promise<string> {
   const shipped = SHIPPED_FILES.filter((entry) => entry.package === name);
   const files = new Set([...(await readdir(home)), ...shipped.flatMap((entry) => entry.files)].filter(isLicenceFile));
+  if (files.size === 0) throw new Error(`${name} ships without a licence text: add one, or leave the package out.`);
   const texts = await Promise.all([...files].map((file) => readFile(path.join(home, file), 'utf8')));
   const heading = `${name} ${version} (${shipped[0]?.licence ?? license ?? 'see below'})`;
   return [
@@ -100,15 +105,39 @@ async function writeNotice(home: string, name: string, { version, license }: Loc
   ].join('\n\n');
 }
 
-/** Of everything that is bundled, run or copied, and of what our fonts, icons and pictures are made from. */
+/** The nearest package of that name, looking upwards as Node.js does. */
+function locatePackage(packages: LockedPackages, name: string, place: string): string | undefined {
+  const home = path.posix.join(place, 'node_modules', name);
+  if (home in packages) return home;
+  if (!place) return undefined;
+  return locatePackage(packages, name, place.slice(0, Math.max(0, place.lastIndexOf('/node_modules/'))));
+}
+
+/** Where everything lies that is bundled, run or copied. Shipped files need nothing of what their packages ask for. */
+function locateShippedPackages(packages: LockedPackages): Set<string> {
+  const unchanged = new Set(SHIPPED_FILES.map((entry) => `node_modules/${entry.package}`));
+  const found = new Set(['', ...unchanged]);
+  // A set that grows in a loop over it hands out the new places too.
+  for (const place of found) {
+    if (unchanged.has(place)) continue;
+    const { dependencies, optionalDependencies } = packages[place] ?? {};
+    for (const name of Object.keys({ ...dependencies, ...optionalDependencies })) {
+      const home = locatePackage(packages, name, place);
+      if (home) found.add(home);
+    }
+  }
+  return found;
+}
+
+/** Of everything that ships, and of what our fonts, icons and pictures are made from. */
 async function gatherNotices(root: string): Promise<string> {
   const lock = await readFile(path.join(root, 'package-lock.json'), 'utf8');
-  const { packages }: { packages: Record<string, LockedPackage> } = JSON.parse(lock);
+  const { packages }: { packages: LockedPackages } = JSON.parse(lock);
+  const shipped = locateShippedPackages(packages);
   const notices = Object.entries(packages).flatMap(([place, locked]) => {
     const name = place.split('node_modules/').at(-1);
-    const isShipped = !locked.dev || SHIPPED_FILES.some((entry) => entry.package === name);
     const home = path.join(root, place);
-    return name && isShipped && existsSync(home) ? [writeNotice(home, name, locked)] : [];
+    return name && shipped.has(place) && existsSync(home) ? [writeNotice(home, name, locked)] : [];
   });
   return `${['Corvane contains the work of others.', ...(await Promise.all(notices))].join('\n\n\n')}\n`;
 }
