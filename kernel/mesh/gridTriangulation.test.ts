@@ -172,6 +172,9 @@ test.each([[true], [false]])('an open box is closed with a grid; the faces besid
   box.setFaces(box.getFaces().slice(0, 20));
   box.setFaceUVs(new Float32Array(40));
   box.setFaceUVsUsed(true);
+  // One wall and the floor in the first material, and the other walls in the second.
+  box.setFaceTextures(Uint8Array.of(0, 1, 1, 1, 0));
+  box.setFaceTexturesUsed(true);
   await prepare(box);
   const top = groupOf([[4, 5, 7, 6]], true, at(0, 0, -1), at(0, 0, 10));
   const filled = await triangulate(running, box, [top], cuts, 3, 3, 0);
@@ -181,6 +184,7 @@ test.each([[true], [false]])('an open box is closed with a grid; the faces besid
   expect(filled.getFaceAmount()).toBeGreaterThan(box.getFaceAmount());
   expect(Array.from(filled.getVertices().slice(0, 24))).toEqual(Array.from(box.getVertices()));
   expect(filled.getUv().some((place) => place > 0 && place < 1)).toBe(true);
+  expect(filled.getFaceTextures()?.at(-1)).toBe(1);
 });
 
 test('edges are chained into paths', () => {

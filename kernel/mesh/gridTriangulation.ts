@@ -17,6 +17,7 @@ import { toPathPoint } from '../profile/outlines/paths';
 import { cutFacesAtSides } from './faceCutting';
 import { GridLattice } from './gridLattice';
 import { GridRegion } from './gridRegion';
+import { findFaceToContinue } from './rimFaces';
 
 /** Closed loops that lie in one plane. */
 export interface PathGroup {
@@ -156,12 +157,14 @@ async function fillRegion(
 class FaceList {
   readonly faces: number[] = [];
   readonly polygonsAndGroups: number[] = [];
+  readonly slots: number[] = [];
   readonly vertices: number[] = [];
 
-  add(faces: readonly number[][], polygon: number, group: number, vertexOf: (point: number) => number): void {
+  add(faces: readonly number[][], polygon: number, vertexOf: (point: number) => number, group = 0, slot = 0): void {
     for (const face of faces) {
       for (let corner = 0; corner < 4; corner++) this.faces.push(corner < face.length ? vertexOf(face[corner]) : -1);
       this.polygonsAndGroups.push(polygon, group);
+      this.slots.push(slot);
     }
   }
 
@@ -185,7 +188,7 @@ async function fillGroup(
     const faces = await fillRegion(region, (column) => region.fillColumn(column), operation);
     if (!faces) return false;
     if (!group.isCoplanar) drapeInside(lattice, region, faces);
-    list.add(faces, polygon++, 0, (point) => {
+    list.add(faces, polygon++, (point) => {
       const known = outputs.get(point) ?? list.addVertex(lattice.positions[point]);
       outputs.set(point, known);
       return known;
@@ -262,7 +265,6 @@ async function fillLoop(region: GridRegion, cutsSides: boolean, operation: LongO
 /** A copy of the mesh with room for what fills its holes. */
 function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
   const filled = geometry.topologyClone() as Geometry;
-  const count = list.faces.length / 4;
   const colors = filled.areVertexColorsUsed() ? filled.getVertexColors() : null;
   const slots = filled.areFaceTexturesUsed() ? filled.getFaceTextures() : null;
   const uvs = filled.areFaceUVsUsed() ? filled.getFaceUVs() : null;
@@ -276,9 +278,9 @@ function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
     );
   filled.setFaces(extendArray(filled.getFaces(), list.faces));
   filled.setFacePolygonsAndGroups(extendArray(polygonsAndGroupsOf(filled), list.polygonsAndGroups));
-  if (slots) filled.setFaceTextures(extendArray(slots, count));
+  if (slots) filled.setFaceTextures(extendArray(slots, list.slots));
   if (uvs) {
-    filled.setFaceUVs(extendArray(uvs, count * 8));
+    filled.setFaceUVs(extendArray(uvs, list.slots.length * 8));
     filled.computeUVs(countUp(filled.getFaceAmount()).subarray(geometry.getFaceAmount()), 'Box UV');
   }
   filled._hasOnlyTriangles &&= list.faces.every((id, at) => at % 4 !== 3 || id < 0);
@@ -320,7 +322,11 @@ class HoleFilling {
       const faces = await fillLoop(region, cutsSides, operation);
       if (!faces) return false;
       if (!isCoplanar) drapeInside(lattice, region, faces);
-      this.#addFaces(faces, own[region.loops[0][0]], own[region.loops[0][1]], vertexOf);
+      this.#addFaces(
+        faces,
+        region.loops[0].map((place) => own[place]),
+        vertexOf,
+      );
       if (cutsSides) for (const loop of region.loops) this.#keepSidePoints(lattice, loop, vertexOf);
     }
     return true;
@@ -336,12 +342,13 @@ class HoleFilling {
   }
 
   /** The new faces run along the border against those beside it, and belong to their part. */
-  #addFaces(faces: number[][], from: number, to: number, vertexOf: (point: number) => number): void {
-    const against = this.#border.get(`${to};${from}`);
-    if (against !== undefined) for (const face of faces) face.reverse();
-    const beside = against ?? this.#border.get(`${from};${to}`) ?? 0;
-    const part = polygonsAndGroupsOf(this.#geometry)[beside * 2 + 1] ?? 0;
-    this.list.add(faces, this.#polygon++, part, vertexOf);
+  #addFaces(faces: number[][], loop: readonly number[], vertexOf: (point: number) => number): void {
+    if (this.#border.has(`${loop[1]};${loop[0]}`)) for (const face of faces) face.reverse();
+    const faceBeside = (from: number, to: number) =>
+      this.#border.get(`${to};${from}`) ?? this.#border.get(`${from};${to}`);
+    const beside = findFaceToContinue(this.#geometry, loop, faceBeside);
+    const part = polygonsAndGroupsOf(this.#geometry)[beside * 2 + 1];
+    this.list.add(faces, this.#polygon++, vertexOf, part, this.#geometry.getFaceTextures()?.[beside]);
   }
 
   #keepSidePoints(lattice: GridLattice, loop: readonly number[], vertexOf: (point: number) => number): void {

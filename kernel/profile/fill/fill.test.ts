@@ -119,6 +119,9 @@ describe('caps', () => {
     cube.setVertexColorsUsed(true);
     cube.setFaceUVs(new Float32Array(cube.getFaceAmount() * 8).fill(0.25));
     cube.setFaceUVsUsed(true);
+    // Each side has a material of its own, and one face beside its hole that of a stripe.
+    cube.setFaceTextures(Uint8Array.from({ length: 48 }, (_, face) => (face % 8 === 1 ? 6 : face / 8)));
+    cube.setFaceTexturesUsed(true);
     const rims = rimsOf(cube);
     const byPlanes = await addPolygonsBasedOnPathsUsingRelations(cube, sortCoplanarPaths(rims, cube));
     const oneByOne = await addPolygonsBasedOnPaths(
@@ -128,6 +131,7 @@ describe('caps', () => {
     for (const closed of [byPlanes, oneByOne]) {
       expect(solidOf(closed)).toMatchObject({ closed: true, faces: 54, volume: expect.closeTo(1e6) });
       expect([closed.getPolygonAmount(), closed.getVertexColors()?.[0], closed.getUv()[0]]).toEqual([54, 1, 0.25]);
+      expect([...(closed.getFaceTextures() ?? [])].slice(48).sort()).toEqual([0, 1, 2, 3, 4, 5]);
     }
     expect(cube.getFaceAmount()).toBe(48);
   });
