@@ -51,11 +51,17 @@ export interface GltfPrimitive {
 export interface GltfNode {
   name?: string;
   mesh?: number;
+  skin?: number;
   children?: number[];
   matrix?: number[];
   translation?: number[];
   rotation?: number[];
   scale?: number[];
+}
+
+export interface GltfSkin {
+  joints: number[];
+  inverseBindMatrices?: number;
 }
 
 /** The part of a glTF 2.0 document that solid models use. */
@@ -65,6 +71,7 @@ export interface GltfDocument {
   scenes?: { nodes?: number[] }[];
   nodes?: GltfNode[];
   meshes?: { name?: string; primitives: GltfPrimitive[] }[];
+  skins?: GltfSkin[];
   materials?: GltfMaterial[];
   textures?: { source?: number; sampler?: number; extensions?: { EXT_texture_webp?: { source: number } } }[];
   images?: { name?: string; uri?: string; bufferView?: number; mimeType?: string }[];

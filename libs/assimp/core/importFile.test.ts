@@ -118,23 +118,35 @@ test('triangles of a 3MF file keep the colours that they name', async () => {
   expect([...(meshes[0].colors ?? [])].slice(0, 18)).toEqual([0, 0, 1, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 0, 1, 0, 0]);
 });
 
+const COMPONENT_TYPES = { Uint8Array: 5121, Int16Array: 5122, Uint16Array: 5123, Float32Array: 5126 };
+
+/** Lists of numbers as a glTF file describes them, and the file that holds them. */
+function packNumbers(...lists: [name: keyof typeof COMPONENT_TYPES, type: string, values: ArrayLike<number>][]) {
+  const arrays = lists.map(([name, , values]) => new Uint8Array(new globalThis[name](values).buffer));
+  const widths: Record<string, number> = { SCALAR: 1, VEC3: 3, VEC4: 4, MAT4: 16 };
+  const data = new Uint8Array(arrays.flatMap((bytes) => [...bytes]));
+  let byteOffset = 0;
+  const bufferViews = arrays.map(({ byteLength }) => {
+    byteOffset += byteLength;
+    return { buffer: 0, byteOffset: byteOffset - byteLength, byteLength };
+  });
+  const accessors = lists.map(([name, type, { length }], bufferView) => {
+    return { bufferView, componentType: COMPONENT_TYPES[name], count: length / widths[type], type };
+  });
+  return { data, description: { asset: { version: '2.0' }, accessors, bufferViews } };
+}
+
 test('whole numbers under a small scale come in at their size, and mirrored parts keep their outside', async () => {
-  const positions = new Int16Array(toModelMesh(makeBox()).positions.map((value) => value * 10 + 500));
-  const index = Uint16Array.from(makeBox().index?.array ?? []);
-  const data = new Uint8Array([...new Uint8Array(positions.buffer), ...new Uint8Array(index.buffer)]);
+  const positions = toModelMesh(makeBox()).positions.map((value) => value * 10 + 500);
+  const { data, description } = packNumbers(
+    ['Int16Array', 'VEC3', positions],
+    ['Uint16Array', 'SCALAR', makeBox().index?.array ?? []],
+  );
   const document = {
-    asset: { version: '2.0' },
+    ...description,
     nodes: [{ mesh: 0, scale: [-0.01, 0.01, 0.01] }],
     meshes: [{ primitives: [{ attributes: { POSITION: 0 }, indices: 1, material: 0 }] }],
     materials: [{ pbrMetallicRoughness: { baseColorFactor: [1, 0.214, 0, 1] } }],
-    accessors: [
-      { bufferView: 0, componentType: 5122, count: positions.length / 3, type: 'VEC3' },
-      { bufferView: 1, componentType: 5123, count: index.length, type: 'SCALAR' },
-    ],
-    bufferViews: [
-      { buffer: 0, byteLength: positions.byteLength },
-      { buffer: 0, byteOffset: positions.byteLength, byteLength: index.byteLength },
-    ],
     buffers: [{ byteLength: data.length, uri: 'data%20of%20a.bin' }],
   };
   const files = { 'a.gltf': JSON.stringify(document), 'Data of a.BIN': data };
@@ -143,6 +155,40 @@ test('whole numbers under a small scale come in at their size, and mirrored part
   expect(volumeOf(meshes[0])).toBe(6);
   expect(meshes[0].material?.color[1]).toBeCloseTo(0.5, 2);
   expect(requested).toEqual(['Data of a.BIN']);
+});
+
+test.each([
+  ['its bones, however many, and not by its node', 'WEIGHTS_0', [10, 30, 20], [7, 15, -10]],
+  ['its node where no weights say how it hangs on them', 'WEIGHTS', [0.1, 0.2, 0.3], [0.05, 0.1, 0.15]],
+])('a figure from glTF is placed by %s', async (_, weights, size, corner) => {
+  const { positions } = toModelMesh(makeBox());
+  const forEach = (values: number[]) => Array.from({ length: positions.length / 3 }, () => values).flat();
+  const unscaled = [100, 0, 0, 0, 0, 100, 0, 0, 0, 0, 100, 0, 0, 0, 0, 1];
+  const { data, description } = packNumbers(
+    ['Float32Array', 'VEC3', positions],
+    ['Uint16Array', 'SCALAR', makeBox().index?.array ?? []],
+    ['Uint8Array', 'VEC4', forEach([0, 0, 0, 0])],
+    ['Uint8Array', 'VEC4', forEach([1, 0, 0, 0])],
+    ['Float32Array', 'VEC4', forEach([0.5, 0, 0, 0])],
+    ['Float32Array', 'MAT4', [...unscaled, ...unscaled]],
+  );
+  const attributes = { POSITION: 0, JOINTS_0: 2, JOINTS_1: 3, [weights]: 4, WEIGHTS_1: 4 };
+  const document = {
+    ...description,
+    scenes: [{ nodes: [0] }],
+    nodes: [
+      { children: [1, 2], scale: [0.01, 0.01, 0.01] },
+      { mesh: 0, skin: 0 },
+      { children: [3], rotation: [-Math.SQRT1_2, 0, 0, Math.SQRT1_2] },
+      { translation: [400, 0, 0] },
+    ],
+    skins: [{ joints: [2, 3], inverseBindMatrices: 5 }],
+    meshes: [{ primitives: [{ attributes, indices: 1 }] }],
+    buffers: [{ byteLength: data.length, uri: 'a.bin' }],
+  };
+  const { meshes } = await read('a.gltf', { 'a.gltf': JSON.stringify(document), 'a.bin': data });
+  expect(sizeOf(meshes)).toEqual(size);
+  expect(Array.from(meshes[0].positions.subarray(0, 3), (value) => Math.round(value * 1000) / 1000)).toEqual(corner);
 });
 
 test('an OBJ file gives a mesh per object and material, with its faces in order and v downwards', async () => {

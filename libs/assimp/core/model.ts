@@ -127,6 +127,22 @@ export function placeMesh(mesh: ModelMesh, matrix: Matrix): ModelMesh {
   };
 }
 
+/** The mesh with each vertex where a matrix of its own puts it. */
+export function bendMesh(mesh: ModelMesh, matrixOf: (vertex: number) => Matrix): ModelMesh {
+  const positions = new Float32Array(mesh.positions.length);
+  const normals = mesh.normals && new Float32Array(positions.length);
+  let mirrored = 0;
+  for (let at = 0; at < positions.length; at += 3) {
+    const matrix = matrixOf(at / 3);
+    positions.set(placePositions(mesh.positions.subarray(at, at + 3), matrix), at);
+    if (mesh.normals) normals?.set(placeNormals(mesh.normals.subarray(at, at + 3), matrix), at);
+    if (isMirroring(matrix)) mirrored++;
+  }
+  const isInsideOut = mirrored * 2 > positions.length / 3;
+  const index = isInsideOut ? reverseCorners(mesh.index ?? sequence(positions.length / 3)) : mesh.index;
+  return { ...mesh, positions, normals, index };
+}
+
 const MOST_MESHES = 100_000;
 const MOST_NUMBERS = 200_000_000;
 
