@@ -92,6 +92,11 @@ export class LightGizmo {
           mouseout: (_event, handler) => handler.completeInteractionAndDetachHandler(),
         });
       },
+      // The finger that rests on the handle is one of two that turn the view.
+      touchstart: () => {
+        this.#controls.reset();
+        this.#controls.pointerUp(null);
+      },
     });
   }
 }

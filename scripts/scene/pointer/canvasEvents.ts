@@ -6,6 +6,9 @@ import type { InteractionService, PointerLike } from './interactionService';
 
 type MouseName = 'mousedown' | 'mousemove' | 'mouseup';
 
+/** By how many pixels a finger that rests may move. */
+const TREMBLE = 10;
+
 function stop(event: Event): void {
   event.stopPropagation();
   event.preventDefault();
@@ -104,6 +107,46 @@ export function listenToCanvas(
   if (detector.isMobile) listenToTouches(canvas, interactions, handle);
 }
 
+/**
+ * Two fingers that are to turn the view never land at once. What the first one does waits until it has really moved or
+ * is lifted: else it would have drawn something, or taken hold of a handle, when the second one comes.
+ */
+class RestingFinger {
+  #press: PointerLike | undefined;
+  readonly #waiting: (() => void)[] = [];
+
+  constructor() {
+    // The tools listen for this and for what follows it, to end what the press has begun.
+    window.addEventListener('pointerup', () => this.#act(), { capture: true });
+    window.addEventListener('pointercancel', () => this.forget(), { capture: true });
+  }
+
+  /** `act` is what a press, a move or the release of a single finger does. */
+  take(event: PointerLike, act: () => void): void {
+    if (event.type === 'mousedown') {
+      this.forget();
+      this.#press = event;
+    }
+    this.#waiting.push(act);
+    if (!this.#isResting(event)) this.#act();
+  }
+
+  forget(): void {
+    this.#press = undefined;
+    this.#waiting.length = 0;
+  }
+
+  #isResting({ clientX, clientY }: PointerLike): boolean {
+    const press = this.#press;
+    return press !== undefined && Math.hypot(clientX - press.clientX, clientY - press.clientY) <= TREMBLE;
+  }
+
+  #act(): void {
+    this.#press = undefined;
+    for (const act of this.#waiting.splice(0)) act();
+  }
+}
+
 function listenToTouches(
   canvas: HTMLCanvasElement,
   interactions: InteractionService,
@@ -114,13 +157,16 @@ function listenToTouches(
     ['touchmove', 'mousemove', interactions.callTouchMoveFunctions],
     ['touchend', 'mouseup', interactions.callTouchEndFunctions],
   ] as const;
+  const finger = new RestingFinger();
   for (const [touchName, mouseName, callTouch] of pairs) {
     canvas.addEventListener(
       touchName,
       (event) => {
-        if (event.changedTouches.length === 1 && event.touches.length !== 2) {
-          handle[mouseName](toPointer(mouseName, event));
+        if (event.touches.length < 2) {
+          const pointer = toPointer(mouseName, event);
+          finger.take(pointer, () => handle[mouseName](pointer));
         } else if (event.touches.length === 2) {
+          if (touchName === 'touchstart') finger.forget();
           callTouch(event);
         }
         stop(event);

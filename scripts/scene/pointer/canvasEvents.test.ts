@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { BrowserDetector } from '../../core/browser/browserDetector';
+import type { UIHelper } from '../../ui/uiHelper';
+import { listenToCanvas } from './canvasEvents';
+import type { InteractionService, PointerLike } from './interactionService';
+
+const heard: string[] = [];
+const interactions = new Proxy({} as InteractionService, {
+  get: (_, name) => (event: PointerLike) =>
+    heard.push(String(name).replace(/call|Functions/g, '') + (event.clientX === undefined ? '' : ` ${event.clientX}`)),
+});
+const canvas = document.createElement('canvas');
+document.body.append(canvas);
+const uiHelper = { removeClassBySelector: () => {} } as unknown as UIHelper;
+listenToCanvas(canvas, interactions, { isMobile: true } as BrowserDetector, uiHelper);
+
+/** Where the fingers on the canvas are; one that is lifted was at 3. */
+function touch(name: string, fingers: number[]): void {
+  const touches = fingers.map((clientX) => ({ clientX, clientY: 0 }));
+  if (name === 'touchend') canvas.dispatchEvent(new Event('pointerup', { bubbles: true }));
+  const changedTouches = touches.length > 0 ? touches.slice(-1) : [{ clientX: 3, clientY: 0 }];
+  canvas.dispatchEvent(Object.assign(new Event(name), { touches, changedTouches }));
+}
+
+test.each<[string, [name: string, fingers: number[]][], string[]]>([
+  [
+    'two fingers turn the view, though the first one trembled',
+    [
+      ['touchmove', [7]],
+      ['touchstart', [7, 90]],
+    ],
+    ['TouchStart'],
+  ],
+  [
+    'a drag is heard from its press on',
+    [
+      ['touchmove', [7]],
+      ['touchmove', [30]],
+    ],
+    ['MouseDown 0', 'MouseMove 7', 'MouseMove 30'],
+  ],
+  [
+    'a tap is heard when it ends',
+    [
+      ['touchmove', [3]],
+      ['touchend', []],
+    ],
+    ['MouseDown 0', 'MouseMove 3', 'MouseUp 3'],
+  ],
+])('%s', (_, events, expected) => {
+  heard.length = 0;
+  touch('touchstart', [0]);
+  for (const event of events) touch(...event);
+  expect(heard).toEqual(expected);
+});
