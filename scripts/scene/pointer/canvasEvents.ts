@@ -128,7 +128,7 @@ class RestingFinger {
       this.#press = event;
     }
     this.#waiting.push(act);
-    if (!this.#isResting(event)) this.#act();
+    if (event.type === 'mouseup' || !this.#isResting(event)) this.#act();
   }
 
   forget(): void {
@@ -162,7 +162,7 @@ function listenToTouches(
     canvas.addEventListener(
       touchName,
       (event) => {
-        if (event.touches.length < 2) {
+        if (event.changedTouches.length === 1 && event.touches.length !== 2) {
           const pointer = toPointer(mouseName, event);
           finger.take(pointer, () => handle[mouseName](pointer));
         } else if (event.touches.length === 2) {
