@@ -69,6 +69,19 @@ test('lines snap to the grid, go on after an undo, and close on their first poin
   await flipSetting(page, 'snapToGridVertices');
 });
 
+test('an outline on a tilted plane closes below the floor, and stays there once the plane is level', async () => {
+  const { page } = editor;
+  const slope = Math.tan(Math.PI / 9);
+  await placeFloor(0, 20);
+  await openSketch(page);
+  await draw(page, [-80, -120 * slope, 120], [80, -120 * slope, 120], [0, -20 * slope, 20], [-80, -120 * slope, 120]);
+  await placeFloor(0, 0);
+  await draw(page, [-100, 0, -100], [0, 0, -100]);
+  const [{ points, edges }] = await readSketches(page);
+  const heights = points.slice(0, 3).map(([, y, z]) => Math.round(y + z * slope));
+  expect([edges.length, heights]).toEqual([4, [0, 0, 0]]);
+});
+
 test.each([0, 30])(
   'typed lengths and angles hold on a plane tilted by %i degrees while the mouse rests',
   async (tilt) => {
