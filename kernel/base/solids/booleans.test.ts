@@ -127,6 +127,8 @@ test('a flange has seven holes, also when its corners are welded in 32 bits', ()
 describe('operands that are no plain solids', () => {
   const cutter = cubeSolid(50, 50, 50);
   const hollow = asOneMesh(cubeSolid(), insideOut(boxSolid([10, 10, 10], [30, 30, 30])));
+  const corner = asOneMesh(cubeSolid(), cubeSolid(-100), cubeSolid(0, 0, -100));
+  const twoSided = [cubeSolid(300), insideOut(cubeSolid(300))];
   const { positions, triangles } = cubeSolid();
   const [turned, doubled] = [triangles.slice(6, 12).reverse(), triangles.slice(12, 18)];
 
@@ -150,6 +152,8 @@ describe('operands that are no plain solids', () => {
     ['on a large sheet', asOneMesh(cubeSolid(), trianglesOf(new PlaneGeometry(900, 900))), 875_000],
     ['welded along an edge', welded(asOneMesh(cubeSolid(), cubeSolid(-100, -100))), 1_875_000],
     ['welded along a face', welded(asOneMesh(cubeSolid(), cubeSolid(-100))), 1_875_000],
+    ['three welded in an L', welded(corner), 2_875_000],
+    ['the same beside one whose walls have two sides', welded(asOneMesh(corner, ...twoSided)), 3_875_000],
   ])('%s', (_, mesh, volume) => {
     expectSolid(healAndCombine(engine, mesh, cutter, 'A_MINUS_B'), volume);
   });

@@ -1,3 +1,4 @@
+import { extendArray } from '../arrays';
 import { PairTable } from '../pairTable';
 
 export interface Triangles {
@@ -55,6 +56,15 @@ export function pairSides(triangles: Uint32Array): Int32Array | undefined {
 
 export const isClosed = (triangles: Uint32Array): boolean => pairSides(triangles) !== undefined;
 
+export function sideBySide(first: TracedTriangles, second: TracedTriangles): TracedTriangles {
+  const shifted = second.triangles.map((vertex) => vertex + first.positions.length / 3);
+  return {
+    positions: extendArray(first.positions, second.positions),
+    triangles: extendArray(first.triangles, shifted),
+    sources: extendArray(first.sources, second.sources),
+  };
+}
+
 export function asOneMesh(...meshes: readonly Triangles[]): Triangles {
   const lengthOf = (list: keyof Triangles) => meshes.reduce((sum, mesh) => sum + mesh[list].length, 0);
   const positions = new Float64Array(lengthOf('positions'));
@@ -66,6 +76,12 @@ export function asOneMesh(...meshes: readonly Triangles[]): Triangles {
     vertices += mesh.positions.length / 3;
   }
   return { positions, triangles };
+}
+
+/** Whether two corners of the triangle are one. */
+export function isEmpty({ triangles }: Triangles, triangle: number): boolean {
+  const [a, b, c] = [triangles[triangle * 3], triangles[triangle * 3 + 1], triangles[triangle * 3 + 2]];
+  return a === b || b === c || c === a;
 }
 
 /** Writes the triangle's normal, as long as twice its area, and answers that length. */
