@@ -94,6 +94,14 @@ const frame = await makePrism(
     [80, 20],
   ],
 );
+/** As a Boolean may leave it: a point on an edge, beside a corner and rounded off the line. */
+const cutColumn = await makePrism([
+  [0, 0],
+  [99.9992, 1e-6],
+  [100, 0],
+  [100, 100],
+  [0, 100],
+]);
 const [corner, next] = cube.getFaces();
 const oneEdge = { vertices: [corner, next] };
 
@@ -108,6 +116,7 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['a cube of many cells', await makeCellCube(10), undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['one with rows of cells pressed flat', await makePressedCube(63), undefined, {}, 582_733, 31.5, { faces: 26 }],
   ['a cube of triangles, as from a file', box, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
+  ['one with a rounded point beside a corner', cutColumn, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],
   ['the edges of one side', cube, { polygons: [TOP] }, {}, 981_333, 50, {}],

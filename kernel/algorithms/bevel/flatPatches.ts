@@ -12,6 +12,8 @@ const PLANE_TOLERANCE = 1e-5;
 const NO_AREA = 1e-7;
 /** Sine of the angle below which a border runs straight on. */
 const STRAIGHT = 1e-4;
+/** Objects are kept to a millionth: so far beside the line of its neighbour a short side may end. */
+const ROUNDING = 3e-6;
 
 const NONE = -1;
 
@@ -106,7 +108,10 @@ export class FlatPatches {
       vertices[c + 2] - vertices[b + 2],
     ];
     const turn = Math.hypot(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
-    return ux * vx + uy * vy + uz * vz > 0 && turn <= STRAIGHT * Math.hypot(ux, uy, uz) * Math.hypot(vx, vy, vz);
+    const [lengthBefore, lengthAfter] = [Math.hypot(ux, uy, uz), Math.hypot(vx, vy, vz)];
+    const aside = turn / Math.max(lengthBefore, lengthAfter);
+    const allowed = Math.max(STRAIGHT * Math.min(lengthBefore, lengthAfter), ROUNDING);
+    return ux * vx + uy * vy + uz * vz > 0 && aside <= allowed;
   }
 
   /** The cosine of the angle between the normals of the two patches at a side that has both. */
