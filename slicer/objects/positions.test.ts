@@ -60,6 +60,7 @@ test('a flat side has no size to set, and a large model is measured only when it
 
 const RECTANGLE = { machine_width: 250, machine_depth: 210, machine_height: 200 };
 const ROUND = { ...RECTANGLE, machine_depth: 250, machine_shape: 'elliptic' };
+const FRONT_STRIP = { ...RECTANGLE, machine_disallowed_areas: '[[[-125,105],[-125,85],[125,85],[125,105]]]' };
 const SKIRT = { adhesion_type: 'skirt', skirt_gap: 3, skirt_line_count: 1, skirt_brim_line_width: 0.5 };
 
 test.each([
@@ -98,6 +99,17 @@ test.each([
     true,
   ],
   ['no room', [[200, 200]], [[60, 60]], RECTANGLE, false],
+  [
+    'rows behind a strip that the printer keeps free',
+    [],
+    [
+      [150, 80],
+      [150, 80],
+    ],
+    FRONT_STRIP,
+    true,
+  ],
+  ['a new version behind that strip, without room', [[150, 130]], [[150, 130]], FRONT_STRIP, false],
 ])('objects lie apart and within the plate: %s', (_, present, arrived, printer, hasRoom) => {
   const create = ([width, depth, x]: number[]) => {
     const { object } = place(new BoxGeometry(width, depth, 5).translate(7, 30, 0)).model;
@@ -108,15 +120,15 @@ test.each([
   const [there, coming] = [present.map(create), arrived.map(create)];
   const plate = plateOf({ ...printer, ...SKIRT });
   expect(arrange(coming, there, plate)).toBe(hasRoom);
-  if (!hasRoom) return;
   const boxes = [...there, ...coming].map(({ object }) => new Box3().setFromObject(object, true));
   const touching = boxes.filter((box, at) =>
     boxes.slice(at + 1).some((other) => box.clone().expandByScalar(4.9).intersectsBox(other)),
   );
-  expect(touching).toEqual([]);
+  expect(touching.length === 0).toBe(hasRoom);
   const corners = boxes.flatMap(({ min, max }) => [min, max, min.clone().setX(max.x), max.clone().setX(min.x)]);
+  const front = printer === FRONT_STRIP ? -81.5 : -101.5;
   const isWithin = ({ x, y }: Vector3) =>
-    'machine_shape' in printer ? Math.hypot(x, y) <= 121.5 : Math.abs(x) <= 121.5 && Math.abs(y) <= 101.5;
+    'machine_shape' in printer ? Math.hypot(x, y) <= 121.5 : Math.abs(x) <= 121.5 && y >= front && y <= 101.5;
   expect(corners.every(isWithin)).toBe(true);
 });
 
