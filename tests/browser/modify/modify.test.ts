@@ -12,7 +12,7 @@ import {
   waitUntilFree,
 } from '../../exchangeHands';
 import { ring, rings, square } from '../../kernel/profiles';
-import { cubeSolid, moved, trianglesOf } from '../../kernel/solids';
+import { boxSolid, cubeSolid, moved, trianglesOf } from '../../kernel/solids';
 import {
   activeTool,
   addSolids,
@@ -110,6 +110,23 @@ test.each([
   await expect.poll(() => box.inputValue()).toBe('9.525');
   // The size stays for the next use.
   await typeSetting(page, setting, 10);
+});
+
+test('the next chamfer is offered the size that was chosen, also after a sheet that had no room for it', async () => {
+  const box = page.locator('[data-setting="size"] .numeric-box input');
+  await start('chamfer');
+  await typeSetting(page, 'size', 0.5);
+  await applyTool(page);
+  await startAfresh(page);
+  await addSolids(page, { name: 'Sheet', ...boxSolid([0, 0, 0], [100, 0.08, 100]) });
+  await start('chamfer');
+  await preview();
+  await expect.poll(() => box.inputValue()).toBe('0.039');
+  await panelButton(page, 'cancel').click();
+  await setScene(page, {});
+  await start('chamfer');
+  expect(await box.inputValue()).toBe('0.5');
+  await typeSetting(page, 'size', 10);
 });
 
 test('another edge that is picked beside an untouched fillet ends it without a question', async () => {
