@@ -5,8 +5,10 @@ import {
   CylinderGeometry,
   Euler,
   Float32BufferAttribute,
+  LatheGeometry,
   Matrix4,
   SphereGeometry,
+  Vector2,
   Vector3,
 } from 'three';
 import { describe, expect, test } from 'vitest';
@@ -317,6 +319,38 @@ describe('faces', () => {
     const { closed, volume } = solidOf(moving.settle().geometry);
     expect(closed).toBe(true);
     expect(Math.abs(volume / solidOf(solid).volume - 1)).toBeLessThan(0.01);
+  });
+
+  const chamferedCylinder = [0, 0, 50, 0, 50, 55, 45, 60, 0, 60];
+
+  test.each<[string, () => Promise<Geometry>, (normal: Vector3) => boolean, number]>([
+    [
+      'a round top with its chamfer',
+      ofLibrary(
+        new LatheGeometry(
+          ring(5).map(([at]) => new Vector2().fromArray(chamferedCylinder, at * 2)),
+          48,
+        ),
+      ),
+      ({ y }) => y > 0.1,
+      15,
+    ],
+    [
+      'the gable of a house and the wall beside it',
+      () => makePlate(fromAbove([0, 0], [40, 0], [40, 35], [20, 72], [0, 35])),
+      ({ x, y }) => y > 0.9 || x > 0.9,
+      4,
+    ],
+  ])('an inset only draws lines on %s', async (_, makeSolid, isPicked, distance) => {
+    const solid = await makeSolid();
+    const picked = allIds(solid.getFaceAmount()).filter((face) =>
+      isPicked(measureNormal(solid, face, new Vector3()).normalize()),
+    );
+    const moving = extrudeFaces(new PickedSurface(solid, picked), inset);
+    moving.moveTo(distance);
+    const after = await prepare(moving.settle().geometry);
+    expect(solidOf(after).volume / solidOf(solid).volume).toBeCloseTo(1, 5);
+    expect(surfaceOf(after)).toBe(surfaceOf(solid));
   });
 
   test('a side that has no more room for its inset does not stop the others', async () => {
