@@ -67,12 +67,17 @@ function checkFields(entry: unknown): asserts entry is ToolFields {
   }
 }
 
+/** Shapes stand apart from the other tools, since their names are everyday words. */
+const isShape = ({ type }: ToolFields) => type === 'primitives';
+const textPathOf = (tool: ToolFields) => (isShape(tool) ? [tool.type, tool.id] : ['tools', tool.type, tool.id]);
+
 async function readToolFile(root: string, file: string): Promise<ToolRecord[]> {
   try {
     const entries: unknown[] = [JSON.parse(await readFile(path.join(root, file), 'utf8'))].flat();
     return entries.map((entry) => {
       checkFields(entry);
-      const commandId = String((entry.command ? entry.command['id'] : undefined) ?? entry.id);
+      const ownId = isShape(entry) ? `${entry.type}/${entry.id}` : entry.id;
+      const commandId = String((entry.command ? entry.command['id'] : undefined) ?? ownId);
       return { iconName: entry.id, ...entry, file, area: file.split('/')[1], commandId };
     });
   } catch (error) {
@@ -101,12 +106,13 @@ const whileTooComplex = (registry: string, id: string): Tree => ({
   text: { stringId: 'messages/tools/selectionTooComplex' },
 });
 
-export function commandsOf({ type, id, commandId, blockReasons, command }: ToolRecord): Tree[] {
+export function commandsOf(tool: ToolRecord): Tree[] {
+  const { type, id, commandId, blockReasons, command } = tool;
   if (command === false) return [];
   const registry = type.charAt(0).toUpperCase() + type.slice(1);
   const fields = {
     id: commandId,
-    text: { stringId: `tools/${type}/${id}/name` },
+    text: { stringId: `${textPathOf(tool).join('/')}/name` },
     handler: `with toolsAPI do ${registry}.toggle('${id}', $approach)`,
     toolHovering: `${type}/${id}`,
     attachIdToTool: `with toolsAPI do ${registry}.Tools.${id}.setCommandId`,
@@ -132,8 +138,9 @@ export function hintsOf({ type, id, description, hints }: ToolRecord): Tree {
 }
 
 export function textsOf(tool: ToolRecord): Tree {
-  const { type, id, name, history, texts = {}, file } = tool;
-  const tree: Tree = { tools: { [type]: { [id]: { name, iconClass: iconClassOf(tool) } } } };
+  const { id, name, history, texts = {}, file } = tool;
+  const own: Tree = { name, iconClass: iconClassOf(tool) };
+  const tree = textPathOf(tool).reduceRight<Tree>((inner, key) => ({ [key]: inner }), own);
   if (history) tree['history'] = { [id]: history };
   mergeInto(tree, texts, file);
   return tree;
