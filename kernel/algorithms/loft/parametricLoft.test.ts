@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { makeBox } from '../../../tests/kernel/meshes';
 import { makeProfile, type Point, ring, rings, square } from '../../../tests/kernel/profiles';
 import { Profile } from '../../geometry/profile';
 import { ParametricLoft } from './parametricLoft';
@@ -31,4 +32,19 @@ test('outlines that become curves keep their place between the others', () => {
   expect(listHeights(true)).toEqual([0, 30, 60]);
   // As earlier lessons have them.
   expect(listHeights(true, false)).toEqual([30, 0, 60]);
+});
+
+test('outlines stand where their objects were moved to', async () => {
+  const sketch = new Profile(makeProfile(square(40), ring(4)));
+  const box = await makeBox(10);
+  const top = 3;
+  const noIds = { _selectedSplineIds: [], _selectedArcIds: [], _selectedPolygonIds: [], _selectedVertexIds: [] };
+  for (const object of [sketch, box]) {
+    object.position.set(0, 70, 0);
+    object.updateMatrix();
+  }
+  const loft = new ParametricLoft();
+  loft.init([sketch, box], { _mesh: box, _selectedEdgeIds: [], _selectedFaceIds: [top], ...noIds });
+  const heights = loft.getSegments().map(({ curves }) => curves.map(({ vertices }) => vertices[0].y));
+  expect(heights).toEqual([Array(4).fill(70), Array(4).fill(80)]);
 });

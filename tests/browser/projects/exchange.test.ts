@@ -364,6 +364,10 @@ test("a project file brings the user's own pictures along, also where others hav
     expect(await readPicture()).toBe('photo');
     await clearScene(page);
   }
+  const unreadable = new TextDecoder()
+    .decode(file.content)
+    .replace(/data:image\/png;base64,[^"]+/, 'data:image/png,no');
+  expect(await importFiles({ name: 'unreadable.corvane', content: unreadable })).toMatchObject([{ picture: 0 }]);
   const known = await page.evaluate(() => Object.keys(THREEkv.ImageMaps.customTextures));
   expect(known.slice(-2)).toEqual(['other', 'photo']);
   for (const id of ['other', 'photo']) await removePicture(id);

@@ -88,7 +88,8 @@ test('the axes follow camera and orientation, and the panel types the camera in 
   expect(await field.inputValue()).toBe('27.56');
   await field.fill('10');
   await field.press('Enter');
-  expect((await readPlace())[1]).toBe(254);
+  // The others keep the digits that their fields don't show.
+  expect(await readPlace()).toEqual([700, 254, 700]);
 
   await page.keyboard.press('p');
   await page.waitForSelector('.camera-projection-0 > .crv-icon-orthographic-camera');

@@ -94,6 +94,8 @@ test('a box is laid against the grid and an object, with the offset that is type
   await pressToolbarEntry(page, 'transformationMove', 'align');
   await page.waitForSelector('.align-panel');
   expect(await countUndoSteps(page)).toBe(0);
+  // From the middle of the floor, which is the nearest place of the workspace.
+  expect(await Promise.all(['x', 'y', 'z'].map((axis) => axisInput(axis).inputValue()))).toEqual(['150', '70', '30']);
   await choose('bottom');
   await choose('center');
   expect((await boxes())[1]).toEqual([
