@@ -52,7 +52,7 @@ function createFields(container: HTMLElement) {
       findInput(container, INPUT_IDS[name]),
       refocus,
       (value) => fields.listener?.(name, value),
-      { decimals: 2, tellEmptied: () => fields.listener?.(name, undefined) },
+      2,
     );
   const [label1, label2, x, y, z] = NAMES.map(makeBox);
   const boxes = [label1, label2, x, y, z];

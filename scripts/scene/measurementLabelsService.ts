@@ -22,7 +22,8 @@ export interface MeasurementLabelControls {
   getLabelTypeText(): string;
 }
 
-type LabelListener = (value: number) => void;
+/** Told of each typed value, and without one when it doesn't count any more. */
+type LabelListener = (value: number | undefined) => void;
 
 /** Where the page's two measurement inputs and the tools that use them meet. */
 interface MeasurementLabelsService {
@@ -30,12 +31,12 @@ interface MeasurementLabelsService {
   getLabel1Controls(): MeasurementLabelControls | undefined;
   subscribeForLabel1ValueChange(listener: LabelListener): void;
   unsubscribeFromLabel1ValueChange(listener: LabelListener): void;
-  label1ValueChange(value: number): void;
+  label1ValueChange(value: number | undefined): void;
   populateLabel2Controls(controls: MeasurementLabelControls): void;
   getLabel2Controls(): MeasurementLabelControls | undefined;
   subscribeForLabel2ValueChange(listener: LabelListener): void;
   unsubscribeFromLabel2ValueChange(listener: LabelListener): void;
-  label2ValueChange(value: number): void;
+  label2ValueChange(value: number | undefined): void;
 }
 
 declare module '../core/services' {
@@ -44,7 +45,7 @@ declare module '../core/services' {
   }
 }
 
-function makeLabel(listeners: Delegate<[value: number]>) {
+function makeLabel(listeners: Delegate<[value: number | undefined]>) {
   let controls: MeasurementLabelControls | undefined;
   return {
     populate(given: MeasurementLabelControls) {
@@ -53,15 +54,15 @@ function makeLabel(listeners: Delegate<[value: number]>) {
     get: () => controls,
     subscribe: (listener: LabelListener) => listeners.add(listener),
     unsubscribe: (listener: LabelListener) => listeners.remove(listener),
-    change: (value: number) => void listeners.call(undefined, value),
+    change: (value: number | undefined) => void listeners.call(undefined, value),
   };
 }
 
 Services.addFactory('measurementLabelsService', [
   'eventManagerService',
   ({ Delegate }) => {
-    const first = makeLabel(new Delegate<[value: number]>());
-    const second = makeLabel(new Delegate<[value: number]>());
+    const first = makeLabel(new Delegate<[value: number | undefined]>());
+    const second = makeLabel(new Delegate<[value: number | undefined]>());
     return {
       populateLabel1Controls: first.populate,
       getLabel1Controls: first.get,

@@ -325,7 +325,7 @@ class Measuring implements MeasurementsService {
     const isTaken = this.#points.some(({ vertexId }) => vertexId === found.vertexId);
     if (this.#caller === 'dimensions' && isTaken) return;
     if (this.#isComplete) this.hidePreview();
-    const isTyped = this.#points.length > 0 && Object.keys(this.#typed).length > 0;
+    const isTyped = this.#points.length > 0 && Object.values(this.#typed).some((value) => value !== undefined);
     const target = { point: this.#findTarget(found.point), isSnapped: false, vertexId: NO_ID };
     this.#points.push(new MeasurePoint(isTyped ? target : found, this.#typed));
     if (this.#points.length === 1) this.#takeTaughtPlane();
@@ -348,7 +348,7 @@ class Measuring implements MeasurementsService {
     if (isPoint(planeNormal)) this.#points[0].planeNormal = new Vector3().copy(planeNormal as PlainPoint);
   }
 
-  readonly #typedFirst = (value: number): void => {
+  readonly #typedFirst = (value: number | undefined): void => {
     if (!this.#isInProgress) {
       if (this.#isComplete) this.#pending = value;
       return;
@@ -357,19 +357,19 @@ class Measuring implements MeasurementsService {
     else this.#takeTyped({ angle: value }, 0);
   };
 
-  readonly #typedSecond = (value: number): void => {
+  readonly #typedSecond = (value: number | undefined): void => {
     if (this.#isInProgress) this.#typeLength(value, 1);
   };
 
-  #typeLength(value: number, label: number): void {
-    if (value > 0) this.#takeTyped({ length: value }, label);
+  #typeLength(value: number | undefined, label: number): void {
+    if (value !== 0) this.#takeTyped({ length: value }, label);
   }
 
   #takeTyped(values: TypedValues, label: number): void {
     Object.assign(this.#typed, values);
     this.#showMeasurement();
-    const value = values.length ?? values.angle ?? 0;
-    if (isTutorialPlaying())
+    const value = values.length ?? values.angle;
+    if (isTutorialPlaying() && value !== undefined)
       Services.tutorialModeService.validateMeasurementValue(this.#labels[label].getLabelId(), value);
   }
 

@@ -376,7 +376,7 @@ export class DetailsSession {
     this.#typedValue = -1;
   }
 
-  readonly #takeTypedValue = (value: number): void => {
+  readonly #takeTypedValue = (value = -1): void => {
     this.#typedValue = value;
   };
 

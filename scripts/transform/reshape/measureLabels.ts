@@ -65,11 +65,11 @@ export class MeasureLabels {
     Services.hotKeysService.unsubscribeFromCustomButtonDown(this.#keyDown);
   }
 
-  readonly #typedFirst = (value: number): void => {
+  readonly #typedFirst = (value: number | undefined): void => {
     this.#pending[0] = value;
   };
 
-  readonly #typedSecond = (value: number): void => {
+  readonly #typedSecond = (value: number | undefined): void => {
     this.#pending[1] = value;
   };
 

@@ -175,6 +175,11 @@ describe('Add Details', () => {
     await undo(page);
     await undo(page);
     await dragEdge(25);
+    const dragged = await readVertices();
+    for (const key of ['8', '0', 'Backspace', 'Backspace', 'Enter']) await label().press(key);
+    expect(await readVertices()).toEqual(dragged);
+    await undo(page);
+    await dragEdge(25);
     await type(500);
     await expectDepth(99.9);
     await undo(page);

@@ -117,7 +117,9 @@ test('the top of a cube becomes a smaller rectangle, and after undo a circle', a
   const cube = await describeObjects(page);
   await choose('rectangle');
   expect([await label(1).inputValue(), await label(2).inputValue()]).toEqual(['100.0', '100.0']);
-  await label(1).press('Delete');
+  const steps = await countUndoSteps(page);
+  for (const key of ['8', '0', 'Backspace', 'Backspace', 'Enter']) await label(1).press(key);
+  expect([await label(1).inputValue(), await countUndoSteps(page)]).toEqual(['100.0', steps]);
   await type(1, '50');
   await type(2, '50');
   const [{ content }] = await exportAs(page, 'stlb');
