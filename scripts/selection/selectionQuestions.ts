@@ -63,10 +63,12 @@ export async function askAboutPendingTool(name: ToolQuestion): Promise<'saveChan
   });
 }
 
+const pendingService = () => Services.toolsAPI.complexTransform.tryGetTool()?.getToolService();
+
 /** Who hands objects out expects what the scene shows, also where a tool shows it by itself. */
 const isResultExpected = (name: ToolQuestion): boolean =>
   (name === 'confirmToolChangeToExport' || name === 'confirmToolChangeToPrint') &&
-  Services.toolsAPI.complexTransform.tryGetTool()?.getToolService().showsResult?.() === true;
+  pendingService()?.showsResult?.() === true;
 
 /** Whether the tool in use has ended, which can't go on. It tells itself why it stays. */
 export async function settlePendingTool(name: ToolQuestion): Promise<boolean> {
@@ -81,9 +83,10 @@ export async function settlePendingTool(name: ToolQuestion): Promise<boolean> {
   );
 }
 
-/** Before objects are written to a file or shared: they may show what the tool in use only tries. */
+/** Before objects are written to a file or shared: the tool in use may only try what they show, or a new one beside them. */
 export async function mayHandOutObjects(): Promise<boolean> {
-  const isTrying = Services.toolsAPI.complexTransform.tryGetTool()?.getToolService().findUntried?.() !== undefined;
+  const service = pendingService();
+  const isTrying = service?.findUntried?.() !== undefined || service?.showsResult?.() === true;
   return !isTrying || isTutorialAtWork() || settlePendingTool('confirmToolChangeToExport');
 }
 

@@ -68,6 +68,7 @@ export class FreehandTool implements ToolImplementation {
   recordChanges = (): void => this.#tutorial?.changed();
   acceptChanges = (): void => this.#tutorial?.accept();
   isActive = (): boolean => Services.toolsAPI.BasicDrawing.isActive();
+  showsResult = (): boolean => Services.freehandEngine.drawing?.isAnythingDrawn === true;
   setPlaneFromPoints = (): void => this.panel?.planes.setPlaneFromPoints();
 
   setEraseMode(isOn: boolean): void {

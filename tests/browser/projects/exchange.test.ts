@@ -328,6 +328,15 @@ test('an export in the middle of a tool asks about its changes, and writes none 
   const extruded = exportAs(page, 'stlb');
   await page.click('.modal.in :text-is("Apply")');
   expect((await extruded)[0].content.length).toBeGreaterThan(asItWas.content.length);
+
+  await page.evaluate(() =>
+    Corvane.Services.threejsService.deleteObjects([...Corvane.Services.threejsService.getAllRealObjects()]),
+  );
+  await pressToolbarEntry(page, '3D Shapes', 'cylinder');
+  await page.locator('.shape-panel:visible').waitFor();
+  const shown = exportAs(page, 'stlb');
+  await page.click('.modal.in :text-is("Apply")');
+  expect(await shown).toHaveLength(1);
 });
 
 test("a project file brings the user's own pictures along, also where others have their places", async () => {
