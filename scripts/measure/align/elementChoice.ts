@@ -1,5 +1,5 @@
 import type { EdgeAnchor } from '../../../kernel/dimension/alignFrames';
-import { Services } from '../../core/services';
+import type { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { isTutorialPlaying, performGated } from '../../tools/tutorialGate';
 import { AlignElements, type AlignSide, type ElementMode } from './alignElements';
@@ -77,7 +77,6 @@ export abstract class ElementChoice {
 
   protected stopPicking(): void {
     this.#picking?.stop();
-    Services.hotKeysService.removeProtectionFromKey('esc');
   }
 
   /** A button that a playing tutorial may refuse. */
@@ -100,8 +99,6 @@ export abstract class ElementChoice {
     const mode = this.positionAnglePlaneMode;
     if (mode === 'position') return;
     this.stopPicking();
-    // It would clear the selection, which is what is aligned.
-    if (draws && !isTutorialPlaying()) Services.hotKeysService.protectDefaultBehaviorForKey('esc');
     this.originSelection = side === 'origin';
     this.referenceSelection = side === 'reference';
     this.isPicking = true;
