@@ -76,12 +76,14 @@ function areaOf(object: SlicerObject, plate: Plate): Box2 {
   return ground.translate(object.keep_centered ? ground.getCenter(new Vector2()).negate() : new Vector2(x, y));
 }
 
-/** Whether skirt or brim fit, too, is the user's business, and so is the rim near a place that the user chose. */
+/**
+ * Whether skirt or brim fit, too, is the user's business, and so are a round rim and what the printer keeps free near a
+ * place that the user chose.
+ */
 export function isBeyondPlate(object: SlicerObject, plate: Plate): boolean {
   const half = new Vector2(plate.machine.x, plate.machine.y).divideScalar(2);
-  return (
-    reachOf([areaOf(object, plate)], { ...plate, half, isRound: plate.isRound && object.is_arranged, kept: [] }) > 1
-  );
+  const limits = object.is_arranged ? plate : { ...plate, isRound: false, kept: [] };
+  return reachOf([areaOf(object, plate)], { ...limits, half }) > 1;
 }
 
 const areaAt = (x: number, y: number, size: Vector2) => new Box2(new Vector2(x, y), new Vector2(x, y).add(size));

@@ -60,7 +60,7 @@ test('a flat side has no size to set, and a large model is measured only when it
 
 const RECTANGLE = { machine_width: 250, machine_depth: 210, machine_height: 200 };
 const ROUND = { ...RECTANGLE, machine_depth: 250, machine_shape: 'elliptic' };
-const FRONT_STRIP = { ...RECTANGLE, machine_disallowed_areas: '[[[-125,105],[-125,85],[125,85],[125,105]]]' };
+const FRONT_STRIP = { ...RECTANGLE, machine_disallowed_areas: '[[[-125,105],[-125,80],[125,80],[125,105]]]' };
 const SKIRT = { adhesion_type: 'skirt', skirt_gap: 3, skirt_line_count: 1, skirt_brim_line_width: 0.5 };
 
 test.each([
@@ -126,7 +126,7 @@ test.each([
   );
   expect(touching.length === 0).toBe(hasRoom);
   const corners = boxes.flatMap(({ min, max }) => [min, max, min.clone().setX(max.x), max.clone().setX(min.x)]);
-  const front = printer === FRONT_STRIP ? -81.5 : -101.5;
+  const front = printer === FRONT_STRIP ? -76.5 : -101.5;
   const isWithin = ({ x, y }: Vector3) =>
     'machine_shape' in printer ? Math.hypot(x, y) <= 121.5 : Math.abs(x) <= 121.5 && y >= front && y <= 101.5;
   expect(corners.every(isWithin)).toBe(true);
@@ -137,6 +137,8 @@ test.each([
   ['at the edge', 90, true, RECTANGLE, false],
   ['in a corner that a round plate lacks', 85, true, ROUND, true],
   ['near a round rim, as the user chose', 85, false, ROUND, false],
+  ['on a strip that the printer keeps free', 0, true, FRONT_STRIP, true],
+  ['on that strip, as the user chose', 0, false, FRONT_STRIP, false],
 ])('a place is lost or not: %s', (_, x, is_arranged, printer, expected) => {
   const { object } = place(new BoxGeometry(70, 170, 5)).model;
   Object.assign(object, { keep_centered: false, is_arranged }).object.position.set(x, 0, 0);
