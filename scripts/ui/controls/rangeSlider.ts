@@ -3,7 +3,7 @@ import { type Binding, registerBinder } from '../binding/registry';
 import { fireControlEvent, readTold } from '../widgets/controlEvent';
 import { Slider } from '../widgets/slider';
 import { AFTER_ATTRIBUTES, dropState, findState, keepState } from './controlTemplate';
-import { readRelatedValue, readSliderSettings, type SliderLimits } from './sliderSettings';
+import { BOUND_SETTINGS, readRelatedValue, readSliderSettings, type SliderLimits } from './sliderSettings';
 
 const STATE = 'rangeSliderAPI';
 
@@ -35,7 +35,6 @@ class RangeSliderControl {
   readonly #binding: Binding;
   readonly #slider: Slider;
   readonly #listeners = new AbortController();
-  /** Limits that are bound to the model may change while the panel is open. */
   readonly #boundLimits = new MutationObserver(() => {
     const { min, max, step } = readSliderSettings(this.#field);
     this.#limits = { min, max };
@@ -110,9 +109,7 @@ class RangeSliderControl {
 
   #listen(): void {
     const { signal } = this.#listeners;
-    this.#boundLimits.observe(this.#field, {
-      attributeFilter: ['data-slider-min', 'data-slider-max', 'data-slider-step'],
-    });
+    this.#boundLimits.observe(this.#field, BOUND_SETTINGS);
     this.#field.addEventListener('slider:limits-changed', (event) => this.#changeLimits(event), { signal });
     for (const name of ['change', 'change-success', 'external-change']) {
       document.addEventListener(name, (event) => this.#hearBoxes(event), { signal });

@@ -3,7 +3,7 @@ import { type Binding, registerBinder } from '../binding/registry';
 import { fireControlEvent, readTold } from '../widgets/controlEvent';
 import { Slider } from '../widgets/slider';
 import { AFTER_ATTRIBUTES, dropState, findState, keepState } from './controlTemplate';
-import { readRelatedValue, readSliderSettings, type SliderLimits } from './sliderSettings';
+import { BOUND_SETTINGS, readRelatedValue, readSliderSettings, type SliderLimits } from './sliderSettings';
 
 const STATE = 'sliderAPI';
 
@@ -17,10 +17,9 @@ class SliderControl {
   readonly #binding: Binding;
   readonly #slider: Slider;
   readonly #listeners = new AbortController();
-  /** Limits that are bound to the model may change while the panel is open. */
   readonly #boundLimits = new MutationObserver(() => {
-    const { min, max } = readSliderSettings(this.#field);
-    this.#slider.setLimits(min, max);
+    const { min, max, step } = readSliderSettings(this.#field);
+    this.#slider.setLimits(min, max, step);
   });
   #slides = 0;
   #isDragged = false;
@@ -96,7 +95,7 @@ class SliderControl {
 
   #listen(): void {
     const { signal } = this.#listeners;
-    this.#boundLimits.observe(this.#field, { attributeFilter: ['data-slider-min', 'data-slider-max'] });
+    this.#boundLimits.observe(this.#field, BOUND_SETTINGS);
     this.#field.addEventListener('slider:limits-changed', (event) => this.#changeLimits(event), { signal });
     // The box may be bound, or come into the page, after the slider.
     for (const name of ['change', 'change-success', 'focusout', 'keydown']) {

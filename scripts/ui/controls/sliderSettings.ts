@@ -7,6 +7,9 @@ export interface SliderLimits {
   max: number;
 }
 
+/** They may be bound to the model, and change while the panel is open. */
+export const BOUND_SETTINGS = { attributeFilter: ['data-slider-min', 'data-slider-max', 'data-slider-step'] };
+
 /** Limits, step and id of a slider's field; a hidden "slider-limits-cache" beside it gives the limits for both. */
 export function readSliderSettings(field: HTMLElement): SliderLimits & { step: number; id: string | undefined } {
   const cache = [...(field.parentElement?.children ?? [])].find((one) => one.matches('.slider-limits-cache'));

@@ -95,9 +95,9 @@ test.each([
 });
 
 test.each([
-  ['extrusion', 'extrusionAmount'],
-  ['chamfer', 'size'],
-])('%s follows the unit that is changed beside it', async (tool, setting) => {
+  ['extrusion', 'extrusionAmount', '9.54'],
+  ['chamfer', 'size', '9.6'],
+])('%s follows the unit that is changed beside it', async (tool, setting, next) => {
   const setUnits = (units: 'mm' | 'in') =>
     page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
   await start(tool);
@@ -108,6 +108,8 @@ test.each([
   await setUnits('mm');
   const box = page.locator(`[data-setting="${setting}"] .numeric-box input`);
   await expect.poll(() => box.inputValue()).toBe('9.525');
+  await page.locator(`[data-setting="${setting}"]`).getByRole('slider').press('ArrowRight');
+  await expect.poll(() => box.inputValue()).toBe(next);
   // The size stays for the next use.
   await typeSetting(page, setting, 10);
 });

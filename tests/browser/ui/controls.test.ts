@@ -209,6 +209,18 @@ test('controls are read out by the text before them in their row', async () => {
   expect(await markup.getByRole('checkbox', { name: 'Shiny' }).isChecked()).toBe(true);
 });
 
+test('a slider takes a new step along with new limits, as when the unit changes', async () => {
+  await show(
+    `<input type="text" rv-bootstrap-slider="size" rv-data-slider-min="limits.min" rv-data-slider-max="limits.max" rv-data-slider-step="limits.step">`,
+    { size: 10, limits: { min: 1, max: 49, step: 0.1 } },
+  );
+  await page.evaluate(() => {
+    Object.assign(globalThis.shown.model, { size: 0.394, limits: { min: 0.01, max: 1.93, step: 0.001 } });
+  });
+  await page.locator('#shown-markup').getByRole('slider').press('ArrowRight');
+  expect(await readModel('size')).toBe(0.395);
+});
+
 test('a range slider reads every form of a range', async () => {
   for (const [given, low, high] of [
     ['2;8', 0.2, 0.8],
