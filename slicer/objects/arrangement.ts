@@ -76,14 +76,11 @@ function areaOf(object: SlicerObject, plate: Plate): Box2 {
   return ground.translate(object.keep_centered ? ground.getCenter(new Vector2()).negate() : new Vector2(x, y));
 }
 
-/**
- * Whether skirt or brim fit, too, is the user's business, and so are a round rim and what the printer keeps free near a
- * place that the user chose.
- */
+/** Where the user has put an object, only the machine's size counts: skirt, round rim and clips are up to the user. */
 export function isBeyondPlate(object: SlicerObject, plate: Plate): boolean {
   const half = new Vector2(plate.machine.x, plate.machine.y).divideScalar(2);
-  const limits = object.is_arranged ? plate : { ...plate, isRound: false, kept: [] };
-  return reachOf([areaOf(object, plate)], { ...limits, half }) > 1;
+  const limits = object.is_arranged ? plate : { ...plate, half, isRound: false, kept: [] };
+  return reachOf([areaOf(object, plate)], limits) > 1;
 }
 
 const areaAt = (x: number, y: number, size: Vector2) => new Box2(new Vector2(x, y), new Vector2(x, y).add(size));

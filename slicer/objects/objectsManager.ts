@@ -251,7 +251,11 @@ export class ObjectsManager {
   #arrangeAnew(): void {
     for (const object of this.#misplaced) object.is_arranged = true;
     if (arrange([], this.objects, this.getPlate())) this.#keepPlaces();
-    else showMessage('The plate has no room to print the objects apart from each other. Remove some, or shrink them.');
+    else {
+      showMessage(
+        'The plate has no room to print the objects apart from each other. Remove or shrink some, or choose another adhesion.',
+      );
+    }
   }
 
   #keepPlaces(): void {

@@ -135,6 +135,8 @@ test.each([
 test.each([
   ['over the edge', 91, false, RECTANGLE, true],
   ['at the edge', 90, true, RECTANGLE, false],
+  ['at the edge, without room for the skirt', 90, true, { ...RECTANGLE, ...SKIRT }, true],
+  ['there, as the user chose', 90, false, { ...RECTANGLE, ...SKIRT }, false],
   ['in a corner that a round plate lacks', 85, true, ROUND, true],
   ['near a round rim, as the user chose', 85, false, ROUND, false],
   ['on a strip that the printer keeps free', 0, true, FRONT_STRIP, true],
