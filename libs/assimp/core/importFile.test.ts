@@ -12,6 +12,7 @@ import { importFile } from './importFile';
 import { type ModelMesh, multiply, placeMesh } from './model';
 import type { ForeignModule } from './readers/readForeign';
 import { readGltf } from './readers/readGltf';
+import { writeCollada } from './writers/writeCollada';
 import { writeGlb } from './writers/writeGltf';
 
 const require = createRequire(import.meta.url);
@@ -395,6 +396,21 @@ test.each<[format: string, kind: string, changes: [written: string, stated: stri
   const changed = changes.reduce((text, [from, to]) => text.replaceAll(from, to), written);
   const { meshes } = await read(`a.${ext}`, { [`a.${ext}`]: Uint8Array.from(Buffer.from(changed, 'latin1')) });
   expect(sizeOf(meshes)).toEqual([10, 20, 30].map((length) => length * scale));
+});
+
+test('objects of a COLLADA file keep their names, also from an archive; one without a name is called by its identifier', async () => {
+  const box = toModelMesh(makeBox());
+  const names = ['Front plate', 'Nuts & bolts > 3"', 'pin', 'Front plate'];
+  const meshes = names.slice(0, 3).map((name) => ({ ...box, name }));
+  const written = new TextDecoder().decode(writeCollada({ meshes }, 'a')['a.dae']);
+  const scene = written
+    .replace('id="Front_plate"', 'id="node-17"')
+    .replaceAll(' name="pin"', '')
+    .replace('</visual_scene>', '<node id="again"><instance_node url="#node-17"/></node></visual_scene>');
+  const archive = zipSync({ 'a.dae': strToU8(scene) }) as Uint8Array<ArrayBuffer>;
+  for (const [name, content] of Object.entries({ 'a.dae': scene, 'a.zae': archive })) {
+    expect((await read(name, { [name]: content })).meshes.map((mesh) => mesh.name)).toEqual(names);
+  }
 });
 
 test('a turned and mirrored mesh keeps normals and faces in agreement', () => {

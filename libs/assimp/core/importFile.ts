@@ -1,10 +1,10 @@
 import type { FileMap } from '../contracts';
-import { unpackArchive, unpackIfZipped } from './archive';
+import { unpackIfZipped } from './archive';
 import { type Companions, fileNameOf } from './companions';
 import { findOtherContents } from './contents';
 import type { Model, ModelMaterial, ModelMesh, Picture } from './model';
 import { dividePolygons } from './polygons/dividePolygons';
-import { checkCollada } from './readers/checkCollada';
+import { checkCollada, listColladaScenes } from './readers/checkCollada';
 import { read3mf } from './readers/read3mf';
 import { readAmf } from './readers/readAmf';
 import { type ForeignModule, readForeign } from './readers/readForeign';
@@ -77,10 +77,8 @@ async function readModel(name: string, files: FileMap, companions: Companions, h
     case '.irr':
       return readIrrScene(bytes, companions, (part) => readPart(part, files, companions, host));
     case '.dae':
-      checkCollada(bytes);
-      break;
     case '.zae':
-      for (const part of Object.values(unpackArchive(bytes, (file) => /\.dae$/i.test(file)))) checkCollada(part);
+      for (const scene of listColladaScenes(bytes, name)) checkCollada(scene);
       break;
     case '.gltf':
     case '.glb':

@@ -1,5 +1,5 @@
 import type { Bytes } from '../../../native/messages';
-import { unpackArchive } from '../archive';
+import { listColladaScenes } from './checkCollada';
 
 /** Where the text begins; -1 when the bytes don't hold it. */
 function findText(bytes: Bytes, text: string): number {
@@ -52,10 +52,7 @@ function readFbxScale(bytes: Bytes): number {
  * older files, which held millimetres under another name.
  */
 export function readLengthScale(bytes: Bytes, name: string): number {
-  if (/\.dae$/i.test(name)) return readColladaScale(bytes);
-  if (/\.zae$/i.test(name)) {
-    const [scene] = Object.values(unpackArchive(bytes, (file) => /\.dae$/i.test(file)));
-    return scene ? readColladaScale(scene) : 1;
-  }
+  const [scene] = listColladaScenes(bytes, name);
+  if (scene) return readColladaScale(scene);
   return /\.fbx$/i.test(name) ? readFbxScale(bytes) : 1;
 }
