@@ -150,6 +150,15 @@ describe('typed values', () => {
     expect(await readCube()).toMatchObject({ box: [-50, 0, -50, 50, 100, 50], steps });
   });
 
+  test('beside the list of objects, Tab leads from the last field of the place to the width', async () => {
+    const { keyboard } = editor.page;
+    await editor.page.locator('.selection-details-row [data-axis="z"] input').first().click();
+    for (const key of ['2', '0', 'Tab', '8', '0', 'Enter']) await keyboard.press(key);
+    expect((await readCube()).box).toEqual([-40, 0, -30, 40, 100, 70]);
+    await undo();
+    await undo();
+  });
+
   test('what would change nothing, or lead to nothing or below, is no step', async () => {
     await editor.page.click('[name="size"]');
     await type('.transformation-panel', 'x', '40');
